@@ -1,0 +1,119 @@
+// Connections on the real engine, for the main process and the assistant host.
+
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { dbPath } from '../paths.ts'
+import type { DbConnection, ExecuteResult, Row } from './connection.ts'
+import { migrate } from './migrate.ts'
+import { latestSchemaVersion } from './migrations.ts'
+
+const BUSY_TIMEOUT_MS = 5000
+
+/** The engine's value for any value that a caller may pass as a parameter. */
+export function toBindable(value: unknown): SQLInputValue {
+  if (value === null || value === undefined) return null
+  switch (typeof value) {
+    case 'boolean':
+      return value ? 1 : 0
+    case 'number':
+    case 'bigint':
+    case 'string':
+      return value
+    case 'object':
+      if (value instanceof Uint8Array) return value
+      if (value instanceof ArrayBuffer) return new Uint8Array(value)
+      return JSON.stringify(value) ?? null
+    default:
+      return String(value)
+  }
+}
+
+/** Opens the file at once, creating it where there is none; fails with the engine's error. */
+export function openNodeSqlite(path: string): DbConnection {
+  const db = new DatabaseSync(path)
+  try {
+    db.exec('PRAGMA foreign_keys = ON')
+    if (path !== ':memory:') db.exec('PRAGMA journal_mode = WAL')
+    db.exec(`PRAGMA busy_timeout = ${BUSY_TIMEOUT_MS}`)
+  } catch (error) {
+    db.close()
+    throw error
+  }
+
+  const counters = db.prepare('SELECT changes() AS rowsAffected, last_insert_rowid() AS lastInsertId')
+  const enforcement = db.prepare('PRAGMA foreign_keys')
+
+  function runScript(sql: string): ExecuteResult {
+    const wasInTransaction = db.isTransaction
+    const enforced = enforcement.get()?.foreign_keys === 1
+    try {
+      db.exec(sql)
+    } catch (error) {
+      // The next job must not land in a transaction that is about to be undone, nor run without foreign keys.
+      if (db.isTransaction && !wasInTransaction) db.exec('ROLLBACK')
+      if (enforced) db.exec('PRAGMA foreign_keys = ON')
+      throw error
+    }
+    return { ...(counters.get() as unknown as ExecuteResult) }
+  }
+
+  return {
+    async execute(sql, params = []) {
+      if (params.length === 0) return runScript(sql)
+      const { changes, lastInsertRowid } = prepareOne(db, sql).run(...params.map(toEngineValue))
+      return { rowsAffected: Number(changes), lastInsertId: Number(lastInsertRowid) }
+    },
+    async select<R = Row>(sql: string, params: readonly unknown[] = []) {
+      return prepareOne(db, sql).all(...params.map(toEngineValue)) as R[]
+    },
+    close: () => db.close(),
+  }
+}
+
+/** The engine binds every number as a float, which a text column would keep as "5.0". */
+function toEngineValue(value: unknown): SQLInputValue {
+  const bindable = toBindable(value)
+  return typeof bindable === 'number' && Number.isSafeInteger(bindable) ? BigInt(bindable) : bindable
+}
+
+/** The engine prepares the first statement of a text and drops the rest without a word. */
+function prepareOne(db: DatabaseSync, sql: string): StatementSync {
+  const statement = db.prepare(sql)
+  const rest = sql.slice(statement.sourceSQL.length).replace(/--[^\n]*|\/\*[\s\S]*?\*\//g, '')
+  if (/[^\s;]/.test(rest)) throw new Error('Only one statement can run with parameters or return rows')
+  return statement
+}
+
+/** Opens the application's database for a process of its own; only an explicit `migrate: false` leaves its schema alone. */
+export async function openAppDb(dataDir?: string, options: { migrate?: boolean } = {}): Promise<DbConnection> {
+  const db = openNodeSqlite(dbPath(dataDir))
+  const current = await storedVersion(db)
+  const latest = latestSchemaVersion()
+  if (current > latest) {
+    console.warn(
+      `[core/db] 库的 schema 版本 v${current} 高于本进程认识的 v${latest}，跳过迁移、只读式沿用（请升级 core）`,
+    )
+    return db
+  }
+  if (options.migrate === false) {
+    if (current !== latest) {
+      console.warn(`[core/db] 库的 schema 版本 v${current} 与本进程认识的 v${latest} 不一致，按约定不迁移，原样沿用`)
+    }
+    return db
+  }
+  try {
+    await migrate(db)
+  } catch (error) {
+    db.close()
+    throw error
+  }
+  return db
+}
+
+async function storedVersion(db: DbConnection): Promise<number> {
+  try {
+    const [row] = await db.select<{ version: number }>('SELECT version FROM schema_version LIMIT 1')
+    return row?.version ?? 0
+  } catch {
+    return 0 // a new file has no such table yet
+  }
+}

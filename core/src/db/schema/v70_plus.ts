@@ -1,0 +1,3 @@
+import type { Migration } from '../migrations.ts'
+
+export const SCHEMA_V70_PLUS: readonly Migration[] = []
