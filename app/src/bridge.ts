@@ -1,0 +1,61 @@
+// Puts `velto` into the page. The function is sent there as its own source text, so it uses nothing outside itself.
+
+import type { WindowBridge } from '@quillmere/core/bridge/windowBridge.ts'
+import type { PageTransport } from '@quillmere/shell/transport.ts'
+
+export function exposeBridge({ platform, request, post, listen, pathForFile }: PageTransport): void {
+  // biome-ignore lint/suspicious/noExplicitAny: the bridge's type says what each channel takes and answers
+  type Untyped = any
+
+  const ask =
+    (channel: string) =>
+    (...args: unknown[]): Promise<Untyped> =>
+      request(channel, ...args)
+
+  // Each subscription is a listener of its own, so that ending one never ends another with the same handler.
+  const subscribe =
+    (channel: string) =>
+    (handler: (...args: Untyped[]) => void): (() => void) =>
+      listen(channel, (...args: unknown[]) => handler(...args))
+
+  const bridge: WindowBridge = {
+    platform,
+    invoke: ask('velto:cmd'),
+    onEvent: (name, handler) =>
+      listen('velto:event', (event: string, payload: Untyped) => {
+        if (event === name) handler(payload)
+      }),
+    db: {
+      load: ask('velto:db:load'),
+      execute: ask('velto:db:execute'),
+      select: ask('velto:db:select'),
+    },
+    http: {
+      start: ask('velto:http:start'),
+      abort: (id) => post('velto:http:abort', id),
+      onChunk: subscribe('velto:http:chunk'),
+      onEnd: subscribe('velto:http:end'),
+      onError: subscribe('velto:http:error'),
+    },
+    openUrl: ask('velto:shell:openUrl'),
+    pathForFile: (file) => pathForFile(file),
+    dialog: {
+      open: ask('velto:dialog:open'),
+      save: ask('velto:dialog:save'),
+      confirm: ask('velto:dialog:confirm'),
+    },
+    fs: {
+      readFile: ask('velto:fs:readFile'),
+      writeTextFile: ask('velto:fs:writeTextFile'),
+      appendAppData: ask('velto:fs:appendAppData'),
+    },
+    app: {
+      version: ask('velto:app:version'),
+      relaunch: ask('velto:app:relaunch'),
+      checkUpdate: ask('velto:update:check'),
+      downloadUpdate: ask('velto:update:download'),
+    },
+  }
+  for (const member of Object.values(bridge)) Object.freeze(member)
+  Object.defineProperty(window, 'velto', { value: Object.freeze(bridge), enumerable: true })
+}

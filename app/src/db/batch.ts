@@ -1,0 +1,34 @@
+// Runs several statements as one: all of them, or none.
+
+import type { BatchStatement } from '@quillmere/core/db/connection.ts'
+import { type Executor, executor } from './index.ts'
+
+/** For use inside a queued job, so that no other statement falls into the transaction. */
+export async function executeBatch(statements: readonly BatchStatement[]): Promise<void> {
+  const db = executor()
+  await db.execute('BEGIN IMMEDIATE')
+  try {
+    for (const [index, statement] of statements.entries()) await runStatement(db, statement, index + 1)
+    await db.execute('COMMIT')
+  } catch (error) {
+    await db.execute('ROLLBACK').catch(() => {}) // the engine may have rolled back by itself; the first error counts
+    throw error
+  }
+}
+
+async function runStatement(db: Executor, statement: BatchStatement, position: number): Promise<void> {
+  const { sql, params, expected_rows: expected } = statement
+  if (!params.every(isPlainValue)) {
+    throw new Error(`第 ${position} 条语句：参数只支持 null / 数字 / 字符串，数组与对象请先序列化成字符串`)
+  }
+  const { rowsAffected } = await db.execute(sql, params).catch((error: Error) => {
+    throw new Error(`第 ${position} 条语句失败：${error.message}`, { cause: error })
+  })
+  if (expected !== null && expected !== undefined && rowsAffected !== expected) {
+    throw new Error(`第 ${position} 条语句 CAS 未命中：预期影响 ${expected} 行，实际影响 ${rowsAffected} 行`)
+  }
+}
+
+function isPlainValue(value: unknown): boolean {
+  return value === null || value === undefined || ['number', 'bigint', 'string', 'boolean'].includes(typeof value)
+}

@@ -1,0 +1,93 @@
+// Sends the interface's web requests, since its page may reach no address itself, and streams the answers back.
+
+import type { HttpRequest, HttpResponseHead } from '@quillmere/core/bridge/windowBridge.ts'
+import type { Channels, Page } from '@quillmere/shell/channels.ts'
+import { bytes, type Check, list, optional, record, text } from './arguments.ts'
+
+const headerPair: Check<[string, string]> = (value, name) => {
+  const [header, content] = list(text)(value, name)
+  return [text(header, name), text(content, name)]
+}
+const requestRecord = record<HttpRequest>({
+  url: text,
+  method: text,
+  headers: list(headerPair),
+  body: (value, name) => optional(bytes)(value, name) ?? null,
+})
+
+/** What can stop each request, from its start to the end of its body. */
+const inflight = new Map<string, AbortController>()
+
+export function registerHttpProxy(channels: Channels): void {
+  channels.handle('velto:http:start', (page, id, request) =>
+    start(page, text(id, 'id'), requestRecord(request, 'request')),
+  )
+  channels.on('velto:http:abort', (_page, id) => {
+    inflight.get(id)?.abort()
+    inflight.delete(id)
+  })
+}
+
+export function onlyHttp(url: string): void {
+  const { protocol } = new URL(url)
+  if (protocol !== 'http:' && protocol !== 'https:') throw new Error(`不支持的地址：${url}`)
+}
+
+async function start(page: Page, id: string, request: HttpRequest): Promise<HttpResponseHead> {
+  onlyHttp(request.url)
+  const abort = new AbortController()
+  inflight.set(id, abort)
+  const response = await send(request, abort.signal).catch((error) => {
+    inflight.delete(id)
+    throw new Error(messageOf(error), { cause: error })
+  })
+  if (response.body) {
+    void pump(page, id, response.body)
+  } else {
+    inflight.delete(id)
+    setImmediate(() => page.send('velto:http:end', id))
+  }
+  const { status, statusText, headers, url } = response
+  return { status, statusText, headers: [...headers], url }
+}
+
+/** Streams one body to the page: its chunks, then one end or one error. */
+export async function pump(page: Page, id: string, body: ReadableStream<Uint8Array>): Promise<void> {
+  try {
+    for await (const chunk of body) {
+      if (!page.alive) return // which also ends the download
+      page.send('velto:http:chunk', id, chunk)
+    }
+    page.send('velto:http:end', id)
+  } catch (error) {
+    page.send('velto:http:error', id, messageOf(error))
+  } finally {
+    inflight.delete(id)
+  }
+}
+
+function send({ url, method, headers, body }: HttpRequest, signal: AbortSignal): Promise<Response> {
+  const carriesBody = !/^(get|head)$/i.test(method)
+  const options = { method, headers, body: carriesBody ? (body as Uint8Array<ArrayBuffer> | null) : null, signal }
+  return fetch(url, { ...options, dispatcher: patientClient() } as RequestInit)
+}
+
+interface Client {
+  compose(layer: (dispatch: Dispatch) => Dispatch): Client
+}
+type Dispatch = (options: object, handler: unknown) => boolean
+
+/** The client behind `fetch`, which by itself gives up on a server that is silent for five minutes. */
+function patientClient(): Client | undefined {
+  const client: Client | undefined = Reflect.get(globalThis, Symbol.for('undici.globalDispatcher.2'))
+  return client?.compose(
+    (dispatch) => (options, handler) => dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler),
+  )
+}
+
+/** "fetch failed" says nothing; the reason stands in the cause. */
+function messageOf(error: unknown): string {
+  const { message, cause } = error as Error & { cause?: Partial<NodeJS.ErrnoException> }
+  const reason = cause?.message || cause?.code
+  return reason ? `${message}: ${reason}` : message
+}

@@ -1,0 +1,124 @@
+// The main process's end of the window bridge, apart from web requests and updates.
+
+import { appendFile, mkdir, readFile } from 'node:fs/promises'
+import { dirname, extname, isAbsolute, resolve } from 'node:path'
+import type { EventName, Events } from '@quillmere/core/bridge/events.ts'
+import type { ConfirmDialogOptions, FileFilter, OpenDialogOptions } from '@quillmere/core/bridge/windowBridge.ts'
+import { liesBelow } from '@quillmere/core/node/liesBelow.ts'
+import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
+import { getAppDataDir } from '@quillmere/core/paths.ts'
+import type { Channels } from '@quillmere/shell/channels.ts'
+import type { Shell } from '@quillmere/shell/shell.ts'
+import manifest from '../package.json' with { type: 'json' }
+import { anything, flag, list, optional, record, text } from './arguments.ts'
+import { runCommand } from './commands/registry.ts'
+import { dbExecute, dbSelect, openDb } from './db/index.ts'
+import { tr } from './language.ts'
+
+const DATABASE_URL = 'sqlite:tarnel-qox.db'
+const LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
+const READABLE_EXT = new Set(
+  '.epub .pdf .txt .md .markdown .opml .xml .html .htm .mp3 .m4a .aac .wav .ogg .flac .mp4 .m4v .mov .webm .mkv'.split(
+    ' ',
+  ),
+)
+
+const params = optional(list(anything))
+const filters = optional(list(record<FileFilter>({ name: text, extensions: list(text) })))
+const fileDialogOptions = record<OpenDialogOptions>({
+  directory: optional(flag),
+  multiple: optional(flag),
+  filters,
+  title: optional(text),
+  defaultPath: optional(text),
+})
+const confirmOptions = record<ConfirmDialogOptions>({
+  title: optional(text),
+  okLabel: optional(text),
+  cancelLabel: optional(text),
+})
+
+/** What the user chose in a save dialog during this run: the only files that the page may write. */
+const savePaths = new Set<string>()
+let pages: Channels | null = null
+
+/** Tells every open page. */
+export function emit<K extends EventName>(name: K, payload: Events[K]): void {
+  pages?.broadcast('velto:event', name, payload)
+}
+
+export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExternal' | 'relaunch'>): void {
+  const { channels, dialogs } = shell
+  pages = channels
+
+  channels.handle('velto:cmd', (_page, command, args) => runCommand(command, args))
+
+  channels.handle('velto:db:load', (_page, url) => {
+    if (url !== DATABASE_URL) throw new Error(`未知数据库：${url}`)
+    openDb()
+    return true
+  })
+  channels.handle('velto:db:execute', (_page, sql, values) => dbExecute(text(sql, 'sql'), params(values, 'params')))
+  channels.handle('velto:db:select', (_page, sql, values) => dbSelect(text(sql, 'sql'), params(values, 'params')))
+
+  channels.handle('velto:shell:openUrl', (_page, url) => {
+    const { protocol, href } = new URL(url)
+    if (!LINK_PROTOCOLS.includes(protocol)) throw new Error(`不支持的链接：${url}`)
+    return shell.openExternal(href)
+  })
+
+  channels.handle('velto:dialog:open', async (_page, given) => {
+    const options = fileDialogOptions(given ?? {}, 'options')
+    const paths = await dialogs.open(options)
+    return options.multiple && paths.length > 0 ? paths : (paths[0] ?? null)
+  })
+  channels.handle('velto:dialog:save', async (_page, given) => {
+    const { filters, title, defaultPath } = fileDialogOptions(given ?? {}, 'options')
+    const path = await dialogs.save({ filters, title, defaultPath })
+    if (!path) return null
+    savePaths.add(resolve(path))
+    return path
+  })
+  channels.handle('velto:dialog:confirm', (_page, message, given) => {
+    const { title, okLabel, cancelLabel } = confirmOptions(given ?? {}, 'options')
+    return dialogs.ask({
+      message: text(message, 'message'),
+      title,
+      okLabel: okLabel || tr('确定', 'OK'),
+      cancelLabel: cancelLabel || tr('取消', 'Cancel'),
+    })
+  })
+
+  channels.handle('velto:fs:readFile', (_page, path) => readBook(text(path, 'path')))
+  channels.handle('velto:fs:writeTextFile', (_page, path, content) =>
+    writeSaved(text(path, 'path'), text(content, 'text')),
+  )
+  channels.handle('velto:fs:appendAppData', (_page, path, content) =>
+    appendAppData(text(path, 'path'), text(content, 'text')),
+  )
+
+  channels.handle('velto:app:version', () => manifest.version)
+  channels.handle('velto:app:relaunch', () => shell.relaunch())
+}
+
+async function readBook(path: string): Promise<Uint8Array> {
+  if (!isAbsolute(path) || !READABLE_EXT.has(extname(path).toLowerCase())) {
+    throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
+  }
+  return readFile(path)
+}
+
+async function writeSaved(path: string, content: string): Promise<void> {
+  const target = resolve(path)
+  if (!savePaths.has(target)) throw new Error(tr('不能写入这个文件：', "Can't write this file: ") + path)
+  await replaceFile(target, content)
+}
+
+async function appendAppData(path: string, content: string): Promise<string> {
+  const folder = getAppDataDir()
+  const target = resolve(folder, path)
+  if (!liesBelow(folder, target)) throw new Error(`路径越界：${path}`)
+  await mkdir(dirname(target), { recursive: true })
+  await appendFile(target, content)
+  return target
+}

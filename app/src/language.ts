@@ -1,0 +1,23 @@
+// The language in which the main process speaks to the user: Chinese until the interface says otherwise.
+
+import type { UiLanguage } from '@quillmere/core/language.ts'
+
+let current: UiLanguage = 'zh'
+
+/** Any other value than "en" means Chinese. */
+export function toUiLanguage(value: unknown): UiLanguage {
+  return value === 'en' ? 'en' : 'zh'
+}
+
+export function setUiLanguage(language: UiLanguage): void {
+  current = toUiLanguage(language)
+}
+
+export function isUiEn(): boolean {
+  return current === 'en'
+}
+
+/** Picks the text at the moment a message is made. */
+export function tr(zh: string, en: string): string {
+  return isUiEn() ? en : zh
+}

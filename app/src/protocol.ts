@@ -1,0 +1,75 @@
+// Which files the window may load: those of the interface, the pictures and attachments in the data directory, and
+// media files that the interface asked for by name.
+
+import { realpath } from 'node:fs/promises'
+import { extname, join, normalize, resolve } from 'node:path'
+import { liesBelow } from '@quillmere/core/node/liesBelow.ts'
+import { articleImagesDir, attachmentsDir, getAppDataDir } from '@quillmere/core/paths.ts'
+import { serveFile, textAnswer } from '@quillmere/shell/files.ts'
+import type { SchemeAnswer, SchemeRequest } from '@quillmere/shell/schemes.ts'
+import type { Shell } from '@quillmere/shell/shell.ts'
+
+/** The loopback server takes the first of these ports that is free, and plays the videos that the page embeds. */
+const PLAYER_ORIGINS = [17872, 17873, 17874, 17875, 17876].map((port) => `http://127.0.0.1:${port}`)
+
+export const CSP = [
+  "default-src 'self'",
+  "script-src 'self' blob: 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: asset: https:",
+  "media-src 'self' blob: asset:",
+  `frame-src 'self' blob: ${PLAYER_ORIGINS.join(' ')}`,
+  "child-src 'self' blob:",
+  "worker-src 'self' blob:",
+  "font-src 'self' data:",
+  "connect-src 'self' blob: data: asset:",
+].join('; ')
+
+const allowedMedia = new Set<string>()
+
+export function registerProtocolHandlers(shell: Pick<Shell, 'serve'>, distDir: string): void {
+  shell.serve('app', (request) => serveInterface(distDir, request))
+  shell.serve('asset', async (request) => {
+    const file = assetUrlToPath(request.url)
+    return (await assetAllowed(file)) ? serveFile(file, request) : textAnswer(403, 'Forbidden')
+  })
+}
+
+async function serveInterface(distDir: string, request: SchemeRequest): Promise<SchemeAnswer> {
+  const path = decodeURIComponent(new URL(request.url).pathname)
+  const file = join(distDir, normalize(path === '' || path === '/' ? '/index.html' : path))
+  if (!liesBelow(distDir, file)) return textAnswer(403, 'Forbidden')
+  let answer = await serveFile(file, request)
+  // The interface's own routes have no extension and no file: they load the application.
+  if (answer.status === 404 && extname(path) === '') answer = await serveFile(join(distDir, 'index.html'), request)
+  return { ...answer, headers: { ...answer.headers, ...interfaceHeaders(path, answer) } }
+}
+
+function interfaceHeaders(path: string, { status, headers }: SchemeAnswer): Record<string, string> {
+  if (headers['Content-Type']?.startsWith('text/html')) {
+    return { 'Cache-Control': 'no-cache', 'Content-Security-Policy': CSP }
+  }
+  // The build names these files after their content, so an update never changes what a name stands for.
+  const isForever = status === 200 && /^\/assets\/[^/]+-[\w-]{8}\.\w+$/.test(path)
+  return { 'Cache-Control': isForever ? 'max-age=31536000, immutable' : 'no-cache' }
+}
+
+/** The interface writes the whole path as one encoded piece. */
+export function assetUrlToPath(url: string): string {
+  return decodeURIComponent(new URL(url).pathname.slice(1))
+}
+
+export async function assetAllowed(file: string): Promise<boolean> {
+  const path = resolve(file)
+  if (allowedMedia.has(path)) return true
+  const real = await realpath(path).catch(() => null)
+  if (real === null) return false
+  const roots = [articleImagesDir(), join(getAppDataDir(), 'canvas_media'), attachmentsDir()]
+  const realRoots = await Promise.all(roots.map((root) => realpath(root).catch(() => root)))
+  return realRoots.some((root) => liesBelow(root, real))
+}
+
+/** From now on, and until the application ends, the window may load this file wherever it lies. */
+export function allowMediaFile(path: string): void {
+  allowedMedia.add(resolve(path))
+}

@@ -1,0 +1,43 @@
+// What can keep the application from opening, said in one sentence on the terminal and told by the exit code.
+
+import { inspect } from 'node:util'
+import type { BothLanguages } from '@quillmere/core/language.ts'
+
+/** By the `code` of the error that ended the start. */
+const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
+  NO_SCREEN: {
+    exitCode: 3,
+    zh: 'Quillmere 需要屏幕才能打开窗口：请在桌面会话里启动，或先设置 DISPLAY。',
+    en: 'Quillmere needs a screen to open its window: start it in a desktop session, or set DISPLAY first.',
+  },
+  NO_BROWSER: {
+    exitCode: 4,
+    zh: 'Quillmere 需要 Chromium、Chrome、Edge 或 Brave 来显示窗口：请先安装其中一个，再重新启动。',
+    en: 'Quillmere shows its window with Chromium, Chrome, Edge or Brave: install one of them, then start again.',
+  },
+  BROWSER_ENDED: {
+    exitCode: 4,
+    zh: '浏览器刚启动就退出了。如果它是 Snap 安装的，可能读不了隐藏文件夹：请改装普通安装包的 Chromium 或 Chrome。',
+    en: 'The browser ended right after its start. One installed as a Snap may be barred from hidden folders: install Chromium or Chrome as an ordinary package instead.',
+  },
+  NO_KEY_RING: {
+    exitCode: 5,
+    zh: 'Quillmere 把 API key 存在系统密钥环里，但这台机器没有可用的密钥环：请安装并启动 gnome-keyring 或 KWallet，再重新启动。',
+    en: 'Quillmere keeps API keys in the system key ring, and none is running here: install and start gnome-keyring or KWallet, then start again.',
+  },
+}
+
+/** One sentence for the terminal, in the terminal's language; for a fault of our own, all that is known of it. */
+export function explain(error: unknown): string {
+  const { LC_ALL, LC_MESSAGES, LANG } = process.env
+  const language = (LC_ALL || LC_MESSAGES || LANG || '').startsWith('zh') ? 'zh' : 'en'
+  return explanationOf(error)?.[language] ?? inspect(error)
+}
+
+export function exitCodeFor(error: unknown): number {
+  return explanationOf(error)?.exitCode ?? 1
+}
+
+function explanationOf(error: unknown) {
+  return EXPLANATIONS[(error as { code?: string } | null)?.code ?? '']
+}

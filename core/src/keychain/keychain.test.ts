@@ -1,0 +1,95 @@
+// Runs against the session's real key ring, under accounts that no one else has.
+
+import { execFileSync } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { AsyncEntry } from '@napi-rs/keyring'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  getApiKey,
+  KEYRING_SERVICE,
+  KEYRING_UNAVAILABLE,
+  LEGACY_KEYRING_SERVICE,
+  setApiKey,
+  setEntryFactory,
+  setHandedKeys,
+  usingHandedKeys,
+} from './keychain.ts'
+
+const OWN_SERVICE = 'quillmere-test'
+let account: string
+
+const stored = (service: string) => new AsyncEntry(service, account, { linux: { store: 'secret-service' } })
+
+beforeEach(() => {
+  account = `test-${randomUUID()}`
+  vi.stubEnv('QUILLMERE_KEYRING_SERVICE', OWN_SERVICE)
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  setHandedKeys()
+  setEntryFactory()
+  for (const service of [OWN_SERVICE, KEYRING_SERVICE, LEGACY_KEYRING_SERVICE]) await stored(service).deletePassword()
+})
+
+test('a key is kept, replaced and cleared, and clearing it twice does no harm', async () => {
+  expect(await getApiKey(account)).toBe('')
+  await setApiKey(account, 'first')
+  await setApiKey(account, 'second')
+  expect(await stored(OWN_SERVICE).getPassword()).toBe('second')
+  await setApiKey(account, '')
+  await setApiKey(account, '')
+  expect(await getApiKey(account)).toBe('')
+})
+
+test('a key of an earlier release is copied forward, unless another service is in force', async () => {
+  await stored(LEGACY_KEYRING_SERVICE).setPassword('old')
+  expect(await getApiKey(account)).toBe('')
+
+  vi.stubEnv('QUILLMERE_KEYRING_SERVICE', '')
+  expect(await getApiKey(account)).toBe('old')
+  expect(await stored(KEYRING_SERVICE).getPassword()).toBe('old')
+  expect(await stored(LEGACY_KEYRING_SERVICE).getPassword()).toBe('old')
+})
+
+test('a key saved while an old one is being copied forward wins', async () => {
+  vi.stubEnv('QUILLMERE_KEYRING_SERVICE', '')
+  await stored(LEGACY_KEYRING_SERVICE).setPassword('old')
+  await Promise.all([getApiKey(account), setApiKey(account, 'new')])
+  expect(await getApiKey(account)).toBe('new')
+})
+
+test('handed keys stand in for the key ring as a whole', async () => {
+  await setApiKey(account, 'in the ring')
+  setHandedKeys({ deepseek: 'handed', [account]: '' })
+  expect([usingHandedKeys(), await getApiKey('deepseek'), await getApiKey(account)]).toEqual([true, 'handed', ''])
+  setHandedKeys()
+  expect(await getApiKey(account)).toBe('in the ring')
+})
+
+test('an error that means "nothing stored" is no failure; any other is passed on', async () => {
+  const failWith = (message: string) => {
+    const fail = () => Promise.reject(new Error(message))
+    setEntryFactory(() => ({ getPassword: fail, setPassword: fail, deletePassword: fail }))
+  }
+  for (const message of ['NoEntry', 'No entry here', 'errSecItemNotFound', 'item not found']) {
+    failWith(message)
+    expect(await getApiKey(account)).toBe('')
+    await setApiKey(account, '')
+  }
+  failWith('access denied')
+  await expect(getApiKey(account)).rejects.toThrow('access denied')
+  await expect(setApiKey(account, '')).rejects.toThrow('access denied')
+})
+
+// In a process of its own, since the first use settles which bus a process talks to.
+test.runIf(process.platform === 'linux')('a computer without a key ring says what to install', () => {
+  const script = `
+    const { getApiKey, setApiKey } = await import(${JSON.stringify(import.meta.resolve('./keychain.ts'))})
+    const outcomes = await Promise.allSettled([getApiKey('a'), setApiKey('a', 'b'), setApiKey('a', '')])
+    console.log(JSON.stringify(outcomes.map(({ reason }) => reason?.message)))`
+  const output = execFileSync(process.execPath, ['--input-type=module', '--eval', script], {
+    env: { ...process.env, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' },
+    encoding: 'utf8',
+  })
+  expect(JSON.parse(output)).toEqual(Array(3).fill(KEYRING_UNAVAILABLE.en))
+})

@@ -1,0 +1,26 @@
+// Replaces a file whole or not at all: whoever reads it, even after a power cut, finds the old text or the new one.
+
+import { randomUUID } from 'node:crypto'
+import { open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+  const existing = await stat(path).catch(() => null)
+  const target = existing ? await realpath(path) : path // a link stays a link
+  // A short name of its own: the file's name may already be as long as the disk allows.
+  const draft = join(dirname(target), `.${randomUUID()}.tmp`)
+  try {
+    const file = await open(draft, 'wx')
+    try {
+      if (existing) await file.chmod(existing.mode)
+      await file.writeFile(content)
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+    await rename(draft, target)
+  } catch (error) {
+    await rm(draft, { force: true })
+    throw error
+  }
+}

@@ -1,0 +1,10 @@
+// Jobs that must not overlap: each starts once the one before it has settled, whether it succeeded or failed.
+
+export function serialQueue(): <T>(job: () => T | Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve()
+  return (job) => {
+    const result = last.then(job)
+    last = result.catch(() => {})
+    return result
+  }
+}

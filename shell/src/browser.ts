@@ -1,0 +1,160 @@
+// Finds a browser of the Chromium family on the user's machine and starts it as an application window.
+
+import { type ChildProcess, spawn } from 'node:child_process'
+import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { DevTools } from './pipe.ts'
+
+export interface BrowserOptions {
+  executable: string
+  /** The folder of the browser's own profile. */
+  profileDir: string
+  /** What the first window shows. */
+  url: string
+  width: number
+  height: number
+  flags?: readonly string[]
+}
+
+export interface Browser {
+  readonly process: ChildProcess
+  readonly tools: DevTools
+  /** Resolves when the browser has ended, for whatever reason. */
+  readonly ended: Promise<void>
+  /** Asks the browser to end, and insists when it does not. */
+  close(): Promise<void>
+}
+
+const PATIENCE_MS = 3000
+
+const FLAGS = [
+  '--test-type', // hides the bar that warns about the resolver rule
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-domain-reliability',
+  '--disable-client-side-phishing-detection',
+  '--metrics-recording-only',
+  '--no-pings',
+  '--no-service-autorun',
+  '--disable-breakpad',
+  '--disable-crash-reporter',
+  '--disable-session-crashed-bubble',
+  '--hide-crash-restore-bubble',
+  '--disable-background-mode',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--autoplay-policy=no-user-gesture-required',
+  `--disable-features=${[
+    'Translate',
+    'TranslateUI',
+    'MediaRouter',
+    'OptimizationHints',
+    'AutofillServerCommunication',
+    'HttpsUpgrades',
+    'HttpsFirstBalancedModeAutoEnable',
+    'GlobalMediaControls',
+    'PasswordManagerOnboarding',
+    'LocalNetworkAccessChecks',
+  ].join(',')}`,
+]
+
+/** Keeps the browser from offering to remember what is typed here, API keys above all. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  credentials_enable_autosignin: false,
+  profile: { password_manager_enabled: false },
+  autofill: { enabled: false, profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+}
+
+export function findBrowser(): string | undefined {
+  return candidates().find(isExecutable)
+}
+
+function candidates(): string[] {
+  switch (process.platform) {
+    case 'darwin': {
+      const names = ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser']
+      return names.flatMap((name) =>
+        ['/Applications', join(homedir(), 'Applications')].map((dir) =>
+          join(dir, `${name}.app/Contents/MacOS/${name}`),
+        ),
+      )
+    }
+    case 'win32': {
+      const { ProgramFiles, 'ProgramFiles(x86)': ProgramFilesX86, LOCALAPPDATA } = process.env
+      const roots = [ProgramFiles, ProgramFilesX86, LOCALAPPDATA].filter((root) => root !== undefined)
+      const programs = [
+        'Google/Chrome/Application/chrome.exe',
+        'Chromium/Application/chrome.exe',
+        'Microsoft/Edge/Application/msedge.exe',
+        'BraveSoftware/Brave-Browser/Application/brave.exe',
+      ]
+      return programs.flatMap((program) => roots.map((root) => join(root, program)))
+    }
+    default: {
+      const names = [
+        ...['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'],
+        ...['microsoft-edge-stable', 'microsoft-edge', 'brave-browser', 'brave'],
+      ]
+      const dirs = (process.env.PATH ?? '').split(delimiter).filter((dir) => dir !== '')
+      return names.flatMap((name) => dirs.map((dir) => join(dir, name)))
+    }
+  }
+}
+
+function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+export function startBrowser(options: BrowserOptions): Browser {
+  prepareProfile(options.profileDir)
+  const flags = [
+    ...FLAGS,
+    '--remote-debugging-pipe',
+    `--user-data-dir=${options.profileDir}`,
+    `--window-size=${options.width},${options.height}`,
+    ...(process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(options.flags ?? []),
+    `--app=${options.url}`,
+  ]
+  // Its own group, so that a Control+C in the terminal lets the main process close it in order.
+  const child = spawn(options.executable, flags, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    detached: process.platform !== 'win32',
+  })
+  const ended = new Promise<void>((resolve) => {
+    child.once('exit', () => resolve())
+    child.once('error', () => resolve())
+  })
+  const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  return {
+    process: child,
+    tools,
+    ended,
+    async close() {
+      const insist = setTimeout(() => child.kill('SIGKILL'), PATIENCE_MS)
+      await Promise.all([tools.send('Browser.close').catch(() => child.kill()), ended])
+      clearTimeout(insist)
+    },
+  }
+}
+
+function prepareProfile(profileDir: string): void {
+  const preferences = join(profileDir, 'Default', 'Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(join(profileDir, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(preferences, JSON.stringify(PREFERENCES))
+}

@@ -1,0 +1,27 @@
+// Hands a link or a file to the system's default program for it.
+
+import { spawn } from 'node:child_process'
+
+export function openExternal(target: string): Promise<void> {
+  const [program, ...args] = openerFor(target)
+  return new Promise((resolve, reject) => {
+    const child = spawn(program as string, args, { stdio: 'ignore', detached: true })
+    child.once('error', reject)
+    child.once('spawn', () => {
+      child.unref()
+      resolve()
+    })
+  })
+}
+
+function openerFor(target: string): string[] {
+  switch (process.platform) {
+    case 'darwin':
+      return ['open', '--', target]
+    case 'win32':
+      // Takes the address as one argument and starts no command line, where "&" would begin a second command.
+      return ['rundll32', 'url.dll,FileProtocolHandler', target]
+    default:
+      return ['xdg-open', target]
+  }
+}

@@ -1,0 +1,183 @@
+// What runs inside the page before any script of its own. The functions are sent as their own source text, so they
+// use nothing outside themselves. `guardPage` runs in every frame and holds no secret; `connectPage` gives the
+// application's page, and nothing else, its way to the main process.
+
+import type { PageTransport } from './transport.ts'
+
+export interface PageConnection {
+  origin: string
+  /** Known to this script alone; without it the server takes no socket. */
+  token: string
+  platform: string
+  development: boolean
+  /** The name under which dropped files lie for a moment while the main process looks up their paths. */
+  dropKey: string
+}
+
+/** Keeps the browser's own habits out of an application window: its keys, its menu, and files that replace the page. */
+export function guardPage(development: boolean): void {
+  // With Control, or Command on macOS. Editing, find, zoom and close keep working.
+  const browserKeys = new Set(['n', 't', 'o', 's', 'p', 'u', 'j', 'h', 'd', 'l', 'k', 'e', 'g', 'tab'])
+  const browserKeysWithShift = new Set(['n', 't', 'o', 'b', 'a', 'm', 'delete', 'w', 'p', 's', 'tab'])
+  const developerKeys = new Set(['r', 'f5', 'i', 'j', 'c'])
+  const plainKeys = new Set(['f1', 'f3', 'f6', 'f7', 'f10', 'browserback', 'browserforward', 'browserhome'])
+
+  function belongsToBrowser(event: KeyboardEvent): boolean {
+    const key = event.key.toLowerCase()
+    if (key === 'f5' || key === 'f12') return !development
+    if (event.ctrlKey || event.metaKey) {
+      const isDeveloperKey = developerKeys.has(key) && (event.shiftKey || key === 'r')
+      if (isDeveloperKey) return !development
+      return (event.shiftKey ? browserKeysWithShift : browserKeys).has(key)
+    }
+    if (event.altKey) return ['arrowleft', 'arrowright', 'home', 'd', 'e', 'f'].includes(key)
+    return plainKeys.has(key)
+  }
+
+  // Last in line: the page sees every key first and may use it.
+  window.addEventListener('keydown', (event) => {
+    if (belongsToBrowser(event)) event.preventDefault()
+  })
+  window.addEventListener('contextmenu', (event) => event.preventDefault())
+  // Mouse buttons that leave the page backwards or forwards.
+  window.addEventListener('mouseup', (event) => {
+    if (event.button === 3 || event.button === 4) event.preventDefault()
+  })
+  // Where the page takes no drop, the browser would open the dropped thing in the page's place.
+  window.addEventListener('dragover', (event) => {
+    const field = (event.target as Element | null)?.closest?.('input, textarea, [contenteditable]')
+    if (event.defaultPrevented || (field && !event.dataTransfer?.types.includes('Files'))) return
+    event.preventDefault()
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+  })
+}
+
+export function connectPage(
+  connection: PageConnection,
+  encode: (message: unknown) => string | Uint8Array<ArrayBuffer>,
+  decode: (data: string | ArrayBuffer) => unknown,
+  expose: (transport: PageTransport) => void,
+): void {
+  if (window !== window.top || window.location.origin !== connection.origin) return
+
+  type Answer = { resolve(value: unknown): void; reject(error: Error): void }
+  type Listener = (...args: never[]) => void
+  const answers = new Map<number, Answer>()
+  const listeners = new Map<string, Set<Listener>>()
+  const waiting: Array<string | Uint8Array<ArrayBuffer>> = []
+  const filePaths = new WeakMap<File, string>()
+  let lastId = 0
+
+  const socket = new WebSocket(`${connection.origin.replace(/^http/, 'ws')}/~bridge?${connection.token}`)
+  socket.binaryType = 'arraybuffer'
+  socket.addEventListener('open', () => {
+    for (const data of waiting.splice(0)) socket.send(data)
+  })
+  socket.addEventListener('message', ({ data }) => {
+    const [kind, target, ...rest] = decode(data) as [string, never, ...unknown[]]
+    if (kind === 'event') {
+      for (const listener of [...(listeners.get(target) ?? [])]) listener(...(rest as never[]))
+      return
+    }
+    const answer = answers.get(target)
+    answers.delete(target)
+    if (kind === 'answer') answer?.resolve(rest[0])
+    else answer?.reject(new Error(rest[0] as string))
+  })
+  socket.addEventListener('close', () => {
+    for (const { reject } of answers.values()) reject(new Error('The main process has ended'))
+    answers.clear()
+  })
+
+  function send(message: unknown): void {
+    const data = encode(message)
+    if (socket.readyState === WebSocket.CONNECTING) waiting.push(data)
+    else socket.send(data)
+  }
+
+  function request(channel: string, ...args: unknown[]): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      if (socket.readyState > WebSocket.OPEN) throw new Error('The main process has ended')
+      const id = ++lastId
+      answers.set(id, { resolve, reject })
+      send(['request', id, channel, ...args])
+    })
+  }
+
+  const post = (channel: string, ...args: unknown[]): void => send(['message', 0, channel, ...args])
+
+  function listen(channel: string, listener: Listener): () => void {
+    const all = listeners.get(channel) ?? new Set()
+    listeners.set(channel, all.add(listener))
+    return () => void all.delete(listener)
+  }
+
+  // The page stays where it is. What wants to leave it goes to the main process, which knows the links that may open.
+  const leave = (url: string | URL | undefined): void => post('shell:leave', String(new URL(url ?? '', location.href)))
+
+  window.open = (url) => {
+    leave(url)
+    return null
+  }
+
+  function interceptLink(event: MouseEvent): void {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href !== '')
+    if (!(link instanceof HTMLAnchorElement) || event.defaultPrevented || event.button === 2) return
+    const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    const staysInPage = link.origin === connection.origin && !link.target && !link.hasAttribute('download')
+    if (staysInPage && !wantsWindow) return
+    event.preventDefault()
+    leave(link.href)
+  }
+  window.addEventListener('click', interceptLink)
+  window.addEventListener('auxclick', interceptLink)
+
+  window.navigation?.addEventListener('navigate', (event) => {
+    const target = new URL(event.destination.url)
+    if (target.origin === connection.origin || !event.cancelable) return
+    event.preventDefault()
+    leave(target)
+  })
+
+  // The page asks for a dropped file's path and must have it at once, while looking it up takes a moment:
+  // hold the drop back, ask, then let it happen again.
+  window.addEventListener(
+    'drop',
+    (event) => {
+      const files = [...(event.dataTransfer?.files ?? [])]
+      if (!event.isTrusted || files.length === 0 || !event.dataTransfer || !event.target) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      const transfer = new DataTransfer()
+      for (const type of event.dataTransfer.types) {
+        if (type !== 'Files') transfer.setData(type, event.dataTransfer.getData(type))
+      }
+      for (const file of files) transfer.items.add(file)
+      const { target, clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
+      const again = new DragEvent('drop', {
+        ...{ bubbles: true, cancelable: true, composed: true, dataTransfer: transfer },
+        ...{ clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey },
+      })
+      Object.defineProperty(window, connection.dropKey, { value: files, configurable: true })
+      request('shell:dropped')
+        .then((paths) => {
+          for (const [index, file] of [...transfer.files].entries()) {
+            filePaths.set(file, (paths as string[])[index] ?? '')
+          }
+        })
+        .finally(() => {
+          delete (window as unknown as Record<string, unknown>)[connection.dropKey]
+          target.dispatchEvent(again)
+        })
+    },
+    { capture: true },
+  )
+
+  expose({
+    platform: connection.platform,
+    request,
+    post,
+    listen,
+    pathForFile: (file) => filePaths.get(file as File) ?? '',
+  })
+}

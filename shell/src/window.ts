@@ -1,0 +1,92 @@
+// Takes hold of the application's one window: installs its scripts before the page loads, keeps the page where it
+// belongs and looks up the paths of dropped files.
+
+import type { Browser } from './browser.ts'
+import { connectPage, guardPage, type PageConnection } from './pageScripts.ts'
+import type { PageTransport } from './transport.ts'
+import { decodeMessage, encodeMessage } from './wire.ts'
+
+export interface WindowOptions {
+  connection: PageConnection
+  cookie: { name: string; value: string }
+  expose: (transport: PageTransport) => void
+  /** A page or window that the application does not show itself. */
+  onLeave(url: string): void
+}
+
+export interface AppWindow {
+  /** Resolves when the user has closed the window. */
+  readonly closed: Promise<void>
+  bringToFront(): Promise<void>
+  /** The local paths of the files that the page has just laid down; an empty text for a file that has none. */
+  droppedPaths(): Promise<string[]>
+}
+
+export async function takeWindow({ tools }: Browser, options: WindowOptions): Promise<AppWindow> {
+  const { connection, cookie, expose, onLeave } = options
+  let targetId: string | undefined
+  const closed = new Promise<void>((resolve) => {
+    tools.on('Target.targetDestroyed', (gone) => {
+      if (gone.targetId === targetId) resolve()
+    })
+  })
+  const found = new Promise<string>((resolve) => {
+    tools.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type !== 'page') return
+      if (!targetId) {
+        targetId = targetInfo.targetId
+        resolve(targetInfo.targetId)
+        return
+      }
+      // The page cannot open windows; a frame inside it still can.
+      void tools.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {})
+      if (targetInfo.url) onLeave(targetInfo.url)
+    })
+  })
+  await tools.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+  const { sessionId } = await tools.send('Target.attachToTarget', { targetId: await found, flatten: true })
+  const send = (method: string, params?: Record<string, unknown>) => tools.send(method, params, sessionId)
+
+  tools.on('Fetch.requestPaused', ({ requestId, request, frameId }, session) => {
+    if (session !== sessionId) return
+    const leaves = frameId === targetId && new URL(request.url).origin !== connection.origin
+    if (leaves) onLeave(request.url)
+    const verdict = leaves
+      ? send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      : send('Fetch.continueRequest', { requestId })
+    verdict.catch(() => {}) // the frame may be gone by now
+  })
+
+  const { origin, development } = connection
+  const connect = `(${connectPage})(${JSON.stringify(connection)}, ${encodeMessage}, ${decodeMessage}, ${expose})`
+  await Promise.all([
+    send('Page.enable'),
+    send('Page.addScriptToEvaluateOnNewDocument', { source: `(${guardPage})(${development})` }),
+    send('Page.addScriptToEvaluateOnNewDocument', { source: connect }),
+    send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+    send('Network.setCookie', { ...cookie, url: origin, httpOnly: true, sameSite: 'Strict' }),
+    tools.send('Browser.grantPermissions', {
+      origin,
+      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+    }),
+  ])
+
+  return {
+    closed,
+    bringToFront: async () => void (await send('Page.bringToFront')),
+    async droppedPaths() {
+      const expression = `window[${JSON.stringify(connection.dropKey)}]`
+      const { result: list } = await send('Runtime.evaluate', { expression, objectGroup: 'drop' })
+      const { result: members } = await send('Runtime.getProperties', { objectId: list.objectId, ownProperties: true })
+      const files = members.filter(({ name }: { name: string }) => /^\d+$/.test(name))
+      const paths = await Promise.all(
+        files.map(async ({ value }: { value: { objectId: string } }) => {
+          const { path } = await send('DOM.getFileInfo', { objectId: value.objectId })
+          return path as string
+        }),
+      )
+      await send('Runtime.releaseObjectGroup', { objectGroup: 'drop' })
+      return paths
+    },
+  }
+}

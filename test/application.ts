@@ -1,0 +1,107 @@
+// Starts the real application, with its own profile and data, and drives its real window.
+
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { WindowBridge } from '@quillmere/core/bridge/windowBridge.ts'
+import { type Browser, chromium, type Page } from 'playwright-core'
+
+declare global {
+  interface Window {
+    velto: WindowBridge
+  }
+}
+
+export interface RunningApplication {
+  readonly process: ChildProcess
+  readonly browser: Browser
+  readonly page: Page
+  readonly home: string
+  readonly dataDir: string
+  /** What the main process has written to the terminal so far. */
+  output(): string
+  /** Resolves with the exit code. */
+  readonly ended: Promise<number | null>
+  /** Closes the window as a user does and removes what the run has left on the disk. */
+  stop(): Promise<void>
+}
+
+const ROOT = join(import.meta.dirname, '..')
+const PATIENCE_MS = 20_000
+
+export interface StartOptions {
+  env?: Record<string, string>
+  /** To start again where an earlier run ended. */
+  home?: string
+  /** What the system's dialogs answer, in order. */
+  dialogAnswers?: readonly unknown[]
+}
+
+export async function startApplication(options: StartOptions = {}): Promise<RunningApplication> {
+  const home = options.home ?? mkdtempSync(join(tmpdir(), 'quillmere-test-'))
+  const dataDir = join(home, 'data')
+  const port = await freePort()
+  const answers = join(home, 'answers.jsonl')
+  mkdirSync(home, { recursive: true })
+  writeFileSync(answers, (options.dialogAnswers ?? []).map((answer) => `${JSON.stringify(answer)}\n`).join(''))
+  const child = spawn(process.execPath, [join(ROOT, 'app/src/main.ts'), '--dev'], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: {
+      ...process.env,
+      XDG_CONFIG_HOME: join(home, 'config'),
+      QUILLMERE_DATA_DIR: dataDir,
+      VELTO_DEBUG_PORT: String(port),
+      VELTO_DIALOG_ANSWERS: answers,
+      ...options.env,
+    },
+  })
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (data) => void (output += data))
+  const ended = new Promise<number | null>((resolve) => child.once('exit', resolve))
+
+  const browser = await connect(port, () => child.exitCode !== null, () => output)
+  const page = await firstPage(browser)
+  return {
+    ...{ process: child, browser, page, home, dataDir, ended },
+    output: () => output,
+    async stop() {
+      if (child.exitCode === null && child.signalCode === null) await page.close().catch(() => child.kill('SIGKILL'))
+      await ended
+      await browser.close()
+      rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+    },
+  }
+}
+
+async function connect(port: number, hasEnded: () => boolean, output: () => string): Promise<Browser> {
+  const giveUp = Date.now() + PATIENCE_MS
+  for (;;) {
+    try {
+      return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true })
+    } catch (error) {
+      if (hasEnded()) throw new Error(`The application ended at its start: ${output()}`)
+      if (Date.now() > giveUp) throw error
+      await sleep(50)
+    }
+  }
+}
+
+async function firstPage(browser: Browser): Promise<Page> {
+  const [context] = browser.contexts()
+  if (!context) throw new Error('The browser has no window')
+  const page = context.pages()[0] ?? (await context.waitForEvent('page'))
+  await page.waitForFunction(() => 'velto' in window && document.readyState === 'complete')
+  return page
+}
+
+function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as { port: number }
+      server.close(() => resolve(port))
+    })
+  })
+}

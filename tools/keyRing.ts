@@ -1,0 +1,31 @@
+// A machine without a desktop session (a root shell, a plain X server) has no key ring running. There the
+// application gets one of its own: a session bus and a key-ring service that live as long as it does.
+
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { hasProgram, installDebianPackages } from './machine.ts'
+
+// The command's errors go to descriptor 3: the bus itself complains about limits that do not matter here.
+const SESSION = `
+XDG_DATA_HOME="$0" gnome-keyring-daemon --unlock --components=secrets <"$0/password" >/dev/null 2>&1
+exec "$@" 2>&3 3>&-`
+
+export function hasSessionBus(): boolean {
+  const { DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR } = process.env
+  return Boolean(DBUS_SESSION_BUS_ADDRESS) || existsSync(join(XDG_RUNTIME_DIR || '/nowhere', 'bus'))
+}
+
+/** Whether the programs for a key ring of our own are there, or could be brought. */
+export function canHaveKeyRing(): boolean {
+  const hasAll = () => hasProgram('gnome-keyring-daemon') && hasProgram('dbus-run-session')
+  return hasAll() || (installDebianPackages(['gnome-keyring', 'dbus-daemon']) && hasAll())
+}
+
+/** The command inside a session of its own. Its keys stay in `dir`, readable for this user only. */
+export function withKeyRing(dir: string, command: readonly string[]): string[] {
+  mkdirSync(dir, { recursive: true, mode: 0o700 })
+  const password = join(dir, 'password')
+  if (!existsSync(password)) writeFileSync(password, randomBytes(24).toString('hex'), { mode: 0o600 })
+  return ['dbus-run-session', '--', 'sh', '-c', SESSION, dir, ...command]
+}

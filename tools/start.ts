@@ -1,0 +1,47 @@
+// Opens the application, and brings what is missing for that where it can. With --dev it is a development build:
+// the interface comes from a server with hot reload.
+
+import { type ChildProcess, spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { userConfigDir } from '@quillmere/core/paths.ts'
+import { RELAUNCH_EXIT_CODE } from '@quillmere/shell/exitCodes.ts'
+import { exitCodeFor } from '../app/src/startProblems.ts'
+import { buildInterface } from './interfaceBuild.ts'
+import { canHaveKeyRing, hasSessionBus, withKeyRing } from './keyRing.ts'
+import { installDebianPackages } from './machine.ts'
+
+const ROOT = join(import.meta.dirname, '..')
+const isDev = process.argv.includes('--dev')
+
+// It closes in order when the line to this process ends, whoever stands between the two.
+let app: ChildProcess | undefined
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app?.disconnect())
+
+if (isDev) await startDevServer()
+else buildInterface()
+
+let code = await runApplication()
+if (code === exitCodeFor({ code: 'NO_BROWSER' }) && installDebianPackages(['chromium'])) code = await runApplication()
+while (code === RELAUNCH_EXIT_CODE) code = await runApplication()
+process.exit(code)
+
+function runApplication(): Promise<number> {
+  const command = [process.execPath, join(ROOT, 'app/src/main.ts'), ...process.argv.slice(2)]
+  const ownKeyRing = process.platform === 'linux' && !hasSessionBus() && canHaveKeyRing()
+  const [program = '', ...args] = ownKeyRing
+    ? withKeyRing(join(userConfigDir(), 'Quillmere', 'keyring'), command)
+    : command
+  const errors = ownKeyRing ? (['ignore', 2] as const) : ([2, 'ignore'] as const)
+  app = spawn(program, args, { stdio: ['inherit', 'inherit', ...errors, 'ipc'] })
+  return new Promise((resolve) => {
+    app?.once('error', () => resolve(1))
+    app?.once('exit', (exitCode) => resolve(exitCode ?? 1))
+  })
+}
+
+async function startDevServer(): Promise<void> {
+  const { createServer } = await import('vite')
+  const server = await createServer({ root: join(ROOT, 'app/renderer'), configFile: join(ROOT, 'app/vite.config.ts') })
+  await server.listen()
+  process.env.VELTO_RENDERER_URL = server.resolvedUrls?.local[0]
+}
