@@ -17,11 +17,9 @@ import { tr } from './language.ts'
 
 const DATABASE_URL = 'sqlite:tarnel-qox.db'
 const LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
-const READABLE_EXT = new Set(
-  '.epub .pdf .txt .md .markdown .opml .xml .html .htm .mp3 .m4a .aac .wav .ogg .flac .mp4 .m4v .mov .webm .mkv'.split(
-    ' ',
-  ),
-)
+const DOCUMENTS = ['.epub', '.pdf', '.txt', '.md', '.markdown', '.opml', '.xml', '.html', '.htm']
+const MEDIA = ['.mp3', '.m4a', '.aac', '.wav', '.ogg', '.flac', '.mp4', '.m4v', '.mov', '.webm', '.mkv']
+const READABLE_EXT = new Set([...DOCUMENTS, ...MEDIA])
 
 const params = optional(list(anything))
 const filters = optional(list(record<FileFilter>({ name: text, extensions: list(text) })))
@@ -89,7 +87,7 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
     })
   })
 
-  channels.handle('velto:fs:readFile', (_page, path) => readBook(text(path, 'path')))
+  channels.handle('velto:fs:readFile', (_page, path) => readSource(text(path, 'path')))
   channels.handle('velto:fs:writeTextFile', (_page, path, content) =>
     writeSaved(text(path, 'path'), text(content, 'text')),
   )
@@ -101,7 +99,7 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
   channels.handle('velto:app:relaunch', () => shell.relaunch())
 }
 
-async function readBook(path: string): Promise<Uint8Array> {
+async function readSource(path: string): Promise<Uint8Array> {
   if (!isAbsolute(path) || !READABLE_EXT.has(extname(path).toLowerCase())) {
     throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
   }

@@ -32,7 +32,7 @@ export async function runCommand<K extends CommandName>(name: K, args?: Argument
   const run = commands.get(name)
   if (!run) {
     throw new Error(
-      tr(`当前桌面版还不支持这个操作（${name}）`, `This desktop build doesn't support this yet (${name})`),
+      tr(`当前桌面版还不支持这个操作（${name}）`, `This desktop build doesn't support this operation yet (${name})`),
     )
   }
   return ((await run(args ?? {})) ?? null) as Result<K>

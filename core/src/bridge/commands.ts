@@ -9,6 +9,7 @@ export interface Commands {
   /** An empty or missing key deletes the stored one. */
   set_api_key: { args: { provider: string; key?: string }; result: null }
   set_ui_language: { args: { lang: UiLanguage }; result: null }
+  relay_set_lang: { args: { lang: UiLanguage }; result: null }
   /** All statements or none. */
   db_execute_batch: { args: { statements?: readonly BatchStatement[] }; result: null }
 }

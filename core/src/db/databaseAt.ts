@@ -25,7 +25,9 @@ export async function databaseAt(version: number, path = ':memory:'): Promise<Te
       }
     },
     async rows(table) {
-      const rows = await connection.select(`SELECT * FROM ${table} ORDER BY 1, 2`)
+      const columns = await connection.select(`PRAGMA table_info(${table})`)
+      const order = columns.length > 1 ? '1, 2' : '1'
+      const rows = await connection.select(`SELECT * FROM ${table} ORDER BY ${order}`)
       return rows.map((row) => ({ ...row }))
     },
     migrateTo: (target) =>

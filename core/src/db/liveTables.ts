@@ -154,7 +154,7 @@ export const LIVE_TABLES = {
     },
   },
 
-  // From here on kept for the rows of earlier releases: deleting or moving an item tidies up in some of them, no more.
+  // Only kept for the rows of earlier releases; deleting or moving an item or a topic tidies up in some of them.
   canvas_clusters: {
     columns: {
       id: 'TEXT PRIMARY KEY', book_id: 'TEXT', project_id: 'TEXT', source_message_id: 'TEXT', source_quote: 'TEXT',

@@ -8,33 +8,34 @@ export interface WrittenRow {
   row: Row
 }
 
-/** A row in every table that there is, each column filled. All ids are the label, so that every reference holds. */
+/** What the checks of some tables and the meaning of some columns ask for, in every table that has such a column. */
+const FIXED: Row = {
+  is_deleted: 0,
+  parent_cluster_id: null,
+  parent_entity_id: null,
+  plan_block_key: null,
+  content_mode: null,
+}
+
+/** Writes a row to every table that there is, each column filled. All ids are the label, so that references hold. */
 export async function writeToEveryTable(db: TestDatabase, label: string): Promise<WrittenRow[]> {
-  const tables = await db.connection.select<{ name: string; sql: string }>(
-    `SELECT name, sql FROM sqlite_master WHERE type = 'table' AND name NOT GLOB 'chunk_fts_*' AND name <> 'schema_version'`,
-  )
-  const fixed: Row = {
-    is_deleted: 0,
-    parent_cluster_id: null,
-    parent_entity_id: null,
-    plan_block_key: null,
-    content_mode: null,
-    outline_node_ids_json: JSON.stringify([label]),
-  }
   const written: WrittenRow[] = []
   await db.connection.execute('PRAGMA foreign_keys = OFF') // a table may come before the one that it refers to
-  for (const { name: table, sql } of tables) {
-    const row: Row = {}
-    for (const { name: column, type } of await columnsOf(db, table)) {
+  for (const { name: table, sql } of await tablesOf(db)) {
+    const valueFor = (column: string, type: string) => {
+      if (column in FIXED) return FIXED[column]
+      if (column === 'project_id' && sql.includes('(project_id IS NOT NULL)')) return null // belongs to the book
+      if (column === 'outline_node_ids_json') return JSON.stringify([label])
+      if (table === 'feed_items' && column === 'status') return 'saved'
       const allowed = new RegExp(`\\b${column} IN \\('([^']+)'`).exec(sql)?.[1]
-      const isJson = sql.includes(`json_valid(${column})`)
-      row[column] =
-        column in fixed ? fixed[column] : (allowed ?? (isJson ? '{}' : /INTEGER|REAL/.test(type) ? 1 : label))
+      if (allowed) return allowed
+      if (sql.includes(`json_valid(${column})`)) return '{}'
+      return type === 'INTEGER' || type === 'REAL' ? 1 : label
     }
-    if (sql.includes('(project_id IS NOT NULL)')) row.project_id = null // anchored on the book
-    if (table === 'feed_items') row.status = 'saved'
-    written.push({ table, row })
+    const columns = await columnsOf(db, table)
+    const row = Object.fromEntries(columns.map(({ name, type }) => [name, valueFor(name, type)]))
     await db.insert(table, [row])
+    written.push({ table, row })
   }
   await db.connection.execute('PRAGMA foreign_keys = ON')
   return written
@@ -128,6 +129,13 @@ export async function missingFrom(db: TestDatabase, written: readonly WrittenRow
       !tables.get(table)?.some((kept) => Object.entries(row).every(([column, value]) => kept[column] === value)),
   )
 }
+
+/** The tables that migrations made, without those that the full-text index keeps for itself. */
+export const tablesOf = (db: TestDatabase) =>
+  db.connection.select<{ name: string; sql: string }>(
+    `SELECT name, sql FROM sqlite_master
+     WHERE type = 'table' AND name NOT GLOB 'chunk_fts_*' AND name <> 'schema_version'`,
+  )
 
 const columnsOf = (db: TestDatabase, table: string) =>
   db.connection.select<{ name: string; type: string }>(`PRAGMA table_info(${table})`)

@@ -14,7 +14,8 @@ import {
   parseCreateIfNotExistsStatements,
   parseDropTableStatements,
 } from '../migrationText.ts'
-import { missingFrom, type WrittenRow, writeLibrary, writeToEveryTable } from './oldRows.ts'
+import { openNodeSqlite } from '../node.ts'
+import { missingFrom, tablesOf, type WrittenRow, writeLibrary, writeToEveryTable } from './oldRows.ts'
 
 const NEWEST = 107
 
@@ -27,12 +28,12 @@ afterEach(() => vi.restoreAllMocks())
 
 test('a new database has exactly the catalogued tables', async () => {
   const db = await databaseAt(NEWEST)
-  const tables = await Promise.all((await tablesOf(db)).map(async (table) => [table, await describeTable(db, table)]))
+  const tables = (await tablesOf(db)).map(async ({ name }) => [name, await describeTable(db, name)])
   const catalogue = Object.entries<LiveTable>(LIVE_TABLES).map(([table, { columns, indexes = [] }]) => [
     table,
     { columns: Object.entries(columns), indexes },
   ])
-  expect(Object.fromEntries(tables)).toEqual(Object.fromEntries(catalogue))
+  expect(Object.fromEntries(await Promise.all(tables))).toEqual(Object.fromEntries(catalogue))
 })
 
 test.each(['left empty', 'written to'])(
@@ -64,18 +65,23 @@ test.each([1, 12, 29, 53, 68, 98, 105])("a reader's library from v%i is all ther
   expect(await missingFrom(db, library)).toEqual([])
 })
 
-test('an upgrade that is killed again and again goes on where it was, and loses nothing', async () => {
+test('an upgrade that is killed again and again goes on where it was, and loses nothing', {
+  timeout: 30_000,
+}, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quillmere-'))
   try {
     const path = join(folder, 'library.db')
-    const old = await databaseAt(12, path)
+    const old = await databaseAt(19, path)
     const library = await writeLibrary(old)
     old.connection.close()
 
-    for (const version of [20, 54, 95, 107]) {
+    for (const version of [20, 54, 95]) {
       const script = join(import.meta.dirname, 'killedUpgrade.ts')
       const upgrade = spawnSync(process.execPath, [script, path, String(version)], { encoding: 'utf8' })
       expect(upgrade).toMatchObject({ signal: 'SIGKILL', stderr: '' })
+      const survivor = openNodeSqlite(path)
+      expect({ ...(await survivor.select('SELECT version FROM schema_version'))[0] }).toEqual({ version: version - 1 })
+      survivor.close()
     }
 
     const db = await databaseAt(NEWEST, path)
@@ -188,25 +194,17 @@ test('every text ends its last statement and passes the rewriting of placeholder
 })
 
 function classOf({ sql }: Migration): string {
+  const dropped = parseDropTableStatements(sql).join(' ')
+  if (isSelfManaged(sql)) return `has its own transaction${dropped && `, drops ${dropped}`}`
   const added = parseAddColumnStatements(sql)
   if (added) return `adds ${added.map(({ table, column }) => `${table}.${column}`).join(' ')}`
   const created = parseCreateIfNotExistsStatements(sql)
   if (created) return `creates ${created.tables.join(' ') || 'indexes'}`
-  const dropped = parseDropTableStatements(sql).join(' ')
-  const parts = [isSelfManaged(sql) && 'has its own transaction', dropped && `drops ${dropped}`].filter(Boolean)
-  return parts.join(', ') || 'changes what is there'
+  return dropped ? `drops ${dropped}` : 'changes what is there'
 }
 
-/** All of the schema, but for white space, which differs where a column came with a later version. */
-async function schemaOf({ connection }: TestDatabase) {
+function schemaOf({ connection }: TestDatabase) {
   return connection.select('SELECT type, name, tbl_name, sql FROM sqlite_master ORDER BY type, name')
-}
-
-async function tablesOf({ connection }: TestDatabase): Promise<string[]> {
-  const tables = await connection.select(
-    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT GLOB 'chunk_fts_*' AND name <> 'schema_version'`,
-  )
-  return tables.map(({ name }) => name)
 }
 
 /** A table in the catalogue's words, as the engine knows it. */

@@ -1,0 +1,83 @@
+import { createContext, runInContext } from 'node:vm'
+import type { WindowBridge } from '@quillmere/core/bridge/windowBridge.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { exposeBridge } from './bridge.ts'
+
+type Listener = (...args: unknown[]) => void
+
+let velto: WindowBridge
+let page: { window: object }
+let sent: unknown[][]
+const listeners = new Map<string, Set<Listener>>()
+
+const push = (channel: string, ...args: unknown[]) => {
+  for (const listener of listeners.get(channel) ?? []) listener(...args)
+}
+
+// As the shell does it: the function's text runs in a page that knows nothing of this file.
+beforeEach(() => {
+  sent = []
+  listeners.clear()
+  const transport = {
+    platform: 'linux',
+    request: async (...message: unknown[]) => sent.push(message),
+    post: (...message: unknown[]) => void sent.push(message),
+    listen(channel: string, listener: Listener) {
+      const all = listeners.get(channel) ?? new Set()
+      listeners.set(channel, all.add(listener))
+      return () => void all.delete(listener)
+    },
+    pathForFile: () => '/home/me/book.epub',
+  }
+  page = { window: {} }
+  runInContext(`(${exposeBridge})`, createContext(page))(transport)
+  velto = (page.window as { velto: WindowBridge }).velto
+})
+
+test('each member speaks on its own channel', async () => {
+  const request = { url: 'http://a/', method: 'GET', headers: [], body: null }
+  await velto.invoke('get_api_key', { provider: 'deepseek' })
+  await velto.db.select('SELECT ?', [1])
+  await velto.http.start('1', request)
+  velto.http.abort('1')
+  await velto.app.downloadUpdate()
+  expect(sent).toEqual([
+    ['velto:cmd', 'get_api_key', { provider: 'deepseek' }],
+    ['velto:db:select', 'SELECT ?', [1]],
+    ['velto:http:start', '1', request],
+    ['velto:http:abort', '1'],
+    ['velto:update:download'],
+  ])
+  expect([velto.platform, velto.pathForFile({})]).toEqual(['linux', '/home/me/book.epub'])
+})
+
+test('a subscription hears its own messages until it is ended, and ends no other', () => {
+  const heard: unknown[][] = []
+  const hear = (...args: unknown[]) => void heard.push(args)
+  const stop = velto.http.onChunk(hear)
+  velto.http.onChunk(hear)
+  const stopEvents = velto.onEvent('update-progress', hear)
+  stop()
+  push('velto:http:chunk', '1', 'bytes')
+  push('velto:event', 'another-event', 1)
+  push('velto:event', 'update-progress', 2)
+  stopEvents()
+  push('velto:event', 'update-progress', 3)
+  expect(heard).toEqual([['1', 'bytes'], [2]])
+})
+
+test('nothing in the page can replace or change it', () => {
+  const outcome = runInContext(
+    `'use strict'
+    const attempts = [
+      () => { window.velto = {} },
+      () => { delete window.velto },
+      () => { window.velto.invoke = null },
+      () => { window.velto.db.select = null },
+      () => { window.velto.more = null },
+    ]
+    attempts.map((attempt) => { try { attempt(); return 'done' } catch (error) { return error.name } }).join()`,
+    page,
+  )
+  expect(outcome).toBe(Array(5).fill('TypeError').join())
+})

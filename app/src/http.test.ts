@@ -1,0 +1,153 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { HttpRequest, HttpResponseHead } from '@quillmere/core/bridge/windowBridge.ts'
+import { Channels, type Page } from '@quillmere/shell/channels.ts'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { registerHttpProxy } from './http.ts'
+
+const answers: Record<string, (request: IncomingMessage, response: ServerResponse) => unknown> = {
+  '/echo': async (request, response) => {
+    const { method, headers } = request
+    response.statusMessage = 'As Asked'
+    response.end(JSON.stringify([method, headers['user-agent'], headers.referer, await text(request)]))
+  },
+  '/moved': (_request, response) => response.writeHead(302, { location: '/missing' }).end(),
+  '/missing': (_request, response) => response.writeHead(404, { 'set-cookie': ['a=1', 'b=2'] }).end('gone'),
+  '/nothing': (_request, response) => response.writeHead(204).end(),
+  '/stream': (_request, response) => response.write('first'),
+  '/never': () => {},
+  '/dropped': (_request, response) => {
+    response.writeHead(200, { 'content-length': 100 })
+    response.write('half', () => response.destroy())
+  },
+}
+
+const channels = new Channels()
+const server = createServer((request, response) => answers[request.url ?? '']?.(request, response))
+let origin: string
+let messages: unknown[][]
+let page: Page & { alive: boolean }
+
+beforeAll(async () => {
+  registerHttpProxy(channels)
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+})
+afterAll(() => {
+  server.close()
+  server.closeAllConnections()
+})
+beforeEach(() => {
+  messages = []
+  page = {
+    alive: true,
+    send(channel, id, value) {
+      if (!this.alive) return
+      messages.push([
+        channel.replace('velto:http:', ''),
+        id,
+        value instanceof Uint8Array ? String(Buffer.from(value)) : value,
+      ])
+    },
+  }
+})
+
+function start(id: string, url: string, request: Partial<HttpRequest> = {}): Promise<HttpResponseHead> {
+  const whole = { url: new URL(url, origin).href, method: 'GET', headers: [], body: null, ...request }
+  return channels.request(page, 'velto:http:start', [id, whole]) as Promise<HttpResponseHead>
+}
+const abort = (id: string) => channels.message(page, 'velto:http:abort', [id])
+const received = (...expected: unknown[][]) => vi.waitFor(() => expect(messages).toEqual(expected))
+
+test('a request goes out as the page wrote it, and its answer comes back in pieces', async () => {
+  const headers: HttpRequest['headers'] = [
+    ['User-Agent', 'velto/0.1'],
+    ['Referer', 'http://example.org/'],
+  ]
+  const body = new TextEncoder().encode('问')
+  expect(await start('1', '/echo', { method: 'POST', headers, body })).toMatchObject({
+    status: 200,
+    statusText: 'As Asked',
+  })
+  await received(['chunk', '1', '["POST","velto/0.1","http://example.org/","问"]'], ['end', '1', undefined])
+  messages = []
+  await start('2', '/echo', { headers, body })
+  await received(['chunk', '2', '["GET","velto/0.1","http://example.org/",""]'], ['end', '2', undefined])
+})
+
+test('a redirect answers the last address, and an error status is an answer like any other', async () => {
+  const head = await start('1', '/moved')
+  expect([head.status, head.url]).toEqual([404, `${origin}/missing`])
+  expect(head.headers.filter(([name]) => name === 'set-cookie')).toEqual([
+    ['set-cookie', 'a=1'],
+    ['set-cookie', 'b=2'],
+  ])
+  await received(['chunk', '1', 'gone'], ['end', '1', undefined])
+})
+
+test('an answer without a body ends after its head', async () => {
+  expect((await start('1', '/nothing')).status).toBe(204)
+  expect(messages).toEqual([])
+  await received(['end', '1', undefined])
+})
+
+test('an abort ends a request before its head and in the middle of its body', async () => {
+  const unanswered = start('1', '/never')
+  await wait(50)
+  abort('1')
+  await expect(unanswered).rejects.toThrow('aborted')
+  await start('2', '/stream')
+  await received(['chunk', '2', 'first'])
+  for (const id of ['2', '2', 'unknown']) abort(id)
+  await received(['chunk', '2', 'first'], ['error', '2', 'This operation was aborted'])
+})
+
+test('a dropped connection is an error, not an end', async () => {
+  await start('1', '/dropped')
+  await received(['chunk', '1', 'half'], ['error', '1', expect.stringContaining('terminated')])
+})
+
+test('a refusal says why, and nothing but web addresses is asked', async () => {
+  const closed = createServer()
+  await once(closed.listen(0, '127.0.0.1'), 'listening')
+  const { port } = closed.address() as AddressInfo
+  await once(closed.close(), 'close')
+  await expect(start('1', `http://127.0.0.1:${port}/`)).rejects.toThrow(/^fetch failed: connect ECONNREFUSED/)
+  await expect(start('1', 'file:///etc/passwd')).rejects.toThrow('不支持的地址：file:///etc/passwd')
+  await expect(start('1', 'data:,x')).rejects.toThrow('不支持的地址：data:,x')
+})
+
+test('a page that is gone ends its downloads', async () => {
+  const closed = new Promise((resolve) => {
+    answers['/endless'] = (_request, response) => {
+      const timer = setInterval(() => response.write('more'), 5)
+      response.on('close', () => resolve(clearInterval(timer)))
+    }
+  })
+  await start('1', '/endless')
+  page.alive = false
+  await closed
+})
+
+test('a server may be silent for as long as it likes', async () => {
+  const silent: ServerResponse[] = []
+  answers['/silent'] = (_request, response) => silent.push(response)
+  answers['/halfway'] = (_request, response) => response.write('one', () => silent.push(response))
+  // A client that loses patience in a moment, in place of five minutes.
+  const place = Symbol.for('undici.globalDispatcher.2')
+  const usual = Reflect.get(globalThis, place)
+  Reflect.set(globalThis, place, new usual.constructor({ headersTimeout: 100, bodyTimeout: 100 }))
+  try {
+    const head = start('1', '/silent')
+    await start('2', '/halfway')
+    await expect(fetch(`${origin}/silent`)).rejects.toThrow()
+    for (const response of silent) response.end()
+    await head
+    await vi.waitFor(() => expect(messages.filter(([kind]) => kind === 'end').length).toBe(2))
+  } finally {
+    Reflect.set(globalThis, place, usual)
+  }
+})
