@@ -9,7 +9,15 @@ export default defineConfig({
           include: ['core/**/*.test.ts', 'shell/**/*.test.ts', 'app/src/**/*.test.ts', 'tools/**/*.test.ts'],
         },
       },
-      { test: { name: 'interface', include: ['app/renderer/**/*.test.{ts,tsx}'], environment: 'jsdom' } },
+      {
+        test: {
+          name: 'interface',
+          include: ['app/renderer/**/*.test.{ts,tsx}'],
+          environment: 'jsdom',
+          // Node's own localStorage would stand before the page's.
+          execArgv: ['--no-webstorage'],
+        },
+      },
       {
         test: {
           name: 'window',

@@ -25,7 +25,9 @@ export interface RunningApplication {
   output(): string
   /** Resolves with the exit code. */
   readonly ended: Promise<number | null>
-  /** Closes the window as a user does and removes what the run has left on the disk. */
+  /** Closes the window as a user does. */
+  close(): Promise<void>
+  /** The same, and removes what the run has left on the disk. */
   stop(): Promise<void>
 }
 
@@ -59,18 +61,30 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
     },
   })
   let output = ''
-  for (const stream of [child.stdout, child.stderr]) stream.on('data', (data) => void (output += data))
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.on('data', (data) => {
+      output += data
+    })
+  }
   const ended = new Promise<number | null>((resolve) => child.once('exit', resolve))
 
-  const browser = await connect(port, () => child.exitCode !== null, () => output)
+  const browser = await connect(
+    port,
+    () => child.exitCode !== null,
+    () => output,
+  )
   const page = await firstPage(browser)
+  async function close(): Promise<void> {
+    if (child.exitCode === null && child.signalCode === null) await page.close().catch(() => child.kill('SIGKILL'))
+    await ended
+    await browser.close()
+  }
+
   return {
-    ...{ process: child, browser, page, home, dataDir, ended },
+    ...{ process: child, browser, page, home, dataDir, ended, close },
     output: () => output,
     async stop() {
-      if (child.exitCode === null && child.signalCode === null) await page.close().catch(() => child.kill('SIGKILL'))
-      await ended
-      await browser.close()
+      await close()
       rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
     },
   }

@@ -1,6 +1,7 @@
 // Puts the application together: everything that the page may ask for is in place before the window shows it.
 
 import { join } from 'node:path'
+import { requireKeyring } from '@quillmere/core/keychain/keychain.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
 import './commands/index.ts'
 import { closeDb, openDb } from './db/index.ts'
@@ -15,7 +16,13 @@ export async function runApplication(shell: Shell, { isDev }: { isDev: boolean }
   registerProtocolHandlers(shell, INTERFACE_DIR)
   registerIpc(shell)
   registerHttpProxy(shell.channels)
-  await shell.openWindow()
+  try {
+    await requireKeyring()
+    await shell.openWindow()
+  } catch (error) {
+    await shell.close()
+    throw error
+  }
   // A development build opens the database when the interface asks for it.
   if (!isDev) openDb()
 

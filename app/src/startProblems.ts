@@ -1,6 +1,7 @@
 // What can keep the application from opening, said in one sentence on the terminal and told by the exit code.
 
 import { inspect } from 'node:util'
+import { KEYRING_UNAVAILABLE } from '@quillmere/core/keychain/keychain.ts'
 import type { BothLanguages } from '@quillmere/core/language.ts'
 
 /** By the `code` of the error that ended the start. */
@@ -20,11 +21,7 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
     zh: '浏览器刚启动就退出了。如果它是 Snap 安装的，可能读不了隐藏文件夹：请改装普通安装包的 Chromium 或 Chrome。',
     en: 'The browser ended right after its start. One installed as a Snap may be barred from hidden folders: install Chromium or Chrome as an ordinary package instead.',
   },
-  NO_KEY_RING: {
-    exitCode: 5,
-    zh: 'Quillmere 把 API key 存在系统密钥环里，但这台机器没有可用的密钥环：请安装并启动 gnome-keyring 或 KWallet，再重新启动。',
-    en: 'Quillmere keeps API keys in the system key ring, and none is running here: install and start gnome-keyring or KWallet, then start again.',
-  },
+  NO_KEY_RING: { exitCode: 5, ...KEYRING_UNAVAILABLE },
 }
 
 /** One sentence for the terminal, in the terminal's language; for a fault of our own, all that is known of it. */

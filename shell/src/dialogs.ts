@@ -1,5 +1,11 @@
 // The system's own dialogs.
 
+import { preparedDialogs } from './dialogs/answers.ts'
+import { linuxDialogs } from './dialogs/linux.ts'
+import { macDialogs } from './dialogs/macos.ts'
+import { runProgram } from './dialogs/program.ts'
+import { windowsDialogs } from './dialogs/windows.ts'
+
 export interface FileFilter {
   name: string
   /** Without the dot. */
@@ -27,6 +33,7 @@ export interface QuestionOptions {
   cancelLabel: string
 }
 
+/** A dialog that could not be shown rejects; only the user's own cancel answers as one. */
 export interface Dialogs {
   /** The chosen paths; empty when the user cancels. */
   open(options: OpenOptions): Promise<string[]>
@@ -35,6 +42,16 @@ export interface Dialogs {
   ask(options: QuestionOptions): Promise<boolean>
 }
 
-export function createDialogs(_options: { answersFile?: string | undefined }): Dialogs {
-  return {} as Dialogs
+export interface DialogSettings {
+  /** For tests: answers from this file, one JSON value a line, in place of dialogs. */
+  answersFile?: string | undefined
+  /** Serves Linux machines that have neither zenity nor kdialog. */
+  fallback?: Dialogs | undefined
+}
+
+export function createDialogs({ answersFile, fallback }: DialogSettings = {}): Dialogs {
+  if (answersFile) return preparedDialogs(answersFile)
+  if (process.platform === 'darwin') return macDialogs(runProgram)
+  if (process.platform === 'win32') return windowsDialogs(runProgram)
+  return linuxDialogs(runProgram, fallback)
 }

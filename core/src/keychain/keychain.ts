@@ -22,6 +22,7 @@ export const KEYRING_UNAVAILABLE = {
 
 export class KeyringUnavailableError extends Error {
   override name = 'KeyringUnavailableError'
+  readonly code = 'NO_KEY_RING'
   constructor(cause: unknown) {
     super(KEYRING_UNAVAILABLE.en, { cause })
   }
@@ -60,6 +61,12 @@ export function setApiKey(provider: string, key: string): Promise<void> {
       if (!isNoEntry(error)) throw error
     }
   })
+}
+
+/** Fails where the machine has no key ring. Asks for an entry that never exists, so that nobody has to unlock one. */
+export async function requireKeyring(): Promise<void> {
+  const entry = await systemEntry(KEYRING_SERVICE, 'nobody')
+  await entry.getPassword()
 }
 
 /** From here on only these keys are read, never the key ring; none gives it back. */

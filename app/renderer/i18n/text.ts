@@ -1,0 +1,16 @@
+// The shape of a text: it stands in both languages or does not compile.
+
+/** Chinese has one form for every number. The number itself is the parameter `count`. */
+export interface PluralText {
+  readonly zh: string
+  readonly en: { readonly one: string; readonly other: string }
+}
+
+export interface PlainText {
+  readonly zh: string
+  readonly en: string
+}
+
+export interface Texts {
+  readonly [key: string]: PlainText | PluralText | Texts
+}

@@ -1,0 +1,395 @@
+import type { Texts } from '../text.ts'
+
+export default {
+  common: {
+    close: { zh: '关闭', en: 'Close' },
+    undo: { zh: '撤销', en: 'Undo' },
+    delete: { zh: '删除', en: 'Delete' },
+    loading: { zh: '读取中…', en: 'Loading…' },
+    saved: { zh: '已保存', en: 'Saved' },
+    unsaved: { zh: '未保存', en: 'Unsaved' },
+    saving: { zh: '保存中', en: 'Saving' },
+    saveFailed: { zh: '保存失败', en: 'Save failed' },
+    noWikiRoot: { zh: '尚未选择 Wiki 目录', en: 'No wiki folder selected' },
+    readFailed: { zh: '读取失败', en: "Couldn't read the file" },
+    topicReadFailed: { zh: '主题读取失败', en: "Couldn't read the topic" },
+  },
+  bookCitation: {
+    unavailable: { zh: '原书当前不可用', en: 'Book is unavailable' },
+    source: { zh: '原文', en: 'Source' },
+    titleWithPosition: { zh: '{{name}} · 跳到原文位置', en: '{{name}} · Go to source' },
+    sourceExcerptPosition: { zh: '原文 · 摘录位置', en: 'Source · Excerpt location' },
+    book: { zh: '原书', en: 'Book' },
+    clickToPosition: { zh: '点击跳到原文位置', en: 'Click to go to the excerpt in the source' },
+    clickToOpen: { zh: '点击打开原文', en: 'Click to open the source' },
+  },
+  cite: {
+    view: { zh: '查看', en: 'View' },
+    failed: { zh: '引用失败，请重试', en: "Couldn't add the reference. Try again." },
+    addedTo: { zh: '已引用到「{{title}}」', en: 'Added to “{{title}}”' },
+    newSummaryTitle: { zh: '新总结', en: 'New summary' },
+    createdAndCited: { zh: '已新建「{{title}}」并引用', en: 'Created “{{title}}” with the reference' },
+    menuLabel: { zh: '引用到', en: 'Reference in' },
+    toTopicSummary: { zh: '引用到本主题的总结', en: 'Reference in a summary of this topic' },
+    toSummary: { zh: '引用到总结', en: 'Reference in a summary' },
+    recent: { zh: '最近', en: 'Recent' },
+    noSummaries: { zh: '还没有总结', en: 'No summaries yet' },
+    newSummaryAndCite: { zh: '新建总结并引用', en: 'New summary with this reference' },
+    selfReference: { zh: '不能引用正在写的这一篇', en: "You can't reference the doc you're writing" },
+    targetClosed: { zh: '没插进去：那篇总结已经关掉了', en: "Couldn't insert: that summary was closed" },
+    noWikiRoot: { zh: '请先在知识库里设置目录', en: 'Set a folder for your wiki first' },
+    topicNotFound: { zh: '找不到这个主题', en: 'Topic not found' },
+  },
+  citeDialog: {
+    title: { zh: '引用', en: 'Reference' },
+    searchPlaceholder: { zh: '搜索原文、总结、概念、实体', en: 'Search sources, summaries, concepts, entities' },
+    noMatch: { zh: '没有匹配的页面', en: 'No matching pages' },
+    hint: {
+      zh: '选一篇，在右侧打开，再选中文字引用',
+      en: 'Pick one to open it on the right, then select text to reference it',
+    },
+  },
+  avatars: {
+    both: { zh: '你和 AI 编辑过', en: 'Edited by you and AI' },
+    user: { zh: '你编辑过', en: 'Edited by you' },
+    ai: { zh: 'AI 编辑过', en: 'Edited by AI' },
+  },
+  bubble: {
+    cite: { zh: '引用', en: 'Reference' },
+    bold: { zh: '加粗', en: 'Bold' },
+    italic: { zh: '斜体', en: 'Italic' },
+    link: { zh: '链接', en: 'Link' },
+    ask: { zh: 'AI 伴读', en: 'Ask AI' },
+  },
+  media: {
+    deleted: {
+      image: { zh: '已删除图片', en: 'Image deleted' },
+      math: { zh: '已删除公式', en: 'Equation deleted' },
+    },
+    deleteTitle: { zh: '删除（⌘Z 可撤销）', en: 'Delete (⌘Z to undo)' },
+  },
+  feedCitation: {
+    deleted: { zh: '这条已删除', en: 'This item was deleted' },
+    unknownFeed: { zh: '未知来源', en: 'Unknown feed' },
+  },
+  module: {
+    placeholder: { zh: '自定义模块', en: 'Custom module' },
+    placeholderWithTitle: { zh: '自定义模块：{{title}}', en: 'Custom module: {{title}}' },
+    startTimeout: {
+      zh: '模块未能启动，请检查代码或重新加载',
+      en: "The module didn't start. Check the code or reload.",
+    },
+    loadFailed: { zh: '模块加载失败', en: "Couldn't load the module" },
+    loading: { zh: '正在加载模块…', en: 'Loading module…' },
+    reload: { zh: '重新加载', en: 'Reload' },
+    invalidCode: { zh: '模块代码无效', en: 'Invalid module code' },
+    drag: { zh: '拖动模块', en: 'Drag module' },
+    titleLabel: { zh: '模块标题', en: 'Module title' },
+    finishTextEditing: { zh: '完成文字编辑', en: 'Done editing text' },
+    editText: { zh: '编辑文字', en: 'Edit text' },
+    editCode: { zh: '编辑代码', en: 'Edit code' },
+    delete: { zh: '删除模块', en: 'Delete module' },
+    toolbar: { zh: '模块工具栏', en: 'Module toolbar' },
+    layoutBlock: { zh: '独占一行', en: 'Full line' },
+    layoutLeft: { zh: '靠左环绕', en: 'Float left' },
+    layoutRight: { zh: '靠右环绕', en: 'Float right' },
+    widthLabel: { zh: '模块宽度', en: 'Module width' },
+    textEditingHint: {
+      zh: '点虚线框里的文字就能改，改动自动保存。改完按回车或 Esc，换行按 Shift+回车。',
+      en: "Click text inside the dashed outlines to edit it. Changes save automatically. Press Enter or Esc when you're done, Shift+Enter for a new line.",
+    },
+    codeFormat: { zh: '代码格式', en: 'Code format' },
+    pasteHint: { zh: '粘贴代码，再点「显示」', en: 'Paste code, then click Show' },
+    code: { zh: '模块代码', en: 'Module code' },
+    componentPlaceholder: {
+      zh: `import { Button } from "@/components/ui/button"
+
+export function Pattern() {
+  return <Button>点击我</Button>
+}`,
+      en: `import { Button } from "@/components/ui/button"
+
+export function Pattern() {
+  return <Button>Click me</Button>
+}`,
+    },
+    htmlPlaceholder: { zh: '粘贴 HTML，连同样式和脚本…', en: 'Paste HTML with its styles and scripts…' },
+    fillExample: { zh: '使用示例', en: 'Use example' },
+    preparing: { zh: '准备中…', en: 'Preparing…' },
+    show: { zh: '显示', en: 'Show' },
+    empty: { zh: '还没有模块代码', en: 'No module code yet' },
+    codeTooLarge: { zh: '模块代码最多 512 KB', en: "Module code can't exceed 512 KB" },
+    virtualFile: { zh: '自定义模块.tsx', en: 'custom-module.tsx' },
+    htmlTooLarge: { zh: '模块 HTML 最多 512 KB', en: "Module HTML can't exceed 512 KB" },
+    externalScripts: {
+      zh: '请使用自包含 HTML 和普通 JavaScript；外部脚本与模块导入暂不支持',
+      en: "External scripts and module imports aren't supported. Use self-contained HTML and plain JavaScript.",
+    },
+    inlineHandlers: {
+      zh: '请使用 addEventListener 绑定交互事件',
+      en: "Inline event handlers aren't supported. Use addEventListener instead.",
+    },
+    invalid: {
+      version: { zh: '交互模块版本不受支持', en: 'Unsupported interactive module version' },
+      format: { zh: '模块代码格式不受支持', en: 'Unsupported module code format' },
+      html: { zh: '交互模块 HTML 超出限制', en: 'Interactive module HTML is too large' },
+      title: { zh: '交互模块标题不合法', en: 'Invalid interactive module title' },
+      state: {
+        zh: '交互模块状态必须是有效的 JSON 对象（最多 64 KB）',
+        en: 'Interactive module state must be a valid JSON object (up to 64 KB)',
+      },
+      texts: {
+        zh: '模块文字必须是文本字典（最多 64 KB）',
+        en: 'Module text must be a dictionary of strings (up to 64 KB)',
+      },
+      layout: { zh: '交互模块排版不受支持', en: 'Unsupported interactive module layout' },
+      width: { zh: '交互模块宽度必须为 25–100', en: 'Interactive module width must be between 25 and 100' },
+    },
+  },
+  outputCitations: {
+    label: { zh: '引用了这一页的总结', en: 'Referenced by summaries' },
+  },
+  selectionBar: {
+    label: { zh: '选中文字的操作', en: 'Selection tools' },
+    cite: { zh: '引用', en: 'Reference' },
+    copy: { zh: '复制', en: 'Copy' },
+    ask: { zh: 'AI 伴读', en: 'Ask AI' },
+  },
+  review: {
+    formatUpdated: { zh: '格式或属性已更新', en: 'Formatting or attributes updated' },
+    dirty: { zh: '有 AI 改动待确认', en: 'AI changes to confirm' },
+    acceptAllTitle: {
+      zh: '全部接受：清掉批注，文件内容不变',
+      en: 'Accept all: clears the notes, the file stays as is',
+    },
+    acceptAll: { zh: '全部接受', en: 'Accept all' },
+    revertAllTitle: {
+      zh: '全部拒绝：AI 的改动全部退回，你自己写的保留',
+      en: 'Reject all: every AI change is undone, your own edits stay',
+    },
+    revertAll: { zh: '全部拒绝', en: 'Reject all' },
+    collapseNotes: { zh: '收起批注', en: 'Hide notes' },
+    expandNotes: { zh: '展开批注', en: 'Show notes' },
+    citeBlocked: {
+      zh: '批注展开时复制不带出处，收起批注后再复制',
+      en: 'Copying with the notes open carries no citation. Collapse the notes first.',
+    },
+    keepFailed: { zh: '保留失败，请重试', en: "Couldn't keep the change. Try again." },
+    revertFailed: { zh: '撤销失败，请重试', en: "Couldn't revert the change. Try again." },
+    markFailed: { zh: '标记失败，请重试', en: "Couldn't mark as reviewed. Try again." },
+    note: {
+      rewritten: { zh: 'AI 改写', en: 'AI rewrite' },
+      added: { zh: 'AI 新增', en: 'AI addition' },
+      removed: { zh: 'AI 删除', en: 'AI deletion' },
+    },
+    gist: {
+      removed: { zh: '删去「{{text}}」', en: 'Removed “{{text}}”' },
+      added: { zh: '新加：{{text}}', en: 'Added: {{text}}' },
+    },
+    keep: { zh: '保留', en: 'Keep' },
+    undo: { zh: '撤销', en: 'Revert' },
+    showNote: { zh: '查看这里的 AI 改动', en: 'Show the AI change here' },
+  },
+  table: {
+    addRowBefore: { zh: '上方加一行', en: 'Add row above' },
+    addRowAfter: { zh: '下方加一行', en: 'Add row below' },
+    addColumnBefore: { zh: '左侧加一列', en: 'Add column left' },
+    addColumnAfter: { zh: '右侧加一列', en: 'Add column right' },
+    clearCells: { zh: '清空内容', en: 'Clear contents' },
+    deleteRow: { zh: '删除行', en: 'Delete row' },
+    deleteColumn: { zh: '删除列', en: 'Delete column' },
+    deleteTable: { zh: '删除表格', en: 'Delete table' },
+    toolbar: { zh: '表格工具栏', en: 'Table toolbar' },
+    selectTable: { zh: '选中表格', en: 'Select table' },
+    selectTableTitle: { zh: '选中整个表格，再按 ⌫ 删除', en: 'Select the whole table, then press ⌫ to delete it' },
+    selectColumn: { zh: '选中第 {{n}} 列', en: 'Select column {{n}}' },
+    selectColumnTitle: {
+      zh: '选中这一列。按住 ⇧ 再点另一列，可以选中多列。',
+      en: 'Select this column. Hold ⇧ and click another column to select several.',
+    },
+    selectFirstRow: { zh: '选中首行', en: 'Select first row' },
+    selectRow: { zh: '选中第 {{n}} 行', en: 'Select row {{n}}' },
+    selectRowTitle: {
+      zh: '选中这一行。按住 ⇧ 再点另一行，可以选中多行。',
+      en: 'Select this row. Hold ⇧ and click another row to select several.',
+    },
+    appendRow: { zh: '加一行', en: 'Add row' },
+    tableDeleted: { zh: '已删除表格', en: 'Table deleted' },
+    rowDeleted: { zh: '已删除行', en: 'Row deleted' },
+    columnDeleted: { zh: '已删除列', en: 'Column deleted' },
+  },
+  editor: {
+    citationWriteBackFailed: { zh: '出处未能写回来源页', en: "Couldn't save the citation back to the source page" },
+    pastedWithBookCitation: { zh: '已带原文出处', en: 'Pasted with a source citation' },
+    pastedWithCitation: { zh: '已带出处', en: 'Pasted with a citation' },
+    placeholder: { zh: '写点什么…', en: 'Write something…' },
+    nothingToCite: {
+      zh: '选中的内容里没有可以引用的段落',
+      en: 'The selection has no paragraphs that can be referenced',
+    },
+  },
+  image: {
+    unavailable: { zh: '图片无法显示', en: "Image can't be displayed" },
+    unavailableNamed: { zh: '图片无法显示：{{alt}}', en: "Image can't be displayed: {{alt}}" },
+    loading: { zh: '图片加载中…', en: 'Loading image…' },
+  },
+  link: {
+    sourcePageMissing: { zh: '来源页面不存在', en: "Source page doesn't exist" },
+    feedSource: { zh: '订阅原文', en: 'Feed item' },
+    readBook: { zh: '阅读原书', en: 'Read the book' },
+    pageMissing: { zh: '这个页面还不存在', en: "This page doesn't exist yet" },
+    sourceBlockDeleted: { zh: '来源段落已删除', en: 'Source paragraph was deleted' },
+    openSource: { zh: '打开来源', en: 'Open source' },
+    removeCitation: { zh: '去掉出处', en: 'Remove citation' },
+    hintPage: { zh: '{{type}} · {{title}}', en: '{{type}} · {{title}}' },
+    hintSource: { zh: '原文 · {{title}}', en: 'Source · {{title}}' },
+  },
+  readingView: {
+    relatedConcepts: { zh: '相关概念', en: 'Related concepts' },
+    clickToRename: { zh: '点击重命名', en: 'Click to rename' },
+    edited: { zh: '{{time}}编辑', en: 'Edited {{time}}' },
+    updated: { zh: '{{date}}更新', en: 'Updated {{date}}' },
+    created: { zh: '{{date}}创建', en: 'Created {{date}}' },
+    mergedFrom: { zh: '合并自：', en: 'Merged from: ' },
+    saveFailedRetry: { zh: '保存失败，请重试后再点完成', en: 'Save failed. Try again, then click Done.' },
+    savedShared: {
+      zh: '已保存，{{count}} 个主题里看到的都是新版本',
+      en: {
+        one: 'Saved. {{count}} topic now shows the new version.',
+        other: 'Saved. All {{count}} topics now show the new version.',
+      },
+    },
+  },
+  slash: {
+    items: {
+      paragraph: {
+        title: { zh: '正文', en: 'Text' },
+        description: { zh: '普通段落', en: 'Plain paragraph' },
+      },
+      heading2: {
+        title: { zh: '标题 2', en: 'Heading 2' },
+        description: { zh: '二级标题', en: 'Second-level heading' },
+      },
+      heading3: {
+        title: { zh: '标题 3', en: 'Heading 3' },
+        description: { zh: '三级标题', en: 'Third-level heading' },
+      },
+      horizontalRule: {
+        title: { zh: '分割线', en: 'Divider' },
+        description: { zh: '隔开两部分内容的横线', en: 'A horizontal line between sections' },
+      },
+      bulletList: {
+        title: { zh: '无序列表', en: 'Bulleted list' },
+        description: { zh: '带圆点的列表', en: 'A list with bullets' },
+      },
+      orderedList: {
+        title: { zh: '有序列表', en: 'Numbered list' },
+        description: { zh: '带编号的列表', en: 'A list with numbers' },
+      },
+      taskList: {
+        title: { zh: '待办列表', en: 'To-do list' },
+        description: { zh: '可以打勾的清单', en: 'A checklist you can tick off' },
+      },
+      codeBlock: {
+        title: { zh: '代码块', en: 'Code block' },
+        description: { zh: '用等宽字体显示代码', en: 'Code in a monospace font' },
+      },
+      table: {
+        title: { zh: '表格', en: 'Table' },
+        description: { zh: '三行三列，带表头', en: 'Three rows and three columns, with a header' },
+      },
+      image: {
+        title: { zh: '图片', en: 'Image' },
+        description: { zh: '用路径或网址插入', en: 'Insert by path or URL' },
+      },
+      mathBlock: {
+        title: { zh: '公式块', en: 'Equation block' },
+        description: { zh: '独占一行的 LaTeX 公式', en: 'A LaTeX equation on its own line' },
+      },
+      interactiveModule: {
+        title: { zh: '自定义模块', en: 'Custom module' },
+        description: { zh: '嵌入 AI 做的交互内容', en: 'Embed interactive content made by AI' },
+      },
+      cite: {
+        title: { zh: '引用', en: 'Reference' },
+        description: {
+          zh: '从原文、总结或概念里引一段，带出处',
+          en: 'Quote a passage from a source, summary, or concept, with a citation',
+        },
+      },
+      wikiLink: {
+        title: { zh: '链接到页面', en: 'Link to page' },
+        description: { zh: '插入 [[，再选一个页面', en: 'Insert [[, then pick a page' },
+      },
+      blockquote: {
+        title: { zh: '引述', en: 'Quote' },
+        description: { zh: '把一段话排成引述', en: 'Format a passage as a quote' },
+      },
+    },
+    groups: {
+      text: { zh: '文字', en: 'Text' },
+      list: { zh: '列表', en: 'Lists' },
+      block: { zh: '内容块', en: 'Blocks' },
+      relation: { zh: '关联', en: 'Links' },
+    },
+    label: { zh: '插入内容', en: 'Insert content' },
+    filterHint: { zh: '输入文字筛选', en: 'Type to filter' },
+    empty: { zh: '没有匹配的内容，换个词试试', en: 'No matches. Try a different keyword.' },
+    select: { zh: '选择', en: 'Select' },
+    insert: { zh: '插入', en: 'Insert' },
+    imagePrompt: { zh: '图片路径或网址，回车插入', en: 'Image path or URL, press Enter to insert' },
+  },
+  math: {
+    doubleClickToEdit: { zh: '双击改公式', en: 'Double-click to edit the equation' },
+  },
+  excerpt: {
+    bookGone: { zh: '原文已不在资料库中', en: 'This source is no longer in your library' },
+    from: { zh: '出自', en: 'From ' },
+    quotedTitle: { zh: '《{{title}}》', en: '“{{title}}”' },
+    paragraph: { zh: ' · 第 {{n}} 段', en: ' · Paragraph {{n}}' },
+  },
+  wikiLink: {
+    kind: {
+      book: { zh: '原文', en: 'Source' },
+      summary: { zh: '总结', en: 'Summary' },
+      concept: { zh: '概念', en: 'Concept' },
+      entity: { zh: '实体', en: 'Entity' },
+      topic: { zh: '主题', en: 'Topic' },
+      excerpt: { zh: '摘录', en: 'Excerpt' },
+    },
+    detailIn: { zh: '{{kind}} · {{where}}', en: '{{kind}} · {{where}}' },
+    excerptOf: { zh: '摘自《{{title}}》', en: 'Excerpt from “{{title}}”' },
+    thisTopicNamed: { zh: '本主题 · {{title}}', en: 'This topic · {{title}}' },
+    recent: { zh: '最近', en: 'Recent' },
+    thisTopic: { zh: '本主题', en: 'This topic' },
+    wholeLibrary: { zh: '全库', en: 'Whole wiki' },
+    format: {
+      article: { zh: '网页文章', en: 'Web article' },
+      pdf: { zh: 'PDF', en: 'PDF' },
+      epub: { zh: 'EPUB', en: 'EPUB' },
+    },
+    menuLabel: { zh: '插入引用', en: 'Insert reference' },
+    noMatch: { zh: '没有匹配的内容', en: 'No matches' },
+    hint: { zh: '↑↓ 选择　↵ 插入　Esc 关闭', en: '↑↓ Select   ↵ Insert   Esc Close' },
+  },
+  outputDoc: {
+    inserted: { zh: '已插入正文', en: 'Inserted into the body' },
+    renameFailed: {
+      zh: '改名失败，可能已有同名总结',
+      en: "Couldn't rename. A summary with this name may already exist.",
+    },
+    back: { zh: '返回', en: 'Back' },
+    titleHint: {
+      zh: '总结标题就是文件名，改了会重命名磁盘文件',
+      en: 'The summary title is its file name. Changing it renames the file on disk.',
+    },
+    autoSaveHint: {
+      zh: '自动保存：停笔即落盘，稍后记入 git',
+      en: 'Autosave: saved to disk when you pause typing, committed to git later',
+    },
+  },
+  wikiService: {
+    desktopOnly: { zh: 'wiki 仅桌面版支持', en: 'The wiki is only available in the desktop app' },
+    invalidPath: { zh: 'wiki 路径非法', en: 'Invalid wiki path' },
+  },
+} as const satisfies Texts

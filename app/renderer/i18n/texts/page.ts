@@ -1,0 +1,272 @@
+import type { Texts } from '../text.ts'
+
+export default {
+  autosaveTitle: {
+    zh: '自动保存：停笔即落盘，稍后记入 git',
+    en: 'Autosave: saved to disk when you stop typing, committed to git later',
+  },
+  updatedAt: { zh: '{{date}}更新', en: 'Updated {{date}}' },
+  loading: { zh: '加载中…', en: 'Loading…' },
+  readFailed: { zh: '读取失败', en: "Couldn't read the page" },
+  relatedConcepts: { zh: '相关概念', en: 'Related concepts' },
+  undo: { zh: '撤销', en: 'Undo' },
+  status: {
+    open: { zh: '待研究', en: 'To research' },
+    partial: { zh: '研究中', en: 'In progress' },
+    answered: { zh: '阶段完成', en: 'Done for now' },
+  },
+  review: {
+    pending: { zh: '有 AI 改动待确认', en: 'AI changes to confirm' },
+  },
+  types: {
+    question: { zh: '学习主题', en: 'Topic' },
+    excerpt: { zh: '摘录', en: 'Excerpt' },
+    concept: { zh: '概念', en: 'Concept' },
+    entity: { zh: '实体', en: 'Entity' },
+    output: { zh: '总结', en: 'Summary' },
+  },
+  docTitle: {
+    excerpt: { zh: '摘录 · {{title}}', en: 'Excerpt · {{title}}' },
+    concept: { zh: '概念 · {{title}}', en: 'Concept · {{title}}' },
+    entity: { zh: '实体 · {{title}}', en: 'Entity · {{title}}' },
+  },
+  docCard: {
+    readFullScreen: { zh: '整屏阅读', en: 'Read in focus mode' },
+    readFullScreenHint: { zh: '点「整屏阅读」打开原文', en: 'Click “Read in focus mode” to open the source' },
+    saveFailedRetryDone: { zh: '保存失败，请重试后再点完成', en: "Couldn't save. Try again, then click Done." },
+    savedShared: {
+      zh: '已保存，{{count}} 个主题里看到的都是新版本',
+      en: {
+        one: 'Saved. {{count}} topic now shows the new version.',
+        other: 'Saved. All {{count}} topics now show the new version.',
+      },
+    },
+    saved: { zh: '已保存', en: 'Saved' },
+    summaryTitle: { zh: '总结标题', en: 'Summary title' },
+    viewSource: { zh: '看原文', en: 'View source' },
+    fromTopic: { zh: '来自主题「{{title}}」', en: 'From topic “{{title}}”' },
+  },
+  externalWrite: {
+    label: { zh: '外部改动', en: 'External changes' },
+    message: {
+      zh: '这一页刚被 Claude 改过，磁盘上的版本和你未保存的改动不一致。',
+      en: 'Claude just edited this page. The version on disk differs from your unsaved changes.',
+    },
+    loadDiskTitle: {
+      zh: '放弃屏幕上这一版，换成磁盘上 Claude 改过的那一版',
+      en: 'Discard the version on screen and load the one Claude edited on disk',
+    },
+    loadDisk: { zh: '载入磁盘版本（丢弃我的改动）', en: 'Load disk version (discard my changes)' },
+    keepMineTitle: {
+      zh: '继续写你的这一版；下一次自动保存会覆盖磁盘上 Claude 改过的那一版',
+      en: 'Keep writing your version. The next autosave will overwrite the one Claude edited on disk',
+    },
+    keepMine: { zh: '保留我的改动', en: 'Keep my changes' },
+  },
+  shared: {
+    label: { zh: '共享页', en: 'Shared page' },
+    editingMany: {
+      zh: '正在编辑共享页，改动会同步到这些主题：',
+      en: 'Editing a shared page. Changes sync to these topics:',
+    },
+    editingOne: { zh: '正在编辑 · 目前只有这个主题在用：', en: 'Editing · Only this topic uses it:' },
+    editingNone: { zh: '正在编辑 · 还没有主题在用这页', en: 'Editing · No topic uses this page yet' },
+    viewMany: { zh: '共享页 · 在用的主题：', en: 'Shared page · Used by:' },
+    viewOne: { zh: '目前只有这个主题在用：', en: 'Only this topic uses it:' },
+    viewNone: { zh: '还没有主题在用', en: 'No topic uses it yet' },
+    done: { zh: '完成', en: 'Done' },
+    edit: { zh: '编辑', en: 'Edit' },
+  },
+  backlinks: {
+    title: { zh: '出现在这些资料里', en: 'Appears in these sources' },
+  },
+  peek: {
+    missing: { zh: '库中没有这个页面', en: "This page isn't in the wiki" },
+  },
+  tabs: {
+    label: { zh: '页面标签', en: 'Page tabs' },
+    closeNamed: { zh: '关闭 {{title}}', en: 'Close {{title}}' },
+    close: { zh: '关闭', en: 'Close' },
+    back: { zh: '后退', en: 'Back' },
+    forward: { zh: '前进', en: 'Forward' },
+    closePane: { zh: '关闭此栏', en: 'Close this pane' },
+    addSummary: { zh: '新建或打开', en: 'New or open' },
+    groupSummaries: { zh: '总结', en: 'Summaries' },
+    groupConcepts: { zh: '概念', en: 'Concepts' },
+    groupEntities: { zh: '实体', en: 'Entities' },
+    openedExisting: {
+      zh: '「{{title}}」属于主题「{{topic}}」，已打开',
+      en: 'Opened “{{title}}” — it belongs to the topic “{{topic}}”',
+    },
+    copied: { zh: '已复制', en: 'Copied' },
+    copyFailed: { zh: '复制失败', en: "Couldn't copy" },
+    closeOthers: { zh: '关闭其他', en: 'Close others' },
+    closeRight: { zh: '关闭右侧标签', en: 'Close tabs to the right' },
+    unpin: { zh: '取消钉住', en: 'Unpin tab' },
+    pin: { zh: '钉住', en: 'Pin tab' },
+    moveToOtherPane: { zh: '移到另一栏', en: 'Move to other pane' },
+    openSplit: { zh: '在右侧分屏打开', en: 'Open in split view' },
+    openHere: { zh: '在本页打开', en: 'Open in this page' },
+    copyLink: { zh: '复制页面链接', en: 'Copy page link' },
+  },
+  outline: {
+    label: { zh: '文档目录', en: 'Doc outline' },
+    title: { zh: '目录', en: 'Outline' },
+    empty: { zh: '添加正文标题后会显示在这里。', en: 'Headings you add to the body will appear here.' },
+    collapse: { zh: '收起目录', en: 'Collapse outline' },
+    expand: { zh: '展开目录', en: 'Expand outline' },
+  },
+  shell: {
+    source: { zh: '原文', en: 'Source' },
+    sourceGone: { zh: '这份资料已不在全部资料中', en: 'This source is no longer in your sources' },
+    citeTo: { zh: '引用到', en: 'Cite to' },
+    citeTarget: { zh: '〈{{title}}〉', en: '"{{title}}"' },
+    done: { zh: '完成', en: 'Done' },
+    tooNarrowToCite: {
+      zh: '窗口太窄没有右栏，放宽窗口再引用',
+      en: 'The window is too narrow for a side pane. Widen it to cite.',
+    },
+    saveFailedBeforeMap: {
+      zh: '正文保存失败，请重试后打开地图',
+      en: "Couldn't save the body. Try again, then open the map.",
+    },
+    splitOpen: { zh: '分屏打开', en: 'Open in split view' },
+  },
+  wikiRoot: {
+    chooseFailed: { zh: '选择目录失败，请重试', en: "Couldn't select the folder. Try again." },
+    title: { zh: '还没有选择 wiki 目录', en: 'No wiki folder selected yet' },
+    choose: { zh: '选择 wiki 目录', en: 'Choose wiki folder' },
+  },
+  topicDoc: {
+    unsupportedFormat: {
+      zh: '主题文档格式不受支持，未修改原文件',
+      en: "This topic file format isn't supported. The original file wasn't changed.",
+    },
+    unsupportedNode: {
+      zh: '主题包含暂不支持的内容类型：{{type}}',
+      en: 'The topic contains an unsupported content type: {{type}}',
+    },
+    unsupportedAttr: {
+      zh: '主题包含暂不支持的属性：{{key}}',
+      en: 'The topic contains an unsupported attribute: {{key}}',
+    },
+    unsupportedMark: {
+      zh: '主题包含暂不支持的格式：{{type}}',
+      en: 'The topic contains an unsupported format: {{type}}',
+    },
+    unsupportedMarkAttr: {
+      zh: '主题包含暂不支持的格式属性：{{key}}',
+      en: 'The topic contains an unsupported format attribute: {{key}}',
+    },
+  },
+  materials: {
+    invalidFolders: { zh: '主题资料文件夹格式不受支持', en: 'Topic source folders are in an unsupported format' },
+    targetMissing: { zh: '目标文件夹不存在', en: "The target folder doesn't exist" },
+    cyclicMove: { zh: '不能将文件夹移入自身或子文件夹', en: "Can't move a folder into itself or its subfolder" },
+    sourceFolderMissing: { zh: '资料所在文件夹不存在', en: "The source's folder doesn't exist" },
+  },
+  pins: {
+    pinned: { zh: '已把「{{title}}」固定到侧栏', en: 'Pinned "{{title}}" to the sidebar' },
+    unpinned: {
+      zh: '已从侧栏取消固定，主题本身不受影响',
+      en: 'Unpinned from the sidebar. The topic itself is unchanged.',
+    },
+  },
+  topic: {
+    booksLoadFailed: {
+      zh: '资料读取失败，请重新打开主题重试',
+      en: "Couldn't load sources. Reopen the topic to try again.",
+    },
+    noteMigrated: {
+      zh: '已把研究笔记转成总结「{{title}}」，在工作台里',
+      en: 'Research notes converted to the summary "{{title}}", now in your Workspace',
+    },
+    noteMigrateFailed: {
+      zh: '研究笔记转成总结失败，请重新打开主题重试',
+      en: "Couldn't convert research notes to a summary. Reopen the topic to try again.",
+    },
+    saveFailedBeforeRead: {
+      zh: '正文保存失败，请重试后阅读原文',
+      en: "Couldn't save the body. Try again, then open the source.",
+    },
+    statusChanged: { zh: '「{{title}}」改为{{status}}', en: '"{{title}}" changed to {{status}}' },
+    booksAdded: {
+      zh: '已添加 {{count}} 份资料',
+      en: { one: 'Added {{count}} source', other: 'Added {{count}} sources' },
+    },
+    booksAddedMoved: {
+      zh: '已添加 {{count}} 份资料，并从原主题移出',
+      en: {
+        one: 'Added {{count}} source and removed it from its previous topic',
+        other: 'Added {{count}} sources and removed them from their previous topics',
+      },
+    },
+    moveOutFailed: { zh: '从原主题移出失败，请重试', en: "Couldn't remove from the previous topic. Try again." },
+    undoFailed: { zh: '撤销失败', en: "Couldn't undo" },
+    undoFailedRetry: { zh: '撤销失败，请重试', en: "Couldn't undo. Try again." },
+    undoFailedManual: { zh: '撤销失败，请手动删除', en: "Couldn't undo. Delete it manually." },
+    quoteKnowledge: { zh: '「{{title}}」', en: '"{{title}}"' },
+    quoteTitle: { zh: '《{{title}}》', en: '"{{title}}"' },
+    sourceFallback: { zh: '资料', en: 'Source' },
+    bookRemoved: {
+      zh: '已从{{topic}}移出{{item}}，落到未归类',
+      en: "Removed {{item}} from {{topic}}. It's now in Unsorted.",
+    },
+    moveIntoTargetFailed: { zh: '放进目标主题失败，请重试', en: "Couldn't add to the target topic. Try again." },
+    movedToNewTopic: {
+      zh: '已新建主题「{{topic}}」，并把{{item}}移过去',
+      en: 'Created topic "{{topic}}" and moved {{item}} there',
+    },
+    movedTo: { zh: '已把{{item}}移到 {{topic}}', en: 'Moved {{item}} to {{topic}}' },
+    bookAddedTo: { zh: '已把{{item}}加入{{topic}}', en: 'Added {{item}} to {{topic}}' },
+    createTopicFailed: { zh: '新建主题失败，请重试', en: "Couldn't create the topic. Try again." },
+    moveFailed: { zh: '移动失败，请重试', en: "Couldn't move. Try again." },
+    deleted: { zh: '已删除{{name}}', en: 'Deleted {{name}}' },
+    deletedWithRefs: {
+      zh: '已删除{{name}}，{{count}} 处引用已断开',
+      en: {
+        one: 'Deleted {{name}}. {{count}} reference is now broken.',
+        other: 'Deleted {{name}}. {{count}} references are now broken.',
+      },
+    },
+    deleteFailed: { zh: '删除失败，请重试', en: "Couldn't delete. Try again." },
+    summaryCreated: { zh: '已新建总结', en: 'Summary created' },
+    createSummaryFailed: { zh: '新建总结失败，请重试', en: "Couldn't create the summary. Try again." },
+    summaryDeleted: { zh: '已删除「{{title}}」', en: 'Deleted "{{title}}"' },
+    deleteSummaryFailed: { zh: '删除总结失败，请重试', en: "Couldn't delete the summary. Try again." },
+    pageNameTaken: {
+      zh: '已有同名页面「{{title}}」，没有改名',
+      en: 'A page named "{{title}}" already exists. Name not changed.',
+    },
+    saveFailed: { zh: '正文保存失败，请重试', en: "Couldn't save the body. Try again." },
+    renameFailed: { zh: '改名失败：{{error}}', en: "Couldn't rename: {{error}}" },
+    tryAgain: { zh: '请重试', en: 'Try again.' },
+    knowledgeCreated: { zh: '已新建{{kind}}「{{title}}」', en: 'Created {{kind}} "{{title}}"' },
+    knowledgeCreateFailed: { zh: '新建{{kind}}失败，请重试', en: "Couldn't create {{kind}}. Try again." },
+    topicNameTaken: { zh: '已有同名主题「{{title}}」', en: 'A topic named "{{title}}" already exists' },
+    saveFailedBeforeRename: {
+      zh: '正文保存失败，请重试后再改名',
+      en: "Couldn't save the body. Try again, then rename.",
+    },
+    renamed: { zh: '已重命名为「{{title}}」', en: 'Renamed to "{{title}}"' },
+    renameTopicFailed: { zh: '重命名失败，请重试', en: "Couldn't rename. Try again." },
+    saveFailedBeforeDelete: {
+      zh: '正文保存失败，请重试后再删除',
+      en: "Couldn't save the body. Try again, then delete.",
+    },
+    topicDeleted: {
+      zh: '已删除主题「{{title}}」，资料都还在',
+      en: 'Deleted topic "{{title}}". Its sources are still here.',
+    },
+    restoreFailed: { zh: '恢复失败', en: "Couldn't restore" },
+    deleteTopicFailed: { zh: '删除主题失败，请重试', en: "Couldn't delete the topic. Try again." },
+    back: { zh: '返回', en: 'Back' },
+    backToWysiwyg: { zh: '回到所见即所得', en: 'Back to rich text' },
+    editSource: { zh: '改源码', en: 'Edit source' },
+    reading: { zh: '读取中…', en: 'Loading…' },
+    saveFailedBeforeTopics: {
+      zh: '正文保存失败，请重试后返回主题首页',
+      en: "Couldn't save the body. Try again, then go to Topics.",
+    },
+  },
+} as const satisfies Texts

@@ -1,0 +1,62 @@
+// Filters the list below it while one types. Escape empties it first, and only then reaches the window.
+
+import { Search, X } from 'lucide-react'
+import type { ComponentProps } from 'react'
+import { IconButton } from './IconButton.tsx'
+import { InputGroup, InputGroupInput } from './InputGroup.tsx'
+import { Spinner } from './Spinner.tsx'
+
+export interface SearchFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
+  /** Read aloud, and shown while the field is empty. */
+  label: string
+  clearLabel: string
+  value: string
+  onValueChange: (value: string) => void
+  busy?: boolean
+}
+
+export function SearchField({
+  label,
+  clearLabel,
+  value,
+  onValueChange,
+  busy = false,
+  onKeyDown,
+  className,
+  ...props
+}: SearchFieldProps) {
+  return (
+    <InputGroup className={className}>
+      <Search />
+      <InputGroupInput
+        type="search"
+        aria-label={label}
+        placeholder={label}
+        value={value}
+        onChange={(event) => onValueChange(event.target.value)}
+        onKeyDown={(event) => {
+          onKeyDown?.(event)
+          if (event.defaultPrevented || event.key !== 'Escape' || event.nativeEvent.isComposing || value === '') return
+          event.preventDefault()
+          event.stopPropagation()
+          onValueChange('')
+        }}
+        {...props}
+      />
+      {busy && <Spinner />}
+      {!busy && value !== '' && (
+        <IconButton
+          label={clearLabel}
+          size="xs"
+          className="-mr-1"
+          onClick={(event) => {
+            onValueChange('')
+            event.currentTarget.closest('div')?.querySelector('input')?.focus()
+          }}
+        >
+          <X />
+        </IconButton>
+      )}
+    </InputGroup>
+  )
+}

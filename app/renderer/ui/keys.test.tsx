@@ -1,0 +1,90 @@
+// What the keys do in the kit's text fields and in the sidebar.
+
+import { act, type ReactNode } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { RenameField } from './RenameField.tsx'
+import { SearchField } from './SearchField.tsx'
+import { Sidebar } from './Sidebar.tsx'
+
+let root: Root
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+
+afterEach(() => {
+  act(() => root.unmount())
+  document.body.replaceChildren()
+})
+
+function show(content: ReactNode): HTMLInputElement {
+  act(() => root.render(content))
+  return document.querySelector('input') as HTMLInputElement
+}
+
+function press(target: EventTarget, key: string, more: KeyboardEventInit = {}) {
+  act(() => void target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more })))
+}
+
+test.each([
+  ['Enter keeps the new name', 'Water ', (field: HTMLInputElement) => press(field, 'Enter'), ['Water']],
+  ['leaving the field keeps it too', 'Water', (field: HTMLInputElement) => act(() => field.blur()), ['Water']],
+  ['Escape drops it', 'Water', (field: HTMLInputElement) => press(field, 'Escape'), [null]],
+  ['spaces are no name', '  ', (field: HTMLInputElement) => press(field, 'Enter'), [null]],
+  ['the old name changes nothing', 'Lakes', (field: HTMLInputElement) => press(field, 'Enter'), [null]],
+  [
+    'an input method has Enter and Escape to itself',
+    'hu',
+    (field: HTMLInputElement) => {
+      press(field, 'Enter', { isComposing: true })
+      press(field, 'Escape', { isComposing: true })
+    },
+    [],
+  ],
+])('renaming: %s', (_name, typed, end, expected) => {
+  const outcomes: Array<string | null> = []
+  // As in a list, the field goes away once it is done, and that blurs it.
+  const field = show(<RenameField label="Name" value="Lakes" onDone={(name) => outcomes.push(name)} />)
+  expect(document.activeElement).toBe(field)
+  field.value = typed
+  end(field)
+  if (expected.length > 0) act(() => field.blur())
+  expect(outcomes).toEqual(expected)
+})
+
+test('Escape empties a search before it reaches the window', () => {
+  const reached = vi.fn()
+  const changed = vi.fn()
+  const field = (value: string) => (
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for the dialog around the field
+    <div onKeyDown={reached}>
+      <SearchField label="Search" clearLabel="Clear" value={value} onValueChange={changed} />
+    </div>
+  )
+  press(show(field('lake')), 'Escape')
+  expect([changed.mock.calls, reached.mock.calls.length]).toEqual([[['']], 0])
+  press(show(field('')), 'Escape')
+  expect([changed.mock.calls.length, reached.mock.calls.length]).toEqual([1, 1])
+})
+
+test('Control+B and Command+B fold the sidebar, other keys do not', () => {
+  const changes: boolean[] = []
+  show(
+    <Sidebar
+      open
+      onOpenChange={(open) => changes.push(open)}
+      width="236px"
+      railWidth="72px"
+      toggleLabel="Collapse"
+      toggleHint="Collapse"
+    />,
+  )
+  press(window, 'b')
+  press(window, 'b', { ctrlKey: true, shiftKey: true })
+  expect(changes).toEqual([])
+  press(window, 'b', { ctrlKey: true })
+  press(window, 'B', { metaKey: true })
+  expect(changes).toEqual([false, false])
+})

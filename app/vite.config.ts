@@ -1,0 +1,41 @@
+// Builds the interface and serves it during development.
+
+import { pathToFileURL } from 'node:url'
+import tailwind from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig, type Plugin } from 'vite'
+
+export default defineConfig({
+  root: `${import.meta.dirname}/renderer`,
+  base: '/',
+  plugins: [react(), tailwind(), textsAsJson()],
+  server: { host: '127.0.0.1', port: 5173, strictPort: true },
+  build: {
+    outDir: '../dist',
+    emptyOutDir: true,
+    target: 'chrome140',
+    // Files come from this machine, so another request costs less than a style sheet with fonts inside.
+    assetsInlineLimit: 0,
+    modulePreload: { polyfill: false },
+    // One import from the kit must not bring the rest of it along.
+    rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /renderer\/ui\//, sideEffects: false }] } },
+  },
+})
+
+/** Puts the texts of the interface in as JSON: it loads several times faster than object literals, and only when used. */
+function textsAsJson(): Plugin {
+  return {
+    name: 'texts-as-json',
+    apply: 'build',
+    load: {
+      filter: { id: /\/i18n\/catalogue\.ts$/ },
+      async handler(id) {
+        const { catalogue } = await import(pathToFileURL(id).href)
+        const namespaces = Object.entries(catalogue).map(
+          ([name, texts]) => `get ${name}() { return JSON.parse(${JSON.stringify(JSON.stringify(texts))}) }`,
+        )
+        return `export const catalogue = {${namespaces}}`
+      },
+    },
+  }
+}

@@ -1,0 +1,58 @@
+// Pictures that the application stores smaller or in another format.
+
+import { readFile } from 'node:fs/promises'
+import { type Canvas, createCanvas, Image } from '@napi-rs/canvas'
+
+export interface Picture {
+  readonly width: number
+  readonly height: number
+  /** Sides are rounded to whole pixels, at least one. */
+  resize(width: number, height: number): Picture
+  toPng(): Promise<Uint8Array>
+  /** Quality from 0 to 100. Transparent parts become white. */
+  toJpeg(quality: number): Promise<Uint8Array>
+}
+
+// Four bytes each: a file of a few kilobytes can otherwise unpack to more memory than the machine has.
+const MAX_PIXELS = 2 ** 28
+
+/** Opens a file or its bytes, upright as the camera meant it. Rejects what is no picture that this machine reads. */
+export async function decodePicture(source: string | Uint8Array): Promise<Picture> {
+  const image = new Image()
+  image.src = typeof source === 'string' ? await readFile(source) : source
+  if (image.width * image.height > MAX_PIXELS) {
+    throw new Error(`The picture is too large: ${image.width} × ${image.height} pixels`)
+  }
+  try {
+    await image.decode()
+  } catch (cause) {
+    throw new Error('The picture cannot be decoded', { cause })
+  }
+  return pictureOf(image)
+}
+
+function pictureOf(source: Image | Canvas): Picture {
+  const { width, height } = source
+  return {
+    width,
+    height,
+    resize: (newWidth, newHeight) => {
+      const sides = [newWidth, newHeight].map((side) => Math.max(1, Math.round(side))) as [number, number]
+      return pictureOf(draw(source, ...sides))
+    },
+    toPng: () => draw(source, width, height).encode('png'),
+    toJpeg: (quality) => draw(source, width, height, 'white').encode('jpeg', quality),
+  }
+}
+
+function draw(source: Image | Canvas, width: number, height: number, ground?: string): Canvas {
+  const canvas = createCanvas(width, height)
+  const context = canvas.getContext('2d')
+  if (ground) {
+    context.fillStyle = ground
+    context.fillRect(0, 0, width, height)
+  }
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(source, 0, 0, width, height)
+  return canvas
+}

@@ -1,0 +1,71 @@
+// Starting and ending: one instance, nothing left behind whoever is killed, and a clear word where something is missing.
+
+import { spawn } from 'node:child_process'
+import { globSync, mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { type RunningApplication, startApplication } from './application.ts'
+
+const MAIN = join(import.meta.dirname, '..', 'app/src/main.ts')
+const PATIENCE = { timeout: 10_000 }
+
+let app: RunningApplication | undefined
+afterEach(async () => {
+  await app?.stop()
+  app = undefined
+})
+
+/** Every process whose command line or environment names the folder. */
+function processesIn(home: string): number[] {
+  const mentions = (file: string) => {
+    try {
+      return readFileSync(file, 'latin1').includes(home)
+    } catch {
+      return false // ended meanwhile
+    }
+  }
+  return globSync('/proc/[0-9]*')
+    .filter((dir) => mentions(`${dir}/cmdline`) || mentions(`${dir}/environ`))
+    .map((dir) => Number(dir.slice('/proc/'.length)))
+}
+
+const nothingRuns = (home: string) => vi.waitFor(() => expect(processesIn(home)).toEqual([]), PATIENCE)
+
+test.each(['window', 'main process', 'browser'])('no process is left when the %s goes first', async (first) => {
+  app = await startApplication()
+  const browser = processesIn(app.home).find((pid) =>
+    readFileSync(`/proc/${pid}/cmdline`, 'latin1').includes('--remote-debugging-pipe'),
+  )
+  if (first === 'window') await app.page.close()
+  else process.kill(first === 'browser' ? Number(browser) : Number(app.process.pid), 'SIGKILL')
+  await nothingRuns(app.home)
+  expect(await app.ended).toBe(first === 'main process' ? null : 0)
+})
+
+test('a second start ends at once and leaves the first window open', async () => {
+  app = await startApplication()
+  const second = spawn(process.execPath, [MAIN, '--dev'], {
+    env: { ...process.env, XDG_CONFIG_HOME: join(app.home, 'config') },
+  })
+  expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0)
+  expect(await app.page.evaluate(() => window.velto.app.version())).toMatch(/^\d+\.\d+\.\d+$/)
+})
+
+test.each([
+  ['screen', 3, { DISPLAY: '', WAYLAND_DISPLAY: '' }, /needs a screen/],
+  ['browser', 4, { PATH: '/nowhere' }, /install one of them/],
+  ['key ring', 5, { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' }, /install and unlock a key-ring service/],
+])('without a %s one sentence says what to do', async (_missing, code, env, sentence) => {
+  const home = mkdtempSync(join(tmpdir(), 'quillmere-start-'))
+  const child = spawn(process.execPath, [MAIN], {
+    env: { ...process.env, LANG: 'en_US.UTF-8', LC_ALL: '', XDG_CONFIG_HOME: home, QUILLMERE_DATA_DIR: home, ...env },
+  })
+  let errors = ''
+  child.stderr.on('data', (data) => {
+    errors += data
+  })
+  expect(await new Promise((resolve) => child.once('close', resolve))).toBe(code)
+  expect(errors.trim().split('\n')).toEqual([expect.stringMatching(sentence)])
+  await nothingRuns(home)
+})

@@ -1,0 +1,48 @@
+// Prints how fast the program is on this machine, each figure beside what it must reach.
+// Usage: npm run bench [part of a name]
+
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { bridgeSpeed } from './bench/bridge.ts'
+import { migrationSpeed } from './bench/migrations.ts'
+import { startSpeed } from './bench/start.ts'
+import { buildInterface } from './interfaceBuild.ts'
+import { canHaveKeyRing, hasSessionBus, withKeyRing } from './keyRing.ts'
+import { startScreen } from './screen.ts'
+
+export interface Measurement {
+  name: string
+  milliseconds: number
+  /** What it must not exceed; absent for a figure that is only there to compare with. */
+  limit?: number
+}
+
+const BENCHMARKS = { start: startSpeed, bridge: bridgeSpeed, migrations: migrationSpeed }
+
+if (!hasSessionBus() && canHaveKeyRing()) runInSession()
+else await measure()
+
+async function measure(): Promise<void> {
+  buildInterface()
+  const screen = await startScreen()
+  process.env.DISPLAY = screen.display
+  const wanted = process.argv[2] ?? ''
+  for (const [name, run] of Object.entries(BENCHMARKS)) {
+    if (!name.includes(wanted)) continue
+    for (const { name, milliseconds, limit } of await run()) {
+      const verdict = limit === undefined ? '' : `${milliseconds <= limit ? 'within' : 'OVER'} ${limit} ms`
+      console.log(`${name.padEnd(64)}${milliseconds.toFixed(milliseconds < 10 ? 2 : 0).padStart(8)} ms  ${verdict}`)
+    }
+  }
+  screen.stop()
+}
+
+function runInSession(): void {
+  const dir = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
+  const [program = '', ...args] = withKeyRing(dir, [process.execPath, ...process.argv.slice(1)])
+  const { status } = spawnSync(program, args, { stdio: ['ignore', 'inherit', 'ignore', 2] })
+  rmSync(dir, { recursive: true, force: true })
+  process.exitCode = status ?? 1
+}
