@@ -25,6 +25,8 @@ export interface RunningApplication {
   output(): string
   /** Resolves with the exit code. */
   readonly ended: Promise<number | null>
+  /** Takes hold of the new window after a relaunch. */
+  reattach(): Promise<void>
   /** Closes the window as a user does. */
   close(): Promise<void>
   /** The same, and removes what the run has left on the disk. */
@@ -38,6 +40,8 @@ export interface StartOptions {
   env?: Record<string, string>
   /** To start again where an earlier run ended. */
   home?: string
+  /** Through the launcher, as `npm start` does it, rather than as a bare process. */
+  launcher?: boolean
   /** What the system's dialogs answer, in order. */
   dialogAnswers?: readonly unknown[]
 }
@@ -49,13 +53,15 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
   const answers = join(home, 'answers.jsonl')
   mkdirSync(home, { recursive: true })
   writeFileSync(answers, (options.dialogAnswers ?? []).map((answer) => `${JSON.stringify(answer)}\n`).join(''))
-  const child = spawn(process.execPath, [join(ROOT, 'app/src/main.ts'), '--dev'], {
+  const entry = options.launcher ? 'tools/start.ts' : 'app/src/main.ts'
+  const child = spawn(process.execPath, [join(ROOT, entry), '--dev'], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...process.env,
       XDG_CONFIG_HOME: join(home, 'config'),
       QUILLMERE_DATA_DIR: dataDir,
       VELTO_DEBUG_PORT: String(port),
+      VELTO_RENDERER_URL: '', // the built interface
       VELTO_DIALOG_ANSWERS: answers,
       ...options.env,
     },
@@ -68,21 +74,36 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
   }
   const ended = new Promise<number | null>((resolve) => child.once('exit', resolve))
 
-  const browser = await connect(
-    port,
-    () => child.exitCode !== null,
-    () => output,
-  )
-  const page = await firstPage(browser)
+  const attach = async () => {
+    const browser = await connect(
+      port,
+      () => child.exitCode !== null,
+      () => output,
+    )
+    return { browser, page: await firstPage(browser) }
+  }
+  const running = await attach()
+
   async function close(): Promise<void> {
-    if (child.exitCode === null && child.signalCode === null) await page.close().catch(() => child.kill('SIGKILL'))
+    if (child.exitCode === null && child.signalCode === null)
+      await running.page.close().catch(() => child.kill('SIGKILL'))
     await ended
-    await browser.close()
+    await running.browser.close()
   }
 
   return {
-    ...{ process: child, browser, page, home, dataDir, ended, close },
+    ...{ process: child, home, dataDir, ended, close },
+    get browser() {
+      return running.browser
+    },
+    get page() {
+      return running.page
+    },
     output: () => output,
+    async reattach() {
+      await running.browser.close()
+      Object.assign(running, await attach())
+    },
     async stop() {
       await close()
       rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })

@@ -43,6 +43,21 @@ test.each(['window', 'main process', 'browser'])('no process is left when the %s
   expect(await app.ended).toBe(first === 'main process' ? null : 0)
 })
 
+test('a relaunch opens the same library anew and leaves no process behind', async () => {
+  app = await startApplication({ launcher: true })
+  await app.page.evaluate(() => localStorage.setItem('mark', 'kept'))
+  const before = processesIn(app.home).filter((pid) => pid !== app?.process.pid)
+  const old = app.page.waitForEvent('close')
+  await app.page.evaluate(() => void window.velto.app.relaunch())
+  await old
+  await app.reattach()
+  expect(await app.page.evaluate(() => localStorage.getItem('mark'))).toBe('kept')
+  expect(processesIn(app.home).filter((pid) => before.includes(pid))).toEqual([])
+  await app.close()
+  await nothingRuns(app.home)
+  expect(await app.ended).toBe(0)
+})
+
 test('a second start ends at once and leaves the first window open', async () => {
   app = await startApplication()
   const second = spawn(process.execPath, [MAIN, '--dev'], {

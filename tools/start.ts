@@ -3,7 +3,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { userConfigDir } from '@quillmere/core/paths.ts'
+import { getAppDataDir } from '@quillmere/core/paths.ts'
 import { RELAUNCH_EXIT_CODE } from '@quillmere/shell/exitCodes.ts'
 import { exitCodeFor } from '../app/src/startProblems.ts'
 import { buildInterface } from './interfaceBuild.ts'
@@ -17,7 +17,8 @@ const isDev = process.argv.includes('--dev')
 let app: ChildProcess | undefined
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app?.disconnect())
 
-if (isDev) await startDevServer()
+// An address given from outside counts; an empty one stands for the built interface.
+if (isDev && process.env.VELTO_RENDERER_URL === undefined) await startDevServer()
 else buildInterface()
 
 let code = await runApplication()
@@ -28,9 +29,7 @@ process.exit(code)
 function runApplication(): Promise<number> {
   const command = [process.execPath, join(ROOT, 'app/src/main.ts'), ...process.argv.slice(2)]
   const ownKeyRing = process.platform === 'linux' && !hasSessionBus() && canHaveKeyRing()
-  const [program = '', ...args] = ownKeyRing
-    ? withKeyRing(join(userConfigDir(), 'Quillmere', 'keyring'), command)
-    : command
+  const [program = '', ...args] = ownKeyRing ? withKeyRing(join(getAppDataDir(), 'keyring'), command) : command
   const errors = ownKeyRing ? (['ignore', 2] as const) : ([2, 'ignore'] as const)
   app = spawn(program, args, { stdio: ['inherit', 'inherit', ...errors, 'ipc'] })
   return new Promise((resolve) => {

@@ -33,6 +33,7 @@ export async function startSpeed(): Promise<Measurement[]> {
 async function startedApplication(home: string): Promise<number> {
   const start = Date.now()
   const app = await startApplication({ home })
+  await app.page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length > 0)
   const painted = (await app.page.evaluate(PAINTED)) as number
   await app.close()
   return painted - start
