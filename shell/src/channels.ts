@@ -25,9 +25,11 @@ export class Channels {
     this.#messages.set(channel, handler)
   }
 
-  /** Sends to every page that is alive. */
-  broadcast(channel: string, ...args: unknown[]): void {
-    for (const page of this.#pages) page.send(channel, ...args)
+  /** Sends to every page that is alive, and answers whether there was one. */
+  broadcast(channel: string, ...args: unknown[]): boolean {
+    const alive = [...this.#pages].filter((page) => page.alive)
+    for (const page of alive) page.send(channel, ...args)
+    return alive.length > 0
   }
 
   addPage(page: Page): void {

@@ -28,11 +28,13 @@ const MIME: Readonly<Record<string, string>> = {
   '.wav': 'audio/wav',
   '.ogg': 'audio/ogg',
   '.flac': 'audio/flac',
+  '.opus': 'audio/ogg',
   '.mp4': 'video/mp4',
   '.m4v': 'video/mp4',
   '.mov': 'video/quicktime',
   '.webm': 'video/webm',
   '.mkv': 'video/x-matroska',
+  '.avi': 'video/x-msvideo',
   '.pdf': 'application/pdf',
   '.epub': 'application/epub+zip',
 }

@@ -15,13 +15,15 @@ import type { PageTransport } from './transport.ts'
 import { type AppWindow, takeWindow } from './window.ts'
 import { decodeMessage, encodeMessage } from './wire.ts'
 
-export interface ShellOptions {
+export interface ShellOptions<T> {
   /** The folder that the browser keeps its profile in. */
   profileDir: string
   width: number
   height: number
   /** Puts the application's own object into the page. Sent there as source text, so it may use nothing outside itself. */
-  expose: (transport: PageTransport) => void
+  expose: (transport: PageTransport, exposed: T) => void
+  /** Plain data that the function gets as well. */
+  exposed: T
   development: boolean
   /** Development only: where the interface is served with hot reload. */
   devServer?: string | undefined
@@ -61,7 +63,7 @@ export class ShellError extends Error {
 }
 
 /** Starts the browser at once, so that it boots while the application gets ready. Null when it already runs. */
-export async function startShell(options: ShellOptions): Promise<Shell | null> {
+export async function startShell<T>(options: ShellOptions<T>): Promise<Shell | null> {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new ShellError('NO_SCREEN')
   const executable = findBrowser()
@@ -117,7 +119,7 @@ export async function startShell(options: ShellOptions): Promise<Shell | null> {
     async openWindow() {
       const taken = takeWindow(browser, {
         connection: { origin, token, dropKey, platform: process.platform, development: options.development },
-        ...{ cookie, expose: options.expose, onLeave: leave },
+        ...{ cookie, expose: options.expose, exposed: options.exposed, onLeave: leave },
       })
       const failed = browser.ended.then(() => Promise.reject(new ShellError('BROWSER_ENDED')))
       window = await Promise.race([taken, failed])

@@ -2,14 +2,16 @@
 // belongs and looks up the paths of dropped files.
 
 import type { Browser } from './browser.ts'
+import { takeFirstPage } from './firstPage.ts'
 import { connectPage, guardPage, type PageConnection } from './pageScripts.ts'
 import type { PageTransport } from './transport.ts'
 import { decodeMessage, encodeMessage } from './wire.ts'
 
-export interface WindowOptions {
+export interface WindowOptions<T> {
   connection: PageConnection
   cookie: { name: string; value: string }
-  expose: (transport: PageTransport) => void
+  expose: (transport: PageTransport, exposed: T) => void
+  exposed: T
   /** A page or window that the application does not show itself. */
   onLeave(url: string): void
 }
@@ -22,30 +24,10 @@ export interface AppWindow {
   droppedPaths(): Promise<string[]>
 }
 
-export async function takeWindow({ tools }: Browser, options: WindowOptions): Promise<AppWindow> {
-  const { connection, cookie, expose, onLeave } = options
-  let targetId: string | undefined
-  const closed = new Promise<void>((resolve) => {
-    tools.on('Target.targetDestroyed', (gone) => {
-      if (gone.targetId === targetId) resolve()
-    })
-  })
-  const found = new Promise<string>((resolve) => {
-    tools.on('Target.targetCreated', ({ targetInfo }) => {
-      if (targetInfo.type !== 'page') return
-      if (!targetId) {
-        targetId = targetInfo.targetId
-        resolve(targetInfo.targetId)
-        return
-      }
-      // The page cannot open windows; a frame inside it still can.
-      void tools.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {})
-      if (targetInfo.url) onLeave(targetInfo.url)
-    })
-  })
-  await tools.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
-  const { sessionId } = await tools.send('Target.attachToTarget', { targetId: await found, flatten: true })
-  const send = (method: string, params?: Record<string, unknown>) => tools.send(method, params, sessionId)
+export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T>): Promise<AppWindow> {
+  const { connection, cookie, expose, exposed, onLeave } = options
+  // The page itself cannot open windows; a frame inside it still can.
+  const { targetId, sessionId, send, closed } = await takeFirstPage(tools, onLeave)
 
   tools.on('Fetch.requestPaused', ({ requestId, request, frameId }, session) => {
     if (session !== sessionId) return
@@ -58,7 +40,8 @@ export async function takeWindow({ tools }: Browser, options: WindowOptions): Pr
   })
 
   const { origin, development } = connection
-  const connect = `(${connectPage})(${JSON.stringify(connection)}, ${encodeMessage}, ${decodeMessage}, ${expose})`
+  const exposeData = `(transport) => (${expose})(transport, ${JSON.stringify(exposed)})`
+  const connect = `(${connectPage})(${JSON.stringify(connection)}, ${encodeMessage}, ${decodeMessage}, ${exposeData})`
   await Promise.all([
     send('Page.enable'),
     send('Page.addScriptToEvaluateOnNewDocument', { source: `(${guardPage})(${development})` }),

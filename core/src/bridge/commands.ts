@@ -1,17 +1,78 @@
 // Every command that the interface can ask of the main process: one row here, one handler there.
 // Both sides import this table, so a misspelt name or a wrong field does not compile.
 
+import type { AgentAttachment } from '../agent/attachments.ts'
+import type { AgentSession, ChatQuote, SessionSummary } from '../agent/protocol.ts'
 import type { BatchStatement } from '../db/connection.ts'
 import type { UiLanguage } from '../language.ts'
+import type { RelayStatus } from './events.ts'
+import type { TranscriptCleanup, TranscriptSegment } from './transcription.ts'
+
+type NoArguments = Record<string, never>
+
+/** The user types it into the outside assistant, which may then reach the application. */
+export interface PairingCode {
+  code: string
+  /** Milliseconds since the epoch. */
+  expires_at: number
+}
 
 export interface Commands {
   get_api_key: { args: { provider: string }; result: string }
   /** An empty or missing key deletes the stored one. */
   set_api_key: { args: { provider: string; key?: string }; result: null }
   set_ui_language: { args: { lang: UiLanguage }; result: null }
+  /** The interface's answer to a tool call that came as an event. */
+  mcp_tool_result: { args: { id: number; ok: boolean; result?: unknown; error?: string | null }; result: null }
+  /** JSON text of `token` and `port`. */
+  get_extension_import_token: { args: NoArguments; result: string }
+  /** The address of a page that plays the video in a frame. */
+  get_youtube_player_url: { args: { videoId: string }; result: string }
+  check_youtube_embeddable: { args: { videoId: string }; result: boolean }
+  relay_status: { args: NoArguments; result: RelayStatus }
   relay_set_lang: { args: { lang: UiLanguage }; result: null }
+  relay_request_pairing_code: { args: NoArguments; result: PairingCode }
   /** All statements or none. */
   db_execute_batch: { args: { statements?: readonly BatchStatement[] }; result: null }
+  /** The book's sentences are stored before they are answered. */
+  transcribe_media: {
+    args: { input: { bookId: string; mediaPath: string; key: string } }
+    result: TranscriptSegment[]
+  }
+  /** `mediaPath` is the downloaded episode. */
+  transcribe_remote: {
+    args: { input: { bookId: string; audioUrl: string; key: string } }
+    result: { segments: TranscriptSegment[]; mediaPath: string }
+  }
+  write_transcript_cleanup: { args: { bookId: string; updates?: readonly TranscriptCleanup[] }; result: null }
+  /** Until the application ends, the window may play this audio or video file. */
+  allow_media_file: { args: { path: string }; result: null }
+  /** Without `open` a new chat begins. */
+  agent_start: { args: { open?: string; model?: string; allowBash?: boolean }; result: AgentSession }
+  /** The answer itself arrives as events. */
+  agent_send: { args: { text?: string; attachments?: readonly AgentAttachment[]; quote?: ChatQuote }; result: null }
+  agent_stop: { args: NoArguments; result: null }
+  /** To a question or a confirmation that came as an event. */
+  agent_answer: { args: { id: string; value?: unknown }; result: null }
+  agent_set_model: { args: { model: string }; result: null }
+  agent_close: { args: NoArguments; result: null }
+  agent_list_sessions: { args: NoArguments; result: SessionSummary[] }
+  agent_rename_session: { args: { path: string; name?: string }; result: null }
+  agent_delete_session: { args: { path: string }; result: null }
+  /** A local file, or the content of one that has no path, as a pasted picture. */
+  agent_attach_add: {
+    args: { path?: string; bytes?: Uint8Array; name?: string; mime?: string }
+    result: AgentAttachment
+  }
+  /** Keeps the text of an attachment beside it and answers the path. */
+  agent_attach_text: { args: { id: string; name?: string; text: string }; result: string }
+  agent_attach_remove: { args: { id: string }; result: null }
+  agent_attach_open: { args: { path: string }; result: null }
+  /** Answers the path of the local copy. */
+  download_article_image: {
+    args: { url: string; destDir: string; fileName: string; referer?: string }
+    result: string
+  }
 }
 
 export type CommandName = keyof Commands

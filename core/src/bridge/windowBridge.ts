@@ -1,6 +1,7 @@
 // The one object through which the interface reaches the rest of the machine: `velto` on the window.
 
 import type { ExecuteResult, Row } from '../db/connection.ts'
+import type { ServiceAddresses } from '../services.ts'
 import type { CommandName, Commands } from './commands.ts'
 import type { EventName, Events } from './events.ts'
 
@@ -55,6 +56,7 @@ export interface UpdateOffer {
 export interface WindowBridge {
   /** The system's name as Node reports it: "darwin", "win32", "linux". */
   readonly platform: string
+  readonly services: ServiceAddresses
   invoke<K extends CommandName>(command: K, args?: Commands[K]['args']): Promise<Commands[K]['result']>
   onEvent<K extends EventName>(name: K, handler: (payload: Events[K]) => void): Unsubscribe
   db: {

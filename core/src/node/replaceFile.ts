@@ -4,15 +4,20 @@ import { randomUUID } from 'node:crypto'
 import { open, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
-export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+/** The file keeps its permissions, unless `mode` gives it new ones. */
+export async function replaceFile(
+  path: string,
+  content: string | Uint8Array | AsyncIterable<Uint8Array>,
+  mode?: number,
+): Promise<void> {
   const existing = await stat(path).catch(() => null)
   const target = existing ? await realpath(path) : path // a link stays a link
   // A short name of its own: the file's name may already be as long as the disk allows.
   const draft = join(dirname(target), `.${randomUUID()}.tmp`)
   try {
-    const file = await open(draft, 'wx')
+    const file = await open(draft, 'wx', mode)
     try {
-      if (existing) await file.chmod(existing.mode)
+      if (existing && mode === undefined) await file.chmod(existing.mode)
       await file.writeFile(content)
       await file.sync()
     } finally {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { startScreen } from '../../../tools/screen.ts'
-import { KEYS, pressKeys } from './keys.ts'
+import { KEYS, type Keyboard, plugInKeyboard } from './keyboard.ts'
 import { linuxDialogs } from './linux.ts'
 import { type RunProgram, runProgram } from './program.ts'
 
@@ -12,6 +12,7 @@ const isInstalled = !spawnSync('zenity', ['--version']).error
 
 describe.skipIf(!isInstalled)('a real dialog', { timeout: 30_000 }, () => {
   let screen: Awaited<ReturnType<typeof startScreen>>
+  let keyboard: Keyboard
   let folder: string
   const runOn =
     (display: string): RunProgram =>
@@ -20,9 +21,11 @@ describe.skipIf(!isInstalled)('a real dialog', { timeout: 30_000 }, () => {
 
   beforeAll(async () => {
     screen = await startScreen()
+    keyboard = await plugInKeyboard(screen.display)
     folder = await mkdtemp(join(tmpdir(), 'quillmere dialogs 书 '))
   })
   afterAll(async () => {
+    keyboard?.unplug()
     screen?.stop()
     await rm(folder, { recursive: true, force: true })
   })
@@ -35,7 +38,7 @@ describe.skipIf(!isInstalled)('a real dialog', { timeout: 30_000 }, () => {
     })
     closed.catch(() => {})
     while (isOpen) {
-      await pressKeys(screen.display, ...chords)
+      keyboard.press(...chords)
       await new Promise((resolve) => setTimeout(resolve, 200))
     }
     return closed

@@ -1,0 +1,27 @@
+// Secrets that the application makes for itself, each in a file that only this user can read. Other programs rely on
+// a secret once it exists, so a file that cannot be read is a failure, never a reason to write a new one.
+
+import { chmod, mkdir, readFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
+
+const ONLY_THIS_USER = 0o600
+
+/** Null when there is no such file. */
+export async function readSecret(path: string): Promise<string | null> {
+  let secret: string
+  try {
+    secret = await readFile(path, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+    throw error
+  }
+  // It may come from elsewhere, open to others. Some disks know no permissions, and the secret serves all the same.
+  await chmod(path, ONLY_THIS_USER).catch(() => {})
+  return secret
+}
+
+export async function writeSecret(path: string, secret: string): Promise<void> {
+  await mkdir(dirname(path), { recursive: true })
+  await replaceFile(path, secret, ONLY_THIS_USER)
+}

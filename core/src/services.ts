@@ -1,0 +1,39 @@
+// Every outside service whose address the program holds. The address is a setting: the variable replaces it.
+
+export const SERVICES = {
+  relay: { address: 'https://relay.quillmere.example', variable: 'QUILLMERE_RELAY_URL' },
+  youtube: { address: 'https://www.youtube.com', variable: 'QUILLMERE_YOUTUBE_URL' },
+  /** Speech to text. */
+  dashscope: { address: 'https://dashscope.aliyuncs.com', variable: 'QUILLMERE_DASHSCOPE_URL' },
+  /** The folder in which the newest version lies. */
+  updates: { address: 'https://updates.quillmere.example', variable: 'VELTO_UPDATE_URL' },
+  // Where the user gets a key from each provider.
+  deepseekConsole: {
+    address: 'https://platform.deepseek.com/api_keys',
+    variable: 'QUILLMERE_DEEPSEEK_CONSOLE_URL',
+  },
+  siliconflowConsole: {
+    address: 'https://cloud.siliconflow.cn/account/ak',
+    variable: 'QUILLMERE_SILICONFLOW_CONSOLE_URL',
+  },
+  dashscopeConsole: {
+    address: 'https://bailian.console.aliyun.com/?tab=model#/api-key',
+    variable: 'QUILLMERE_DASHSCOPE_CONSOLE_URL',
+  },
+  tavilyConsole: { address: 'https://app.tavily.com/home', variable: 'QUILLMERE_TAVILY_CONSOLE_URL' },
+  bochaConsole: { address: 'https://open.bochaai.com/api-keys', variable: 'QUILLMERE_BOCHA_CONSOLE_URL' },
+} as const
+
+export type ServiceName = keyof typeof SERVICES
+
+/** Without a slash at the end. */
+export type ServiceAddresses = Readonly<Record<ServiceName, string>>
+
+/** The main process passes its environment and hands the result to the page; without one these are the defaults. */
+export function serviceAddresses(environment: Readonly<Record<string, string | undefined>> = {}): ServiceAddresses {
+  const addresses = Object.entries(SERVICES).map(([name, { address, variable }]) => [
+    name,
+    (environment[variable]?.trim() || address).replace(/\/+$/, ''),
+  ])
+  return Object.fromEntries(addresses)
+}

@@ -1,0 +1,50 @@
+// A page of the open web in a browser of its own, with a profile that remembers its cookies, for reading what only a
+// real browser gets to see. Nothing leads from there to the application's own window.
+
+import { findBrowser, startBrowser } from './browser.ts'
+import { takeFirstPage } from './firstPage.ts'
+
+export interface CaptureOptions {
+  url: string
+  profileDir: string
+  userAgent: string
+  width: number
+  height: number
+  /** Shows the window, for a page that wants the user to log in. */
+  visible: boolean
+  /** Runs in the page each time a document in it is ready. */
+  script: string
+}
+
+export interface CaptureWindow {
+  readonly closed: Promise<void>
+  /** The value of an expression in the page. */
+  evaluate(expression: string): Promise<unknown>
+  close(): Promise<void>
+}
+
+export async function openCapture(options: CaptureOptions): Promise<CaptureWindow> {
+  const { profileDir, width, height, userAgent, visible, url, script } = options
+  const executable = findBrowser()
+  if (!executable) throw new Error('No browser of the Chromium family was found')
+  const flags = [`--user-agent=${userAgent}`, ...(visible ? [] : ['--headless'])]
+  const browser = startBrowser({ executable, profileDir, width, height, flags, url: 'about:blank' })
+  try {
+    const page = await takeFirstPage(browser.tools)
+    const evaluate = async (expression: string): Promise<unknown> => {
+      const { result, exceptionDetails } = await page.send('Runtime.evaluate', { expression, returnByValue: true })
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+      return result.value
+    }
+    browser.tools.on('Page.domContentEventFired', () => {
+      evaluate(script).catch(() => {}) // the page may have moved on; its next document gets the script again
+    })
+    await page.send('Page.enable')
+    page.send('Page.navigate', { url }).catch(() => {}) // whoever waits for the page sees that nothing comes
+    void page.closed.then(() => browser.close())
+    return { closed: browser.ended, evaluate, close: () => browser.close() }
+  } catch (error) {
+    await browser.close()
+    throw error
+  }
+}
