@@ -86,7 +86,7 @@ function patientClient(): Client | undefined {
 }
 
 /** "fetch failed" says nothing; the reason stands in the cause. */
-function messageOf(error: unknown): string {
+export function messageOf(error: unknown): string {
   const { message, cause } = error as Error & { cause?: Partial<NodeJS.ErrnoException> }
   const reason = cause?.message || cause?.code
   return reason ? `${message}: ${reason}` : message

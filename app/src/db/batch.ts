@@ -1,19 +1,14 @@
 // Runs several statements as one: all of them, or none.
 
 import type { BatchStatement } from '@quillmere/core/db/connection.ts'
-import { type Executor, executor } from './index.ts'
+import type { Executor } from './index.ts'
+import { transaction } from './transaction.ts'
 
 /** For use inside a queued job, so that no other statement falls into the transaction. */
 export async function executeBatch(statements: readonly BatchStatement[]): Promise<void> {
-  const db = executor()
-  await db.execute('BEGIN IMMEDIATE')
-  try {
+  await transaction(async (db) => {
     for (const [index, statement] of statements.entries()) await runStatement(db, statement, index + 1)
-    await db.execute('COMMIT')
-  } catch (error) {
-    await db.execute('ROLLBACK').catch(() => {}) // the engine may have rolled back by itself; the first error counts
-    throw error
-  }
+  })
 }
 
 async function runStatement(db: Executor, statement: BatchStatement, position: number): Promise<void> {

@@ -1,0 +1,199 @@
+// Client of the speech-to-text service: takes a sound file or a web address, answers the spoken sentences.
+
+import { basename } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { TranscriptSegment } from '@quillmere/core/bridge/transcription.ts'
+import type { BothLanguages } from '@quillmere/core/language.ts'
+import { serviceAddresses } from '@quillmere/core/services.ts'
+import { messageOf } from '../http.ts'
+import { emit } from '../ipc.ts'
+import { tr } from '../language.ts'
+import { fileForm } from './fileForm.ts'
+
+export const REMOTE_MODEL = 'paraformer-v2'
+export const USER_AGENT = 'velto/0.1'
+const POLL_INTERVAL_MS = 3_000
+const POLL_MAX_TRIES = 400
+const AUTH_FAIL_TAG = '[AUTH]'
+
+const POLICY_FAILED = { zh: '取上传凭证失败', en: 'Failed to get upload credentials' }
+const UPLOAD_FAILED = { zh: '上传音频到临时存储失败', en: 'Failed to upload audio to temporary storage' }
+const SUBMIT_FAILED = { zh: '提交转写任务失败', en: 'Failed to submit transcription task' }
+const POLL_FAILED = { zh: '查询转写任务失败', en: 'Failed to query transcription task' }
+const RESULT_FAILED = { zh: '下载转写结果失败', en: 'Failed to download transcription result' }
+
+/** As much of the service's answers as we read; any of it may be missing or of another type. */
+interface ServiceAnswer {
+  message?: unknown
+  data?: Record<string, unknown>
+  output?: {
+    task_id?: unknown
+    task_status?: unknown
+    message?: unknown
+    results?: Array<{ transcription_url?: unknown }>
+  }
+}
+
+interface Recognition {
+  transcripts?: Array<{
+    sentences?: Array<{ text?: unknown; begin_time?: unknown; end_time?: unknown; speaker_id?: unknown }>
+  }>
+}
+
+/** Puts a file where the service can fetch it for a while, and answers its address there. */
+export async function uploadToDashscope(key: string, filePath: string): Promise<string> {
+  const query = new URLSearchParams({ action: 'getPolicy', model: REMOTE_MODEL })
+  const { status, body } = await ask(serviceUrl(`/api/v1/uploads?${query}`), POLICY_FAILED, { key })
+  if (isRefused(status)) throw authError(status)
+  const answer = parse<ServiceAnswer>(body)
+  if (!answer) throw new Error(tr('上传凭证返回非法 JSON', 'Upload credentials returned invalid JSON'))
+
+  const credential = (member: string): string => {
+    const value = answer.data?.[member]
+    if (typeof value === 'string') return value
+    const reason = withoutKey(key, answer.message)
+    throw new Error(
+      tr(`上传凭证缺少字段 ${member}：${reason}`, `Upload credentials missing field ${member}: ${reason}`),
+    )
+  }
+  const objectKey = `${credential('upload_dir')}/${basename(filePath)}`
+  const fields = {
+    OSSAccessKeyId: credential('oss_access_key_id'),
+    policy: credential('policy'),
+    Signature: credential('signature'),
+    'x-oss-object-acl': credential('x_oss_object_acl'),
+    'x-oss-forbid-overwrite': credential('x_oss_forbid_overwrite'),
+    key: objectKey,
+    success_action_status: '200',
+  }
+  const stored = await ask(credential('upload_host'), UPLOAD_FAILED, await fileForm(fields, filePath))
+  if (stored.status < 200 || stored.status > 299) {
+    const reason = `HTTP ${stored.status} ${stored.body.trim()}`
+    throw new Error(tr(`上传音频失败：${reason}`, `Failed to upload audio: ${reason}`))
+  }
+  return `oss://${objectKey}`
+}
+
+/** Answers the id of the task that the service has begun. */
+export async function submitTask(key: string, audioUrl: string): Promise<string> {
+  const { status, body } = await ask(serviceUrl('/api/v1/services/audio/asr/transcription'), SUBMIT_FAILED, {
+    key,
+    method: 'POST',
+    headers: {
+      'X-DashScope-Async': 'enable',
+      'Content-Type': 'application/json',
+      ...(audioUrl.startsWith('oss://') && { 'X-DashScope-OssResourceResolve': 'enable' }),
+    },
+    body: JSON.stringify({
+      model: REMOTE_MODEL,
+      input: { file_urls: [audioUrl] },
+      parameters: {
+        channel_id: [0],
+        diarization_enabled: true,
+        timestamp_alignment_enabled: true,
+        language_hints: ['zh', 'en'],
+      },
+    }),
+  })
+  if (isRefused(status)) throw authError(status)
+  const answer = parse<ServiceAnswer>(body)
+  const taskId = answer?.output?.task_id
+  if (typeof taskId === 'string') return taskId
+  const reason = withoutKey(key, answer?.message) || tr('无 task_id', 'no task_id')
+  throw new Error(tr(`${SUBMIT_FAILED.zh}：${reason}`, `${SUBMIT_FAILED.en}: ${reason}`))
+}
+
+/** Waits for the task's end and answers what the service then says. */
+export async function pollTask(
+  key: string,
+  taskId: string,
+  bookId: string,
+  intervalMs = POLL_INTERVAL_MS,
+): Promise<ServiceAnswer> {
+  for (let tries = 0; tries < POLL_MAX_TRIES; tries++) {
+    const { body } = await ask(serviceUrl(`/api/v1/tasks/${encodeURIComponent(taskId)}`), POLL_FAILED, { key })
+    const answer = parse<ServiceAnswer>(body) ?? {}
+    const status = answer.output?.task_status
+    if (status === 'SUCCEEDED') return answer
+    if (status === 'FAILED') {
+      const reason = withoutKey(key, answer.output?.message) || status
+      throw new Error(tr(`转写任务失败: ${reason}`, `Transcription task failed: ${reason}`))
+    }
+    emit('transcribe-progress', { phase: 'asr_polling', bookId })
+    await wait(intervalMs)
+  }
+  throw new Error(
+    tr('转写超时：任务长时间未完成，请稍后重试', 'Transcription timed out: the task took too long. Try again later.'),
+  )
+}
+
+export async function fetchTranscription(url: string): Promise<TranscriptSegment[]> {
+  const { body } = await ask(url, RESULT_FAILED)
+  const recognition = parse<Recognition>(body)
+  if (!recognition) throw new Error(tr('转写结果非法 JSON', 'Transcription result is invalid JSON'))
+  const segments: TranscriptSegment[] = []
+  for (const { sentences } of listOf(recognition.transcripts)) {
+    for (const sentence of listOf(sentences)) {
+      const text = String(sentence.text ?? '').trim()
+      if (!text) continue
+      segments.push({
+        idx: segments.length,
+        beginMs: Number(sentence.begin_time) || 0,
+        endMs: Number(sentence.end_time) || 0,
+        text,
+        speakerId: typeof sentence.speaker_id === 'number' ? sentence.speaker_id : null,
+      })
+    }
+  }
+  return segments
+}
+
+export function authError(status: number): Error {
+  return new Error(
+    `${AUTH_FAIL_TAG} ${tr(
+      `百炼 API Key 无效或未授权（HTTP ${status}）。请在「API 设置」核对填的是百炼/DashScope 的 Key 且已开通服务。`,
+      `Bailian API key is invalid or unauthorized (HTTP ${status}). In API settings, check that it's a Bailian/DashScope key with the service enabled.`,
+    )}`,
+  )
+}
+
+function isRefused(status: number): boolean {
+  return status === 401 || status === 403
+}
+
+/** With a key the request goes to the service itself. */
+async function ask(
+  url: string,
+  failure: BothLanguages,
+  { key = '', ...init }: RequestInit & { key?: string } = {},
+): Promise<{ status: number; body: string }> {
+  const headers = { ...init.headers, 'User-Agent': USER_AGENT, ...(key && { Authorization: `Bearer ${key}` }) }
+  try {
+    const response = await fetch(url, { ...init, headers })
+    return { status: response.status, body: await response.text() }
+  } catch (error) {
+    throw new Error(`${tr(failure.zh, failure.en)}: ${withoutKey(key, messageOf(error))}`)
+  }
+}
+
+/** The service and the web client may quote the key in a message, which ours then repeats. */
+function withoutKey(key: string, message: unknown): string {
+  const text = String(message ?? '')
+  return key ? text.replaceAll(key, '***') : text
+}
+
+function serviceUrl(path: string): string {
+  return serviceAddresses(process.env).dashscope + path
+}
+
+function parse<T extends object>(json: string): T | null {
+  try {
+    return Object(JSON.parse(json))
+  } catch {
+    return null
+  }
+}
+
+function listOf<T>(value: T[] | undefined): T[] {
+  return Array.isArray(value) ? value : []
+}

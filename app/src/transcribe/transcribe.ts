@@ -1,0 +1,137 @@
+// Turns the sound of a media file or a podcast episode into the sentences of a book, and tells how far it is.
+
+import { join } from 'node:path'
+import type { TranscriptSegment } from '@quillmere/core/bridge/transcription.ts'
+import { emit } from '../ipc.ts'
+import { tr } from '../language.ts'
+import { fingerprint, fingerprintOfFile, keepTranscript, readTranscript, workDir } from './cache.ts'
+import { fetchTranscription, pollTask, submitTask, uploadToDashscope } from './dashscope.ts'
+import {
+  deleteExtractedAudio,
+  downloadAudio,
+  downloadExtension,
+  extractAudio,
+  hasContent,
+  SYSTEM_CONVERTER,
+  validateMediaPath,
+} from './media.ts'
+import { writeSegments } from './segments.ts'
+
+interface Job {
+  bookId: string
+  key: string
+}
+
+/** The sources that are being transcribed now. */
+const inflight = new Set<string>()
+
+export async function transcribeMedia(
+  input: Job & { mediaPath: string },
+  { converter = SYSTEM_CONVERTER, pollIntervalMs }: { converter?: string | null; pollIntervalMs?: number } = {},
+): Promise<TranscriptSegment[]> {
+  const { bookId } = input
+  const key = requireKey(input.key)
+  const mediaPath = await validateMediaPath(input.mediaPath)
+  const source = await fingerprintOfFile(mediaPath)
+  const busy = tr(
+    '该文件正在转写中，请等当前任务完成后再试',
+    'This file is already being transcribed. Try again when the current task finishes.',
+  )
+  return withInflight(source, busy, async () => {
+    const folder = await workDir(source)
+    emit('transcribe-progress', { phase: 'extract', bookId })
+    const audio = await extractAudio(mediaPath, folder, converter)
+    const upload = () => {
+      emit('transcribe-progress', { phase: 'upload', bookId })
+      return uploadToDashscope(key, audio)
+    }
+    try {
+      return await runAsyncTranscription({ bookId, key }, folder, upload, pollIntervalMs)
+    } catch (error) {
+      await deleteExtractedAudio(folder) // the next attempt starts from the media file again
+      throw error
+    }
+  })
+}
+
+/** The service fetches the episode itself; our own copy is for the reader to play. */
+export async function transcribeRemote(
+  input: Job & { audioUrl: string },
+  { pollIntervalMs }: { pollIntervalMs?: number } = {},
+): Promise<{ segments: TranscriptSegment[]; mediaPath: string }> {
+  const { bookId, audioUrl } = input
+  const key = requireKey(input.key)
+  const source = fingerprint(audioUrl)
+  const busy = tr(
+    '该播客正在转写中，请等当前任务完成后再试',
+    'This podcast is already being transcribed. Try again when the current task finishes.',
+  )
+  return withInflight(source, busy, async () => {
+    const folder = await workDir(source)
+    const mediaPath = join(folder, `audio.${downloadExtension(audioUrl)}`)
+    emit('transcribe-progress', { phase: 'download', bookId })
+    const address = (await hasContent(mediaPath)) ? audioUrl : await downloadAudio(audioUrl, mediaPath)
+    const segments = await runAsyncTranscription({ bookId, key }, folder, async () => address, pollIntervalMs)
+    return { segments, mediaPath }
+  })
+}
+
+function requireKey(key: string): string {
+  const trimmed = key.trim()
+  if (trimmed) return trimmed
+  throw new Error(
+    tr('未配置阿里云百炼 API Key，请在设置中填写', "Alibaba Cloud Bailian API key isn't set. Add it in Settings."),
+  )
+}
+
+async function withInflight<T>(source: string, busy: string, work: () => Promise<T>): Promise<T> {
+  if (inflight.has(source)) throw new Error(busy)
+  inflight.add(source)
+  try {
+    return await work()
+  } finally {
+    inflight.delete(source)
+  }
+}
+
+/** Asks the service only for what is not yet known, and `audioAddress` only then. */
+async function runAsyncTranscription(
+  { bookId, key }: Job,
+  folder: string,
+  audioAddress: () => Promise<string>,
+  pollIntervalMs?: number,
+): Promise<TranscriptSegment[]> {
+  const known = await readTranscript(folder)
+  if (known) emit('transcribe-progress', { phase: 'cache_hit', bookId, sentences: known.length })
+  const segments = known ?? (await recognise())
+  await writeSegments(bookId, segments)
+  emit('transcribe-progress', { phase: 'done', bookId, sentences: segments.length, cached: known !== null })
+  return segments
+
+  async function recognise(): Promise<TranscriptSegment[]> {
+    const address = await audioAddress()
+    emit('transcribe-progress', { phase: 'asr', bookId })
+    const { output } = await pollTask(key, await submitTask(key, address), bookId, pollIntervalMs)
+    const url = output?.results?.[0]?.transcription_url
+    if (typeof url !== 'string') {
+      throw new Error(
+        tr(
+          '转写结果缺少 transcription_url（该单集可能无法识别）',
+          'Transcription result is missing transcription_url (this episode may not be recognizable)',
+        ),
+      )
+    }
+    const segments = await fetchTranscription(url)
+    if (segments.length === 0) {
+      throw new Error(
+        tr(
+          '转写返回 0 句，请确认音频里有语音内容',
+          'Transcription returned no sentences. Check that the audio contains speech.',
+        ),
+      )
+    }
+    await keepTranscript(folder, segments)
+    emit('transcribe-progress', { phase: 'writing', bookId, sentences: segments.length })
+    return segments
+  }
+}
