@@ -4,11 +4,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { getAppDataDir } from '@quillmere/core/paths.ts'
+import { findBrowser } from '@quillmere/shell/browser.ts'
 import { RELAUNCH_EXIT_CODE } from '@quillmere/shell/exitCodes.ts'
-import { exitCodeFor } from '../app/src/startProblems.ts'
 import { buildInterface } from './interfaceBuild.ts'
 import { canHaveKeyRing, hasSessionBus, withKeyRing } from './keyRing.ts'
-import { installDebianPackages } from './machine.ts'
+import { hasProgram, installDebianPackages } from './machine.ts'
 
 const ROOT = join(import.meta.dirname, '..')
 const isDev = process.argv.includes('--dev')
@@ -21,10 +21,20 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal
 if (isDev && process.env.VELTO_RENDERER_URL === undefined) await startDevServer()
 else buildInterface()
 
-let code = await runApplication()
-if (code === exitCodeFor({ code: 'NO_BROWSER' }) && installDebianPackages(['chromium'])) code = await runApplication()
+if (process.platform === 'linux') installMissingPrograms()
+
+let code = RELAUNCH_EXIT_CODE
 while (code === RELAUNCH_EXIT_CODE) code = await runApplication()
 process.exit(code)
+
+/** Where that is not possible, the application says what is missing when it needs it. */
+function installMissingPrograms(): void {
+  const packages = [
+    ...(findBrowser() ? [] : ['chromium']),
+    ...(hasProgram('zenity') || hasProgram('kdialog') ? [] : ['zenity']),
+  ]
+  if (packages.length > 0) installDebianPackages(packages)
+}
 
 function runApplication(): Promise<number> {
   const command = [process.execPath, join(ROOT, 'app/src/main.ts'), ...process.argv.slice(2)]

@@ -43,6 +43,7 @@ process.exitCode = isSound ? (status ?? 1) : 1
 function requirePrograms(): void {
   const packages = [
     ...(findBrowser() ? [] : ['chromium']),
+    ...['zenity', 'git'].filter((program) => !hasProgram(program)),
     ...(hasProgram('Xvfb') ? [] : ['xvfb']),
     ...(hasProgram('fc-list') && spawnSync('fc-list', [':lang=zh']).stdout.length > 0 ? [] : ['fonts-noto-cjk']),
   ]

@@ -30,7 +30,9 @@ export async function openCapture(options: CaptureOptions): Promise<CaptureWindo
   const flags = [`--user-agent=${userAgent}`, ...(visible ? [] : ['--headless'])]
   const browser = startBrowser({ executable, profileDir, width, height, flags, url: 'about:blank' })
   try {
-    const page = await takeFirstPage(browser.tools)
+    // It ends at once when another browser holds the profile.
+    const failed = browser.ended.then(() => Promise.reject(new Error('The browser ended right after its start')))
+    const page = await Promise.race([takeFirstPage(browser.tools), failed])
     const evaluate = async (expression: string): Promise<unknown> => {
       const { result, exceptionDetails } = await page.send('Runtime.evaluate', { expression, returnByValue: true })
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)

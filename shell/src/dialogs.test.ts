@@ -182,12 +182,10 @@ test('the scripts for Windows are fixed and take their texts from the environmen
   ])
 })
 
-test('without zenity and kdialog the fallback serves, else the error says what to install', async () => {
+test('without zenity and kdialog the error says what to install', async () => {
   const missing: RunProgram = async (program) => {
     throw notInstalled(program)
   }
-  const fallback = { ...linuxDialogs(missing), ask: async () => true }
-  expect(await linuxDialogs(missing, fallback).ask(question)).toBe(true)
   await expect(linuxDialogs(missing).ask(question)).rejects.toThrow('Please install zenity or kdialog')
 })
 

@@ -45,13 +45,11 @@ export interface Dialogs {
 export interface DialogSettings {
   /** For tests: answers from this file, one JSON value a line, in place of dialogs. */
   answersFile?: string | undefined
-  /** Serves Linux machines that have neither zenity nor kdialog. */
-  fallback?: Dialogs | undefined
 }
 
-export function createDialogs({ answersFile, fallback }: DialogSettings = {}): Dialogs {
+export function createDialogs({ answersFile }: DialogSettings = {}): Dialogs {
   if (answersFile) return preparedDialogs(answersFile)
   if (process.platform === 'darwin') return macDialogs(runProgram)
   if (process.platform === 'win32') return windowsDialogs(runProgram)
-  return linuxDialogs(runProgram, fallback)
+  return linuxDialogs(runProgram)
 }

@@ -5,10 +5,9 @@ import { kdialogDialogs } from './kdialog.ts'
 import type { RunProgram } from './program.ts'
 import { zenityDialogs } from './zenity.ts'
 
-export function linuxDialogs(run: RunProgram, fallback?: Dialogs): Dialogs {
+export function linuxDialogs(run: RunProgram): Dialogs {
   const runInUtf8: RunProgram = (program, args, environment) => run(program, args, { ...utf8Locale(), ...environment })
   const choices = [zenityDialogs(runInUtf8), kdialogDialogs(runInUtf8)]
-  if (fallback) choices.push(fallback)
 
   async function firstInstalled<T>(show: (dialogs: Dialogs) => Promise<T>): Promise<T> {
     for (const dialogs of choices) {
