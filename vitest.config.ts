@@ -6,7 +6,13 @@ export default defineConfig({
       {
         test: {
           name: 'node',
-          include: ['core/**/*.test.ts', 'shell/**/*.test.ts', 'app/src/**/*.test.ts', 'tools/**/*.test.ts'],
+          include: [
+            'core/**/*.test.ts',
+            'shell/**/*.test.ts',
+            'agent/**/*.test.ts',
+            'app/src/**/*.test.ts',
+            'tools/**/*.test.ts',
+          ],
         },
       },
       {

@@ -34,6 +34,8 @@ const nothingRuns = (home: string) => vi.waitFor(() => expect(processesIn(home))
 
 test.each(['window', 'main process', 'browser'])('no process is left when the %s goes first', async (first) => {
   app = await startApplication()
+  // Starts the assistant's process as well.
+  await app.page.evaluate(() => window.velto.invoke('agent_answer', { id: 'nobody asked' }))
   const browser = processesIn(app.home).find((pid) =>
     readFileSync(`/proc/${pid}/cmdline`, 'latin1').includes('--remote-debugging-pipe'),
   )

@@ -3,11 +3,17 @@
 import { join } from 'node:path'
 import { requireKeyring } from '@quillmere/core/keychain/keychain.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
+import { scheduleAttachmentSweep } from './agentAttachments.ts'
+import { shutdownAgent } from './agentHost.ts'
 import './commands/index.ts'
 import { closeDb, openDb } from './db/index.ts'
 import { registerHttpProxy } from './http.ts'
 import { registerIpc } from './ipc.ts'
+import { startLocalServer } from './localServer.ts'
+import { registerPreviewCommands } from './preview.ts'
 import { registerProtocolHandlers } from './protocol.ts'
+import { shutdownRelay, startRelay } from './relay.ts'
+import { registerUpdater } from './updates/updater.ts'
 
 const INTERFACE_DIR = join(import.meta.dirname, '..', 'dist')
 
@@ -15,6 +21,8 @@ const INTERFACE_DIR = join(import.meta.dirname, '..', 'dist')
 export async function runApplication(shell: Shell, { isDev }: { isDev: boolean }): Promise<void> {
   registerProtocolHandlers(shell, INTERFACE_DIR)
   registerIpc(shell)
+  registerUpdater(shell, { isDev })
+  if (isDev) registerPreviewCommands()
   registerHttpProxy(shell.channels)
   try {
     await requireKeyring()
@@ -23,8 +31,13 @@ export async function runApplication(shell: Shell, { isDev }: { isDev: boolean }
     await shell.close()
     throw error
   }
+  scheduleAttachmentSweep()
+  void startLocalServer()
   // A development build opens the database when the interface asks for it.
-  if (!isDev) openDb()
+  if (!isDev || process.env.VELTO_RELAY === '1') {
+    openDb()
+    void startRelay()
+  }
 
   const asked = new Promise<void>((resolve) => {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => resolve())
@@ -32,6 +45,8 @@ export async function runApplication(shell: Shell, { isDev }: { isDev: boolean }
     process.on('disconnect', resolve)
   })
   await Promise.race([shell.closed, asked])
+  shutdownRelay()
   await shell.close()
+  shutdownAgent()
   closeDb()
 }

@@ -1,9 +1,13 @@
 // Puts `velto` into the page. The function is sent there as its own source text, so it uses nothing outside itself.
 
 import type { WindowBridge } from '@quillmere/core/bridge/windowBridge.ts'
+import type { ServiceAddresses } from '@quillmere/core/services.ts'
 import type { PageTransport } from '@quillmere/shell/transport.ts'
 
-export function exposeBridge({ platform, request, post, listen, pathForFile }: PageTransport): void {
+export function exposeBridge(
+  { platform, request, post, listen, pathForFile }: PageTransport,
+  services: ServiceAddresses,
+): void {
   // biome-ignore lint/suspicious/noExplicitAny: the bridge's type says what each channel takes and answers
   type Untyped = any
 
@@ -20,6 +24,7 @@ export function exposeBridge({ platform, request, post, listen, pathForFile }: P
 
   const bridge: WindowBridge = {
     platform,
+    services,
     invoke: ask('velto:cmd'),
     onEvent: (name, handler) =>
       listen('velto:event', (event: string, payload: Untyped) => {

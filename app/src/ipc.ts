@@ -14,6 +14,7 @@ import { anything, flag, list, optional, record, text } from './arguments.ts'
 import { runCommand } from './commands/registry.ts'
 import { dbExecute, dbSelect, openDb } from './db/index.ts'
 import { tr } from './language.ts'
+import { installDownloadedUpdate } from './updates/updater.ts'
 
 const DATABASE_URL = 'sqlite:tarnel-qox.db'
 const LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
@@ -40,9 +41,9 @@ const confirmOptions = record<ConfirmDialogOptions>({
 const savePaths = new Set<string>()
 let pages: Channels | null = null
 
-/** Tells every open page. */
-export function emit<K extends EventName>(name: K, payload: Events[K]): void {
-  pages?.broadcast('velto:event', name, payload)
+/** Tells every open page. False when there is none. */
+export function emit<K extends EventName>(name: K, payload: Events[K]): boolean {
+  return pages?.broadcast('velto:event', name, payload) ?? false
 }
 
 export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExternal' | 'relaunch'>): void {
@@ -96,7 +97,7 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
   )
 
   channels.handle('velto:app:version', () => manifest.version)
-  channels.handle('velto:app:relaunch', () => shell.relaunch())
+  channels.handle('velto:app:relaunch', async () => (await installDownloadedUpdate()) || shell.relaunch())
 }
 
 async function readSource(path: string): Promise<Uint8Array> {

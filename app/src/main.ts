@@ -1,10 +1,10 @@
 // The entry of the main process. The browser needs most of a start's time, so it is started first and everything
 // else loads while it boots.
 
-import { join } from 'node:path'
-import { userConfigDir } from '@quillmere/core/paths.ts'
+import { serviceAddresses } from '@quillmere/core/services.ts'
 import { startShell } from '@quillmere/shell/shell.ts'
 import { exposeBridge } from './bridge.ts'
+import { profileDir } from './profileDir.ts'
 import { exitCodeFor, explain } from './startProblems.ts'
 
 /** A development build; `npm start` runs the application proper. */
@@ -13,10 +13,11 @@ const DEV_URL = isDev ? process.env.VELTO_RENDERER_URL : undefined
 
 try {
   const shell = await startShell({
-    profileDir: join(userConfigDir(), isDev ? 'Quillmere-dev' : 'Quillmere'),
+    profileDir: profileDir(),
     width: 1280,
     height: 900,
     expose: exposeBridge,
+    exposed: serviceAddresses(process.env),
     development: isDev,
     devServer: DEV_URL,
     debugPort: isDev ? process.env.VELTO_DEBUG_PORT : undefined,

@@ -3,14 +3,15 @@
 
 import { realpath } from 'node:fs/promises'
 import { extname, join, normalize, resolve } from 'node:path'
+import { PORT_CANDIDATES } from '@quillmere/core/localServer.ts'
 import { liesBelow } from '@quillmere/core/node/liesBelow.ts'
 import { articleImagesDir, attachmentsDir, getAppDataDir } from '@quillmere/core/paths.ts'
 import { serveFile, textAnswer } from '@quillmere/shell/files.ts'
 import type { SchemeAnswer, SchemeRequest } from '@quillmere/shell/schemes.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
 
-/** The loopback server takes the first of these ports that is free, and plays the videos that the page embeds. */
-const PLAYER_ORIGINS = [17872, 17873, 17874, 17875, 17876].map((port) => `http://127.0.0.1:${port}`)
+/** Where the loopback server may be, which plays the videos that the page embeds. */
+const PLAYER_ORIGINS = PORT_CANDIDATES.map((port) => `http://127.0.0.1:${port}`)
 
 export const CSP = [
   "default-src 'self'",

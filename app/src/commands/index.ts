@@ -2,3 +2,11 @@
 
 import './keys.ts'
 import './database.ts'
+import '../toolBridge.ts'
+import '../localServer/commands.ts'
+import '../relay/commands.ts'
+import '../transcribe/commands.ts'
+import './agent.ts'
+import '../agentAttachments.ts'
+import '../articleImages.ts'
+import '../zhihu.ts'

@@ -18,7 +18,7 @@ registerCommand('set_api_key', { provider: text, key: optional(text) }, ({ provi
 
 registerCommand('set_ui_language', { lang: toUiLanguage }, ({ lang }) => setUiLanguage(lang))
 
-function failInUiLanguage(error: unknown): never {
+export function failInUiLanguage(error: unknown): never {
   if (!(error instanceof KeyringUnavailableError)) throw error
   throw new Error(tr(KEYRING_UNAVAILABLE.zh, KEYRING_UNAVAILABLE.en), { cause: error })
 }

@@ -6,6 +6,7 @@ import type { AgentSession, ChatQuote, SessionSummary } from '../agent/protocol.
 import type { BatchStatement } from '../db/connection.ts'
 import type { UiLanguage } from '../language.ts'
 import type { RelayStatus } from './events.ts'
+import type { PreviewState } from './preview.ts'
 import type { TranscriptCleanup, TranscriptSegment } from './transcription.ts'
 
 type NoArguments = Record<string, never>
@@ -73,6 +74,12 @@ export interface Commands {
     args: { url: string; destDir: string; fileName: string; referer?: string }
     result: string
   }
+  /** Opens the page of an answer; what it finds comes as events. Ends an earlier capture. */
+  zhihu_fetch_run: { args: { answerUrl: string; visible?: boolean }; result: null }
+  zhihu_fetch_close: { args: NoArguments; result: null }
+  /** Only a development build has these two. */
+  preview_git_state: { args: NoArguments; result: PreviewState }
+  preview_switch: { args: { branch: string }; result: { newSha: string; mainProcessChanged: boolean } }
 }
 
 export type CommandName = keyof Commands

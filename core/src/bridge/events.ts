@@ -36,6 +36,8 @@ export interface Events {
   'extension-import': ExtensionPayload
   'relay-status': RelayStatus
   'transcribe-progress': TranscribeProgress
+  /** One `CaptureProgress`, as the page has encoded it. */
+  'zhihu-fetch-progress': string
   'update-progress': { downloaded: number; total: number }
 }
 

@@ -1,0 +1,144 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, truncate, utimes, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { attachmentsDir, sessionsDir } from '@quillmere/core/paths.ts'
+import { decodePicture } from '@quillmere/shell/images.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { cleanOrphanAttachments } from './agentAttachments.ts'
+import { runCommand } from './commands/registry.ts'
+import { setUiLanguage } from './language.ts'
+
+const MEBIBYTE = 1024 * 1024
+
+let folder: string
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quillmere-attachments-'))
+  vi.stubEnv('QUILLMERE_DATA_DIR', join(folder, 'data'))
+})
+afterEach(async () => {
+  setUiLanguage('zh')
+  vi.unstubAllEnvs()
+  await rm(folder, { recursive: true })
+})
+
+async function file(name: string, content: string | Uint8Array = ''): Promise<string> {
+  const path = join(folder, name)
+  await writeFile(path, content)
+  return path
+}
+
+async function emptyFile(name: string, size: number): Promise<string> {
+  const path = await file(name)
+  await truncate(path, size)
+  return path
+}
+
+/** Noise, which no format makes small. */
+function noisyPicture(width: number, height: number): Uint8Array {
+  const head = Buffer.alloc(54)
+  head.write('BM')
+  head.writeUInt32LE(54, 10)
+  head.writeUInt32LE(40, 14)
+  head.writeInt32LE(width, 18)
+  head.writeInt32LE(height, 22)
+  head.writeUInt16LE(1, 26)
+  head.writeUInt16LE(24, 28)
+  return Buffer.concat([head, randomBytes(width * height * 3)])
+}
+
+const storedFolders = () => readdir(attachmentsDir()).catch(() => [])
+
+test('a picture is kept small, in the format that its name and its size suggest', async () => {
+  const photo = await (await decodePicture(noisyPicture(400, 100))).resize(4000, 1000).toJpeg(50)
+  const attached = await runCommand('agent_attach_add', { path: await file('a.jpeg', photo) })
+  expect(attached).toEqual({
+    id: expect.any(String),
+    kind: 'image',
+    name: 'a.jpeg',
+    size: photo.length,
+    path: join(attachmentsDir(), attached.id, 'a.jpg'),
+    mime: 'image/jpeg',
+  })
+  const { width, height } = await decodePicture(attached.path)
+  expect([width, height]).toEqual([2048, 512])
+
+  const pasted = [noisyPicture(40, 40), noisyPicture(1200, 1000)]
+  const stored = await Promise.all(pasted.map((bytes) => runCommand('agent_attach_add', { bytes })))
+  expect(stored.map(({ path, mime }) => [basename(path), mime])).toEqual([
+    ['image.png', 'image/png'],
+    ['image.jpg', 'image/jpeg'],
+  ])
+})
+
+test('what cannot be read or is too large is refused and leaves nothing behind', async () => {
+  const refused = [
+    [{}, 'missing path or bytes'],
+    [{ path: await file('notes.mp3') }, '助手读不了这种格式'],
+    [{ bytes: Buffer.from('no picture'), mime: 'image/png', name: 'pasted' }, '这张图片打不开'],
+    [{ path: await emptyFile('limit.png', 50 * MEBIBYTE) }, '这张图片打不开'],
+    [{ path: await emptyFile('large.png', 50 * MEBIBYTE + 1) }, '超过 50MB'],
+    [{ path: await emptyFile('large.pdf', 200 * MEBIBYTE + 1) }, '超过 200MB'],
+    [{ path: join(folder, 'missing.txt') }, 'ENOENT'],
+    [{ path: dirname(await file('x')), name: 'folder.txt' }, /EISDIR|not a file/],
+  ] as const
+  for (const [args, message] of refused) await expect(runCommand('agent_attach_add', args)).rejects.toThrow(message)
+  setUiLanguage('en')
+  await expect(runCommand('agent_attach_add', { bytes: Buffer.from(''), name: 'a.key' })).rejects.toThrow(
+    'The assistant cannot read this file type',
+  )
+  expect(await storedFolders()).toEqual([])
+})
+
+test('a file and its text lie together under safe names until they are removed', async () => {
+  const bytes = Buffer.from('文字')
+  const { id, path, kind } = await runCommand('agent_attach_add', { bytes, name: '../x:y.txt' })
+  expect([basename(path), kind, await readFile(path, 'utf8')]).toEqual(['x_y.txt', 'text', '文字'])
+  const longest = '长'.repeat(85)
+  for (const [name, stored] of [
+    ['book.pdf', 'book.pdf.txt'],
+    [longest, `${'长'.repeat(83)}.txt`],
+  ] as const) {
+    const textPath = await runCommand('agent_attach_text', { id, name, text: '全文' })
+    expect([textPath, await readFile(textPath, 'utf8')]).toEqual([join(dirname(path), stored), '全文'])
+  }
+  await runCommand('agent_attach_remove', { id })
+  await runCommand('agent_attach_remove', { id })
+  expect(await storedFolders()).toEqual([])
+  await expect(runCommand('agent_attach_text', { id, text: 'late' })).rejects.toThrow('ENOENT')
+  for (const wrong of ['..', '../../data', id.toUpperCase()]) {
+    await expect(runCommand('agent_attach_remove', { id: wrong })).rejects.toThrow(`bad attachment id: ${wrong}`)
+  }
+})
+
+test.runIf(process.platform === 'linux')('only attachments open, with the default program', async () => {
+  const opener = await file('xdg-open', `#!/bin/sh\necho "$1" > '${folder}/opened'`)
+  await chmod(opener, 0o755)
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+  const { path } = await runCommand('agent_attach_add', { bytes: Buffer.from('a'), name: 'a.txt' })
+  await runCommand('agent_attach_open', { path })
+  await vi.waitFor(async () => expect(await readFile(join(folder, 'opened'), 'utf8')).toBe(`${path}\n`))
+  for (const outside of [attachmentsDir(), `${path}/../../../sessions`, '/etc/passwd']) {
+    await expect(runCommand('agent_attach_open', { path: outside })).rejects.toThrow('not an attachment')
+  }
+  await expect(runCommand('agent_attach_open', { path: `${path}.gone` })).rejects.toThrow('ENOENT')
+})
+
+test('the sweep takes what was never sent, and nothing while a chat cannot be read', async () => {
+  expect(await cleanOrphanAttachments()).toBe(0)
+  const [sent, unsent, foreign] = [randomUUID(), randomUUID(), randomUUID().toUpperCase()]
+  const young = randomUUID()
+  for (const id of [sent, unsent, foreign, young]) await mkdir(join(attachmentsDir(), id), { recursive: true })
+  const yesterday = Date.now() / 1000 - 24 * 60 * 60
+  for (const id of [sent, unsent, foreign]) await utimes(join(attachmentsDir(), id), yesterday, yesterday)
+  await mkdir(join(sessionsDir(), 'damaged.jsonl'), { recursive: true })
+  const message = `看这个\n\n<attachments>\n${JSON.stringify([{ id: sent, kind: 'pdf' }])}\n</attachments>`
+  await writeFile(join(sessionsDir(), 'chat.jsonl'), JSON.stringify({ message }))
+
+  await expect(cleanOrphanAttachments()).rejects.toThrow('EISDIR')
+  expect((await storedFolders()).length).toBe(4)
+  await rm(join(sessionsDir(), 'damaged.jsonl'), { recursive: true })
+  expect(await cleanOrphanAttachments()).toBe(1)
+  expect((await storedFolders()).sort()).toEqual([sent, foreign, young].sort())
+})

@@ -1,0 +1,174 @@
+// Files that the user attaches to a chat message. Each is copied into a folder of its own, named by its id, where the
+// assistant reads it and the stored chat finds it again.
+
+import { randomUUID } from 'node:crypto'
+import { access, copyFile, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
+import {
+  AGENT_FILE_MAX_BYTES,
+  AGENT_IMAGE_MAX_BYTES,
+  AGENT_MODEL_READS,
+  type AgentAttachment,
+  type AttachmentKind,
+  attachmentIdsIn,
+  attachmentKind,
+  isAttachmentId,
+} from '@quillmere/core/agent/attachments.ts'
+import { liesBelow } from '@quillmere/core/node/liesBelow.ts'
+import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
+import { attachmentsDir, sessionsDir } from '@quillmere/core/paths.ts'
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { openExternal } from '@quillmere/shell/external.ts'
+import { bytes, optional, text } from './arguments.ts'
+import { registerCommand } from './commands/registry.ts'
+import { tr } from './language.ts'
+
+const IMAGE_MAX_SIDE = 2048
+const PNG_KEEP_BYTES = 3 * 1024 * 1024
+const JPEG_QUALITY = 85
+const SWEEP_DELAY_MS = 10_000
+const ORPHAN_GRACE_MS = 60 * 60 * 1000
+/** Several photos decoded together would fill the memory. */
+const onePictureAtATime = serialQueue()
+const READABLE_KINDS = new Set<AttachmentKind>(Object.values(AGENT_MODEL_READS).flat())
+
+registerCommand(
+  'agent_attach_add',
+  { path: optional(text), bytes: optional(bytes), name: optional(text), mime: optional(text) },
+  ({ path, bytes, name, mime }) => {
+    const source = path || bytes
+    if (!source) throw new Error('missing path or bytes')
+    return addAttachment(source, safeName(name || (path && basename(path)) || 'image.png'), mime)
+  },
+)
+
+registerCommand('agent_attach_text', { id: text, name: optional(text), text }, async ({ id, name, text }) => {
+  const path = join(folderOf(id), `${shortened(safeName(name || 'text'))}.txt`)
+  await replaceFile(path, text)
+  return path
+})
+
+registerCommand('agent_attach_remove', { id: text }, ({ id }) => rm(folderOf(id), { recursive: true, force: true }))
+
+registerCommand('agent_attach_open', { path: text }, async ({ path }) => {
+  if (!liesBelow(attachmentsDir(), path)) throw new Error('not an attachment')
+  await access(path) // the system's opener may stay silent about a missing file
+  await openExternal(resolve(path))
+})
+
+async function addAttachment(source: string | Uint8Array, name: string, mime?: string): Promise<AgentAttachment> {
+  const kind = attachmentKind(name, mime)
+  if (!READABLE_KINDS.has(kind)) throw new Error(tr('助手读不了这种格式', 'The assistant cannot read this file type'))
+  const size = typeof source === 'string' ? (await stat(source)).size : source.length
+  const limit = kind === 'image' ? AGENT_IMAGE_MAX_BYTES : AGENT_FILE_MAX_BYTES
+  if (size > limit) {
+    const megabytes = Math.round(limit / 1024 / 1024)
+    throw new Error(tr(`超过 ${megabytes}MB`, `Larger than ${megabytes}MB`))
+  }
+  const id = randomUUID()
+  const folder = folderOf(id)
+  await mkdir(folder, { recursive: true })
+  try {
+    const stored =
+      kind === 'image' ? onePictureAtATime(() => storeImage(source, folder, name)) : storeFile(source, folder, name)
+    return { id, kind, name, size, ...(await stored) }
+  } catch (error) {
+    await rm(folder, { recursive: true, force: true })
+    throw error
+  }
+}
+
+async function storeFile(source: string | Uint8Array, folder: string, name: string): Promise<{ path: string }> {
+  const path = join(folder, name)
+  if (typeof source === 'string') await copyFile(source, path)
+  else await writeFile(path, source)
+  return { path }
+}
+
+/** Smaller where it is large: a model sees no more, and each message carries the whole picture. */
+async function storeImage(
+  source: string | Uint8Array,
+  folder: string,
+  name: string,
+): Promise<{ path: string; mime: string }> {
+  // Its library is large, and the start of the application should not wait for it.
+  const { decodePicture } = await import('@quillmere/shell/images.ts')
+  const original = await decodePicture(source).catch((cause) => {
+    throw new Error(tr('这张图片打不开', 'This image could not be opened'), { cause })
+  })
+  const scale = IMAGE_MAX_SIDE / Math.max(original.width, original.height)
+  const picture = scale < 1 ? original.resize(original.width * scale, original.height * scale) : original
+  const stem = join(folder, name.replace(/\.[^.]*$/, '') || 'image')
+  if (!/\.jpe?g$/i.test(name)) {
+    const png = await picture.toPng()
+    if (png.length <= PNG_KEEP_BYTES) {
+      await writeFile(`${stem}.png`, png)
+      return { path: `${stem}.png`, mime: 'image/png' }
+    }
+  }
+  await writeFile(`${stem}.jpg`, await picture.toJpeg(JPEG_QUALITY))
+  return { path: `${stem}.jpg`, mime: 'image/jpeg' }
+}
+
+function folderOf(id: string): string {
+  if (!isAttachmentId(id)) throw new Error(`bad attachment id: ${id}`)
+  return join(attachmentsDir(), id)
+}
+
+function safeName(name: string): string {
+  const safe = basename(name)
+    .replace(/[\p{Cc}/\\:]/gu, '_')
+    .trim()
+  return ['', '.', '..'].includes(safe) ? 'file' : safe
+}
+
+/** Leaves room for another extension where a name is as long as the disk allows. */
+function shortened(name: string): string {
+  return Buffer.from(name)
+    .subarray(0, 250)
+    .toString()
+    .replace(/\ufffd+$/, '')
+}
+
+/** Waits until the start is over, since nobody waits for this. */
+export function scheduleAttachmentSweep(): void {
+  setTimeout(async () => {
+    try {
+      const removed = await cleanOrphanAttachments()
+      if (removed > 0) console.log(`[agent] 清掉 ${removed} 个没发出去的附件`)
+    } catch (error) {
+      console.error('[agent] 清理附件失败', error)
+    }
+  }, SWEEP_DELAY_MS)
+}
+
+/**
+ * Removes what was attached but never sent, and answers how many. A chat that cannot be read may mention any of them,
+ * so then it fails and removes nothing.
+ */
+export async function cleanOrphanAttachments(): Promise<number> {
+  const unsent = new Set((await entriesOf(attachmentsDir())).filter(isAttachmentId))
+  if (unsent.size === 0) return 0
+  for (const chat of await entriesOf(sessionsDir())) {
+    if (!chat.endsWith('.jsonl')) continue
+    const raw = await readFile(join(sessionsDir(), chat), 'utf8')
+    for (const id of attachmentIdsIn(raw)) unsent.delete(id)
+  }
+  let removed = 0
+  for (const id of unsent) {
+    const folder = await stat(folderOf(id)).catch(() => null)
+    if (!folder || Date.now() - folder.mtimeMs < ORPHAN_GRACE_MS) continue
+    await rm(folderOf(id), { recursive: true, force: true })
+    removed++
+  }
+  return removed
+}
+
+async function entriesOf(folder: string): Promise<string[]> {
+  try {
+    return await readdir(folder)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    throw error
+  }
+}

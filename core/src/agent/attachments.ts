@@ -1,0 +1,71 @@
+// The files that a chat message may carry: their kinds, how large they may be, and which model reads which.
+
+export type AttachmentKind = 'image' | 'pdf' | 'epub' | 'text' | 'video' | 'audio' | 'office' | 'other'
+
+export interface AgentAttachment {
+  /** A lower-case UUID, also the name of the attachment's folder. */
+  id: string
+  kind: AttachmentKind
+  name: string
+  /** Of the file as it was given, in bytes. */
+  size: number
+  path: string
+  /** Images only. */
+  mime?: string
+  /** Where the text of a PDF or an EPUB lies, once it has been taken out. */
+  textPath?: string
+}
+
+export const AGENT_IMAGE_MAX_BYTES = 50 * 1024 * 1024
+export const AGENT_FILE_MAX_BYTES = 200 * 1024 * 1024
+
+const words = (list: string): readonly string[] => list.split(' ')
+
+export const KIND_EXTS: Readonly<Partial<Record<AttachmentKind, readonly string[]>>> = {
+  image: words('png jpg jpeg gif webp bmp heic heif'),
+  pdf: words('pdf'),
+  epub: words('epub'),
+  text: words(
+    'txt md markdown csv tsv json jsonl html htm xml yaml yml toml tex srt vtt log js mjs ts tsx jsx py rb go rs java ' +
+      'kt swift c h cpp hpp cs php sh sql css r ipynb',
+  ),
+  video: words('mp4 mov webm mkv avi m4v flv wmv'),
+  audio: words('mp3 m4a wav aac flac ogg opus amr'),
+  office: words('doc docx xls xlsx ppt pptx key pages numbers rtf odt'),
+}
+
+const KIND_MIMES: ReadonlyArray<[start: string, kind: AttachmentKind]> = [
+  ['application/pdf', 'pdf'],
+  ['application/epub+zip', 'epub'],
+  ['image/', 'image'],
+  ['video/', 'video'],
+  ['audio/', 'audio'],
+  ['text/', 'text'],
+]
+
+export const AGENT_MODEL_READS = {
+  'deepseek-flash': ['image', 'pdf', 'epub', 'text'],
+  'deepseek-v4-pro': ['pdf', 'epub', 'text'],
+} as const satisfies Record<string, readonly AttachmentKind[]>
+
+/** The name's extension decides, and the MIME type only where that says nothing. */
+export function attachmentKind(name: string, mime = ''): AttachmentKind {
+  const extension = name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toLowerCase() : ''
+  for (const [kind, extensions] of Object.entries(KIND_EXTS)) {
+    if (extensions.includes(extension)) return kind as AttachmentKind
+  }
+  return KIND_MIMES.find(([start]) => mime.startsWith(start))?.[1] ?? 'other'
+}
+
+const UUID = '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}'
+const ATTACHMENT_ID = new RegExp(`^${UUID}$`)
+const ATTACHMENT_MENTION = new RegExp(`"id":"(${UUID})"`, 'g')
+
+export function isAttachmentId(text: string): boolean {
+  return ATTACHMENT_ID.test(text)
+}
+
+/** The attachments that a stored chat mentions. Its messages are texts within texts, so their quotes are escaped. */
+export function attachmentIdsIn(raw: string): Set<string> {
+  return new Set(Array.from(raw.replaceAll('\\"', '"').matchAll(ATTACHMENT_MENTION), ([, id = '']) => id))
+}

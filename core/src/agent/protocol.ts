@@ -1,0 +1,108 @@
+// What the main process and the assistant's own process say to each other, and what the interface hears of it.
+
+import type { AgentAttachment } from './attachments.ts'
+
+/** A passage that the user selected somewhere in the application and asks about. */
+export interface ChatQuote {
+  text: string
+  /** Only where the selection was longer. */
+  truncated?: boolean
+  source:
+    | { kind: 'page'; title: string; path: string }
+    | { kind: 'book'; title: string; short_id: string }
+    | { kind: 'feed_item'; title: string; short_id: string }
+}
+
+export interface PageChange {
+  action: 'create' | 'edit' | 'delete'
+  /** Relative to the wiki folder. */
+  path: string
+  title: string
+  kind?: string
+  /** A short text that tells where in the page an edit lies. */
+  anchor?: string
+}
+
+export interface Question {
+  question: string
+  options?: string[]
+  /** One option may be chosen unless this is set. */
+  multiple?: boolean
+}
+
+export type AgentErrorKind = 'missing_key' | 'invalid_key' | 'quota' | 'network' | 'other'
+
+export type AgentEvent =
+  | { type: 'text' | 'thinking'; delta: string }
+  | { type: 'tool_start'; id: string; tool: string; args: Record<string, unknown> }
+  | { type: 'tool_end'; id: string; tool: string; ok: boolean; error?: string }
+  | { type: 'page_change'; change: PageChange }
+  | { type: 'compaction_start' }
+  | { type: 'compaction_end'; ok: boolean; error?: string }
+  | { type: 'retry'; attempt: number; maxAttempts: number; error: string }
+  | { type: 'error'; kind: AgentErrorKind; message: string }
+  /** The totals of the whole chat. */
+  | { type: 'done'; aborted: boolean; tokens: number; cost: number }
+  | { type: 'question'; id: string; questions: Question[] }
+  | { type: 'confirm_request'; id: string; command: string }
+
+/** One entry of a stored chat, as the interface shows it again. */
+export type HistoryItem =
+  | { kind: 'user'; text: string; images?: string[]; files?: AgentAttachment[]; quote?: ChatQuote }
+  | { kind: 'assistant'; text: string; thinking?: string }
+  | { kind: 'tool'; id: string; tool: string; args: Record<string, unknown>; ok: boolean; error?: string }
+  | { kind: 'page'; change: PageChange }
+  | { kind: 'compaction' }
+
+export interface HostStartOptions {
+  /** A new chat, or the session file of a stored one. */
+  session: 'new' | { open: string }
+  model?: string
+  /** The chat model's key; absent where the user has given none. */
+  apiKey?: string
+  /** Every key that the host may use, by provider. It reads none by itself. */
+  keys: Record<string, string>
+  allowBash: boolean
+}
+
+export interface AgentSession {
+  sessionPath: string | null
+  model: string
+  history: HistoryItem[]
+}
+
+export interface SessionSummary {
+  path: string
+  title: string
+  /** Milliseconds since the epoch. */
+  modified: number
+}
+
+/** Everything that the host can be asked: what goes with it, and what a successful reply holds. */
+export interface HostOperations {
+  start: { fields: { options: HostStartOptions }; result: AgentSession }
+  /** Answered as soon as the turn has begun; the turn itself arrives as events. */
+  send: { fields: { text: string; attachments: readonly AgentAttachment[]; quote?: ChatQuote }; result: null }
+  stop: { fields: object; result: null }
+  answer: { fields: { id: string; value: unknown }; result: null }
+  setModel: { fields: { model: string }; result: null }
+  close: { fields: object; result: null }
+  list: { fields: object; result: SessionSummary[] }
+  rename: { fields: { path: string; name: string }; result: null }
+  delete: { fields: { path: string }; result: null }
+}
+
+export type HostOperation = keyof HostOperations
+
+export type HostRequest = { [Op in HostOperation]: { op: Op } & HostOperations[Op]['fields'] }[HostOperation]
+
+export interface HostEnvelope {
+  reqId: number
+  request: HostRequest
+}
+
+export type HostReply =
+  | { type: 'reply'; reqId: number; ok: true; result: unknown }
+  | { type: 'reply'; reqId: number; ok: false; error: string; code?: 'missing_key' }
+
+export type HostMessage = { type: 'ready' } | { type: 'event'; event: AgentEvent } | HostReply
