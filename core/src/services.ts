@@ -3,6 +3,8 @@
 export const SERVICES = {
   relay: { address: 'https://relay.quillmere.example', variable: 'QUILLMERE_RELAY_URL' },
   youtube: { address: 'https://www.youtube.com', variable: 'QUILLMERE_YOUTUBE_URL' },
+  /** The chat model. */
+  deepseek: { address: 'https://api.deepseek.com', variable: 'QUILLMERE_DEEPSEEK_URL' },
   /** Speech to text. */
   dashscope: { address: 'https://dashscope.aliyuncs.com', variable: 'QUILLMERE_DASHSCOPE_URL' },
   /** The folder in which the newest version lies. */

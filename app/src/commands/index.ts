@@ -2,6 +2,7 @@
 
 import './keys.ts'
 import './database.ts'
+import './library.ts'
 import '../toolBridge.ts'
 import '../localServer/commands.ts'
 import '../relay/commands.ts'

@@ -1,7 +1,7 @@
 // Runs several statements as one: all of them, or none.
 
 import type { BatchStatement } from '@quillmere/core/db/connection.ts'
-import type { Executor } from './index.ts'
+import type { Executor } from '@quillmere/core/db/transaction.ts'
 import { transaction } from './transaction.ts'
 
 /** For use inside a queued job, so that no other statement falls into the transaction. */

@@ -4,11 +4,10 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { DbConnection, ExecuteResult, Row } from '@quillmere/core/db/connection.ts'
 import { openNodeSqlite } from '@quillmere/core/db/node.ts'
+import type { Executor } from '@quillmere/core/db/transaction.ts'
 import { dbPath } from '@quillmere/core/paths.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { rewritePlaceholders } from './placeholders.ts'
-
-export type Executor = Pick<DbConnection, 'execute' | 'select'>
 
 let connection: DbConnection | null = null
 

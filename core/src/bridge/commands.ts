@@ -3,6 +3,8 @@
 
 import type { AgentAttachment } from '../agent/attachments.ts'
 import type { AgentSession, ChatQuote, SessionSummary } from '../agent/protocol.ts'
+import type { ChapterChunk, ChunkContext, ParagraphChunk, Sentence } from '../commands/chapterChunks.ts'
+import type { BookMove } from '../commands/library.ts'
 import type { BatchStatement } from '../db/connection.ts'
 import type { UiLanguage } from '../language.ts'
 import type { RelayStatus } from './events.ts'
@@ -35,6 +37,24 @@ export interface Commands {
   relay_request_pairing_code: { args: NoArguments; result: PairingCode }
   /** All statements or none. */
   db_execute_batch: { args: { statements?: readonly BatchStatement[] }; result: null }
+  /** With everything that the database holds about the book. */
+  delete_book_with_degrade: { args: { input: { bookId: string } }; result: null }
+  /** Its books stay in the library. */
+  delete_topic_with_degrade: { args: { topicId: string }; result: null }
+  move_book_to_topic: {
+    args: { input: Omit<BookMove, 'topicId'> & { topicId?: string | null } }
+    result: null
+  }
+  /** Replaces what search knows of the chapter. */
+  write_chapter_phase1: {
+    args: {
+      chapterChunk: ChapterChunk
+      paragraphChunks?: readonly ParagraphChunk[]
+      sentences?: readonly Sentence[]
+    }
+    result: null
+  }
+  update_chunk_contexts_batch: { args: { items?: readonly ChunkContext[] }; result: null }
   /** The book's sentences are stored before they are answered. */
   transcribe_media: {
     args: { input: { bookId: string; mediaPath: string; key: string } }

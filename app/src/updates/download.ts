@@ -1,0 +1,72 @@
+// Gets files from the update feed. A package counts only with the digest that the feed has announced for it, and a
+// server that falls silent ends the attempt: the dialog that waits for it cannot be closed.
+
+import { createHash } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { messageOf } from '../http.ts'
+import { tr } from '../language.ts'
+import type { PackageFile } from './manifest.ts'
+
+/** The total is 0 when nobody knows it. */
+export type Progress = (downloaded: number, total: number) => void
+
+const SILENCE_MS = 60_000
+const PROGRESS_INTERVAL_MS = 100
+
+export async function fetchText(url: string): Promise<string> {
+  const chunks: Uint8Array[] = []
+  for await (const { chunk } of receive(url)) chunks.push(chunk)
+  return Buffer.concat(chunks).toString()
+}
+
+/** Writes a new file. What a failed attempt leaves there is the caller's to remove. */
+export async function downloadPackage(
+  { url, sha512, size = 0 }: PackageFile,
+  file: string,
+  onProgress: Progress,
+): Promise<void> {
+  const digest = createHash('sha512')
+  let progress: Parameters<Progress> = [0, size]
+  let reportedAt = 0
+  async function* checked() {
+    for await (const { chunk, length } of receive(url)) {
+      digest.update(chunk)
+      progress = [progress[0] + chunk.length, length || size]
+      if (Date.now() - reportedAt > PROGRESS_INTERVAL_MS) {
+        reportedAt = Date.now()
+        onProgress(...progress)
+      }
+      yield chunk
+    }
+  }
+  await writeFile(file, checked(), { flag: 'wx' })
+  onProgress(...progress)
+  if (digest.digest('base64') !== sha512.trim()) {
+    throw new Error(
+      tr('安装包校验失败（sha512 不一致），请重试', 'Package verification failed (sha512 mismatch). Please try again.'),
+    )
+  }
+}
+
+/** The body of a successful answer, each chunk with the length that the server has promised for the whole, or 0. */
+async function* receive(url: string): AsyncGenerator<{ chunk: Uint8Array; length: number }> {
+  const silence = new AbortController()
+  const timer = setTimeout(() => {
+    silence.abort(new Error(tr('一分钟没有收到数据，请重试', 'No data arrived for a minute. Please try again.')))
+  }, SILENCE_MS)
+  try {
+    const headers = { 'Cache-Control': 'no-cache' }
+    const response = await fetch(url, { cache: 'no-store', headers, signal: silence.signal })
+    if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}: ${url}`)
+    const length = Number(response.headers.get('Content-Length')) || 0
+    for await (const chunk of response.body) {
+      timer.refresh()
+      yield { chunk, length }
+    }
+  } catch (error) {
+    throw new Error(messageOf(error), { cause: error })
+  } finally {
+    clearTimeout(timer)
+    silence.abort() // lets go of an answer that was not read to its end
+  }
+}

@@ -1,0 +1,65 @@
+// Looks for a newer version of the application, gets it and changes over to it, where the system allows that.
+
+import type { Events } from '@quillmere/core/bridge/events.ts'
+import type { UpdateOffer } from '@quillmere/core/bridge/windowBridge.ts'
+import { serviceAddresses } from '@quillmere/core/services.ts'
+import type { Page } from '@quillmere/shell/channels.ts'
+import type { Shell } from '@quillmere/shell/shell.ts'
+import { tr } from '../language.ts'
+import type { Progress } from './download.ts'
+import { macUpdater } from './macUpdater.ts'
+import { windowsUpdater } from './windowsUpdater.ts'
+
+export interface Updater {
+  check(): Promise<UpdateOffer | null>
+  download(onProgress: Progress): Promise<void>
+  /** Ends the application and answers true, unless there is nothing to install. */
+  install(): Promise<boolean>
+}
+
+export interface UpdaterOptions {
+  /** The folder that holds the update server's files, with a slash at its end. */
+  feedUrl: string
+  /** Ends the application in order. */
+  quit(): void
+}
+
+const UPDATERS: Partial<Record<NodeJS.Platform, (options: UpdaterOptions) => Updater>> = {
+  darwin: macUpdater,
+  win32: windowsUpdater,
+}
+
+let updater: Updater | undefined
+
+export function registerUpdater(
+  { channels, close }: Pick<Shell, 'channels' | 'close'>,
+  { isDev, platform = process.platform }: { isDev: boolean; platform?: NodeJS.Platform },
+): void {
+  const feedUrl = `${serviceAddresses(process.env).updates}/`
+  updater = isDev ? undefined : UPDATERS[platform]?.({ feedUrl, quit: () => void close() })
+  let asking: Page
+  let download: Promise<void> | null = null
+
+  channels.handle('velto:update:check', () => updater?.check())
+  channels.handle('velto:update:download', (page) => {
+    if (isDev) throw new Error(tr('开发版不支持更新', 'Updates are not available in development builds'))
+    if (!updater) {
+      throw new Error(tr('这个系统不支持自动更新', 'Automatic updates are not supported on this system'))
+    }
+    // A page that was loaded anew joins the download that the old one began.
+    asking = page
+    download ??= updater
+      .download((downloaded, total) => {
+        asking.send('velto:event', 'update-progress', { downloaded, total } satisfies Events['update-progress'])
+      })
+      .finally(() => {
+        download = null
+      })
+    return download
+  })
+}
+
+/** True when it has begun: the application then ends by itself and starts again in the new version. */
+export async function installDownloadedUpdate(): Promise<boolean> {
+  return (await updater?.install()) ?? false
+}

@@ -1,0 +1,41 @@
+// What the full-text index of passages holds: words, cut the same way for the index and for every query.
+
+import { createRequire } from 'node:module'
+import type { Executor } from '../db/transaction.ts'
+
+interface Segmenter {
+  cutForSearch(text: string, guessUnknownWords: boolean): string[]
+}
+
+let segmenter: Segmenter | null = null
+
+/** The words of a text with single blanks between them. A long Chinese word is followed by the shorter ones in it. */
+export function ftsTokenize(text: string): string {
+  if (text.trim() === '') return ''
+  segmenter ??= loadSegmenter()
+  return segmenter
+    .cutForSearch(text, true)
+    .map((word) => word.trim().toLowerCase())
+    .filter((word) => word !== '')
+    .join(' ')
+}
+
+/** Every passage of a book may say which book it is from: words that would find all of them alike. */
+export function stripBookTitlePrefix(context: string): string {
+  return context.replace(/^本段出自《[^》]*》/, '')
+}
+
+/** An older database has no such index yet; its writers then leave it out. */
+export async function chunkFtsTableExists(db: Executor): Promise<boolean> {
+  const [table] = await db.select("SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = 'chunk_fts'")
+  if (!table) console.warn('[fts] chunk_fts 表不存在，跳过本次 FTS 写入（等待迁移完成）')
+  return table !== undefined
+}
+
+/** Takes a quarter of a second for the dictionary, so it waits until the first text. */
+function loadSegmenter(): Segmenter {
+  const require = createRequire(import.meta.url)
+  const { Jieba } = require('@node-rs/jieba')
+  const { dict } = require('@node-rs/jieba/dict')
+  return Jieba.withDict(dict)
+}

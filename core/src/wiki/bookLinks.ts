@@ -1,0 +1,29 @@
+// Wiki links that cite a source of the library: [[book:<id>]], or [[book:<id>?pos=<position>]] for a place in it.
+
+import type { EditorNode } from './editorNode.ts'
+
+const BOOK_TARGET = /^book:([^\]|#?\s]+)(?:\?pos=([^\]|#\s]+))?/
+
+export function bookIdOfTarget(target: string): string | null {
+  return BOOK_TARGET.exec(target)?.[1] ?? null
+}
+
+export function bookPositionOfTarget(target: string): string | null {
+  const position = BOOK_TARGET.exec(target)?.[2]
+  return position ? decodedPosition(position) : null
+}
+
+export function bookCitationNode(bookId: string, position: string | null): EditorNode {
+  // Positions contain brackets, which would end the link.
+  const target = position ? `book:${bookId}?pos=${encodeURIComponent(position)}` : `book:${bookId}`
+  return { type: 'wikiLink', attrs: { raw: `[[${target}]]`, target, alias: null, bookId: null, blockId: null } }
+}
+
+/** A position that was written by hand may not be encoded. */
+export function decodedPosition(position: string): string {
+  try {
+    return decodeURIComponent(position)
+  } catch {
+    return position
+  }
+}
