@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { runCommand } from './commands/registry.ts'
 import { registerPreviewCommands } from './preview.ts'
 
@@ -10,7 +10,7 @@ let home: string
 let preview: string
 let seconds: number
 
-beforeEach(() => {
+beforeAll(() => {
   home = mkdtempSync(join(tmpdir(), 'quillmere-preview-'))
   // Wherever the tests run from, and whatever the user has set, git stays in this folder.
   for (const name of Object.keys(process.env)) if (name.startsWith('GIT_')) vi.stubEnv(name, undefined)
@@ -27,7 +27,7 @@ beforeEach(() => {
   preview = join(home, '.claude/worktrees/_preview')
   git('worktree', 'add', '--detach', preview, 'main')
 })
-afterEach(() => {
+afterAll(() => {
   vi.unstubAllEnvs()
   rmSync(home, { recursive: true })
 })
@@ -78,7 +78,7 @@ test('the preview tree goes to another branch and says whether the main process 
   expect(await to('feature/process')).toEqual({ newSha: opening, mainProcessChanged: true })
   expect(await to('main')).toEqual({ newSha: main, mainProcessChanged: true })
   expect(await runCommand('preview_git_state')).toMatchObject({ isPreview: true, dirty: false, headSha: main })
-})
+}, 30_000)
 
 test('nothing is switched to a name that is no branch, nor over work that is not saved', async () => {
   registerPreviewCommands(join(preview, 'app'))

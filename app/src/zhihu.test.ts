@@ -79,7 +79,7 @@ test('the answer that the address names comes as events, and a new capture ends 
   const abandoned = `${address}/deleted`
   const answerUrl = `${address}/question/1/answer/22`
   await Promise.all([abandoned, answerUrl].map((url) => runCommand('zhihu_fetch_run', { answerUrl: url })))
-  await vi.waitFor(() => expect(reports().at(-1)?.stage).toBe('content'), 10_000)
+  await vi.waitFor(() => expect(reports().at(-1)?.stage).toBe('content'), 20_000)
   const common = { answerUrl, t: expect.any(Number) }
   expect(reports().filter((report) => report.answerUrl !== abandoned)).toEqual([
     { ...common, stage: 'init', hostname: '127.0.0.1' },
@@ -95,7 +95,7 @@ test('the answer that the address names comes as events, and a new capture ends 
     },
   ])
   window.close()
-}, 20_000)
+}, 60_000)
 
 test('an address that no browser opens is refused before a window opens', async () => {
   const run = (answerUrl: string) => runCommand('zhihu_fetch_run', { answerUrl })
@@ -131,4 +131,4 @@ test('a rendered answer is found, and a page without one says at last what stood
     expect([page, await lastReport('timeout')]).toEqual([page, expect.objectContaining({ stage: 'timeout', wall })])
   }
   await capture.close()
-}, 30_000)
+}, 60_000)

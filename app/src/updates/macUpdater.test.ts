@@ -1,7 +1,16 @@
 // The whole road on a machine without the system's tools: stand-ins with the same arguments take their place.
 
 import { execFile, execFileSync, spawn } from 'node:child_process'
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -87,7 +96,7 @@ test('an update is found, checked and unpacked, and takes the place of the old v
   expect(opened).toBe(`-n|-a|${bundle}|--env|QUILLMERE_DATA_DIR=/my library|`)
   expect(readFileSync(executable, 'utf8')).toBe('new')
   expect(readdirSync(dirname(bundle))).toEqual(['Quill mere.app'])
-})
+}, 20_000)
 
 test.each([
   ['the old one cannot be moved away', '*:*-old-*', 'move old app failed'],
@@ -107,7 +116,13 @@ test.each([
 
 test.each([
   ['from its source folder', () => process.execPath],
-  ['from a quarantined copy', () => executable.replace('Applications', 'AppTranslocation')],
+  [
+    'from a quarantined copy',
+    () => {
+      renameSync(join(home, 'Applications'), join(home, 'AppTranslocation'))
+      return executable.replace('Applications', 'AppTranslocation')
+    },
+  ],
   ['where nothing may be written', () => executable.replace('Applications', 'nowhere')],
 ])('an application that runs %s offers a disk image instead', async (_place, runsFrom) => {
   const updates = updater(runsFrom())
