@@ -1,6 +1,8 @@
 // Builds the interface and serves it during development.
 
-import { pathToFileURL } from 'node:url'
+import { createReadStream, globSync, readFileSync } from 'node:fs'
+import { join, normalize } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
@@ -8,7 +10,7 @@ import { defineConfig, type Plugin } from 'vite'
 export default defineConfig({
   root: `${import.meta.dirname}/renderer`,
   base: '/',
-  plugins: [react(), tailwind(), textsAsJson()],
+  plugins: [react(), tailwind(), textsAsJson(), pdfFiles()],
   server: { host: '127.0.0.1', port: 5173, strictPort: true },
   build: {
     outDir: '../dist',
@@ -36,6 +38,26 @@ function textsAsJson(): Plugin {
         )
         return `export const catalogue = {${namespaces}}`
       },
+    },
+  }
+}
+
+/** What the PDF library asks for by name while it reads: character maps, fonts and decoders. */
+function pdfFiles(): Plugin {
+  const root = fileURLToPath(new URL('..', import.meta.resolve('pdfjs-dist')))
+  return {
+    name: 'pdf-files',
+    configureServer(server) {
+      server.middlewares.use('/pdf', ({ url = '' }, response, next) => {
+        createReadStream(join(root, normalize(url)))
+          .on('error', next)
+          .pipe(response)
+      })
+    },
+    generateBundle() {
+      for (const file of globSync('{cmaps,iccs,standard_fonts,wasm}/*', { cwd: root })) {
+        this.emitFile({ type: 'asset', fileName: `pdf/${file}`, source: readFileSync(join(root, file)) })
+      }
     },
   }
 }

@@ -1,7 +1,6 @@
 // What the desktop shell promises, tried on the real window: who may reach the main process, and what may not leave.
 
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -16,7 +15,9 @@ beforeAll(async () => {
   const opener = join(scratch, 'xdg-open')
   writeFileSync(opener, `#!/bin/sh\nprintf '%s\\n' "$@" >> '${opened}'\n`)
   chmodSync(opener, 0o755)
-  app = await startApplication({ env: { PATH: `${scratch}:${process.env.PATH}` } })
+  app = await startApplication({
+    env: { PATH: `${scratch}:${process.env.PATH}`, QUILLMERE_YOUTUBE_URL: 'http://127.0.0.1:9' },
+  })
 })
 afterAll(() => app?.stop())
 
@@ -35,17 +36,17 @@ test('the database answers through the bridge, and an error arrives word for wor
 })
 
 test('frames get no bridge, and no way to the socket', async () => {
-  // One of the few addresses that the page's policy lets it embed.
-  const foreign = createServer((_request, response) => response.end('<title>Foreign</title>')).listen(
-    17876,
-    '127.0.0.1',
+  // Pages of the loopback server are the only ones from elsewhere that the page's policy lets it embed.
+  const player = await vi.waitFor(() =>
+    app.page.evaluate(() => window.velto.invoke('get_youtube_player_url', { videoId: 'a_b-C123456' })),
   )
-  await app.page.evaluate(async () => {
+  await app.page.evaluate(async (player) => {
     const blob = URL.createObjectURL(new Blob(['<title>Module</title>'], { type: 'text/html' }))
     const frames = [
       { name: 'sandboxed', sandbox: 'allow-scripts', src: blob },
       { name: 'same origin', src: blob },
-      { name: 'foreign', src: 'http://127.0.0.1:17876/' },
+      { name: 'player', src: player },
+      { name: 'foreign', src: new URL('/ping', player).href },
     ]
     for (const attributes of frames) {
       const frame = document.createElement('iframe')
@@ -53,9 +54,9 @@ test('frames get no bridge, and no way to the socket', async () => {
       document.body.append(frame)
       await new Promise((resolve) => frame.addEventListener('load', resolve))
     }
-  })
+  }, player)
   const attempts = await Promise.all(
-    ['sandboxed', 'same origin', 'foreign'].map((name) =>
+    ['sandboxed', 'same origin', 'player', 'foreign'].map((name) =>
       app.page.frame({ name })?.evaluate(async () => {
         const socket = new WebSocket('ws://bundle.app.localhost/~bridge')
         const outcome = await new Promise((resolve) => {
@@ -66,8 +67,7 @@ test('frames get no bridge, and no way to the socket', async () => {
       }),
     ),
   )
-  foreign.close()
-  expect(attempts).toEqual(Array(3).fill(['undefined', 'refused']))
+  expect(attempts).toEqual(Array(4).fill(['undefined', 'refused']))
 })
 
 test('a page is not left, and only web links reach the system browser', async () => {

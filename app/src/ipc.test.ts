@@ -83,7 +83,14 @@ test('a question has its buttons in the language of the interface', async () => 
 test('only sources are read, by their full path', async () => {
   const book = join(folder, 'book.PDF')
   await writeFile(book, 'pdf')
-  expect(Buffer.from((await ask('velto:fs:readFile', book)) as Uint8Array).toString()).toBe('pdf')
+  const read = async (part?: unknown) =>
+    Buffer.from((await ask('velto:fs:readFile', book, part)) as Uint8Array).toString()
+  expect([await read(), await read({ start: 1, length: 1 }), await read({ start: -2, length: 9 })]).toEqual([
+    'pdf',
+    'd',
+    'df',
+  ])
+  await expect(read({ start: 0 })).rejects.toThrow('BAD_ARGS: part.length must be a number')
   await expect(ask('velto:fs:readFile', 'book.pdf')).rejects.toThrow('不能读取这个文件：book.pdf')
   setUiLanguage('en')
   await expect(ask('velto:fs:readFile', '/etc/x.json')).rejects.toThrow("Can't read this file: /etc/x.json")

@@ -1,16 +1,21 @@
 // The main process's end of the window bridge, apart from web requests and updates.
 
-import { appendFile, mkdir, readFile } from 'node:fs/promises'
+import { appendFile, mkdir, open, readFile } from 'node:fs/promises'
 import { dirname, extname, isAbsolute, resolve } from 'node:path'
 import type { EventName, Events } from '@quillmere/core/bridge/events.ts'
-import type { ConfirmDialogOptions, FileFilter, OpenDialogOptions } from '@quillmere/core/bridge/windowBridge.ts'
+import type {
+  ConfirmDialogOptions,
+  FileFilter,
+  FilePart,
+  OpenDialogOptions,
+} from '@quillmere/core/bridge/windowBridge.ts'
 import { liesBelow } from '@quillmere/core/node/liesBelow.ts'
 import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
 import { getAppDataDir } from '@quillmere/core/paths.ts'
 import type { Channels } from '@quillmere/shell/channels.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
 import manifest from '../package.json' with { type: 'json' }
-import { anything, flag, list, optional, record, text } from './arguments.ts'
+import { anything, flag, list, number, optional, record, text } from './arguments.ts'
 import { runCommand } from './commands/registry.ts'
 import { dbExecute, dbSelect, openDb } from './db/index.ts'
 import { tr } from './language.ts'
@@ -36,6 +41,8 @@ const confirmOptions = record<ConfirmDialogOptions>({
   okLabel: optional(text),
   cancelLabel: optional(text),
 })
+
+const filePart = optional(record<FilePart>({ start: number, length: number }))
 
 /** What the user chose in a save dialog during this run: the only files that the page may write. */
 const savePaths = new Set<string>()
@@ -88,7 +95,7 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
     })
   })
 
-  channels.handle('velto:fs:readFile', (_page, path) => readSource(text(path, 'path')))
+  channels.handle('velto:fs:readFile', (_page, path, part) => readSource(text(path, 'path'), filePart(part, 'part')))
   channels.handle('velto:fs:writeTextFile', (_page, path, content) =>
     writeSaved(text(path, 'path'), text(content, 'text')),
   )
@@ -100,11 +107,24 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
   channels.handle('velto:app:relaunch', async () => (await installDownloadedUpdate()) || shell.relaunch())
 }
 
-async function readSource(path: string): Promise<Uint8Array> {
+async function readSource(path: string, part: FilePart | undefined): Promise<Uint8Array> {
   if (!isAbsolute(path) || !READABLE_EXT.has(extname(path).toLowerCase())) {
     throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
   }
-  return readFile(path)
+  return part ? readPart(path, part) : readFile(path)
+}
+
+async function readPart(path: string, { start, length }: FilePart): Promise<Uint8Array> {
+  const file = await open(path)
+  try {
+    const { size } = await file.stat()
+    const from = start < 0 ? Math.max(0, size + start) : Math.min(start, size)
+    const buffer = Buffer.alloc(Math.min(length, size - from))
+    const { bytesRead } = await file.read(buffer, 0, buffer.length, from)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
 }
 
 async function writeSaved(path: string, content: string): Promise<void> {

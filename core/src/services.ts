@@ -9,6 +9,13 @@ export const SERVICES = {
   dashscope: { address: 'https://dashscope.aliyuncs.com', variable: 'QUILLMERE_DASHSCOPE_URL' },
   /** The folder in which the newest version lies. */
   updates: { address: 'https://updates.quillmere.example', variable: 'VELTO_UPDATE_URL' },
+  /** Answers what a post on X says. */
+  fxtwitter: { address: 'https://api.fxtwitter.com', variable: 'QUILLMERE_FXTWITTER_URL' },
+  // Sites whose pages are read by rules of their own: links to them are recognised by these addresses.
+  zhihu: { address: 'https://www.zhihu.com', variable: 'QUILLMERE_ZHIHU_URL' },
+  wechat: { address: 'https://mp.weixin.qq.com', variable: 'QUILLMERE_WECHAT_URL' },
+  xiaoyuzhou: { address: 'https://www.xiaoyuzhoufm.com', variable: 'QUILLMERE_XIAOYUZHOU_URL' },
+  fireside: { address: 'https://fireside.fm', variable: 'QUILLMERE_FIRESIDE_URL' },
   // Where the user gets a key from each provider.
   deepseekConsole: {
     address: 'https://platform.deepseek.com/api_keys',

@@ -31,7 +31,7 @@ export interface PlatformAdapter {
   openDatabase(url: string): Promise<DbConnection>
   fetch: Fetch
   openUrl(url: string): Promise<void>
-  readFile(path: string): Promise<Uint8Array>
+  readFile: WindowBridge['fs']['readFile']
   /** Writes only where the user chose to in a save dialog of this run. */
   writeTextFile(path: string, text: string): Promise<void>
   /** Answers the absolute path that was written. */

@@ -21,7 +21,7 @@ export function createDesktopPlatform(bridge: WindowBridge): PlatformAdapter {
     },
     fetch: createIpcFetch(bridge),
     openUrl: (url) => bridge.openUrl(url),
-    readFile: (path) => bridge.fs.readFile(path),
+    readFile: (path, part) => bridge.fs.readFile(path, part),
     writeTextFile: (path, text) => bridge.fs.writeTextFile(path, text),
     appendAppDataFile: (relativePath, text) => bridge.fs.appendAppData(relativePath, text),
     openDialog: (options) => bridge.dialog.open(options),

@@ -28,7 +28,7 @@ export const convertFileSrc: PlatformAdapter['convertFileSrc'] = (path) => curre
 export const openDatabase: PlatformAdapter['openDatabase'] = (url) => currentPlatform().openDatabase(url)
 export const platformFetch: PlatformAdapter['fetch'] = (input, init) => currentPlatform().fetch(input, init)
 export const openUrl: PlatformAdapter['openUrl'] = (url) => currentPlatform().openUrl(url)
-export const readFile: PlatformAdapter['readFile'] = (path) => currentPlatform().readFile(path)
+export const readFile: PlatformAdapter['readFile'] = (path, part) => currentPlatform().readFile(path, part)
 export const writeTextFile: PlatformAdapter['writeTextFile'] = (path, text) =>
   currentPlatform().writeTextFile(path, text)
 export const appendAppDataFile: PlatformAdapter['appendAppDataFile'] = (relativePath, text) =>

@@ -26,7 +26,7 @@ export function AlertDialogContent({ className, ...props }: Styled<ComponentProp
 }
 
 export function AlertDialogHeader({ className, ...props }: ComponentProps<'div'>) {
-  return <div className={cn('flex shrink-0 flex-col', className)} {...props} />
+  return <div className={cn('flex shrink-0 flex-col gap-0.5', className)} {...props} />
 }
 
 /** An icon above the title. */

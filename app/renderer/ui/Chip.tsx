@@ -16,7 +16,7 @@ const chipVariants = cva(
         /** Nothing chosen yet. */
         empty: 'border-line-2 border-dashed text-ink-3',
         /** In tables: no fill until the pointer is on the row, and the text in line with its column. */
-        quiet: '-ml-2.5 text-ink-2 group-hover/row:bg-hover group-focus-within/row:bg-hover',
+        quiet: '-ml-2.5 text-ink-2 group-hover/row:bg-hover group-has-focus-visible/row:bg-hover',
       },
       interactive: { true: '', false: '' },
     },

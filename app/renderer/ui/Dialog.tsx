@@ -51,7 +51,7 @@ export function DialogContent({
 }
 
 export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {
-  return <div className={cn('flex shrink-0 flex-col', className)} {...props} />
+  return <div className={cn('flex shrink-0 flex-col gap-0.5', className)} {...props} />
 }
 
 export function DialogTitle({ className, ...props }: Styled<ComponentProps<typeof Base.Title>>) {

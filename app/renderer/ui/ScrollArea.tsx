@@ -5,10 +5,21 @@ import type { ComponentProps } from 'react'
 import { focusRingInside, type Styled } from './classes.ts'
 import { cn } from './cn.ts'
 
-export function ScrollArea({ className, children, ...props }: Styled<ComponentProps<typeof Base.Root>>) {
+export function ScrollArea({
+  viewport = {},
+  className,
+  children,
+  ...props
+}: Styled<ComponentProps<typeof Base.Root>> & {
+  /** For the element that scrolls. */
+  viewport?: Styled<ComponentProps<typeof Base.Viewport>>
+}) {
   return (
     <Base.Root className={cn('relative', className)} {...props}>
-      <Base.Viewport className={cn('size-full overscroll-contain', focusRingInside)}>{children}</Base.Viewport>
+      <Base.Viewport {...viewport} className={cn('size-full overscroll-contain', focusRingInside, viewport.className)}>
+        {/* Tells the bar when the content grows. Its own width would keep long lines from being cut. */}
+        <Base.Content style={{ minWidth: 0 }}>{children}</Base.Content>
+      </Base.Viewport>
       <ScrollBar />
       <Base.Corner />
     </Base.Root>
@@ -24,7 +35,7 @@ export function ScrollBar({
     <Base.Scrollbar
       orientation={orientation}
       className={cn(
-        'flex touch-none select-none p-0.5 opacity-0 transition-opacity duration-120 data-hovering:opacity-100 data-scrolling:opacity-100',
+        'z-sticky flex touch-none select-none p-0.5 opacity-0 transition-opacity duration-120 data-hovering:opacity-100 data-scrolling:opacity-100',
         orientation === 'vertical' ? 'w-2.5' : 'h-2.5 flex-col',
         className,
       )}

@@ -2,10 +2,10 @@
 // that opens into the page, so it covers the line between the two.
 
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type ComponentProps, createContext, type ReactNode, useContext, useEffect } from 'react'
+import { type ComponentProps, createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { focusRing, focusRingInside } from './classes.ts'
 import { cn } from './cn.ts'
-import { Hint } from './Tooltip.tsx'
+import { Hint, Tooltip, TooltipContent, TooltipTrigger } from './Tooltip.tsx'
 
 const SidebarOpen = createContext(true)
 
@@ -38,6 +38,8 @@ export function Sidebar({
 }: SidebarProps) {
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
+      // In a text that is being written the same keys mean bold.
+      if (event.defaultPrevented) return
       if (event.key.toLowerCase() !== 'b' || !(event.metaKey || event.ctrlKey) || event.altKey || event.shiftKey) return
       event.preventDefault()
       onOpenChange(!open)
@@ -56,7 +58,12 @@ export function Sidebar({
         )}
         {...props}
       >
-        {children}
+        <div className="flex min-h-0 flex-1 overflow-x-clip">
+          {/* While the column widens, its texts already have their room and do not reflow. */}
+          <div className="flex min-w-0 flex-1 flex-col" style={{ minWidth: open ? width : undefined }}>
+            {children}
+          </div>
+        </div>
         <Hint text={toggleHint} side="right">
           <button
             type="button"
@@ -84,20 +91,28 @@ export interface SidebarEntryProps extends Omit<ComponentProps<'div'>, 'onClick'
   level?: 0 | 1 | 2
   current?: boolean
   /** For entries that fold the list below them. */
-  expanded?: boolean
+  expanded?: boolean | undefined
   /** The id of the panel that the entry fills. */
-  controls?: string
-  /** A tooltip that says more than the label. */
-  hint?: string
-  /** Buttons and dots at the right end; on the rail, a dot over the icon. */
+  controls?: string | undefined
+  /** A tooltip that says more than the label. Without it, one appears only where the label is cut or hidden. */
+  hint?: string | undefined
+  /** Something new here: a dot after the label, on the rail over the icon. */
+  dot?: ReactNode
+  /** Buttons that appear at the right end with the pointer or the keyboard's focus. */
+  actions?: ReactNode
+  /** What always stands at the right end. */
   trailing?: ReactNode
 }
 
 const levels = [
-  'h-8 gap-2.25 pl-1.75 font-semibold text-ink',
-  'h-7.5 gap-2.25 pl-8 text-ink-2',
-  'h-7 gap-2.25 pl-11.5 text-ink-2 text-small',
+  'h-8 pl-1.75 font-semibold text-ink',
+  'h-7.5 pl-8 text-ink-2',
+  'h-7 pt-px pl-11.5 text-ink-2 text-small',
 ]
+
+/** Out of the label's way until they are wanted, but always within reach of the Tab key. */
+const revealed =
+  'pointer-events-none absolute right-4 flex items-center gap-1 opacity-0 group-hover/row:pointer-events-auto group-hover/row:static group-hover/row:opacity-100 group-has-focus-visible/row:pointer-events-auto group-has-focus-visible/row:static group-has-focus-visible/row:opacity-100'
 
 export function SidebarEntry({
   label,
@@ -108,63 +123,68 @@ export function SidebarEntry({
   expanded,
   controls,
   hint,
+  dot,
+  actions,
   trailing,
   className,
+  'aria-keyshortcuts': keyShortcuts,
   ...props
 }: SidebarEntryProps) {
   const open = useSidebarOpen()
-  const button = (
-    <button
-      type="button"
-      aria-label={open ? undefined : label}
-      aria-current={current ? 'page' : undefined}
-      aria-expanded={expanded}
-      aria-controls={controls}
-      onClick={onOpen}
-      className={cn(
-        'relative flex w-full cursor-default select-none items-center text-left transition-colors duration-120 [&>svg]:text-ink-3',
-        open ? levels[level] : 'h-10 pl-3 [&>svg]:size-4.5',
-        open && icon !== undefined && 'pl-1.75',
-        current && (open ? 'before:h-4' : 'before:h-5'),
-        current
-          ? 'rounded-l-control border border-line border-r-0 bg-paper font-semibold text-ink before:absolute before:-left-px before:w-0.75 before:rounded-r-px before:bg-accent'
-          : 'border border-transparent border-r-0 hover:text-ink [&:hover>svg]:text-ink',
-        focusRingInside,
-      )}
-    >
-      {icon}
-      {open && <span className={cn('min-w-0 flex-1 truncate', trailing ? 'pr-10' : 'pr-3')}>{label}</span>}
-    </button>
-  )
-  const tooltip = open ? hint : (hint ?? label)
+  const name = useRef<HTMLSpanElement>(null)
+  const [isExplained, setIsExplained] = useState(false)
+  const needsHint = () => hint !== undefined || !name.current || name.current.scrollWidth > name.current.clientWidth
   return (
     <div
       className={cn(
-        'group/row relative flex items-center',
+        'group/row relative grid grid-cols-[minmax(0,1fr)_auto] items-center',
         open ? 'ml-2.5' : 'mb-1 ml-3.5',
         current && 'z-sticky',
-        !current &&
-          'before:pointer-events-none before:absolute before:inset-y-px before:right-2.5 before:left-0 before:rounded-control hover:before:bg-press/60',
         className,
       )}
       {...props}
     >
-      {tooltip ? (
-        <Hint text={tooltip} side="right">
-          {button}
-        </Hint>
-      ) : (
-        button
-      )}
-      {trailing && (
-        <span
+      <Tooltip open={isExplained} onOpenChange={(next) => setIsExplained(next && needsHint())}>
+        <TooltipTrigger
+          render={<button type="button" />}
+          aria-label={open ? undefined : label}
+          aria-current={current ? 'page' : undefined}
+          aria-expanded={expanded}
+          aria-controls={controls}
+          aria-keyshortcuts={keyShortcuts}
+          onClick={onOpen}
           className={cn(
-            'absolute flex items-center gap-1',
-            open ? 'right-4' : 'pointer-events-none top-2.25 left-7.5 [&_button]:hidden',
+            'relative col-span-full row-start-1 grid cursor-default select-none grid-cols-subgrid items-center border text-left transition-colors duration-120 [&_svg]:text-ink-3',
+            open ? levels[level] : 'h-10 pl-3 [&_svg]:size-4.5',
+            open && icon !== undefined && 'pl-1.75',
+            current
+              ? 'rounded-l-control border-line border-r-0 bg-paper font-semibold text-ink before:absolute before:-left-px before:w-0.75 before:rounded-r-[2px] before:bg-accent'
+              : 'rounded-control border-transparent bg-clip-padding hover:text-ink active:bg-press group-hover/row:not-active:bg-press/60 group-data-popup-open/row:bg-press/60 [&:hover_svg]:text-ink',
+            current ? (open ? 'before:h-4' : 'before:h-5') : open ? 'mr-2.5' : 'mr-3.5',
+            focusRingInside,
           )}
         >
+          <span className="flex min-w-0 items-center gap-2.25">
+            {icon}
+            {open && (
+              <>
+                <span ref={name} className="truncate">
+                  {label}
+                </span>
+                {dot}
+              </>
+            )}
+          </span>
+        </TooltipTrigger>
+        <TooltipContent side="right">{hint ?? label}</TooltipContent>
+      </Tooltip>
+      {open ? (
+        <span className="relative col-start-2 row-start-1 flex items-center gap-1 pr-4 pl-1 empty:pr-3 empty:pl-0">
+          {actions && <span className={revealed}>{actions}</span>}
           {trailing}
         </span>
+      ) : (
+        <span className="pointer-events-none absolute top-2.25 left-7.5 flex">{dot}</span>
       )}
     </div>
   )

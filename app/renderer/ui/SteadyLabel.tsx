@@ -2,7 +2,7 @@
 
 export function SteadyLabel({ text }: { text: string }) {
   return (
-    <span className="inline-grid justify-items-center">
+    <span className="inline-grid justify-items-center align-top">
       <span aria-hidden="true" className="invisible col-start-1 row-start-1 h-0 overflow-hidden font-semibold">
         {text}
       </span>

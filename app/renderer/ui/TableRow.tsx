@@ -29,7 +29,7 @@ export function RowReveal({ always = false, className, ...props }: ComponentProp
       className={cn(
         'flex items-center gap-1',
         !always &&
-          'opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 has-aria-expanded:opacity-100',
+          'opacity-0 group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100 has-aria-expanded:opacity-100',
         className,
       )}
       {...props}

@@ -35,6 +35,6 @@ export const dialogOverlay =
 export const dialogFrame = 'fixed inset-0 z-dialog grid place-items-center p-4'
 
 export const dialogPopup =
-  'relative flex max-h-[calc(100dvh-32px)] w-full flex-col gap-4 overflow-y-auto rounded-dialog bg-background px-6 pt-5 pb-3.5 text-ui text-foreground shadow-dialog outline-none transition-[opacity,translate] duration-200 ease-out motion-reduce:transition-none data-starting-style:translate-y-2 data-starting-style:opacity-0 data-ending-style:opacity-0'
+  'relative flex max-h-[calc(100dvh-32px)] w-full flex-col gap-4 overflow-y-auto rounded-dialog bg-background px-6 pt-5.5 pb-3.5 text-ui text-foreground shadow-dialog outline-none transition-[opacity,translate] duration-200 ease-out motion-reduce:transition-none data-starting-style:translate-y-2 data-starting-style:opacity-0 data-ending-style:opacity-0'
 
 export const dialogWidth = { default: 'max-w-120', wide: 'max-w-160' }

@@ -53,6 +53,12 @@ export interface UpdateOffer {
   manualDownloadUrl?: string
 }
 
+/** In bytes. A negative start counts from the end of the file; a part beyond the end is shorter. */
+export interface FilePart {
+  start: number
+  length: number
+}
+
 export interface WindowBridge {
   /** The system's name as Node reports it: "darwin", "win32", "linux". */
   readonly platform: string
@@ -80,7 +86,8 @@ export interface WindowBridge {
     confirm(message: string, options?: ConfirmDialogOptions): Promise<boolean>
   }
   fs: {
-    readFile(path: string): Promise<Uint8Array>
+    /** Whole, unless a part is asked for. */
+    readFile(path: string, part?: FilePart): Promise<Uint8Array>
     writeTextFile(path: string, text: string): Promise<void>
     appendAppData(relativePath: string, text: string): Promise<string>
   }

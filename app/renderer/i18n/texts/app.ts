@@ -3,6 +3,7 @@ import type { Texts } from '../text.ts'
 export default {
   unsavedLeaveConfirm: { zh: '有未保存的修改，确定离开吗？', en: 'You have unsaved changes. Leave anyway?' },
   transcriptNotReady: { zh: '转写完成后即可阅读', en: 'You can read this once transcription finishes.' },
+  notices: { zh: '通知', en: 'Notices' },
   common: {
     ok: { zh: '确定', en: 'OK' },
     cancel: { zh: '取消', en: 'Cancel' },
@@ -59,6 +60,20 @@ export default {
         desc: { zh: '网页搜索，中文结果更好', en: 'Web search, better for Chinese results' },
       },
     },
+  },
+  // Screens whose content is still to come.
+  notYet: {
+    title: { zh: '这里还没有内容', en: 'Nothing here yet' },
+    home: { zh: '待办和最近打开过的内容会放在这里。', en: 'Your to-dos and what you opened last will be here.' },
+    topics: { zh: '你研究的主题会列在这里。', en: 'The topics you research will be here.' },
+    page: { zh: '这一页的正文会显示在这里。', en: 'The text of this page will be here.' },
+    feeds: {
+      zh: '订阅的新条目和每日速递会放在这里。',
+      en: 'New items from your feeds and the daily digest will be here.',
+    },
+    excerpts: { zh: '以后可以把摘录存进知识库。', en: 'Excerpts will go to your wiki folder later.' },
+    readFormat: { zh: '这种资料以后可以在这里阅读。', en: 'You will be able to read this kind of source here later.' },
+    assistant: { zh: '以后在这里向助手提问。', en: 'This is where you will ask the assistant.' },
   },
   resize: {
     relayout: { zh: '正在重新排版…', en: 'Reflowing…' },

@@ -48,6 +48,7 @@ export default {
     multiSelect: { zh: '多选', en: 'Select multiple' },
     multiSelectOf: { zh: '多选：{{label}}', en: 'Select multiple: {{label}}' },
     noMatch: { zh: '没有匹配的项', en: 'No matches' },
+    clearSearch: { zh: '清除', en: 'Clear' },
   },
   actions: {
     copyIdFailed: { zh: '复制失败，请手动记录书籍 ID', en: "Couldn't copy. Note down the book ID manually." },
@@ -90,6 +91,13 @@ export default {
     topicCell: { zh: '所在主题：{{title}}，点击更换', en: 'Topic: {{title}}, click to change' },
     pickerPlaceholder: { zh: '搜索主题，或输入新主题回车', en: 'Search topics, or type a new name and press Enter' },
     delete: { zh: '删除', en: 'Delete' },
+    loading: { zh: '正在读取资料…', en: 'Loading sources…' },
+    loadFailed: { zh: '资料读取失败', en: "Couldn't load sources" },
+    loadFailedHint: {
+      zh: '资料都还在，只是这次没读出来。',
+      en: "They're still in your library. They just couldn't be read this time.",
+    },
+    retry: { zh: '重试', en: 'Retry' },
   },
   move: {
     moved: { zh: '已放进「{{title}}」', en: 'Added to “{{title}}”' },

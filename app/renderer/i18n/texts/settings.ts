@@ -18,6 +18,10 @@ export default {
       en: "The app doesn't include an AI account. AI features use your own API keys, which are stored only in this device's system keychain.",
     },
     getKey: { zh: '去获取', en: 'Get key' },
+    readFailed: {
+      zh: '已存的 key 读不出来。留空就不会改动它。',
+      en: "Couldn't read the stored key. Leave this empty to keep it.",
+    },
     deepseekDesc: { zh: '对话、翻译、wiki 提炼', en: 'Chat, translation, wiki extraction' },
     siliconflowLabel: { zh: '硅基流动 API Key', en: 'SiliconFlow API key' },
     siliconflowDesc: { zh: '向量检索与精排', en: 'Vector search and reranking' },

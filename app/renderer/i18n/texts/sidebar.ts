@@ -40,6 +40,7 @@ export default {
   folderName: { zh: '分类名称', en: 'Folder name' },
   folderHasUnseen: { zh: '{{name}}有未看内容', en: 'Unseen items in {{name}}' },
   rename: { zh: '重命名', en: 'Rename' },
+  renameFolderFailed: { zh: '重命名分类失败：{{error}}', en: "Couldn't rename folder: {{error}}" },
   markAllSeen: { zh: '全部标记已看', en: 'Mark all as seen' },
   deleteFolder: { zh: '删除分类', en: 'Delete folder' },
   deleteFolderHint: { zh: '其中的订阅源会回到「未分类」', en: 'Its feeds will move to Uncategorized' },

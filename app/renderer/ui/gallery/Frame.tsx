@@ -108,7 +108,8 @@ function Places({ open, onOpenChange }: { open: boolean; onOpenChange: (open: bo
         <SidebarEntry
           level={0}
           icon={<Library />}
-          trailing={open ? fold : <NewDot label={t('资料里有未读', 'Unread items in Sources')} />}
+          dot={!open && <NewDot label={t('资料里有未读', 'Unread items in Sources')} />}
+          trailing={fold}
           {...entry('workspace', '工作台', 'Workspace')}
           current={!open && current !== 'feeds'}
         />
@@ -128,7 +129,8 @@ function Places({ open, onOpenChange }: { open: boolean; onOpenChange: (open: bo
           level={0}
           icon={<Rss />}
           className={open ? 'mt-3.5' : ''}
-          trailing={open ? fold : <NewDot label={t('订阅有新条目', 'New items in Feeds')} />}
+          dot={<NewDot label={t('订阅有新条目', 'New items in Feeds')} />}
+          trailing={fold}
           {...entry('feeds', '订阅', 'Feeds')}
         />
       </nav>

@@ -1,0 +1,89 @@
+// The user's API keys, read and saved through the main process. Earlier releases kept some of them in the settings
+// table: a key that is found only there moves to the key ring.
+
+import { execute, select } from '../db/query.ts'
+import { i18n } from '../i18n/index.ts'
+import { invoke, isDesktop } from '../platform/index.ts'
+
+/** The key ring's account and the older settings row. */
+export const DEEPSEEK_KEY = ['deepseek', 'deepseek_api_key'] as const
+
+export class NoApiKeyError extends Error {
+  override name = 'NoApiKeyError'
+  /** Takes the provider's name as the user knows it. */
+  constructor(provider: string) {
+    super(i18n.t('app:ai.noApiKey', { provider }))
+  }
+}
+
+/**
+ * The key, or an empty text where none is stored. Fails when that cannot be told: for forms, where an empty field
+ * means that there is no key.
+ */
+export async function findApiKey(provider: string, legacySetting?: string): Promise<string> {
+  if (!isDesktop()) return ''
+  let key: string
+  try {
+    key = await invoke('get_api_key', { provider })
+  } catch (error) {
+    console.warn(`[apiKey] Keychain read failed (${provider}):`, error)
+    const legacyKey = await readLegacyKey(legacySetting)
+    if (legacyKey) return legacyKey
+    throw error
+  }
+  if (key) {
+    forgetLegacyKey(legacySetting).catch(() => {}) // the next read tries again
+    return key
+  }
+  const legacyKey = await readLegacyKey(legacySetting)
+  // Should it not move, it is found here again next time.
+  if (legacyKey) await saveApiKey(provider, legacyKey, legacySetting).catch(() => {})
+  return legacyKey
+}
+
+/** The key, or an empty text where there is none to use, whatever the reason. */
+export function readApiKey(provider: string, legacySetting?: string): Promise<string> {
+  return findApiKey(provider, legacySetting).catch(() => '')
+}
+
+/** An empty key deletes the stored one. Fails unless the key ring has taken it. */
+export async function saveApiKey(provider: string, key: string, legacySetting?: string): Promise<void> {
+  try {
+    await invoke('set_api_key', { provider, key })
+  } catch (error) {
+    throw withoutKey(error, key)
+  }
+  try {
+    await forgetLegacyKey(legacySetting)
+  } catch (error) {
+    // A key in the key ring goes first; a deleted one would come back from the older row.
+    if (!key) throw error
+  }
+}
+
+export const getDeepseekApiKey = (): Promise<string> => readApiKey(...DEEPSEEK_KEY)
+export const saveDeepseekApiKey = (key: string): Promise<void> => saveApiKey(DEEPSEEK_KEY[0], key, DEEPSEEK_KEY[1])
+
+export const getDashscopeApiKey = (): Promise<string> => readApiKey('dashscope')
+export const saveDashscopeApiKey = (key: string): Promise<void> => saveApiKey('dashscope', key)
+
+/** Whether the chat model of that provider can be used. */
+export async function hasLlmApiKey(provider: string): Promise<boolean> {
+  return provider === 'deepseek' && (await getDeepseekApiKey()) !== ''
+}
+
+async function readLegacyKey(setting: string | undefined): Promise<string> {
+  if (!setting) return ''
+  const rows = await select<{ value: string }>('SELECT value FROM settings WHERE key = ?', [setting]).catch(() => [])
+  return rows[0]?.value ?? ''
+}
+
+async function forgetLegacyKey(setting: string | undefined): Promise<void> {
+  if (setting) await execute('DELETE FROM settings WHERE key = ?', [setting])
+}
+
+/** Messages are shown and logged; a key never is. */
+function withoutKey(error: unknown, key: string): Error {
+  const message = error instanceof Error ? error.message : String(error)
+  return new Error(key ? message.replaceAll(key, '…') : message)
+}

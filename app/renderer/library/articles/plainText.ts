@@ -1,0 +1,56 @@
+// Plain text as HTML. Articles are stored as one or the other, and a "<" tells which: a text that has one is stored as
+// HTML itself, so that nothing in it is ever taken for markup.
+
+const HEADING = /^\d+\s*[|｜.]/
+/** A shorter line ends a sentence that was broken to fit a column. */
+const SHORT_LINE = 25
+
+export function escapeHtml(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
+}
+
+/** How a plain text stands in the database. */
+export function toStoredText(text: string): string {
+  return text.includes('<') ? textToArticleHtml(text) : text
+}
+
+export function textToArticleHtml(text: string): string {
+  const parts: string[] = []
+  let paragraph = ''
+  function endParagraph(): void {
+    if (paragraph) parts.push(`<p>${escapeHtml(paragraph)}</p>`)
+    paragraph = ''
+  }
+  for (const line of linesOf(text)) {
+    if (HEADING.test(line)) {
+      endParagraph()
+      parts.push(`<h3>${escapeHtml(line)}</h3>`)
+    } else if (paragraph && (/[：:]$/.test(paragraph) || line.length < SHORT_LINE)) {
+      paragraph += needsBlank(paragraph, line) ? ` ${line}` : line
+    } else {
+      endParagraph()
+      paragraph = line
+    }
+  }
+  endParagraph()
+  return parts.join('')
+}
+
+/** One paragraph for each line that says something. */
+export function textToParagraphs(text: string): string {
+  return linesOf(text)
+    .map((line) => `<p>${escapeHtml(line)}</p>`)
+    .join('')
+}
+
+function linesOf(text: string): string[] {
+  return text
+    .split(/[\r\n]+/)
+    .map((line) => line.trim())
+    .filter(Boolean)
+}
+
+/** Chinese lines are joined as they are; in a text that sets its words apart, two would grow together. */
+function needsBlank(before: string, after: string): boolean {
+  return before.includes(' ') && /[!-~]$/.test(before) && /^[!-~]/.test(after)
+}

@@ -1,0 +1,50 @@
+// A source of the library, as every screen sees it.
+
+import type { ReaderPosition } from '../reader/position.ts'
+
+export type BookFormat = 'epub' | 'pdf' | 'article' | 'transcript'
+
+export interface BookProgress {
+  /** 0 to 100. */
+  progressPercent: number
+  currentChapter?: string | undefined
+  lastReadAt?: number | undefined
+  cfiPosition?: ReaderPosition | undefined
+}
+
+export interface Book {
+  id: string
+  /** A path on this machine, or the link that was imported. */
+  filePath: string
+  title: string
+  author: string
+  language: string
+  format: BookFormat
+  createdAt: number
+  mediaPath?: string | undefined
+  sourceUrl?: string | undefined
+  totalChars?: number | undefined
+  aiSummary?: string | undefined
+  tags?: string[] | undefined
+  topicId: string | null
+  topicSource: 'user' | 'ai'
+  /** Missing until the source is opened for the first time. */
+  firstOpenedAt: number | null
+  progress?: BookProgress | undefined
+  /** Only for transcripts: whether there is text to read yet. */
+  transcriptReady?: boolean
+}
+
+export interface TocEntry {
+  id: string
+  label: string
+  href: string
+  subitems: TocEntry[]
+}
+
+/** What only an open source shows. For a whole library it would be gigabytes, so it is read one by one. */
+export interface BookDetails {
+  /** A data URL. */
+  coverData: string | null
+  toc: TocEntry[]
+}

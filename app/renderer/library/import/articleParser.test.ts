@@ -1,0 +1,107 @@
+// Web pages as they are found: each from a stand-in site, with the scripts, late pictures and old encodings of real ones.
+
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { i18n } from '../../i18n/index.ts'
+import { browserPlatform } from '../../platform/browser.ts'
+import { setPlatform } from '../../platform/index.ts'
+import { articleParser } from './articleParser.ts'
+import { openTestSite, type TestSite } from './testSite.ts'
+
+let site: TestSite
+
+const TEXT = '湖水在春天变绿，在秋天变清，没有人说得出那是为什么，直到有人数了数里面的东西。'.repeat(4)
+const ENGLISH =
+  'The lake turns green in spring and clears in autumn, and nobody could say why until it was measured. '.repeat(5)
+/** "春天的湖水" in the encoding of old Chinese pages. */
+const SPRING = Uint8Array.from([0xb4, 0xba, 0xcc, 0xec, 0xb5, 0xc4, 0xba, 0xfe, 0xcb, 0xae])
+
+beforeAll(async () => {
+  await i18n.changeLanguage('en')
+  site = await openTestSite()
+  vi.stubGlobal('velto', { services: site.services('wechat') })
+  setPlatform(browserPlatform)
+})
+afterAll(() => {
+  site.close()
+  vi.unstubAllGlobals()
+})
+
+const read = (path: string) => articleParser.quickParse({ type: 'path', path: site.origin + path })
+const bytes = (...parts: Array<string | Uint8Array>) =>
+  Uint8Array.from(parts.flatMap((part) => [...(typeof part === 'string' ? new TextEncoder().encode(part) : part)]))
+
+test('of a page the article stays, with its pictures, links and formulas', async () => {
+  site.answers['/notes/lake'] = `<!doctype html><html lang="en-US"><head><title>The lake | Notes</title>
+    <meta property="og:title" content="The lake"><meta property="og:image" content="/cover.png">
+    <meta name="author" content="Ada Reed"><script>document.write('tracked')</script></head><body>
+    <nav><a href="/">Home</a><a href="/about">About</a></nav>
+    <article><h1>The lake</h1><p>${ENGLISH}</p><figure><img src="data:image/gif;base64,R0lGOD" data-src="lake.jpg"></figure>
+    <p>${ENGLISH}See <a href="../data#year">the data</a>. It grows as <span class="katex"><span class="katex-mathml"><math>
+    <semantics><mrow><msup><mi>x</mi><mn>2</mn></msup></mrow><annotation encoding="application/x-tex">x^2 &lt; 1</annotation>
+    </semantics></math></span><span class="katex-html" aria-hidden="true">x2</span></span>.</p><p onclick="alert(1)">${ENGLISH}</p>
+    <script type="math/tex; mode=display">\\sum x</script><script>alert(1)</script></article><footer>Cookies</footer></body></html>`
+  site.answers['/cover.png'] = [200, 'image/png', 'png']
+  const { rawText = '', ...article } = await read('/notes/lake')
+  expect(article).toEqual({
+    ...{ title: 'The lake', author: 'Ada Reed', language: 'en', format: 'article', toc: [] },
+    coverData: `data:image/png;base64,${btoa('png')}`,
+  })
+  expect(rawText).toContain(`<img src="${site.origin}/notes/lake.jpg" referrerpolicy="no-referrer">`)
+  expect(rawText).toContain(`<a href="${site.origin}/data#year">`)
+  expect(rawText).toContain('It grows as \\(x^2 &lt; 1\\).')
+  expect(rawText).toContain('\\[\\sum x\\]')
+  expect(rawText).not.toMatch(/alert|tracked|Cookies|About|class=/)
+})
+
+test.each<[string, type: string, Uint8Array]>([
+  ['the answer', 'text/html; charset=GB2312', bytes('<title>', SPRING, '</title>')],
+  ['the page', 'text/html', bytes('<meta charset="gbk"><title>', SPRING, '</title>')],
+  [
+    'the page in the old way',
+    'text/html',
+    bytes('<meta http-equiv="Content-Type" content="text/html; charset=gb2312"><title>', SPRING, '</title>'),
+  ],
+  ['nobody', 'text/html', bytes('<title>', SPRING, '</title>')],
+  ['somebody who is wrong', 'text/html; charset=utf-8', bytes('<title>', SPRING, '</title>')],
+  ['a name that nobody knows', 'text/html; charset=x-lake', bytes('<title>春天的湖水</title>')],
+])('a page is read in its own encoding when %s names it', async (_who, type, head) => {
+  site.answers['/encoded'] = [200, type, bytes(head, '<p>Water.</p>')]
+  expect((await read('/encoded')).title).toBe('春天的湖水')
+})
+
+test('an article of WeChat keeps its late pictures and is by its account', async () => {
+  site.answers['/s/1'] =
+    `<html><head><meta property="og:title" content="湖"><meta name="author" content="someone"></head><body>
+    <a id="js_name"> 湖边笔记 </a><div id="js_content" style="visibility: hidden; opacity: 0">
+    <section><p>${TEXT}</p><p><img data-src="https://pic/1?wx_fmt=png"></p><p>${TEXT}</p></section></div></body></html>`
+  const { title, author, language, rawText } = await read('/s/1')
+  expect([title, author, language]).toEqual(['湖', '湖边笔记', 'zh'])
+  expect(rawText).toContain(`${TEXT}</p><p><img src="https://pic/1?wx_fmt=png" referrerpolicy="no-referrer">`)
+})
+
+test('a page that needs its scripts is what it says of itself, and nothing without that', async () => {
+  site.answers['/app'] = `<meta property="og:title" content="Lake"><meta property="og:description" content="a &lt; b">
+    <div id="root"></div>`
+  expect(await read('/app')).toMatchObject({ title: 'Lake', rawText: '<p>a &lt; b</p>', coverData: null })
+  site.answers['/empty'] = '<div id="root"></div>'
+  await expect(read('/empty')).rejects.toThrow(/^READABILITY_FAILED: Couldn't extract/)
+})
+
+test('what is no page is not read', async () => {
+  site.answers['/paper'] = [200, 'application/pdf', '%PDF-1.7']
+  await expect(read('/paper')).rejects.toThrow('Unsupported format: application/pdf')
+  site.answers['/members'] = [403, 'text/html', '<p>Please sign in</p>']
+  await expect(read('/members')).rejects.toThrow(`HTTP 403: Couldn't reach ${site.origin}/members`)
+})
+
+test('a captured page keeps its HTML, cleaned and with whole addresses', async () => {
+  const html = `<style>p { color: red }</style><p>Light <a href="/2">bends</a>.</p><img src="a.png" onerror="alert(1)">`
+  const extensionPayload = { url: 'https://a.org/1/', title: ' Light ', siteName: ' A ', html }
+  const input = { type: 'extension' as const, path: extensionPayload.url, extensionPayload }
+  expect(await articleParser.quickParse(input)).toMatchObject({
+    ...{ title: 'Light', author: 'A', language: 'zh' },
+    rawText:
+      '<p>Light <a href="https://a.org/2">bends</a>.</p><img src="https://a.org/1/a.png" referrerpolicy="no-referrer">',
+  })
+  expect(await articleParser.deepParse?.(input)).toEqual({ totalChars: 'Light bends.'.length })
+})

@@ -1,0 +1,69 @@
+// Web articles: pages behind a link, of which only the article is kept, and pages whose HTML somebody else has captured.
+
+import { i18n } from '../../i18n/index.ts'
+import { toStoredText } from '../articles/plainText.ts'
+import { sanitizeArticleHtml } from '../articles/sanitizeArticleHtml.ts'
+import { openPage } from './pageDocument.ts'
+import type { BookParser, DeepParseResult, ExtensionPayload, ImportInput, QuickParseResult } from './source.ts'
+import { fetchImageAsDataUrl, fetchPage } from './webPage.ts'
+import { isOnSite } from './webSites.ts'
+
+export const articleParser: BookParser = {
+  supportedExtensions: [],
+  supportsPage: () => true,
+  quickParse: async (input) =>
+    input.type === 'extension' ? parseExtensionPayload(input.extensionPayload) : parseArticle(input.path),
+  deepParse: countCapturedText,
+}
+
+/** Only captured pages are counted: the others would have to be fetched again. */
+export async function countCapturedText(input: ImportInput): Promise<DeepParseResult> {
+  if (input.type !== 'extension') return { totalChars: 0 }
+  const { html, url } = input.extensionPayload
+  const { body } = new DOMParser().parseFromString(sanitizeArticleHtml(openPage(html, url).body), 'text/html')
+  return { totalChars: body.textContent.trim().length }
+}
+
+export function parseExtensionPayload({ url, title, html, siteName }: ExtensionPayload): QuickParseResult {
+  return {
+    title: title.trim(),
+    author: siteName?.trim() ?? '',
+    language: 'zh',
+    coverData: null,
+    toc: [],
+    format: 'article',
+    rawText: sanitizeArticleHtml(openPage(html, url).body),
+  }
+}
+
+async function parseArticle(link: string): Promise<QuickParseResult> {
+  const { text: source, address } = await fetchPage(link, {
+    accept: /html|xml|^text\/plain|^$/,
+    explanation: i18n.t('import:parser.urlUnreachable', { url: link }),
+  })
+  const page = openPage(source, address)
+  const isWechat = isOnSite(address, 'wechat')
+  // The site hides an article until its own script has run.
+  if (isWechat) page.getElementById('js_content')?.removeAttribute('style')
+  const meta = (name: string) => page.querySelector(`meta[property="${name}"], meta[name="${name}"]`)
+  const said = (name: string) => meta(name)?.getAttribute('content')?.trim() ?? ''
+  const account = isWechat ? page.getElementById('js_name')?.textContent.trim() : ''
+  const language = page.documentElement.lang.trim().toLowerCase().slice(0, 2) || 'zh'
+  const pageTitle = said('og:title') || said('twitter:title')
+  const description = said('og:description') || said('twitter:description')
+  const [author, creator, image] = [said('author'), said('twitter:creator'), said('og:image')]
+
+  const { Readability } = await import('@mozilla/readability')
+  const article = new Readability(page).parse() // which takes the page apart
+  const text = article?.textContent?.trim() || description
+  if (!text && !pageTitle) throw new Error(`READABILITY_FAILED: ${i18n.t('import:parser.readabilityFailed')}`)
+  return {
+    title: article?.title?.trim() || pageTitle,
+    author: account || article?.byline?.trim() || author || creator,
+    language,
+    coverData: await fetchImageAsDataUrl(image && URL.parse(image, address)?.href),
+    toc: [],
+    format: 'article',
+    rawText: sanitizeArticleHtml(article?.content ?? '') || toStoredText(text),
+  }
+}

@@ -1,0 +1,148 @@
+// Links and files that are named to the assistant. It waits only so long: what is not done by then goes on, and a
+// notice tells the user how it ended.
+
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import { isDesktop } from '../../platform/index.ts'
+import type { Book, BookFormat } from '../book.ts'
+import { classifyImportError, importErrorCode } from '../importDialog/importErrors.ts'
+import { getAllTopics } from '../topicGroups.ts'
+import { useBookStore } from '../useBookStore.ts'
+import { isImportablePath } from './importBook.ts'
+import { isWebAddress } from './source.ts'
+import { fileStem } from './title.ts'
+
+export interface ChatImportInput {
+  kind: 'url' | 'file'
+  /** A link or a path on this machine. */
+  value: string
+  name?: string | undefined
+}
+
+export interface ChatImportResult {
+  /** The input's value. */
+  source: string
+  status: 'imported' | 'transcribing' | 'duplicate' | 'background' | 'failed'
+  title: string
+  errorCode?: string
+  /** For the user. */
+  reason?: string
+  bookId?: string
+  format?: BookFormat
+  topicName?: string | null
+  /** For the user. */
+  importedAgo?: string
+}
+
+/** For the whole call, however much it imports. */
+export const IMPORT_TOOL_TIMEOUT_MS = 8000
+const DAY_MS = 86_400_000
+
+export const productionChatImportDeps = {
+  importBooks: useBookStore.getState().importBooks,
+  findBookByPath: (path: string): Book | undefined =>
+    useBookStore.getState().books.find(({ filePath }) => filePath === path),
+  async topicNameOf(topicId: string | null): Promise<string | null> {
+    const topics = topicId ? await getAllTopics().catch(() => []) : []
+    return topics.find(({ id }) => id === topicId)?.name ?? null
+  },
+  notify(text: string, status: ChatImportResult['status']): void {
+    if (status === 'failed') toast.error(text)
+    else toast.success(text)
+  },
+  isDesktop,
+  now: () => Date.now(),
+}
+
+type Deps = typeof productionChatImportDeps
+
+/** Never rejects: each input has its result, in their order. */
+export async function importToBookshelf(
+  inputs: readonly ChatImportInput[],
+  options: { deps?: Partial<Deps>; timeoutMs?: number } = {},
+): Promise<ChatImportResult[]> {
+  const deps = { ...productionChatImportDeps, ...options.deps }
+  const inTurn = serialQueue()
+  const budget = Promise.withResolvers<'spent'>()
+  const timer = setTimeout(() => budget.resolve('spent'), options.timeoutMs ?? IMPORT_TOOL_TIMEOUT_MS)
+  const results: ChatImportResult[] = []
+  for (const input of inputs) {
+    const refusal = refuse(input, deps)
+    const importing = refusal ?? inTurn(() => importOne(input, deps))
+    const result = await Promise.race([importing, budget.promise])
+    if (result !== 'spent') {
+      results.push(result)
+      continue
+    }
+    results.push({ ...baseOf(input), status: 'background' })
+    Promise.resolve(importing)
+      .then((done) => deps.notify(backgroundDoneText(done), done.status))
+      .catch((error) => console.error('[chatImport] background import failed:', error))
+  }
+  clearTimeout(timer)
+  return results
+}
+
+function refuse(input: ChatImportInput, deps: Deps): ChatImportResult | null {
+  const value = input.value.trim()
+  const failed = (errorCode: string, reason: string) => ({
+    ...baseOf(input),
+    status: 'failed' as const,
+    errorCode,
+    reason,
+  })
+  if (!deps.isDesktop()) return failed('DESKTOP_ONLY', i18n.t('import:chat.desktopOnly'))
+  if (!value) return failed('EMPTY_SOURCE', i18n.t('import:chat.emptySource'))
+  if (input.kind === 'url' && !isWebAddress(value)) return failed('BAD_URL', i18n.t('import:chat.badUrl'))
+  return isImportablePath(value) ? null : failed('UNSUPPORTED_FORMAT', i18n.t('import:chat.unsupportedFormat'))
+}
+
+async function importOne(input: ChatImportInput, deps: Deps): Promise<ChatImportResult> {
+  const base = baseOf(input)
+  const path = input.value.trim()
+  const failed = (message: string, fallback: string): ChatImportResult => ({
+    ...{ ...base, status: 'failed', errorCode: importErrorCode(message) },
+    reason: classifyImportError(message, fallback),
+  })
+  try {
+    const [result] = await deps.importBooks([{ type: 'path', path }])
+    if (!result) return failed('', i18n.t('import:chat.noResult'))
+    if (result.error === 'DUPLICATE') return { ...base, ...(await describeDuplicate(path, deps)), status: 'duplicate' }
+    if (!result.book) return failed(result.errorMessage, i18n.t('import:chat.parseFailed'))
+    const { id: bookId, title, format } = result.book
+    if (format === 'transcript') return { ...base, status: 'transcribing', title, bookId, format }
+    return { ...base, status: 'imported', title, bookId, format, topicName: null }
+  } catch (error) {
+    return failed(String(error), i18n.t('import:chat.importError'))
+  }
+}
+
+async function describeDuplicate(path: string, deps: Deps): Promise<Partial<ChatImportResult>> {
+  const book = deps.findBookByPath(path)
+  if (!book) return { topicName: null }
+  return {
+    title: book.title,
+    bookId: book.id,
+    format: book.format,
+    topicName: await deps.topicNameOf(book.topicId),
+    importedAgo: importedAgoText(book.createdAt, deps.now()),
+  }
+}
+
+function baseOf({ value, kind, name }: ChatImportInput): { source: string; title: string } {
+  const path = value.trim()
+  const ownName = kind === 'url' ? URL.parse(path)?.host || path : fileStem(path)
+  return { source: value, title: name?.trim() || ownName }
+}
+
+export function importedAgoText(created: number, now: number): string {
+  const days = Math.floor((now - created) / DAY_MS)
+  if (days <= 0) return i18n.t('import:chat.importedToday')
+  return days === 1 ? i18n.t('import:chat.importedYesterday') : i18n.t('import:chat.importedDaysAgo', { count: days })
+}
+
+export function backgroundDoneText({ status, title, reason }: ChatImportResult): string {
+  const key = status === 'background' ? 'default' : status
+  return i18n.t(`import:chat.done.${key}`, { title, reason: reason || i18n.t('import:chat.unknownReason') })
+}

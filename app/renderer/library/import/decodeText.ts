@@ -1,0 +1,49 @@
+// Turns bytes into text, whatever their encoding: old Chinese files and pages are often not in UTF-8, and many of them
+// do not say so.
+
+/** Tried in this order where nothing names the encoding, or where it is named wrongly. */
+const GUESSES = ['utf-8', 'gb18030']
+
+export function decodeText(bytes: Uint8Array, named?: string | undefined): string {
+  const marked = { 'ff,fe': 'utf-16le', 'fe,ff': 'utf-16be' }[firstBytes(bytes)]
+  for (const encoding of marked ? [marked] : [named, ...GUESSES]) {
+    const text = encoding && decode(bytes, encoding)
+    if (text && isReadable(text)) return text
+  }
+  return new TextDecoder(marked ?? 'windows-1252').decode(bytes)
+}
+
+/** The encoding that a page or a feed names, in the answer's head or in its own first lines. */
+export function namedEncoding(contentType: string, bytes: Uint8Array): string | undefined {
+  if (contentType.includes('json')) return 'utf-8'
+  const start = new TextDecoder('windows-1252').decode(bytes.subarray(0, 4096))
+  const [, named] =
+    /charset=["']?([\w:.-]+)/i.exec(contentType) ??
+    /<\?xml[^>]*\sencoding=["']([\w:.-]+)/i.exec(start) ??
+    /<meta[^>]*\scharset=["']?\s*([\w:.-]+)/i.exec(start) ??
+    /<meta[^>]*\scontent=["'][^"'>]*charset=([\w:.-]+)/i.exec(start) ??
+    []
+  return named
+}
+
+function decode(bytes: Uint8Array, encoding: string): string | null {
+  try {
+    return new TextDecoder(encoding).decode(bytes)
+  } catch {
+    return null // nobody knows that encoding
+  }
+}
+
+/** One damaged character in ten is still a text; in a wrong encoding nearly all are. */
+function isReadable(text: string): boolean {
+  let foreign = 0
+  let damaged = 0
+  for (let index = 0; index < text.length; index++) {
+    const unit = text.charCodeAt(index)
+    if (unit > 0x7f) foreign++
+    if (unit === 0xfffd) damaged++
+  }
+  return damaged <= foreign / 10
+}
+
+const firstBytes = (bytes: Uint8Array) => [...bytes.subarray(0, 2)].map((byte) => byte.toString(16)).join()

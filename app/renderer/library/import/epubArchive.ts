@@ -1,0 +1,144 @@
+// Reads single files out of an EPUB, which is a ZIP archive, and nothing else of it: a huge book opens as fast as a
+// small one. It comes from strangers: what it says about itself is checked, and whatever it unpacks stops growing at a
+// limit.
+
+import { type BookSource, readPart } from './source.ts'
+
+const MAX_ENTRIES = 50_000
+/** No page of a book comes near it, and the window still has room for it. */
+const MAX_FILE_BYTES = 64 * 2 ** 20
+/** For all files that are read through one opened archive. */
+const MAX_TOTAL_BYTES = 2 ** 30
+/** A byte can stand for a thousand: after each piece of this size, the unpacked length is looked at. */
+const PACKED_PIECE_BYTES = 2 ** 14
+
+const END = { signature: 0x06054b50, length: 22, maxComment: 0xffff }
+const ENTRY = { signature: 0x02014b50, length: 46 }
+/** `usualExtra` saves a second reading for nearly every file. */
+const FILE = { signature: 0x04034b50, length: 30, usualExtra: 64 }
+const STORED = 0
+
+export interface EpubArchive {
+  has(path: string): boolean
+  /** The unpacked length, as the archive gives it. */
+  sizeOf(path: string): number
+  /** Fails when there is no such file, when it is damaged and when it is too large. */
+  read(path: string): Promise<Uint8Array<ArrayBuffer>>
+}
+
+interface Entry {
+  method: number
+  packedLength: number
+  length: number
+  nameLength: number
+  /** From the end of the archive, and so negative: something may stand before it, of which its own numbers know nothing. */
+  start: number
+}
+
+export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TOTAL_BYTES): Promise<EpubArchive> {
+  const entries = await readEntries(source)
+  let totalBytes = 0
+  return {
+    has: (path) => entries.has(path),
+    sizeOf: (path) => entries.get(path)?.length ?? 0,
+    async read(path) {
+      const entry = entries.get(path)
+      if (!entry) throw parseFailed(`the EPUB has no file ${path}`)
+      const packed = await readPacked(source, entry)
+      const limit = Math.min(MAX_FILE_BYTES, maxTotalBytes - totalBytes)
+      const unpacked = entry.method === STORED ? packed : await inflate(packed, limit)
+      if (unpacked.length > limit) throw tooLarge()
+      totalBytes += unpacked.length
+      return unpacked
+    },
+  }
+}
+
+export const parseFailed = (reason: string, cause?: unknown) => new Error(`PARSE_FAILED: ${reason}`, { cause })
+const damaged = () => parseFailed('the EPUB is damaged')
+const tooLarge = () => parseFailed('the EPUB unpacks to more than a book can hold')
+
+async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
+  const tail = await readPart(source, -(END.length + END.maxComment), END.length + END.maxComment)
+  const tailView = viewOf(tail)
+  const end = findEnd(tailView)
+  const count = tailView.getUint16(end + 10, true)
+  const directoryLength = tailView.getUint32(end + 12, true)
+  const directoryOffset = tailView.getUint32(end + 16, true)
+  if (count > MAX_ENTRIES) throw tooLarge()
+  const directoryStart = end - tail.length - directoryLength
+  const directory = await readPart(source, directoryStart, directoryLength)
+  if (directory.length < directoryLength) throw damaged()
+
+  const entries = new Map<string, Entry>()
+  const names = new TextDecoder()
+  const view = viewOf(directory)
+  let at = 0
+  for (let index = 0; index < count; index++) {
+    if (at + ENTRY.length > directory.length || view.getUint32(at, true) !== ENTRY.signature) throw damaged()
+    const needsPassword = (view.getUint16(at + 8, true) & 1) === 1
+    if (needsPassword) throw parseFailed('the EPUB is protected')
+    const nameLength = view.getUint16(at + 28, true)
+    const nameEnd = at + ENTRY.length + nameLength
+    entries.set(names.decode(directory.subarray(at + ENTRY.length, nameEnd)), {
+      method: view.getUint16(at + 10, true),
+      packedLength: view.getUint32(at + 20, true),
+      length: view.getUint32(at + 24, true),
+      nameLength,
+      start: directoryStart - directoryOffset + view.getUint32(at + 42, true),
+    })
+    at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true)
+  }
+  return entries
+}
+
+/** The archive's last record, which a comment of any length may follow. */
+function findEnd(view: DataView): number {
+  for (let at = view.byteLength - END.length; at >= 0; at--) {
+    if (view.getUint32(at, true) === END.signature) return at
+  }
+  throw parseFailed('this is no EPUB, or its end is missing')
+}
+
+async function readPacked(source: BookSource, entry: Entry): Promise<Uint8Array<ArrayBuffer>> {
+  const { start, nameLength, packedLength } = entry
+  const bytes = await readPart(source, start, FILE.length + nameLength + FILE.usualExtra + packedLength)
+  const view = viewOf(bytes)
+  if (bytes.length < FILE.length || view.getUint32(0, true) !== FILE.signature) throw damaged()
+  const from = FILE.length + view.getUint16(26, true) + view.getUint16(28, true)
+  const packed =
+    from + packedLength <= bytes.length
+      ? bytes.subarray(from, from + packedLength)
+      : await readPart(source, start + from, packedLength)
+  if (packed.length < packedLength) throw damaged()
+  return packed
+}
+
+function viewOf({ buffer, byteOffset, byteLength }: Uint8Array<ArrayBuffer>): DataView {
+  return new DataView(buffer, byteOffset, byteLength)
+}
+
+async function inflate(packed: Uint8Array<ArrayBuffer>, limit: number): Promise<Uint8Array<ArrayBuffer>> {
+  let at = 0
+  const pieces = new ReadableStream<Uint8Array<ArrayBuffer>>({
+    pull(controller) {
+      if (at >= packed.length) return controller.close()
+      controller.enqueue(packed.subarray(at, at + PACKED_PIECE_BYTES))
+      at += PACKED_PIECE_BYTES
+    },
+  })
+  const chunks: Uint8Array[] = []
+  let length = 0
+  for await (const chunk of pieces.pipeThrough(new DecompressionStream('deflate-raw'))) {
+    length += chunk.length
+    if (length > limit) throw tooLarge() // leaving the loop ends the unpacking
+    chunks.push(chunk)
+  }
+  const unpacked = new Uint8Array(length)
+  let filled = 0
+  for (const chunk of chunks) {
+    unpacked.set(chunk, filled)
+    filled += chunk.length
+  }
+  return unpacked
+}

@@ -1,0 +1,108 @@
+// What an EPUB says about itself: its title and author, its pages in reading order, its contents and its cover.
+
+import type { Packaging } from '@likecoin/epub-ts'
+import type { TocEntry } from '../book.ts'
+import { decodeText, namedEncoding } from './decodeText.ts'
+import { type EpubArchive, parseFailed } from './epubArchive.ts'
+import { parseContents } from './epubContents.ts'
+
+export interface EpubPackage {
+  title: string
+  creator: string
+  language: string
+  /** Where each page lies in the archive. */
+  pages: readonly string[]
+  toc: TocEntry[]
+  cover: { path: string; type: string } | null
+}
+
+/** Scrambled fonts are no protection: the text can be read without them. */
+const FONT_SCRAMBLING = ['http://www.idpf.org/2008/embedding', 'http://ns.adobe.com/pdf/enc#RC']
+
+export async function readEpubPackage(archive: EpubArchive): Promise<EpubPackage> {
+  const { packagePath, packaging } = await readPackaging(archive)
+  const { metadata, manifest, spine, navPath, ncxPath, coverPath } = packaging
+
+  /** By path, the name under which a reader knows the page. */
+  const pages = new Map<string, string>()
+  for (const { idref } of spine) {
+    const href = manifest[idref]?.href ?? ''
+    const path = resolvePath(packagePath, href)
+    // Some books list a page once more for each of its headings.
+    if (archive.has(path) && !pages.has(path)) pages.set(path, href)
+  }
+  if (pages.size === 0) throw parseFailed('the EPUB has no pages')
+
+  const coverType = Object.values(manifest).find(({ href }) => href === coverPath)?.type
+  const contentsPaths = [navPath, ncxPath].filter(Boolean).map((href) => resolvePath(packagePath, href))
+  return {
+    title: metadata.title,
+    creator: metadata.creator,
+    language: metadata.language,
+    pages: [...pages.keys()],
+    toc: await readContents(archive, contentsPaths, pages),
+    cover: coverType?.startsWith('image/') ? { path: resolvePath(packagePath, coverPath), type: coverType } : null,
+  }
+}
+
+/** The list of all that belongs to the book, and where it lies in the archive. Fails for a book that is locked. */
+export async function readPackaging(archive: EpubArchive): Promise<{ packagePath: string; packaging: Packaging }> {
+  await refuseProtected(archive)
+  const container = await readDocument(archive, 'META-INF/container.xml')
+  const packagePath = resolvePath('', container.querySelector('rootfile')?.getAttribute('full-path') ?? '')
+  const { Packaging } = await import('@likecoin/epub-ts')
+  return { packagePath, packaging: new Packaging(await readDocument(archive, packagePath)) }
+}
+
+/** A page, or one of the files that describe the book. */
+export async function readDocument(archive: EpubArchive, path: string): Promise<Document> {
+  const text = await readText(archive, path)
+  const document = new DOMParser().parseFromString(text, 'application/xhtml+xml')
+  // Many pages were only ever tried in programs that forgive.
+  const isBrokenPage = document.querySelector('parsererror') && /<html[\s>]/i.test(text)
+  return isBrokenPage ? new DOMParser().parseFromString(text, 'text/html') : document
+}
+
+export async function readText(archive: EpubArchive, path: string): Promise<string> {
+  const bytes = await archive.read(path)
+  return decodeText(bytes, namedEncoding('', bytes))
+}
+
+async function refuseProtected(archive: EpubArchive): Promise<void> {
+  if (!archive.has('META-INF/encryption.xml')) return
+  const document = await readDocument(archive, 'META-INF/encryption.xml')
+  const methods = [...document.getElementsByTagNameNS('*', 'EncryptionMethod')]
+  if (methods.every((method) => FONT_SCRAMBLING.includes(method.getAttribute('Algorithm') ?? ''))) return
+  throw parseFailed('the EPUB is protected')
+}
+
+/** From the first of the files that lists anything: newer books may carry a second one for older programs. */
+async function readContents(
+  archive: EpubArchive,
+  paths: readonly string[],
+  pages: ReadonlyMap<string, string>,
+): Promise<TocEntry[]> {
+  for (const path of paths) {
+    const toc = await readDocument(archive, path).then(
+      (document) =>
+        parseContents(document, (href) => {
+          const [file = '', ...place] = href.split('#')
+          const page = pages.get(resolvePath(path, file))
+          return page === undefined ? href : [page, ...place].join('#')
+        }),
+      () => [], // a book without contents can still be read
+    )
+    if (toc.length > 0) return toc
+  }
+  return []
+}
+
+/** Where in the archive a link leads that stands in the file `from`. */
+function resolvePath(from: string, href: string): string {
+  const { pathname } = new URL(href, `http://book/${from.split('/').map(encodeURIComponent).join('/')}`)
+  try {
+    return decodeURIComponent(pathname).slice(1)
+  } catch {
+    return pathname.slice(1) // the name holds a bare percent sign
+  }
+}

@@ -1,0 +1,74 @@
+// EPUB books: what the library shows of them at once, and how long their text is.
+
+import type { TocEntry } from '../book.ts'
+import { toDataUrl } from '../dataUrl.ts'
+import { type EpubArchive, openEpubArchive } from './epubArchive.ts'
+import { type EpubPackage, readEpubPackage, readText } from './epubPackage.ts'
+import type { BookParser, BookSource } from './source.ts'
+
+/** Stored with the book, and never drawn larger than a page. */
+const MAX_COVER_BYTES = 8 * 2 ** 20
+
+export const epubParser: BookParser = {
+  supportedExtensions: ['epub'],
+
+  async quickParse(source: BookSource) {
+    const archive = await openEpubArchive(source)
+    const book = await readEpubPackage(archive)
+    const title = cleanTitle(book.title)
+    const author = book.creator.trim()
+    return {
+      title,
+      author,
+      language: (book.language.trim() || 'en').toLowerCase().slice(0, 2),
+      coverData: await readCover(archive, book).catch(() => null),
+      toc: book.toc,
+      format: 'epub',
+      seedText: buildMetaSeedText(title, author, book.toc),
+    }
+  },
+
+  async deepParse(source: BookSource) {
+    const archive = await openEpubArchive(source)
+    const { pages } = await readEpubPackage(archive)
+    let totalChars = 0
+    for (const path of pages) {
+      // One damaged page leaves the others readable.
+      totalChars += await readText(archive, path).then(textLength, () => 0)
+    }
+    return { totalChars }
+  },
+}
+
+/** How long the text of a page's body is. Read as a document, a long chapter would keep the window from answering. */
+function textLength(page: string): number {
+  const start = Math.max(0, page.search(/<body[\s>]/i))
+  const end = page.lastIndexOf('</body')
+  const [body = '', ...comments] = page.slice(start, end < start ? undefined : end).split('<!--')
+  const markup = body + comments.map((comment) => comment.slice(comment.indexOf('-->') + 3)).join('')
+  return markup.replace(/<[^<>]*>/g, '').replace(/&#?\w+;|\r\n/g, ' ').length
+}
+
+async function readCover(archive: EpubArchive, { cover }: EpubPackage): Promise<string | null> {
+  if (!cover) return null
+  const image = await archive.read(cover.path)
+  return image.length > MAX_COVER_BYTES ? null : toDataUrl(new Blob([image], { type: cover.type }))
+}
+
+/** Without the marks that sellers and archives put round a title, and without what they add in square brackets. */
+export function cleanTitle(title: string): string {
+  return title
+    .replace(/\[.*?\]/gs, '')
+    .replace(/[《》【】]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+}
+
+function buildMetaSeedText(title: string, author: string, toc: readonly TocEntry[]): string | undefined {
+  const lines = [
+    ['书名：', title],
+    ['作者：', author],
+    ['目录：', toc.map(({ label }) => label).join('、')],
+  ]
+  return lines.flatMap(([name, value]) => (value ? name + value : [])).join('\n') || undefined
+}

@@ -1,0 +1,85 @@
+// Pages that the browser extension has captured. One that is in the library already is refreshed.
+
+import { youtubeVideoId } from '@quillmere/core/youtube.ts'
+import { isDesktop, listen } from '../../platform/index.ts'
+import { localizeArticleImages } from '../articles/articleImages.ts'
+import type { Book } from '../book.ts'
+import { findBookBySourceUrl, updateArticleContent } from '../libraryService.ts'
+import { useBookStore } from '../useBookStore.ts'
+import { pickParser } from './importBook.ts'
+import type { CapturedSource, ExtensionPayload } from './source.ts'
+import { cleanImportTitle } from './title.ts'
+
+let isRegistered = false
+
+/** Once for each page of the interface, however often it is called. */
+export async function registerExtensionImportListener(): Promise<void> {
+  if (isRegistered || !isDesktop()) return
+  isRegistered = true
+  try {
+    await listen('extension-import', ({ payload }) => {
+      importFromExtension(payload).catch((error) => console.error('[extensionImport] failed to save:', error))
+    })
+  } catch (error) {
+    isRegistered = false
+    console.error('[extensionImport] failed to register listener:', error)
+  }
+}
+
+export async function importFromExtension(value: unknown): Promise<'created' | 'updated' | 'ignored'> {
+  const page = validateExtensionPayload(value)
+  if (!page) {
+    const reason = 'invalid payload (missing url, or missing html for a regular page), ignored:'
+    console.warn('[extensionImport]', reason, value)
+    return 'ignored'
+  }
+  const source: CapturedSource = { type: 'extension', path: page.url, extensionPayload: page }
+  const book = await findBookBySourceUrl(page.url)
+  return book ? refresh(book, source) : create(source)
+}
+
+/** The page of a video may come without HTML. */
+export function validateExtensionPayload(value: unknown): ExtensionPayload | null {
+  const { url, title, html, siteName, capturedAt } = Object(value) as Record<string, unknown>
+  const text = (field: unknown) => (typeof field === 'string' ? field : '')
+  const address = text(url).trim()
+  if (!address || (!text(html).trim() && !youtubeVideoId(address))) return null
+  return {
+    url: address,
+    title: text(title),
+    html: text(html),
+    siteName: typeof siteName === 'string' ? siteName : undefined,
+    capturedAt: typeof capturedAt === 'number' ? capturedAt : undefined,
+  }
+}
+
+async function create(source: CapturedSource): Promise<'created' | 'ignored'> {
+  const [result] = await useBookStore.getState().importBooks([source])
+  if (!result?.book) {
+    console.error('[extensionImport] import failed:', result?.error, result?.errorMessage)
+    return 'ignored'
+  }
+  console.log('[extensionImport] created', result.book.title)
+  void localizeArticleImages(result.book.id, source.path)
+  return 'created'
+}
+
+async function refresh(book: Book, source: CapturedSource): Promise<'updated' | 'ignored'> {
+  if (book.format !== 'article') {
+    console.warn('[extensionImport] the library has this address as a recording, ignored:', source.path)
+    return 'ignored'
+  }
+  const { updateBookMeta, patchBook } = useBookStore.getState()
+  const parsed = await pickParser(source).quickParse(source)
+  const title = cleanImportTitle(parsed.title || book.title)
+  if (parsed.rawText) {
+    await updateArticleContent(book.id, title, parsed.rawText)
+    patchBook(book.id, { title })
+    void localizeArticleImages(book.id, source.path)
+  } else {
+    // The page of a video that came without its text this time.
+    await updateBookMeta(book.id, { title })
+  }
+  console.log('[extensionImport] updated', title, '(re-saved same URL)')
+  return 'updated'
+}

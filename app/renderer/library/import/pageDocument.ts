@@ -1,0 +1,34 @@
+// Opens the HTML of a web page for reading: addresses are whole, and pictures and formulas stand where the page's own
+// scripts and styles would have brought them.
+
+/** Where pages keep the address of a picture until the reader comes near it. */
+const LATE_ADDRESSES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src']
+
+export function openPage(html: string, address: string): Document {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  const base = page.createElement('base')
+  const ownBase = page.querySelector('base')?.getAttribute('href')
+  base.href = URL.parse(ownBase ?? '', address)?.href ?? address
+  page.head.prepend(base)
+
+  for (const image of page.querySelectorAll('img')) {
+    const late = LATE_ADDRESSES.map((name) => image.getAttribute(name)).find(Boolean)
+    if (late && !image.getAttribute('src')?.startsWith('http')) image.setAttribute('src', late)
+    for (const name of LATE_ADDRESSES) image.removeAttribute(name)
+    if (image.hasAttribute('src')) image.setAttribute('src', image.src)
+  }
+  for (const link of page.querySelectorAll<HTMLAnchorElement>('a[href]')) link.setAttribute('href', link.href)
+  restoreFormulas(page)
+  return page
+}
+
+/** A typeset formula falls apart without its page's styles. Its source stands beside it, and the reader typesets that. */
+function restoreFormulas(page: Document): void {
+  for (const source of page.querySelectorAll('annotation[encoding="application/x-tex"], script[type^="math/tex"]')) {
+    const math = source.closest('math')
+    const isDisplay = math?.getAttribute('display') === 'block' || source.getAttribute('type')?.includes('display')
+    const tex = source.textContent.trim()
+    const formula = source.closest('.katex, .mwe-math-element') ?? math ?? source
+    formula.replaceWith(isDisplay ? `\\[${tex}\\]` : `\\(${tex}\\)`)
+  }
+}

@@ -1,0 +1,51 @@
+// Opens PDF documents. A worker reads them, with the help of files that the application carries: without the character
+// maps, the text of many Chinese documents would be missing.
+
+import {
+  GlobalWorkerOptions,
+  getDocument,
+  type PDFDocumentLoadingTask,
+  type PDFDocumentProxy,
+  PDFWorker,
+} from 'pdfjs-dist'
+import workerAddress from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+
+GlobalWorkerOptions.workerSrc = workerAddress
+
+/** Starting a worker takes longer than reading most documents, so the next one finds it running. */
+const WORKER_IDLE_MS = 10_000
+
+let sharedWorker: PDFWorker | null = null
+let documentsOpen = 0
+let retirement: ReturnType<typeof setTimeout>
+
+/** Takes the bytes over. Destroying the task frees the document and, unless one was given, ends its worker. */
+export function openPdf(data: ArrayBuffer, worker?: PDFWorker): PDFDocumentLoadingTask {
+  return getDocument({
+    data,
+    worker,
+    cMapUrl: '/pdf/cmaps/',
+    iccUrl: '/pdf/iccs/',
+    standardFontDataUrl: '/pdf/standard_fonts/',
+    wasmUrl: '/pdf/wasm/',
+  })
+}
+
+/** Opens a document for as long as `read` needs it. */
+export async function withPdf<T>(data: ArrayBuffer, read: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
+  clearTimeout(retirement)
+  documentsOpen++
+  sharedWorker ??= new PDFWorker()
+  const task = openPdf(data, sharedWorker)
+  try {
+    return await read(await task.promise)
+  } finally {
+    await task.destroy()
+    if (--documentsOpen === 0) retirement = setTimeout(retireWorker, WORKER_IDLE_MS)
+  }
+}
+
+function retireWorker(): void {
+  sharedWorker?.destroy()
+  sharedWorker = null
+}

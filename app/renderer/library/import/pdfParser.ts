@@ -1,0 +1,50 @@
+// PDF documents: what they say about themselves at once, and the text of all their pages later.
+
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { type BookParser, type BookSource, toBuffer } from './source.ts'
+
+export const pdfParser: BookParser = {
+  supportedExtensions: ['pdf'],
+
+  quickParse: (source: BookSource) =>
+    withDocument(source, async (document) => {
+      const info = await document.getMetadata().then(
+        (metadata) => metadata.info as Record<string, unknown>,
+        () => ({}) as Record<string, unknown>,
+      )
+      const text = (name: string) => (typeof info[name] === 'string' ? info[name].trim() : '')
+      return {
+        title: text('Title'),
+        author: text('Author'),
+        language: text('Language').toLowerCase().slice(0, 2) || 'en',
+        coverData: null,
+        toc: [],
+        format: 'pdf',
+      }
+    }),
+
+  deepParse: (source: BookSource) =>
+    withDocument(source, async (document) => {
+      // One page tells: those that were scanned have no text anywhere, and reading thousands would take minutes.
+      if ((await readPage(document, 1)) === '') return { totalChars: 0, scanError: 'SCANNED_PDF' }
+      const pages: string[] = []
+      for (let number = 1; number <= document.numPages; number++) {
+        const text = await readPage(document, number).catch(() => '') // the others can still be read
+        if (text) pages.push(text)
+      }
+      return { totalChars: pages.reduce((sum, { length }) => sum + length, 0), rawText: pages.join('\n\n') }
+    }),
+}
+
+async function withDocument<T>(source: BookSource, read: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
+  const { withPdf } = await import('./pdfDocument.ts')
+  return withPdf(await toBuffer(source), read)
+}
+
+async function readPage(document: PDFDocumentProxy, number: number): Promise<string> {
+  const page = await document.getPage(number)
+  const { items } = await page.getTextContent()
+  page.cleanup()
+  const text = items.map((item) => ('str' in item ? item.str : '')).join(' ')
+  return text.replaceAll('\0', '').replace(/\s+/g, ' ').trim()
+}

@@ -1,0 +1,59 @@
+// Podcast episodes behind a link. Their address leads to a sound file, which becomes text later; since such files move,
+// transcribing an episode resolves its link again.
+
+import { rssPodcast } from './rssPodcast.ts'
+import type { BookParser } from './source.ts'
+import { isOnHost } from './webSites.ts'
+import { xiaoyuzhouPodcast } from './xiaoyuzhouPodcast.ts'
+
+export interface ResolvedEpisode {
+  /** The link under which the episode is stored. */
+  episodeUrl: string
+  audioUrl: string
+  /** May be empty. */
+  title: string
+  podcastName: string
+  /** A data URL. */
+  coverData: string | null
+}
+
+export interface PodcastResolver {
+  isEpisodeUrl(link: string): boolean
+  /** A failure's message begins with its code. */
+  resolve(link: string): Promise<ResolvedEpisode>
+}
+
+const PODCAST_RESOLVERS: readonly PodcastResolver[] = [xiaoyuzhouPodcast, rssPodcast]
+/** They give their sound only to their own programs. */
+const UNSUPPORTED_HOSTS = ['podcasts.apple.com', 'spotify.com', 'podcasts.google.com', 'music.youtube.com']
+
+export const podcastParser: BookParser = {
+  supportedExtensions: [],
+  supportsPage: ({ type, path }) => type === 'path' && (isPodcastEpisodeUrl(path) || isUnsupportedPodcastHost(path)),
+  async quickParse({ path }) {
+    const { title, podcastName, coverData, episodeUrl } = await resolvePodcastEpisode(path)
+    return {
+      title: title || '未命名单集',
+      author: podcastName,
+      language: '',
+      coverData,
+      toc: [],
+      format: 'transcript',
+      sourceUrl: episodeUrl,
+    }
+  },
+}
+
+export function isPodcastEpisodeUrl(link: string): boolean {
+  return PODCAST_RESOLVERS.some((resolver) => resolver.isEpisodeUrl(link))
+}
+
+export async function resolvePodcastEpisode(link: string): Promise<ResolvedEpisode> {
+  const resolver = PODCAST_RESOLVERS.find((candidate) => candidate.isEpisodeUrl(link))
+  if (resolver) return resolver.resolve(link)
+  throw new Error(isUnsupportedPodcastHost(link) ? 'UNSUPPORTED_PODCAST_SOURCE' : 'NOT_A_PODCAST')
+}
+
+function isUnsupportedPodcastHost(link: string): boolean {
+  return UNSUPPORTED_HOSTS.some((host) => isOnHost(link, host))
+}

@@ -1,0 +1,63 @@
+// Podcasts with a feed: those of one hosting service, and every link that is a feed itself.
+
+import type { PodcastResolver } from './podcastParser.ts'
+import { fetchImageAsDataUrl, fetchPage, fetchPageText } from './webPage.ts'
+import { isOnHost, isOnSite, pathOf } from './webSites.ts'
+
+/** Other sites with a page for each episode, all of them in the feed that the page names. */
+const EXTRA_HOSTS = ['podnews.net']
+const FEED_PATH = /\/(rss|feed)\/?$/i
+
+export const rssPodcast: PodcastResolver = {
+  isEpisodeUrl: (link) =>
+    isOnSite(link, 'fireside') || EXTRA_HOSTS.some((host) => isOnHost(link, host)) || FEED_PATH.test(pathOf(link)),
+
+  async resolve(link) {
+    const isFeed = FEED_PATH.test(pathOf(link))
+    const text = await fetchPageText(isFeed ? link : await findFeed(link))
+    const feed = new DOMParser().parseFromString(text.trimStart(), 'text/xml')
+    if (feed.querySelector('parsererror')) throw new Error('RSS_PARSE_FAILED')
+    const item = pickRssItem(feed, isFeed ? null : link)
+    const audioUrl = item.querySelector('enclosure')?.getAttribute('url')
+    if (!audioUrl) throw new Error('RSS_ENCLOSURE_NOT_FOUND')
+    const channel = feed.querySelector('channel') ?? feed
+    const cover = pictureOf(item) ?? pictureOf(channel) ?? channel.querySelector('url')?.textContent.trim()
+    return {
+      episodeUrl: link,
+      audioUrl,
+      title: item.querySelector('title')?.textContent.trim() ?? '',
+      podcastName: channel.querySelector('title')?.textContent.trim() || 'Podcast',
+      coverData: await fetchImageAsDataUrl(cover),
+    }
+  },
+}
+
+async function findFeed(episodePage: string): Promise<string> {
+  const { text, address } = await fetchPage(episodePage)
+  const page = new DOMParser().parseFromString(text, 'text/html')
+  const named = page.querySelector('link[type="application/rss+xml"]')?.getAttribute('href')
+  return new URL(named || '/rss', address).href
+}
+
+/** The newest episode, or the one that has this page. */
+function pickRssItem(feed: Document, episodePage: string | null): Element {
+  const items = [...feed.querySelectorAll('item')]
+  const [newest] = items
+  if (!newest) throw new Error('RSS_NO_ITEMS')
+  if (!episodePage) return newest
+  const item = items.find((candidate) => {
+    const link = [...candidate.children].find(({ nodeName }) => nodeName === 'link')?.textContent.trim() ?? ''
+    // The host may differ: feeds are moved from one to another.
+    return link !== '' && comparablePath(link) === comparablePath(episodePage)
+  })
+  if (!item) throw new Error('RSS_EPISODE_NOT_FOUND')
+  return item
+}
+
+const comparablePath = (link: string) => (pathOf(link) || link).replace(/\/$/, '')
+
+/** From "itunes:image", which unlike the plain element has its address in an attribute. */
+function pictureOf(parent: Element | Document): string | null | undefined {
+  const images = [...parent.getElementsByTagNameNS('*', 'image')]
+  return images.map((image) => image.getAttribute('href')).find(Boolean)
+}

@@ -1,0 +1,42 @@
+// For tests: a stand-in for every site and service of the web, on loopback.
+
+import { type ServiceAddresses, type ServiceName, serviceAddresses } from '@quillmere/core/services.ts'
+
+/** The status, the content type and the body; a text alone is a web page. */
+export type Answer = string | [status: number, type: string, body?: string | Uint8Array]
+
+interface Request {
+  url: string
+  headers: Record<string, string>
+}
+
+export interface TestSite {
+  origin: string
+  /** By path. Anything else is not found. */
+  answers: Record<string, Answer>
+  requests: Request[]
+  /** What the main process hands to the page, with these leading here. */
+  services(...names: ServiceName[]): ServiceAddresses
+  close(): void
+}
+
+export async function openTestSite(): Promise<TestSite> {
+  // Named by a variable, so that Node's types stay out of the interface's.
+  const httpModule = 'node:http'
+  const { createServer } = await import(httpModule)
+  // biome-ignore lint/suspicious/noExplicitAny: Node's own
+  const server = createServer((request: any, response: any) => {
+    site.requests.push(request)
+    const answer = site.answers[request.url] ?? [404, 'text/html', 'Not here']
+    const [status, type, body] = typeof answer === 'string' ? [200, 'text/html; charset=utf-8', answer] : answer
+    response.writeHead(status, type ? { 'Content-Type': type } : {}).end(body)
+  })
+  await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const origin = `http://127.0.0.1:${server.address().port}`
+  const site: TestSite = {
+    ...{ origin, answers: {}, requests: [] },
+    services: (...names) => ({ ...serviceAddresses(), ...Object.fromEntries(names.map((name) => [name, origin])) }),
+    close: () => server.close(),
+  }
+  return site
+}

@@ -1,0 +1,39 @@
+// The title under which a source is stored, and the names of files from which it may come.
+
+const MAX_TITLE_LENGTH = 120
+
+/** How scanners and programs name what nobody has named. */
+const LOW_INFO_TITLE_PREFIXES = ['扫描件', '文档', '未命名', 'scan', 'untitled', 'document', 'img', 'doc']
+
+/** The first line, cut to a length that a list can show. */
+export function cleanImportTitle(text: string): string {
+  const [line = ''] = text.split(/[\r\n]/, 1)
+  const title = line.trim()
+  if (title.length <= MAX_TITLE_LENGTH) return title || '未知书名'
+  const halfCharacter = /[\uD800-\uDBFF]$/
+  return `${title.slice(0, MAX_TITLE_LENGTH).replace(halfCharacter, '').trimEnd()}…`
+}
+
+/** Whether a title says nothing about the document. */
+export function isLowInfoTitle(title: string): boolean {
+  const trimmed = title.trim()
+  return (
+    trimmed.length < 4 ||
+    /^[0-9\-_.\s年月日]*$/.test(trimmed) ||
+    LOW_INFO_TITLE_PREFIXES.some((prefix) => trimmed.toLowerCase().startsWith(prefix))
+  )
+}
+
+/** In lower case; the whole text where there is no dot. */
+export function fileExtension(path: string): string {
+  return path.slice(path.lastIndexOf('.') + 1).toLowerCase()
+}
+
+export function pathBaseName(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+}
+
+/** The file's name without its last extension. */
+export function fileStem(path: string): string {
+  return pathBaseName(path).replace(/\.[^.]*$/, '')
+}

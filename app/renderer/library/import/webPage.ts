@@ -1,0 +1,69 @@
+// Fetches pages, feeds and pictures from the web as a browser does.
+
+import { platformFetch } from '../../platform/index.ts'
+import { toDataUrl } from '../dataUrl.ts'
+import { decodeText, namedEncoding } from './decodeText.ts'
+
+export const BROWSER_USER_AGENT =
+  'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/124.0.0.0 Safari/537.36'
+
+/** Far more than any page or feed that can be read. */
+const MAX_TEXT_BYTES = 32 * 2 ** 20
+/** A cover is stored with its source, and never drawn larger than a page. */
+const MAX_COVER_BYTES = 8 * 2 ** 20
+
+export interface WebPage {
+  text: string
+  /** Where the link has led in the end. */
+  address: string
+}
+
+interface FetchOptions {
+  /** Of the answer's content type; anything else is not even loaded. */
+  accept?: RegExp
+  /** Follows the status in the message of a refusal. */
+  explanation?: string
+}
+
+/** Fails with "HTTP " and the status when the server refuses. */
+export async function fetchPage(link: string, options?: FetchOptions): Promise<WebPage> {
+  const { content, address } = await download(link, MAX_TEXT_BYTES, options)
+  const bytes = new Uint8Array(await content.arrayBuffer())
+  return { text: decodeText(bytes, namedEncoding(content.type, bytes)), address }
+}
+
+export async function fetchPageText(link: string, options?: FetchOptions): Promise<string> {
+  return (await fetchPage(link, options)).text
+}
+
+/** A picture as a data URL, or null where there is none: no source fails for want of a cover. */
+export async function fetchImageAsDataUrl(link: string | null | undefined): Promise<string | null> {
+  if (!link) return null
+  try {
+    // Hosts that refuse a picture often answer with a web page.
+    const { content } = await download(link, MAX_COVER_BYTES, { accept: /^(?!text\/html)/ })
+    return await toDataUrl(content.type ? content : new Blob([content], { type: 'image/jpeg' }))
+  } catch {
+    return null
+  }
+}
+
+async function download(link: string, maxBytes: number, { accept, explanation }: FetchOptions = {}) {
+  const response = await platformFetch(link, { headers: { 'User-Agent': BROWSER_USER_AGENT } })
+  const type = response.headers.get('Content-Type')?.toLowerCase() ?? ''
+  const refusal = !response.ok
+    ? [`HTTP ${response.status}`, explanation].filter(Boolean).join(': ')
+    : accept && !accept.test(type) && `Unsupported format: ${type}`
+  if (refusal) {
+    await response.body?.cancel()
+    throw new Error(refusal)
+  }
+  const pieces: BlobPart[] = []
+  let length = 0
+  for await (const piece of response.body ?? []) {
+    length += piece.length
+    if (length > maxBytes) throw new Error(`PARSE_FAILED: ${link} is too large`) // which also ends the download
+    pieces.push(piece)
+  }
+  return { content: new Blob(pieces, { type }), address: response.url || link }
+}

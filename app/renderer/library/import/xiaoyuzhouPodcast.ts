@@ -1,0 +1,46 @@
+// Episodes on Xiaoyuzhou. Their pages carry the data from which they were made.
+
+import type { PodcastResolver } from './podcastParser.ts'
+import { fetchImageAsDataUrl, fetchPageText } from './webPage.ts'
+import { isOnSite, pathOf } from './webSites.ts'
+
+/** What is read here. Any of it may be missing. */
+interface Episode {
+  title?: string
+  isPrivateMedia?: boolean
+  payType?: string
+  enclosure?: { url?: string }
+  media?: { source?: { url?: string } }
+  podcast?: { title?: string; author?: string }
+  image?: string | { picUrl?: string; smallPicUrl?: string }
+}
+
+export const xiaoyuzhouPodcast: PodcastResolver = {
+  isEpisodeUrl: (link) => isOnSite(link, 'xiaoyuzhou') && /\/episode\/[a-z\d]/i.test(pathOf(link)),
+
+  async resolve(link) {
+    const page = new DOMParser().parseFromString(await fetchPageText(link), 'text/html')
+    const meta = (name: string) => page.querySelector(`meta[property="${name}"]`)?.getAttribute('content') ?? ''
+    const { title, isPrivateMedia, payType, enclosure, media, podcast, image } = readNextDataEpisode(page)
+    if (isPrivateMedia || (payType && payType !== 'FREE')) throw new Error('XIAOYUZHOU_PRIVATE_MEDIA')
+    const audioUrl = enclosure?.url || media?.source?.url || meta('og:audio')
+    if (!audioUrl) throw new Error('XIAOYUZHOU_AUDIO_NOT_FOUND')
+    const picture = typeof image === 'object' ? image?.picUrl || image?.smallPicUrl : image
+    return {
+      episodeUrl: link,
+      audioUrl,
+      title: title || meta('og:title'),
+      podcastName: podcast?.title || podcast?.author || '小宇宙',
+      coverData: await fetchImageAsDataUrl(picture || meta('og:image')),
+    }
+  },
+}
+
+function readNextDataEpisode(page: Document): Episode {
+  try {
+    const data = JSON.parse(page.getElementById('__NEXT_DATA__')?.textContent ?? '')
+    return data.props.pageProps.episode ?? {}
+  } catch {
+    return {} // the page's own head still names the sound
+  }
+}

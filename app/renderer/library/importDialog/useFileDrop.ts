@@ -1,0 +1,34 @@
+// Takes files that are dropped on an element.
+
+import { type DragEvent, useState } from 'react'
+import { isDesktop } from '../../platform/index.ts'
+import type { BookSource } from '../import/source.ts'
+
+export function useFileDrop(onFiles: (files: BookSource[]) => void) {
+  const [isOver, setIsOver] = useState(false)
+  return {
+    isOver,
+    dropTarget: {
+      onDragOver(event: DragEvent) {
+        if (!event.dataTransfer.types.includes('Files')) return
+        event.preventDefault()
+        setIsOver(true)
+      },
+      onDragLeave(event: DragEvent) {
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsOver(false)
+      },
+      onDrop(event: DragEvent) {
+        event.preventDefault()
+        setIsOver(false)
+        const files = [...event.dataTransfer.files].map(toSource)
+        if (files.length > 0) onFiles(files)
+      },
+    },
+  }
+}
+
+function toSource(file: File): BookSource {
+  return isDesktop()
+    ? { type: 'path', path: window.velto?.pathForFile(file) ?? '' }
+    : { type: 'file', file, path: file.name }
+}

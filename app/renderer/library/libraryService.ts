@@ -1,0 +1,214 @@
+// The library's sources in the database.
+
+import { execute, executeAll, select } from '../db/query.ts'
+import { invoke, isDesktop } from '../platform/index.ts'
+import type { Book, BookDetails, BookFormat, BookProgress, TocEntry } from './book.ts'
+
+interface BookRow {
+  id: string
+  file_path: string
+  title: string
+  author: string
+  language: string
+  format: BookFormat
+  media_path: string | null
+  source_url: string | null
+  total_chars: number | null
+  created_at: number
+  ai_summary: string | null
+  tags: string | null
+  topic_id: string | null
+  topic_source: string
+  first_opened_at: number | null
+}
+
+interface ListedRow extends BookRow {
+  /** Null where the source has no progress yet. */
+  progress_percent: number | null
+  cfi_position: string | null
+  current_chapter: string | null
+  last_read_at: number | null
+  /** Null for everything but transcripts. */
+  transcript_ready: 0 | 1 | null
+}
+
+const BOOK_COLUMNS = `created_at, id, file_path, title, author, language, format, media_path, source_url, total_chars,
+  ai_summary, tags, topic_id, topic_source, first_opened_at`
+
+// In the table each cover lies between these columns, and the engine reads all covers to get past them: seconds for
+// 10,000 books. It is no migration, since other programs on this database know the schema by its version.
+const BOOK_LIST_INDEX = `CREATE INDEX IF NOT EXISTS idx_books_list ON books (${BOOK_COLUMNS})`
+
+const KEEP_RAW_TEXT = `INSERT INTO content_raw (book_id, raw_text) VALUES (?, ?)
+  ON CONFLICT (book_id) DO UPDATE SET raw_text = excluded.raw_text`
+
+/** Newest first. */
+export async function getAllBooks(): Promise<Book[]> {
+  await execute(BOOK_LIST_INDEX).catch(() => {}) // the list is only slower without
+  const rows = await select<ListedRow>(
+    `SELECT ${BOOK_COLUMNS}, progress_percent, cfi_position, current_chapter, last_read_at,
+       CASE format WHEN 'transcript' THEN EXISTS (SELECT 1 FROM transcript_segments WHERE book_id = books.id) END
+         AS transcript_ready
+     FROM books LEFT JOIN reading_progress ON reading_progress.book_id = books.id
+     ORDER BY created_at DESC`,
+  )
+  return rows.map((row) => {
+    const book: Book = { ...rowToBook(row), progress: progressOf(row) }
+    return row.transcript_ready === null ? book : { ...book, transcriptReady: row.transcript_ready === 1 }
+  })
+}
+
+/** The newest one, without its progress. */
+export async function findBookBySourceUrl(url: string): Promise<Book | null> {
+  const [row] = await select<BookRow>(
+    `SELECT ${BOOK_COLUMNS} FROM books WHERE source_url = ? ORDER BY created_at DESC LIMIT 1`,
+    [url],
+  )
+  return row ? rowToBook(row) : null
+}
+
+export async function getBookDetails(bookId: string): Promise<BookDetails> {
+  const [row] = await select<{ cover_data: string | null; toc: string | null }>(
+    'SELECT cover_data, toc FROM books WHERE id = ?',
+    [bookId],
+  )
+  return { coverData: row?.cover_data || null, toc: parseList<TocEntry>(row?.toc) ?? [] }
+}
+
+export function getBookDigests(
+  bookIds: readonly string[],
+): Promise<Array<{ id: string; title: string; topicId: string | null }>> {
+  if (bookIds.length === 0) return Promise.resolve([])
+  const places = bookIds.map(() => '?').join(', ')
+  return select(`SELECT id, title, topic_id AS topicId FROM books WHERE id IN (${places})`, bookIds)
+}
+
+export async function isInLibrary(filePath: string): Promise<boolean> {
+  const rows = await select('SELECT 1 FROM books WHERE file_path = ?', [filePath])
+  return rows.length > 0
+}
+
+export interface NewBook {
+  book: Book
+  details: BookDetails
+  /** Where it is known already. */
+  rawText?: string | undefined
+  /** The feed that it was saved from. */
+  feedId?: string | undefined
+}
+
+export async function insertBook({ book, details, rawText, feedId }: NewBook): Promise<void> {
+  const row: Record<string, string | number | null | undefined> = {
+    id: book.id,
+    file_path: book.filePath,
+    title: book.title,
+    author: book.author,
+    language: book.language,
+    cover_data: details.coverData,
+    format: book.format,
+    media_path: book.mediaPath,
+    toc: JSON.stringify(details.toc),
+    created_at: book.createdAt,
+    source_url: book.sourceUrl,
+    feed_id: feedId,
+  }
+  const columns = Object.keys(row)
+  const insert = `INSERT INTO books (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`
+  await executeAll([
+    { sql: insert, params: Object.values(row) },
+    ...(rawText ? [{ sql: KEEP_RAW_TEXT, params: [book.id, rawText] }] : []),
+  ])
+}
+
+/** What only reading the whole source tells. */
+export async function saveFullText(bookId: string, totalChars: number, rawText?: string): Promise<void> {
+  await executeAll([
+    { sql: 'UPDATE books SET total_chars = ? WHERE id = ?', params: [totalChars, bookId] },
+    ...(rawText ? [{ sql: KEEP_RAW_TEXT, params: [bookId, rawText] }] : []),
+  ])
+}
+
+export async function updateBookMeta(bookId: string, patch: { title?: string; author?: string }): Promise<void> {
+  await execute('UPDATE books SET title = COALESCE(?, title), author = COALESCE(?, author) WHERE id = ?', [
+    patch.title,
+    patch.author,
+    bookId,
+  ])
+}
+
+/** For a page that is saved again: it keeps its place in the library. */
+export async function updateArticleContent(bookId: string, title: string, rawText: string): Promise<void> {
+  await executeAll([
+    { sql: 'UPDATE books SET title = ? WHERE id = ?', params: [title, bookId] },
+    { sql: KEEP_RAW_TEXT, params: [bookId, rawText] },
+  ])
+}
+
+/** Changes nothing, and answers false, when the text is no longer the one that was read before. */
+export async function updateArticleRawText(bookId: string, rawText: string, before: string): Promise<boolean> {
+  const sql = 'UPDATE content_raw SET raw_text = ? WHERE book_id = ? AND raw_text = ?'
+  const { rowsAffected } = await execute(sql, [rawText, bookId, before])
+  return rowsAffected > 0
+}
+
+/** The time of the first opening never changes afterwards. */
+export async function markBookOpened(bookId: string, at = Date.now()): Promise<void> {
+  await execute('UPDATE books SET first_opened_at = ? WHERE id = ? AND first_opened_at IS NULL', [at, bookId])
+}
+
+/** Replaces all that was known: what is not given is forgotten. */
+export async function saveProgress(bookId: string, progress: BookProgress): Promise<void> {
+  const { cfiPosition, progressPercent, currentChapter, lastReadAt } = progress
+  await execute(
+    `INSERT INTO reading_progress (book_id, cfi_position, progress_percent, current_chapter, last_read_at)
+     VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT (book_id) DO UPDATE SET cfi_position = excluded.cfi_position,
+       progress_percent = excluded.progress_percent, current_chapter = excluded.current_chapter,
+       last_read_at = excluded.last_read_at`,
+    [bookId, cfiPosition, progressPercent, currentChapter, lastReadAt],
+  )
+}
+
+export async function removeBook(bookId: string): Promise<void> {
+  if (isDesktop()) await invoke('delete_book_with_degrade', { input: { bookId } })
+}
+
+function rowToBook(row: BookRow): Book {
+  return {
+    id: row.id,
+    filePath: row.file_path,
+    title: row.title,
+    author: row.author,
+    language: row.language,
+    format: row.format,
+    createdAt: row.created_at,
+    mediaPath: row.media_path ?? undefined,
+    sourceUrl: row.source_url ?? undefined,
+    totalChars: row.total_chars ?? undefined,
+    aiSummary: row.ai_summary ?? undefined,
+    tags: parseList<string>(row.tags ?? '[]'),
+    topicId: row.topic_id,
+    topicSource: row.topic_source === 'user' ? 'user' : 'ai',
+    firstOpenedAt: row.first_opened_at,
+  }
+}
+
+function progressOf(row: ListedRow): BookProgress | undefined {
+  if (row.progress_percent === null) return undefined
+  return {
+    progressPercent: row.progress_percent,
+    currentChapter: row.current_chapter ?? undefined,
+    lastReadAt: row.last_read_at ?? undefined,
+    cfiPosition: row.cfi_position ?? undefined,
+  }
+}
+
+/** A damaged value counts as none: it must not keep the rest of the library from loading. */
+function parseList<T>(json: string | null | undefined): T[] | undefined {
+  try {
+    const value = JSON.parse(json || 'null')
+    return Array.isArray(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,144 @@
+// One source of the table. It is drawn again only when something about it has changed.
+
+import { Plus } from 'lucide-react'
+import { memo } from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { formatShortDate } from '../../i18n/shortDate.ts'
+import { TOPIC_STATUS_RINGS } from '../../topics/topicStatus.ts'
+import {
+  Button,
+  Checkbox,
+  Chip,
+  cn,
+  focusRing,
+  NewDot,
+  RowReveal,
+  StatusRing,
+  TableRow,
+  Truncate,
+  TypeTile,
+} from '../../ui/index.ts'
+import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
+import type { Book } from '../book.ts'
+import { MaterialMoreMenu } from '../MaterialMoreMenu.tsx'
+import { columns } from './columns.ts'
+import { sourceLabel } from './materialList.ts'
+import { topicButtonId } from './TopicPopover.tsx'
+
+export interface RowActions {
+  open(book: Book): void
+  select(book: Book, isRange: boolean): void
+  pickTopic(book: Book): void
+  delete(book: Book): void
+}
+
+export interface MaterialRowProps {
+  book: Book
+  /** Null for a source in none, undefined while nothing is known of topics. */
+  topic: WikiPageEntry | null | undefined
+  index: number
+  top: number
+  isNarrow: boolean
+  isSelected: boolean
+  /** Some row is selected, so that all boxes show. */
+  isSelecting: boolean
+  /** The one row that the Tab key reaches. */
+  isCurrent: boolean
+  isPicking: boolean
+  actions: RowActions
+}
+
+export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
+  const { book, topic, index, top, isNarrow, isSelected, isSelecting, isCurrent, isPicking, actions } = props
+  const { t } = useTranslation('materials')
+  const tabIndex = isCurrent ? 0 : -1
+
+  return (
+    <TableRow
+      render={<tr />}
+      aria-rowindex={index + 2}
+      data-id={book.id}
+      tabIndex={tabIndex}
+      selected={isSelected}
+      style={{ top }}
+      className={cn('absolute inset-x-0 px-gutter', isNarrow && 'h-14')}
+    >
+      <td className={columns.select}>
+        <RowReveal always={isSelecting}>
+          <Checkbox
+            aria-label={t('page.selectItem', { title: book.title })}
+            tabIndex={tabIndex}
+            checked={isSelected}
+            onCheckedChange={(_, event) => actions.select(book, (event.nativeEvent as PointerEvent).shiftKey)}
+          />
+        </RowReveal>
+      </td>
+      <td className={columns.tile}>
+        <TypeTile kind={book.format} size="sm" />
+      </td>
+      <td className={cn(columns.title, 'relative', isNarrow ? 'pr-3' : 'flex items-center gap-2.5')}>
+        {book.firstOpenedAt === null && <NewDot label={t('page.unread')} className="absolute top-2 -left-3" />}
+        <button
+          type="button"
+          tabIndex={tabIndex}
+          onClick={() => actions.open(book)}
+          className={cn(
+            'block min-w-0 max-w-full cursor-default rounded-badge text-left font-medium font-serif text-title hover:text-primary',
+            focusRing,
+          )}
+        >
+          <Truncate text={book.title} />
+        </button>
+        <span className={cn('block truncate text-ink-3 text-small', !isNarrow && 'max-w-[40%] shrink-0')}>
+          {sourceLabel(book)}
+        </span>
+      </td>
+      <td className={cn(columns.topic, 'flex')}>
+        {topic !== undefined && (
+          <Chip
+            id={topicButtonId(book.id)}
+            variant={topic ? 'quiet' : 'empty'}
+            aria-label={t('page.topicCell', { title: topic?.title ?? t('page.unclassified') })}
+            aria-haspopup="dialog"
+            aria-expanded={isPicking}
+            tabIndex={tabIndex}
+            onClick={() => actions.pickTopic(book)}
+          >
+            {topic ? (
+              <>
+                <StatusRing status={TOPIC_STATUS_RINGS[topic.status]} />
+                <Truncate text={topic.title} />
+              </>
+            ) : (
+              <>
+                <span className="group-hover/row:hidden group-has-focus-visible/row:hidden">
+                  {t('page.unclassified')}
+                </span>
+                <span className="hidden items-center gap-1.5 group-hover/row:flex group-has-focus-visible/row:flex">
+                  <Plus className="size-3.5" />
+                  {t('page.assign')}
+                </span>
+              </>
+            )}
+          </Chip>
+        )}
+      </td>
+      <td className={cn(columns.added, 'text-ink-3 text-small tabular-nums')}>{formatShortDate(book.createdAt)}</td>
+      <td className={columns.actions}>
+        <RowReveal className="justify-end gap-0.5">
+          <Button variant="outline" size="sm" tabIndex={tabIndex} onClick={() => actions.open(book)}>
+            {t('page.read')}
+          </Button>
+          <MaterialMoreMenu
+            bookId={book.id}
+            title={book.title}
+            onAssign={() => actions.pickTopic(book)}
+            onDelete={() => actions.delete(book)}
+            tabIndex={tabIndex}
+            className="size-7"
+          />
+        </RowReveal>
+      </td>
+    </TableRow>
+  )
+})

@@ -1,0 +1,45 @@
+// Which rows are selected. The ids stand in the order in which they were selected.
+
+export interface Selection {
+  readonly ids: ReadonlySet<string>
+  /** The row chosen last by itself: a range reaches from it. */
+  readonly anchor: string | null
+  /** What was selected before the range, and is again where the range becomes shorter. */
+  readonly withoutRange: ReadonlySet<string>
+}
+
+export const NOTHING_SELECTED: Selection = selectionOf([])
+
+export function toggleRow(selection: Selection, id: string): Selection {
+  const ids = new Set(selection.ids)
+  if (!ids.delete(id)) ids.add(id)
+  return { ids, anchor: id, withoutRange: ids }
+}
+
+/** Gives every row from the anchor to this one the state that the anchor has. */
+export function extendTo(selection: Selection, id: string, shown: readonly string[]): Selection {
+  const { anchor, withoutRange } = selection
+  const from = anchor === null ? -1 : shown.indexOf(anchor)
+  const to = shown.indexOf(id)
+  if (anchor === null || from < 0 || to < 0) return toggleRow(selection, id)
+  const ids = new Set(withoutRange)
+  for (const row of shown.slice(Math.min(from, to), Math.max(from, to) + 1)) {
+    if (withoutRange.has(anchor)) ids.add(row)
+    else ids.delete(row)
+  }
+  return { ids, anchor, withoutRange }
+}
+
+/** Clears everything when all shown rows are selected; otherwise selects these and no others. */
+export function toggleAll({ ids }: Selection, shown: readonly string[]): Selection {
+  return areAllSelected(ids, shown) ? NOTHING_SELECTED : selectionOf(shown)
+}
+
+export function areAllSelected(ids: ReadonlySet<string>, shown: readonly string[]): boolean {
+  return shown.length > 0 && shown.every((id) => ids.has(id))
+}
+
+function selectionOf(rows: readonly string[]): Selection {
+  const ids = new Set(rows)
+  return { ids, anchor: null, withoutRange: ids }
+}

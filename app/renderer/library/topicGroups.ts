@@ -1,0 +1,70 @@
+// The groups of sources from before there were topic pages. Each topic page still has one of its name.
+
+import { execute, select } from '../db/query.ts'
+import { i18n } from '../i18n/index.ts'
+import { invoke, isDesktop } from '../platform/index.ts'
+import type { Book } from './book.ts'
+
+export interface TopicRow {
+  id: string
+  name: string
+  source: 'user' | 'ai'
+  summary?: string
+}
+
+/** Newest first. */
+export async function getAllTopics(): Promise<TopicRow[]> {
+  const rows = await select<{ id: string; name: string; source: string; summary: string | null }>(
+    'SELECT id, name, source, summary FROM topics ORDER BY created_at DESC',
+  )
+  return rows.map(({ id, name, source, summary }) => ({
+    ...{ id, name, source: source === 'user' ? 'user' : 'ai' },
+    ...(summary && { summary }),
+  }))
+}
+
+export async function createTopic(name: string): Promise<TopicRow> {
+  const topic: TopicRow = { id: crypto.randomUUID(), name: await freeName(name), source: 'user' }
+  await execute('INSERT INTO topics (id, name, source, created_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?4)', [
+    topic.id,
+    topic.name,
+    topic.source,
+    Date.now(),
+  ])
+  return topic
+}
+
+/** From then on the topic counts as the user's own. */
+export async function renameTopic(topicId: string, name: string): Promise<void> {
+  await execute("UPDATE topics SET name = ?, source = 'user', updated_at = ? WHERE id = ?", [
+    await freeName(name, topicId),
+    Date.now(),
+    topicId,
+  ])
+}
+
+/** Its sources stay in the library. */
+export async function deleteTopic(topicId: string): Promise<void> {
+  if (isDesktop()) await invoke('delete_topic_with_degrade', { topicId })
+}
+
+/** Null takes the source out of its topic. */
+export async function moveBookToTopic(
+  bookId: string,
+  topicId: string | null,
+  source: Book['topicSource'] = 'user',
+): Promise<void> {
+  if (isDesktop()) await invoke('move_book_to_topic', { input: { bookId, topicId, source } })
+}
+
+/** The name without blanks around it; fails where it is empty or belongs to another topic. */
+async function freeName(name: string, ownId = ''): Promise<string> {
+  const trimmed = name.trim()
+  if (!trimmed) throw new Error(i18n.t('import:topic.nameEmpty'))
+  const [taken] = await select('SELECT 1 FROM topics WHERE name = ? COLLATE NOCASE AND id <> ? LIMIT 1', [
+    trimmed,
+    ownId,
+  ])
+  if (taken) throw new Error(i18n.t('import:topic.nameExists', { name: trimmed }))
+  return trimmed
+}

@@ -1,0 +1,128 @@
+// Every source of the library with its progress.
+
+import { create } from 'zustand'
+import { isDesktop } from '../platform/index.ts'
+import type { Book, BookProgress } from './book.ts'
+import { importBook, type ScanIssue } from './import/importBook.ts'
+import type { BookSource, ImportInput } from './import/source.ts'
+import { getAllBooks, markBookOpened, removeBook, saveProgress, updateBookMeta } from './libraryService.ts'
+
+export type ImportResult = { filePath: string } & (
+  | { book: Book; error?: undefined }
+  | { book?: undefined; error: 'DUPLICATE' | 'PARSE_FAILED'; errorMessage: string }
+)
+
+interface BookState {
+  /** Newest first. */
+  books: readonly Book[]
+  loading: boolean
+  /** Whether `books` is what the library holds, rather than not read yet. */
+  loaded: boolean
+  error: string | null
+  /** Never rejects: a failure stands in `error`, and the books stay as they were. */
+  loadBooks(): Promise<void>
+  /** One after the other. Answers a result for each, in their order, and never rejects. */
+  importBooks(
+    inputs: readonly ImportInput[],
+    onScanIssue?: (bookId: string, issue: ScanIssue) => void,
+  ): Promise<ImportResult[]>
+  removeBook(bookId: string): Promise<void>
+  updateBookMeta(bookId: string, patch: { title?: string; author?: string }): Promise<void>
+  /** Shows at once, whether or not it can be saved. */
+  saveProgress(bookId: string, progress: BookProgress): Promise<void>
+  /** For what is stored already, or is not to be. */
+  patchBook(bookId: string, patch: Partial<Book>): void
+  markOpened(bookId: string): void
+}
+
+/** A plain browser page cannot read a path: it opens what the user has picked since it was loaded. */
+const pickedFiles = new Map<string, File>()
+const pendingProgressWrites = new Set<Promise<void>>()
+
+export const useBookStore = create<BookState>()((set, get) => ({
+  books: [],
+  loading: false,
+  loaded: false,
+  error: null,
+
+  async loadBooks() {
+    set({ loading: true, error: null })
+    try {
+      let before: readonly Book[]
+      let books: readonly Book[]
+      do {
+        before = get().books
+        await Promise.allSettled(pendingProgressWrites)
+        books = await getAllBooks()
+        // What has changed in the meantime may be missing from what was read.
+      } while (get().books !== before)
+      set({ books, loading: false, loaded: true })
+    } catch (error) {
+      set({ loading: false, error: String(error) })
+    }
+  },
+
+  async importBooks(inputs, onScanIssue) {
+    const results: ImportResult[] = []
+    for (const input of inputs) {
+      const filePath = input.path
+      try {
+        const book = await importBook(input, {
+          onDeepParsed: (bookId, totalChars) => get().patchBook(bookId, { totalChars }),
+          onScanIssue,
+        })
+        if (input.type === 'file') pickedFiles.set(book.id, input.file)
+        set({ books: [book, ...get().books] })
+        results.push({ filePath, book })
+      } catch (error) {
+        console.error('[importBooks] import failed:', filePath, error)
+        const errorMessage = String(error)
+        const code = errorMessage.includes('DUPLICATE') ? 'DUPLICATE' : 'PARSE_FAILED'
+        results.push({ filePath, error: code, errorMessage })
+      }
+    }
+    return results
+  },
+
+  async removeBook(bookId) {
+    await removeBook(bookId)
+    pickedFiles.delete(bookId)
+    set({ books: get().books.filter(({ id }) => id !== bookId) })
+  },
+
+  async updateBookMeta(bookId, patch) {
+    await updateBookMeta(bookId, patch)
+    get().patchBook(bookId, patch)
+  },
+
+  async saveProgress(bookId, progress) {
+    get().patchBook(bookId, { progress })
+    const write = saveProgress(bookId, progress)
+    pendingProgressWrites.add(write)
+    try {
+      await write
+    } finally {
+      pendingProgressWrites.delete(write)
+    }
+  },
+
+  patchBook(bookId, patch) {
+    set({ books: get().books.map((book) => (book.id === bookId ? { ...book, ...patch } : book)) })
+  },
+
+  markOpened(bookId) {
+    const book = get().books.find(({ id }) => id === bookId)
+    if (!book || book.firstOpenedAt !== null) return
+    const firstOpenedAt = Date.now()
+    get().patchBook(bookId, { firstOpenedAt })
+    // Only the dot for new sources depends on it.
+    markBookOpened(bookId, firstOpenedAt).catch(() => {})
+  },
+}))
+
+/** What the readers open; null for a file that a plain browser page no longer has. */
+export function getBookSource(book: Book): BookSource | null {
+  if (isDesktop()) return { type: 'path', path: book.filePath }
+  const file = pickedFiles.get(book.id)
+  return file ? { type: 'file', file, path: book.filePath } : null
+}

@@ -1,0 +1,80 @@
+// What the readers share about translating: the selection bar and bubble of the open one, the saved translations, and
+// the key of the chat model.
+
+import { create } from 'zustand'
+import type { TranslationBubbleState } from '../reader/types.ts'
+import { getDeepseekApiKey, saveDeepseekApiKey } from './apiKeys.ts'
+import {
+  deleteTranslation,
+  listBookTranslations,
+  type NewTranslation,
+  saveTranslation,
+  type Translation,
+} from './translations.ts'
+
+interface TranslationState {
+  /** Of the books read so far, each book's newest first. */
+  allTranslations: readonly Translation[]
+  bubble: TranslationBubbleState
+  /** As last read or saved; empty until then. */
+  apiKey: string
+  loadBookTranslations(bookId: string): Promise<void>
+  save(input: NewTranslation): Promise<Translation>
+  remove(id: string): Promise<void>
+  setBubble(patch: Partial<TranslationBubbleState>): void
+  closeBubble(): void
+  loadApiKey(): Promise<void>
+  /** Fails, and changes nothing, unless the key was stored. */
+  setApiKey(key: string): Promise<void>
+}
+
+const CLOSED: TranslationBubbleState = {
+  visible: false,
+  showActionBar: false,
+  x: 0,
+  y: 0,
+  yBottom: 0,
+  selectedText: '',
+  cfiRange: '',
+  contextSentence: '',
+  result: null,
+  loading: false,
+  error: null,
+  savedId: null,
+}
+
+export const useTranslationStore = create<TranslationState>()((set) => ({
+  allTranslations: [],
+  bubble: CLOSED,
+  apiKey: '',
+
+  async loadBookTranslations(bookId) {
+    const translations = await listBookTranslations(bookId)
+    set(({ allTranslations }) => ({
+      allTranslations: [...translations, ...allTranslations.filter((other) => other.bookId !== bookId)],
+    }))
+  },
+  async save(input) {
+    const translation = await saveTranslation(input)
+    set(({ allTranslations }) => ({ allTranslations: [translation, ...allTranslations] }))
+    return translation
+  },
+  async remove(id) {
+    await deleteTranslation(id)
+    set(({ allTranslations }) => ({ allTranslations: allTranslations.filter((other) => other.id !== id) }))
+  },
+  setBubble(patch) {
+    set(({ bubble }) => ({ bubble: { ...bubble, ...patch } }))
+  },
+  closeBubble() {
+    set({ bubble: CLOSED })
+  },
+  async loadApiKey() {
+    const apiKey = await getDeepseekApiKey()
+    if (apiKey) set({ apiKey })
+  },
+  async setApiKey(apiKey) {
+    await saveDeepseekApiKey(apiKey)
+    set({ apiKey })
+  },
+}))

@@ -1,0 +1,80 @@
+// One source on a page of its own. The shell's top bar above it says where the reader is.
+
+import { useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useTranslation } from '../i18n/index.ts'
+import type { Book } from '../library/book.ts'
+import { DeleteMaterialDialog } from '../library/DeleteMaterialDialog.tsx'
+import { MaterialMoreMenu } from '../library/MaterialMoreMenu.tsx'
+import { useBookStore } from '../library/useBookStore.ts'
+import { fromTopicRel, type ReaderOrigin } from '../shell/routes.ts'
+import { useLayoutStore, useWideLayout } from '../shell/useLayoutStore.ts'
+import { TopicAssignFlow } from '../topics/TopicAssignFlow.tsx'
+import { SingleTabHeader } from '../wiki/SingleTabHeader.tsx'
+import { EmbeddedBookReader } from './EmbeddedBookReader.tsx'
+import type { ReaderPosition } from './position.ts'
+
+export interface ReaderPageProps {
+  bookId: string
+  from?: ReaderOrigin | undefined
+  /** A position to show once. */
+  locate?: ReaderPosition | undefined
+  onLocated: () => void
+  onBack: () => void
+  onOpenTopic: (rel: string) => void
+  onDeleted: () => void
+}
+
+export function ReaderPage({ bookId, from, locate, onLocated, onBack, onOpenTopic, onDeleted }: ReaderPageProps) {
+  const { t } = useTranslation('reader')
+  const book = useBookStore(({ books }) => books.find(({ id }) => id === bookId))
+  const { readerFocus, setReaderFocus } = useLayoutStore()
+  const isWide = useWideLayout()
+
+  useEffect(() => {
+    setReaderFocus(false)
+    return () => setReaderFocus(false)
+  }, [setReaderFocus])
+
+  return (
+    <>
+      {book && <BookActions book={book} onDeleted={onDeleted} />}
+      {isWide && !readerFocus && <SingleTabHeader title={book?.title ?? t('focus.sourceFallback')} onClose={onBack} />}
+      <EmbeddedBookReader
+        key={bookId}
+        bookId={bookId}
+        active
+        onFocusIn={() => {}}
+        focused={readerFocus}
+        onToggleFocus={() => setReaderFocus(!readerFocus)}
+        topicRel={fromTopicRel(from)}
+        onOpenTopic={onOpenTopic}
+        locate={locate}
+        onLocated={onLocated}
+      />
+    </>
+  )
+}
+
+/** In the shell's top bar. */
+function BookActions({ book, onDeleted }: { book: Book; onDeleted: () => void }) {
+  const slot = useLayoutStore((state) => state.actionsSlot)
+  const [isAssigning, setIsAssigning] = useState(false)
+  const [deleting, setDeleting] = useState<readonly Book[]>([])
+  if (!slot) return null
+  return (
+    <>
+      {createPortal(
+        <MaterialMoreMenu
+          bookId={book.id}
+          title={book.title}
+          onAssign={() => setIsAssigning(true)}
+          onDelete={() => setDeleting([book])}
+        />,
+        slot,
+      )}
+      <TopicAssignFlow bookIds={isAssigning ? [book.id] : null} onOpenChange={setIsAssigning} />
+      <DeleteMaterialDialog books={deleting} onOpenChange={() => setDeleting([])} onDeleted={onDeleted} />
+    </>
+  )
+}

@@ -1,0 +1,193 @@
+// One open source as its layouts see it: joins the book, its pages, the panels over them, the selection and what is
+// remembered of reading.
+
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { Book } from '../../library/book.ts'
+import { useBookDetails } from '../../library/useBookDetails.ts'
+import { getBookSource, useBookStore } from '../../library/useBookStore.ts'
+import { useReaderSettingsStore } from '../../library/useReaderSettingsStore.ts'
+import { useTranslationStore } from '../../library/useTranslationStore.ts'
+import { findTocHref, findTocLabel } from '../contents/toc.ts'
+import { readerGlassStyles } from '../epub/readerGlassStyles.ts'
+import { READER_BACKGROUND, READER_TEXT_COLOR } from '../epub/readerTheme.ts'
+import { type EpubRendition, useEpubRendition } from '../epub/useEpubRendition.ts'
+import { parseReaderPosition } from '../progress/readerPosition.ts'
+import { useChapterReadTracker } from '../progress/useChapterReadTracker.ts'
+import { useEpubProgressSaver } from '../progress/useEpubProgressSaver.ts'
+import { useMarkBookOpened } from '../progress/useMarkBookOpened.ts'
+import { useNonEpubProgress } from '../progress/useNonEpubProgress.ts'
+import type { EmbeddedReader, NonEpubReaderHandle, ReaderPosition, ReaderSelection, ReaderViewModel } from '../types.ts'
+import { useCoverPhase } from './useCoverPhase.ts'
+import { useImmersiveNav } from './useImmersiveNav.ts'
+import { useKeyDrafts } from './useKeyDrafts.ts'
+import { useLocateTarget } from './useLocateTarget.ts'
+import { useReaderKeys } from './useReaderKeys.ts'
+import { useReaderViewportGuards } from './useReaderViewportGuards.ts'
+import { useSelectionActions } from './useSelectionActions.ts'
+
+const SAVED_KEY_SHOW_MS = 1000
+const NO_DETAILS = { coverData: null, toc: [] }
+
+export interface ReaderControllerInput {
+  bookId: string
+  /** Only the active one of several open readers takes keys and requests. */
+  active: boolean
+  embedded: EmbeddedReader
+  locate: ReaderPosition | undefined
+  onLocated: () => void
+}
+
+export function useReaderController(input: ReaderControllerInput): ReaderViewModel {
+  const { bookId, active, embedded } = input
+  const { books, loaded, saveProgress } = useBookStore()
+  const book = books.find(({ id }) => id === bookId)
+  const isEpub = book && book.format === 'epub'
+  const details = useBookDetails(bookId) ?? NO_DETAILS
+  const source = useSource(book)
+  const { bubble, setBubble, closeBubble } = useTranslationStore()
+  const [settingsOpen, setSettingsOpen] = useState(false)
+  const [tocOpen, setTocOpen] = useState(false)
+  const readerAreaRef = useRef<HTMLDivElement>(null)
+  const contentAreaRef = useRef<HTMLDivElement>(null)
+  const nav = useImmersiveNav()
+  const settings = useReaderSettingsStore()
+
+  const handleSelected = useCallback(
+    (selection: ReaderSelection) =>
+      setBubble({
+        ...selection,
+        ...{ showActionBar: true, visible: false, result: null, loading: false, error: null, savedId: null },
+      }),
+    [setBubble],
+  )
+  const rendition = useEpubRendition({
+    ...{ source, bookId, initialCfi: book?.progress?.cfiPosition, initialFontFamily: settings.reader.fontFamily },
+    onPointerMove: nav.handleIframeMouseMove,
+    onTap: closeBubble,
+    onSelected: handleSelected,
+    onSelectionCleared: closeBubble,
+  })
+  const { ready, error, location, containerRef } = rendition
+  const turns = usePageTurns(rendition)
+
+  const activeHref = useMemo(() => location && findTocHref(details.toc, location.href), [details, location])
+  const chapterLabel = useMemo(() => (location ? findTocLabel(details.toc, location.href) : ''), [details, location])
+  const onLocationChange = useChapterReadTracker(activeHref, book?.id ?? null)
+  useEpubProgressSaver({ location, bookId, chapterLabel, saveProgress })
+  useMarkBookOpened(bookId, book !== undefined)
+  const nonEpub = useNonEpubReader(book)
+
+  const cfi = location?.cfi
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the page is another one
+  useEffect(() => {
+    closeBubble()
+    onLocationChange()
+  }, [cfi, closeBubble, onLocationChange])
+  useSavedHighlights(bookId, rendition)
+  useStoredFont(rendition)
+
+  useReaderKeys({
+    ...{ active, contentAreaRef, ready, ...turns, tocOpen, setTocOpen, bubble, closeBubble },
+    isPaged: isEpub === true,
+    onExitFocus: embedded.focused ? embedded.onToggleFocus : undefined,
+  })
+  const isResizing = useReaderViewportGuards({ ready, readerAreaRef, ...turns })
+  useLocateTarget({ ...input, ...nonEpub, isEpub, ready, displayToCfi: rendition.displayToCfi })
+
+  const { saveApiKey, ...keys } = useKeyDrafts()
+  return {
+    ...{ bookId, book, details, source, embedded, bookMissing: !book && loaded },
+    ...{ readerSettings: settings.reader, updateSettings: settings.update, ...settings.reader },
+    handleFontFamily(fontFamily) {
+      rendition.setFontFamily(fontFamily)
+      remember(settings.update({ fontFamily }))
+    },
+    handleFontSize(fontSize) {
+      rendition.setFontSize(fontSize)
+      remember(settings.update({ fontSize }))
+    },
+    ...{ settingsOpen, setSettingsOpen, ...keys },
+    async handleSaveApiKey() {
+      await saveApiKey()
+      setTimeout(() => setSettingsOpen(false), SAVED_KEY_SHOW_MS)
+    },
+    ...{ tocOpen, setTocOpen, activeHref, chapterLabel, displayToAnchor: rendition.displayToAnchor },
+    ...{ containerRef, ready, error, location, ...turns },
+    ...{ themeBg: READER_BACKGROUND, themeFg: READER_TEXT_COLOR, ...readerGlassStyles() },
+    ...{ coverPhase: useCoverPhase(ready, error), isResizing, ...nav, readerAreaRef, contentAreaRef },
+    ...{ bubble, closeBubble, handleSelected },
+    ...useSelectionActions({ book, bubble, addHighlight: rendition.addHighlight }),
+    ...nonEpub,
+  }
+}
+
+/** Stays one object for one book: another object would open the book again. */
+function useSource(book: Book | undefined) {
+  const opened = useRef<{ id: string; source: ReturnType<typeof getBookSource> }>(undefined)
+  if (book?.format !== 'epub') return null
+  if (opened.current?.id !== book.id) opened.current = { id: book.id, source: getBookSource(book) }
+  return opened.current.source
+}
+
+/** One turn at a time: what is asked for during a turn is dropped, so that a held key does not run ahead. */
+function usePageTurns({ next, prev }: EpubRendition) {
+  const isTurning = useRef(false)
+  async function turn(go: () => Promise<void>): Promise<void> {
+    if (isTurning.current) return
+    isTurning.current = true
+    try {
+      await go()
+    } finally {
+      isTurning.current = false
+    }
+  }
+  return { goNext: () => void turn(next), goPrev: () => void turn(prev) }
+}
+
+function useSavedHighlights(bookId: string, { ready, addHighlight }: EpubRendition): void {
+  const { allTranslations, loadBookTranslations } = useTranslationStore()
+  useEffect(() => {
+    if (ready) loadBookTranslations(bookId).catch((error) => console.warn('[reader] no saved translations:', error))
+  }, [ready, bookId, loadBookTranslations])
+  useEffect(() => {
+    if (!ready) return
+    for (const translation of allTranslations) {
+      if (translation.bookId === bookId && translation.cfiPosition)
+        addHighlight(translation.cfiPosition, translation.id)
+    }
+  }, [ready, bookId, allTranslations, addHighlight])
+}
+
+function useStoredFont({ ready, setFontFamily, setFontSize }: EpubRendition): void {
+  const { loaded, load } = useReaderSettingsStore()
+  useEffect(() => {
+    load().catch((error) => console.warn('[reader] the stored font cannot be read:', error))
+  }, [load])
+  useEffect(() => {
+    if (!loaded || !ready) return
+    const { fontFamily, fontSize } = useReaderSettingsStore.getState().reader
+    setFontFamily(fontFamily)
+    setFontSize(fontSize)
+  }, [loaded, ready, setFontFamily, setFontSize])
+}
+
+function useNonEpubReader(book: Book | undefined) {
+  const nonEpubReaderRef = useRef<NonEpubReaderHandle>(null)
+  const { handleProgress } = useNonEpubProgress(book)
+  const [nonEpubProgress, setPercent] = useState(0)
+  const [nonEpubCurPage, setPage] = useState(1)
+  const handleNonEpubProgress = useCallback(
+    (position: ReaderPosition, percent: number) => {
+      const parsed = parseReaderPosition(position)
+      if (parsed.type === 'page') setPage(parsed.page)
+      setPercent(percent)
+      handleProgress(position, percent)
+    },
+    [handleProgress],
+  )
+  return { nonEpubReaderRef, nonEpubProgress, nonEpubCurPage, handleNonEpubProgress }
+}
+
+function remember(saving: Promise<void>): void {
+  saving.catch((error) => console.warn('[reader] the font could not be saved:', error)) // it goes on showing
+}

@@ -1,0 +1,82 @@
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type ReaderKeys, useReaderKeys } from './useReaderKeys.ts'
+
+let root: Root
+let did: string[]
+const record = (what: string) => () => void did.push(what)
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  did = []
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+
+afterEach(() => {
+  act(() => root.unmount())
+  document.body.replaceChildren()
+})
+
+function Reader(changes: Partial<ReaderKeys>) {
+  useReaderKeys({
+    ...{ active: true, isPaged: true, ready: true, contentAreaRef: { current: document.querySelector('main') } },
+    ...{ goNext: record('next'), goPrev: record('previous') },
+    ...{ tocOpen: false, setTocOpen: record('close contents') },
+    ...{ bubble: { visible: false, showActionBar: false }, closeBubble: record('close bubble') },
+    ...changes,
+  })
+  return null
+}
+
+/** Answers what the reader did, and last whether the key was taken. */
+function press(target: EventTarget, key: string, more: KeyboardEventInit = {}): string {
+  did = []
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more })
+  act(() => void target.dispatchEvent(event))
+  return [...did, event.defaultPrevented ? 'taken' : 'left'].join(', ')
+}
+
+const open = { tocOpen: true }
+const focus = { onExitFocus: record('leave focus mode') }
+const bubble = { bubble: { visible: false, showActionBar: true } }
+
+test.each<[what: string, changes: Partial<ReaderKeys>, key: string, outcome: string, more?: KeyboardEventInit]>([
+  ['turns a page', {}, 'ArrowRight', 'next, taken'],
+  ['turns back', {}, 'PageUp', 'previous, taken'],
+  ['turns a page', {}, ' ', 'next, taken'],
+  ['turns back', {}, ' ', 'previous, taken', { shiftKey: true }],
+  ['belongs to the system', {}, 'ArrowLeft', 'left', { altKey: true }],
+  ['scrolls where the text is not paged', { isPaged: false }, ' ', 'left'],
+  ['moves in the open contents', open, 'ArrowDown', 'left'],
+  ['belongs to another pane', { active: false, ...focus }, 'ArrowRight', 'left'],
+  ['belongs to another pane', { active: false, ...focus }, 'Escape', 'left'],
+  ['closes the bubble first', { ...bubble, ...open, ...focus }, 'Escape', 'close bubble, taken'],
+  ['closes the contents next', { ...open, ...focus }, 'Escape', 'close contents, taken'],
+  ['then leaves focus mode', focus, 'Escape', 'leave focus mode, taken'],
+  ['has nothing to close', {}, 'Escape', 'left'],
+])('the key %s', (_what, changes, key, outcome, more) => {
+  act(() => root.render(<Reader {...changes} />))
+  expect(press(document.body, key, more)).toBe(outcome)
+})
+
+test('keys turn pages from inside the book, also in a chapter that is drawn later, and not where someone types', () => {
+  const area = document.body.appendChild(document.createElement('main'))
+  const addChapter = () => area.appendChild(document.createElement('iframe')).contentDocument as Document
+  const first = addChapter()
+  act(() => root.render(<Reader />))
+  expect(press(first.body, 'ArrowRight')).toBe('next, taken')
+
+  const field = first.body.appendChild(first.createElement('input'))
+  expect(press(field, ' ')).toBe('left')
+
+  const second = addChapter()
+  return vi.waitFor(() => expect(press(second.body, 'ArrowRight')).toBe('next, taken'))
+})
+
+test('a dialog over the reader has its keys to itself', () => {
+  document.body.insertAdjacentHTML('beforeend', '<div role="dialog"><p></p></div>')
+  const text = document.querySelector('p') as Element
+  act(() => root.render(<Reader {...focus} />))
+  expect([press(text, 'Escape'), press(text, 'PageDown')]).toEqual(['left', 'left'])
+})

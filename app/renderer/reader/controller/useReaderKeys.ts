@@ -1,0 +1,105 @@
+// The reader's keys: Escape closes what lies over the book, then leaves focus mode; arrows, page keys and space turn
+// pages.
+
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { followFrameDocuments } from '../frameDocuments.ts'
+
+export interface ReaderKeys {
+  /** Several readers can be open side by side: only this one's keys count. */
+  active: boolean
+  /** False where the text scrolls and the keys are the browser's. */
+  isPaged: boolean
+  /** Holds the book's frames, as soon as the book is `ready`. */
+  contentAreaRef: RefObject<HTMLElement | null>
+  ready: boolean
+  goNext: () => void
+  goPrev: () => void
+  tocOpen: boolean
+  setTocOpen: (open: boolean) => void
+  bubble: { visible: boolean; showActionBar: boolean }
+  closeBubble: () => void
+  /** Missing outside focus mode. */
+  onExitFocus?: (() => void) | undefined
+}
+
+export function useReaderKeys(keys: ReaderKeys): void {
+  const { contentAreaRef, ready } = keys
+  const close = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !keys.active) return
+    const closes = outermost(keys, event)
+    if (!closes) return
+    event.preventDefault()
+    event.stopPropagation()
+    closes()
+  })
+  const turn = useEffectEvent((event: KeyboardEvent) => {
+    const direction = directionOf(event)
+    if (!direction || !keys.active || !keys.isPaged || keys.tocOpen || event.defaultPrevented) return
+    if (isEditableTarget(event.target) || isInPopup(event)) return
+    event.preventDefault()
+    if (direction === 'next') keys.goNext()
+    else keys.goPrev()
+  })
+
+  useEffect(() => {
+    const onEscape = (event: KeyboardEvent) => close(event)
+    const onKeyDown = (event: KeyboardEvent) => turn(event)
+    window.addEventListener('keydown', onEscape, { capture: true })
+    window.addEventListener('keydown', onKeyDown)
+    return () => {
+      window.removeEventListener('keydown', onEscape, { capture: true })
+      window.removeEventListener('keydown', onKeyDown)
+    }
+  }, [])
+  useEffect(() => {
+    if (ready && contentAreaRef.current) return followFrameDocuments(contentAreaRef.current, passKeysOn)
+  }, [contentAreaRef, ready])
+}
+
+/** After a click on a page the frame has the keys, and the window's own ones would rest. */
+function passKeysOn(document: Document): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isTextField(event.target)) return
+    const wasTaken = !document.defaultView?.frameElement?.dispatchEvent(new KeyboardEvent(event.type, event))
+    if (wasTaken) event.preventDefault()
+  }
+  document.addEventListener('keydown', onKeyDown)
+  return () => document.removeEventListener('keydown', onKeyDown)
+}
+
+function outermost(keys: ReaderKeys, event: KeyboardEvent): (() => void) | undefined {
+  if (keys.bubble.visible || keys.bubble.showActionBar) return keys.closeBubble
+  // A dialog or menu over the reader closes itself.
+  if (isInPopup(event)) return undefined
+  return keys.tocOpen ? () => keys.setTocOpen(false) : keys.onExitFocus
+}
+
+const FORWARD = new Set(['ArrowRight', 'ArrowDown', 'PageDown'])
+const BACKWARD = new Set(['ArrowLeft', 'ArrowUp', 'PageUp'])
+
+function directionOf({ key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): 'next' | 'previous' | undefined {
+  if (ctrlKey || metaKey || altKey) return undefined
+  if (key === ' ') return shiftKey ? 'previous' : 'next'
+  return FORWARD.has(key) ? 'next' : BACKWARD.has(key) ? 'previous' : undefined
+}
+
+const TEXT_FIELDS =
+  'input, textarea, select, [contenteditable="true"], [contenteditable="true"] *, [role="textbox"], [role="combobox"]'
+
+/** Where the same keys move the cursor or press the control. */
+export function isEditableTarget(target: EventTarget | null): boolean {
+  return isTextField(target) || matches(target, 'button, a')
+}
+
+function isTextField(target: EventTarget | null): boolean {
+  return (target as Partial<HTMLElement> | null)?.isContentEditable === true || matches(target, TEXT_FIELDS)
+}
+
+function isInPopup({ target }: KeyboardEvent): boolean {
+  return matches(target, ['dialog', 'alertdialog', 'menu'].map((role) => `[role="${role}"], [role="${role}"] *`).join())
+}
+
+/** The target may also be the window or a document. */
+function matches(target: EventTarget | null, selector: string): boolean {
+  return (target as Partial<Element> | null)?.matches?.(selector) === true
+}

@@ -1,0 +1,50 @@
+// What can be done with a selected passage: translate it, keep it as an excerpt, copy it.
+
+import { i18n } from '../../i18n/index.ts'
+import type { Book } from '../../library/book.ts'
+import { useTranslationStore } from '../../library/useTranslationStore.ts'
+import { useSaveExcerpt } from '../../wiki/useSaveExcerpt.ts'
+import { copyWithSource } from '../reference/copyWithSource.ts'
+import { translateInBubble } from '../selection/translateInBubble.ts'
+import type { TranslationBubbleState } from '../types.ts'
+
+export interface SelectionActionsInput {
+  book: Book | undefined
+  bubble: TranslationBubbleState
+  /** Does nothing in readers that cannot mark passages. */
+  addHighlight: (cfiRange: string, id: string) => void
+}
+
+export function useSelectionActions({ book, bubble, addHighlight }: SelectionActionsInput) {
+  const { setBubble, closeBubble } = useTranslationStore.getState()
+  const saveExcerpt = useSaveExcerpt()
+  const translate = () => translateInBubble(i18n.t('reader:translation.noApiKeyTopRight'))
+
+  /** Saves the selection and marks it in the book. Answers the excerpt's block id, or null when nothing was saved. */
+  async function keep(source: Book, translation?: string): Promise<string | null> {
+    const { selectedText: text, cfiRange } = bubble
+    const position = cfiRange || undefined
+    const saved = await saveExcerpt({ bookId: source.id, bookTitle: source.title, text, translation, position })
+    if (saved && position) addHighlight(position, saved.blockId)
+    return saved?.blockId ?? null
+  }
+
+  return {
+    handleActionBarTranslate: translate,
+    handleRetryTranslation: translate,
+    async handleActionBarSave() {
+      if (!book || !bubble.selectedText) return
+      await keep(book)
+      closeBubble()
+    },
+    async handleActionBarCopy() {
+      if (!book || !bubble.selectedText) return
+      await copyWithSource(bubble, book.id)
+      closeBubble()
+    },
+    async handleSaveTranslation() {
+      const savedId = book && bubble.result && (await keep(book, bubble.result.translation))
+      if (savedId) setBubble({ savedId })
+    },
+  }
+}

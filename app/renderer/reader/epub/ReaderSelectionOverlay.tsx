@@ -1,0 +1,83 @@
+// What comes up beside a selection in every book reader: the bar of actions, the menu that cites it, the translation.
+
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { type RefObject, useState } from 'react'
+import { askAiAbout } from '../../assistant/askAiAbout.ts'
+import { insertIntoCiteSession } from '../../editor/citeSession.ts'
+import { isAgentAvailable } from '../../platform/index.ts'
+import { bookShortId } from '../../tools/shortIds.ts'
+import { CiteMenu } from '../../wiki/CiteMenu.tsx'
+import { bookExcerptContainer } from '../reference/excerptContainer.ts'
+import { SelectionActionBar } from '../selection/SelectionActionBar.tsx'
+import { SelectionPopup } from '../selection/SelectionPopup.tsx'
+import { TranslationBubble } from '../selection/TranslationBubble.tsx'
+import type { ReaderViewModel } from '../types.ts'
+
+const CITE_POPOVER_WIDTH = 280
+const MARGIN = 8
+
+export interface ReaderSelectionOverlayProps {
+  vm: ReaderViewModel
+  /** The box in which everything has to find room. */
+  sizeRef: RefObject<HTMLElement | null>
+}
+
+export function ReaderSelectionOverlay({ vm, sizeRef }: ReaderSelectionOverlayProps) {
+  const { bubble } = vm
+  const [width, height] = [sizeRef.current?.offsetWidth ?? 800, sizeRef.current?.offsetHeight ?? 600]
+  return (
+    <>
+      {bubble.showActionBar && <SelectionActions key={bubble.selectedText} vm={vm} width={width} />}
+      <TranslationBubble
+        bubble={bubble}
+        containerWidth={width}
+        containerHeight={height}
+        onSave={vm.handleSaveTranslation}
+        onClose={vm.closeBubble}
+        onRetry={vm.handleRetryTranslation}
+      />
+    </>
+  )
+}
+
+function SelectionActions({ vm, width }: { vm: ReaderViewModel; width: number }) {
+  const { book, bubble } = vm
+  const { selectedText, cfiRange, x, yBottom } = bubble
+  const [cited, setCited] = useState<EditorNode | null>(null)
+
+  function cite(): void {
+    if (!book || !selectedText.trim()) return
+    const node = bookExcerptContainer(book.id, cfiRange || null, selectedText)
+    if (insertIntoCiteSession(node, `book:${book.id}`)) vm.closeBubble()
+    else setCited(cited ? null : node)
+  }
+  function ask(): void {
+    if (!book) return
+    const source = { kind: 'book', title: book.title, short_id: bookShortId(book.id) } as const
+    if (askAiAbout(selectedText, source)) vm.closeBubble()
+  }
+
+  return (
+    <>
+      <SelectionActionBar
+        {...bubble}
+        containerWidth={width}
+        onCite={cite}
+        onTranslate={vm.handleActionBarTranslate}
+        onSave={vm.handleActionBarSave}
+        onCopy={vm.handleActionBarCopy}
+        onAskAi={isAgentAvailable() && book ? ask : undefined}
+      />
+      {cited && (
+        <SelectionPopup
+          style={{
+            left: Math.max(MARGIN, Math.min(x - CITE_POPOVER_WIDTH / 2, width - CITE_POPOVER_WIDTH - MARGIN)),
+            top: yBottom + MARGIN,
+          }}
+        >
+          <CiteMenu node={cited} topicRel={vm.embedded.topicRel} onDone={vm.closeBubble} />
+        </SelectionPopup>
+      )}
+    </>
+  )
+}

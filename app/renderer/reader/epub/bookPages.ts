@@ -1,0 +1,185 @@
+// An open book on the screen: turns its pages, from one section into the next, and tells where it stands.
+
+import type { EpubLocation } from '../types.ts'
+import { BookLocations } from './bookLocations.ts'
+import type { BookPlace, BookSection, EpubBook } from './openBook.ts'
+import type { ReaderFont } from './readerTheme.ts'
+import { SectionPages } from './sectionPages.ts'
+
+export interface BookPagesHandlers {
+  onRelocated(location: EpubLocation): void
+  /** Another section is on the screen. */
+  onRendered(pages: SectionPages, section: BookSection): void
+}
+
+interface Shown {
+  section: BookSection
+  pages: SectionPages
+}
+
+export class BookPages {
+  readonly book: EpubBook
+  readonly #host: HTMLElement
+  readonly #handlers: BookPagesHandlers
+  readonly #locations: BookLocations
+  readonly #closing = new AbortController()
+  readonly #highlights = new Set<string>()
+  /** The shown section and those beside it, so that no turn waits for a file. */
+  readonly #open = new Map<BookSection, Promise<SectionPages>>()
+  readonly #waiting: Array<() => void> = []
+  #font: ReaderFont
+  #shown: Shown | undefined
+  #lastRequest = 0
+
+  constructor(book: EpubBook, host: HTMLElement, font: ReaderFont, handlers: BookPagesHandlers) {
+    this.book = book
+    this.#host = host
+    this.#font = font
+    this.#handlers = handlers
+    this.#locations = new BookLocations(book)
+  }
+
+  /** Without a target, the beginning of the book. Fails when the target is not in it. */
+  async display(target?: string): Promise<void> {
+    const place = target ? this.book.find(target) : this.#beginning()
+    if (!place) throw new Error(`The book has no place ${target}`)
+    await this.#show(place)
+  }
+
+  async followLink(href: string): Promise<void> {
+    const place = this.book.find(href, this.#shown?.section)
+    if (place) await this.#show(place)
+  }
+
+  async turn(step: 1 | -1): Promise<void> {
+    if (!this.#shown) return
+    if (this.#shown.pages.turn(step)) return this.#report()
+    const section = this.#neighbour(this.#shown.section, step)
+    if (section) await this.#show({ section }, step === 1 ? 'start' : 'end')
+  }
+
+  /** Keeps the text in view, whatever the new size and font. */
+  layOut(font = this.#font): void {
+    this.#font = font
+    this.#shown?.pages.layOut(this.#size(), font)
+    this.#report()
+  }
+
+  /** Tells the location once more when it is known exactly. */
+  async countLocations(): Promise<void> {
+    await this.#locations.generate(this.book, this.#closing.signal)
+    if (!this.#closing.signal.aborted) this.#report()
+  }
+
+  highlight(cfiRange: string, isOn: boolean): void {
+    if (isOn) this.#highlights.add(cfiRange)
+    else this.#highlights.delete(cfiRange)
+    this.#drawHighlights()
+  }
+
+  onceRendered(listener: () => void): void {
+    this.#waiting.push(listener)
+  }
+
+  /** Where the text is drawn, in its own frame; null when it is not in the section on the screen. */
+  rangeOf(cfi: string): Range | null {
+    const isHere = this.#shown && this.book.find(cfi)?.section === this.#shown.section
+    return isHere && this.#shown ? this.book.rangeOf(cfi, this.#shown.pages.document) : null
+  }
+
+  close(): void {
+    this.#closing.abort()
+    this.#lastRequest++
+    this.#keepOnly([])
+  }
+
+  async #show({ section, cfi, fragment }: BookPlace, edge: 'start' | 'end' = 'start'): Promise<void> {
+    const request = ++this.#lastRequest
+    const pages = await this.#load(section)
+    // Meanwhile someone asked for another place, or closed the book.
+    if (request !== this.#lastRequest) return
+    pages.layOut(this.#size(), this.#font)
+    const { document } = pages
+    const found = cfi ? this.book.rangeOf(cfi, document) : fragment && document.getElementById(fragment)
+    if (found) pages.show(found)
+    else if (edge === 'end') pages.showEnd()
+    else pages.showStart()
+
+    if (pages !== this.#shown?.pages) {
+      pages.setVisible(true)
+      this.#shown?.pages.setVisible(false)
+      this.#shown = { section, pages }
+      this.#drawHighlights()
+      this.#handlers.onRendered(pages, section)
+      for (const listener of this.#waiting.splice(0)) listener()
+      this.#loadNeighbours(section)
+    }
+    this.#report()
+  }
+
+  #load(section: BookSection): Promise<SectionPages> {
+    const known = this.#open.get(section)
+    if (known) return known
+    const loading = this.book
+      .loadPage(section)
+      .then((page) => SectionPages.open(this.#host, page, this.#size(), this.#font))
+    this.#open.set(section, loading)
+    loading.catch(() => this.#open.delete(section))
+    return loading
+  }
+
+  #loadNeighbours(section: BookSection): void {
+    const before = this.#neighbour(section, -1)
+    const after = this.#neighbour(section, 1)
+    this.#keepOnly([before, section, after])
+    requestIdleCallback(() => {
+      if (after && this.#shown?.section === section) this.#load(after).catch(() => {}) // tried again when it is wanted
+    })
+  }
+
+  #keepOnly(sections: ReadonlyArray<BookSection | undefined>): void {
+    for (const [section, pages] of this.#open) {
+      if (sections.includes(section)) continue
+      this.#open.delete(section)
+      pages.then(
+        (pages) => pages.close(),
+        () => {}, // it never opened
+      )
+    }
+  }
+
+  #report(): void {
+    if (!this.#shown) return
+    const { section, pages } = this.#shown
+    const { at, share } = pages.start()
+    this.#handlers.onRelocated({
+      cfi: this.book.cfiOf(section, at),
+      percentage: this.#locations.percentageAt(section, share),
+      href: section.href,
+      atStart: pages.isAtStart && !this.#neighbour(section, -1),
+      atEnd: pages.isAtEnd && !this.#neighbour(section, 1),
+    })
+  }
+
+  #drawHighlights(): void {
+    if (!this.#shown) return
+    const ranges = [...this.#highlights].flatMap((cfi) => this.rangeOf(cfi) ?? [])
+    this.#shown.pages.highlight(ranges)
+  }
+
+  #beginning(): BookPlace | null {
+    const section = this.book.sections.find(({ isLinear }) => isLinear)
+    return section ? { section } : null
+  }
+
+  #neighbour({ index }: BookSection, step: 1 | -1): BookSection | undefined {
+    const { sections } = this.book
+    return step === 1
+      ? sections.slice(index + 1).find(({ isLinear }) => isLinear)
+      : sections.slice(0, index).findLast(({ isLinear }) => isLinear)
+  }
+
+  #size() {
+    return { width: this.#host.offsetWidth, height: this.#host.offsetHeight }
+  }
+}

@@ -1,0 +1,81 @@
+// Lays a text out in columns as large as its frame. One column is a page: turning it moves the text under the frame.
+
+import { impose, READER_BACKGROUND } from './readerTheme.ts'
+
+export interface PageSize {
+  width: number
+  height: number
+}
+
+export class Columns {
+  readonly #root: HTMLElement
+  readonly #body: HTMLElement
+  /** The side on which the next page lies. */
+  #flow: 'right' | 'left' | 'down' = 'right'
+  #size: PageSize = { width: 0, height: 0 }
+  #page = 0
+  #count = 1
+
+  constructor(document: Document) {
+    this.#root = document.documentElement
+    this.#body = document.body
+    // The browser moves the text too: towards a link that the keyboard reaches, and under a growing selection.
+    document.addEventListener('scroll', () => this.show(Math.round(this.#scrolled / this.#pitch)))
+  }
+
+  get page(): number {
+    return this.#page
+  }
+
+  get count(): number {
+    return this.#count
+  }
+
+  /** Leaves the first page on show. */
+  layOut(size: PageSize): void {
+    const { writingMode, direction } = getComputedStyle(this.#body)
+    this.#flow = writingMode.startsWith('vertical') ? 'down' : direction === 'rtl' ? 'left' : 'right'
+    this.#size = size
+    const [width, height] = [`${size.width}px`, `${size.height}px`]
+    const isDown = this.#flow === 'down'
+    impose(this.#root, {
+      ...{ margin: '0', padding: '0', border: '0', width: 'auto', height: 'auto', 'max-width': 'none' },
+      ...{ overflow: 'hidden', background: READER_BACKGROUND, direction, 'writing-mode': writingMode },
+    })
+    impose(this.#body, {
+      ...{ margin: '0', border: '0', width, height, 'min-width': '0', 'min-height': '0' },
+      ...{ 'max-width': 'none', 'max-height': 'none', position: 'static', float: 'none', display: 'block' },
+      // The gap between two pages is as wide as the margins of one.
+      ...{ 'column-fill': 'auto', 'column-count': isDown ? '1' : 'auto', 'column-gap': isDown ? '0' : '1em' },
+      'column-width': isDown ? 'auto' : width,
+    })
+    const { scrollWidth, scrollHeight } = this.#root
+    this.#count = Math.max(1, Math.ceil(((isDown ? scrollHeight : scrollWidth) - 1) / this.#pitch))
+    // Without it the last page could not move as far as the others.
+    impose(this.#root, { [isDown ? 'height' : 'width']: `${this.#count * this.#pitch}px` })
+    this.show(0)
+  }
+
+  show(page: number): void {
+    this.#page = Math.min(Math.max(page, 0), this.#count - 1)
+    const distance = this.#page * this.#pitch
+    if (this.#scrolled === distance) return
+    if (this.#flow === 'down') this.#root.scrollTop = distance
+    else this.#root.scrollLeft = this.#flow === 'left' ? -distance : distance
+  }
+
+  /** The page on which something is drawn. */
+  pageAt({ left, top, width, height }: DOMRect): number {
+    const [x, y] = [left + width / 2, top + height / 2]
+    const middle = { right: x, left: this.#size.width - x, down: y }[this.#flow]
+    return Math.floor((this.#scrolled + middle) / this.#pitch)
+  }
+
+  get #pitch(): number {
+    return this.#flow === 'down' ? this.#size.height : this.#size.width
+  }
+
+  get #scrolled(): number {
+    return Math.abs(this.#flow === 'down' ? this.#root.scrollTop : this.#root.scrollLeft)
+  }
+}

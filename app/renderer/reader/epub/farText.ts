@@ -1,0 +1,26 @@
+// Some chapters hold a whole dictionary. Laying out megabytes of text takes seconds, so a long page is cut into parts
+// of which one is there at a time; the others keep their place among the elements and cost nothing.
+
+/** About a hundred screens, laid out in a moment. Hardly any real chapter is longer. */
+const PART_CHARS = 150_000
+
+/** Cuts only between elements, so a single text of any length stays whole. A short page is one part: its body. */
+export function splitPage(body: Element): Element[][] {
+  const parts: Element[][] = []
+  let room = 0
+  function visit(element: Element): void {
+    const { length } = element.textContent
+    if (length > PART_CHARS && element.childElementCount > 0) {
+      for (const child of element.children) visit(child)
+      return
+    }
+    if (length > room || parts.length === 0) {
+      parts.push([])
+      room = PART_CHARS
+    }
+    parts.at(-1)?.push(element)
+    room -= length
+  }
+  visit(body)
+  return parts
+}

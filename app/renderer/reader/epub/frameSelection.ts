@@ -1,0 +1,83 @@
+// Text that is selected inside the frame of a book.
+
+import { writeSelectionRef } from '../reference/copyWithSource.ts'
+import type { ReaderSelection } from '../types.ts'
+import { createSelectionArbiter } from './selectionArbiter.ts'
+
+export interface SelectionListeners {
+  bookId: string
+  cfiOf: (range: Range) => string
+  onSelected: (selection: ReaderSelection) => void
+  onSelectionCleared: () => void
+}
+
+export interface FrameSelection {
+  /** Whether there is a selection, or one is about to be reported. */
+  isBusy(): boolean
+  detach(): void
+}
+
+export function attachFrameSelection(document: Document, listeners: SelectionListeners): FrameSelection {
+  const hasSelection = () => (document.getSelection()?.toString() ?? '').trim() !== ''
+  const capture = () => captureSelection(document, listeners.cfiOf)
+  const arbiter = createSelectionArbiter({
+    capture,
+    onFinished: listeners.onSelected,
+    onCleared: listeners.onSelectionCleared,
+  })
+
+  const listening = new AbortController()
+  const { signal } = listening
+  // The browser updates the selection after the event.
+  document.addEventListener('mouseup', () => requestAnimationFrame(() => arbiter.mouseUp(capture())), { signal })
+  document.addEventListener(
+    'selectionchange',
+    () => {
+      if (arbiter.isPending) return
+      if (hasSelection()) arbiter.selectionChange()
+      else arbiter.cleared()
+    },
+    { signal },
+  )
+  document.addEventListener(
+    'copy',
+    (event) => {
+      const position = capture()?.cfiRange
+      if (position && writeSelectionRef(event.clipboardData, document.getSelection(), listeners.bookId, position)) {
+        event.preventDefault()
+      }
+    },
+    { signal },
+  )
+  return {
+    isBusy: () => arbiter.isPending || hasSelection(),
+    detach() {
+      listening.abort()
+      arbiter.dispose()
+    },
+  }
+}
+
+function captureSelection(document: Document, cfiOf: (range: Range) => string): ReaderSelection | null {
+  const selection = document.getSelection()
+  const selectedText = selection?.toString().trim()
+  if (!selection || !selectedText) return null
+  const range = selection.getRangeAt(0)
+  if (range.getBoundingClientRect().width === 0) return null
+  const { commonAncestorContainer: around } = range
+  const sentence = around.nodeType === Node.TEXT_NODE ? around.parentElement : around
+  return {
+    ...placeInReader(range),
+    ...{ selectedText, contextSentence: sentence?.textContent?.trim() ?? '', cfiRange: cfiOf(range) },
+  }
+}
+
+/** Where text in a book's frame stands, from the edges of the reader's own box. */
+export function placeInReader(range: Range): Pick<ReaderSelection, 'x' | 'y' | 'yBottom'> {
+  const { left, top, bottom, width } = range.getBoundingClientRect()
+  const frame = range.startContainer.ownerDocument?.defaultView?.frameElement as HTMLElement
+  const reader = (frame.parentElement?.offsetParent ?? frame).getBoundingClientRect()
+  const { left: frameLeft, top: frameTop } = frame.getBoundingClientRect()
+  const [x, y] = [frameLeft - reader.left, frameTop - reader.top]
+  return { x: x + left + width / 2, y: y + top, yBottom: y + bottom }
+}

@@ -1,0 +1,126 @@
+// Opens an EPUB for reading. Only what describes the book is read at once; each section comes when it is shown, so a
+// huge book opens as fast as a small one.
+
+import { i18n } from '../../i18n/index.ts'
+import { decodeText, namedEncoding } from '../../library/import/decodeText.ts'
+import { openEpubArchive } from '../../library/import/epubArchive.ts'
+import { readDocument, readPackaging } from '../../library/import/epubPackage.ts'
+import type { BookSource } from '../../library/import/source.ts'
+import { type BookPage, createPageMaker } from './preparePage.ts'
+
+export interface BookSection {
+  /** In reading order, and part of every CFI. */
+  index: number
+  /** As the package writes it. */
+  href: string
+  url: string
+  /** Where every CFI of the section begins. */
+  cfiBase: string
+  /** False for what is only reached by a link. */
+  isLinear: boolean
+  /** Of its file, in bytes. */
+  size: number
+}
+
+export interface BookPlace {
+  section: BookSection
+  /** The id of an element. */
+  fragment?: string | undefined
+  cfi?: string | undefined
+}
+
+export interface EpubBook {
+  sections: readonly BookSection[]
+  /** What a CFI or a link means; null when it leads nowhere in this book. */
+  find(target: string, from?: BookSection): BookPlace | null
+  loadPage(section: BookSection): Promise<BookPage>
+  countCharacters(section: BookSection): Promise<number>
+  cfiOf(section: BookSection, place: Range | Element): string
+  /** Null where the text is not in the document. */
+  rangeOf(cfi: string, document: Document): Range | null
+}
+
+/** Where the book seems to lie. Nothing answers there, so a link that gets past everything else leads nowhere. */
+const BOOK_URL = 'https://book.invalid/'
+
+export async function openBook(source: BookSource): Promise<EpubBook> {
+  const archive = await openEpubArchive(source, Number.POSITIVE_INFINITY)
+  const { packagePath, packaging } = await readPackaging(archive)
+  const { manifest, metadata, navPath, ncxPath, spine, spineNodeIndex } = packaging
+  const { EpubCFI } = await import('@likecoin/epub-ts')
+  const packageUrl = BOOK_URL + encodeURI(packagePath)
+  const contentsUrl = new URL(navPath || ncxPath, packageUrl).href
+
+  const byPath = new Map<string, BookSection>()
+  const sections = spine.map(({ id, idref, linear }, index) => {
+    const href = manifest[idref ?? '']?.href ?? ''
+    const { href: url } = new URL(href, packageUrl)
+    const path = pathOf(url)
+    const section: BookSection = {
+      ...{ index, href, url, size: archive.sizeOf(path) },
+      cfiBase: new EpubCFI().generateChapterComponent(spineNodeIndex, index, id),
+      // Some books list a file once more for each of its headings.
+      isLinear: linear !== 'no' && archive.has(path) && !byPath.has(path),
+    }
+    if (!byPath.has(path)) byPath.set(path, section)
+    return section
+  })
+
+  const preparePage = createPageMaker((url) => archive.read(pathOf(url)), metadata.language)
+  return {
+    sections,
+    find(target, from) {
+      if (target.startsWith('epubcfi(')) {
+        const section = sections[new EpubCFI(target).spinePos]
+        return section ? { section, cfi: target } : null
+      }
+      // Older libraries hold the links of the contents as they stand there, seen from the contents' own folder.
+      for (const base of from ? [from.url] : [packageUrl, contentsUrl]) {
+        const url = URL.parse(target, base)
+        const section = url?.href.startsWith(BOOK_URL) ? byPath.get(pathOf(url.href)) : undefined
+        if (url && section) return { section, fragment: decode(url.hash.slice(1)) }
+      }
+      return null
+    },
+    // One damaged section leaves the others readable.
+    loadPage: async ({ url }) => preparePage(await readDocument(archive, pathOf(url)).catch(damagedPage), url),
+    async countCharacters({ url }) {
+      const bytes = await archive.read(pathOf(url))
+      return textLength(decodeText(bytes, namedEncoding('', bytes)))
+    },
+    cfiOf: ({ cfiBase }, place) => new EpubCFI(place, cfiBase).toString(),
+    rangeOf(target, document) {
+      try {
+        return new EpubCFI(target).toRange(document)
+      } catch {
+        return null // written for another edition of the book
+      }
+    },
+  }
+}
+
+function damagedPage(): Document {
+  const page = document.implementation.createHTMLDocument()
+  page.body.append(i18n.t('reader:epub.damagedSection'))
+  return page
+}
+
+/** Reading the page as a document would cost a hundred times as much. */
+function textLength(page: string): number {
+  const body = page.slice(Math.max(0, page.search(/<body/i)))
+  let length = 0
+  for (const [, text = ''] of body.matchAll(/>([^<]+)/g)) if (/\S/.test(text)) length += text.length
+  return length
+}
+
+function pathOf(url: string): string {
+  return decode(new URL(url).pathname.slice(1))
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text // it holds a bare percent sign
+  }
+}

@@ -1,0 +1,39 @@
+// The frame in which a section of a book is shown, and from which nothing gets out: no script runs in it, it can load
+// nothing and open nothing.
+
+import type { BookPage } from './preparePage.ts'
+
+/** Beside the sandbox: whatever the page asks for, nothing runs and nothing is fetched. */
+const PAGE_POLICY = [
+  "default-src 'none'",
+  "style-src 'unsafe-inline'",
+  'img-src blob: data:',
+  'media-src blob: data:',
+  'font-src data:',
+].join('; ')
+
+const PAGE_STYLES = `
+  [data-far] { display: none !important }
+  img, svg, video { max-width: 100% !important; max-height: 95vh !important; object-fit: contain; break-inside: avoid }
+  pre { white-space: pre-wrap !important }
+  body { overflow-wrap: break-word }
+  ::highlight(hl) { background-color: rgb(254 240 138 / 0.5) }
+`
+
+/** Stays invisible for now, so that nobody sees the page take shape. */
+export async function openPageFrame(host: HTMLElement, { document: page }: BookPage): Promise<HTMLIFrameElement> {
+  const frame = document.createElement('iframe')
+  frame.sandbox.add('allow-same-origin')
+  frame.srcdoc = `<!DOCTYPE html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}">`
+  frame.style.cssText = 'position: absolute; border: 0; visibility: hidden'
+  const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
+  host.append(frame)
+  await loaded
+
+  const styles = page.createElement('style')
+  styles.textContent = PAGE_STYLES
+  page.head.append(styles)
+  const inner = frame.contentDocument as Document
+  inner.replaceChild(inner.adoptNode(page.documentElement), inner.documentElement)
+  return frame
+}

@@ -1,0 +1,65 @@
+// What the pointer does on a page of a book. No link ever takes the page away: the ones that lead to another place in
+// the book are followed here, and nothing else happens.
+
+/** From the left edge; in the middle, a tap turns nothing. */
+const PREVIOUS_ZONE = 0.3
+const NEXT_ZONE = 0.7
+
+const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, section, article, blockquote, figure, ul, ol'
+
+export interface GestureListeners {
+  /** Whether the pointer is selecting text. */
+  isSelecting: () => boolean
+  onTap: () => void
+  onCentreTap: () => void
+  onTurn: (step: 1 | -1) => void
+  onLink: (href: string) => void
+  onPointerMove: (yFraction: number, xFraction: number) => void
+}
+
+/** Returns the way to stop. */
+export function attachPageGestures(document: Document, listeners: GestureListeners): () => void {
+  const listening = new AbortController()
+  const { signal } = listening
+  const { documentElement: root } = document
+  let endsSelection = false
+
+  document.addEventListener('pointerdown', () => (endsSelection = listeners.isSelecting()), { signal, capture: true })
+  document.addEventListener(
+    'click',
+    (event) => {
+      const link = (event.target as Element).closest('a, area')
+      if (link) event.preventDefault()
+      if (endsSelection || listeners.isSelecting()) return
+      const href = link && isFollowed(link) && (link.getAttribute('href') ?? link.getAttribute('xlink:href'))
+      if (href) return listeners.onLink(href)
+      listeners.onTap()
+      const x = event.clientX / root.clientWidth
+      if (x < PREVIOUS_ZONE) listeners.onTurn(-1)
+      else if (x > NEXT_ZONE) listeners.onTurn(1)
+      else listeners.onCentreTap()
+    },
+    { signal },
+  )
+  document.addEventListener('auxclick', (event) => event.preventDefault(), { signal })
+  document.addEventListener('submit', (event) => event.preventDefault(), { signal })
+  document.addEventListener(
+    'pointermove',
+    (event) => listeners.onPointerMove(event.clientY / root.clientHeight, event.clientX / root.clientWidth),
+    { signal, passive: true },
+  )
+  document.addEventListener(
+    'wheel',
+    (event) => {
+      event.preventDefault()
+      event.stopPropagation()
+    },
+    { signal, capture: true, passive: false },
+  )
+  return () => listening.abort()
+}
+
+/** Some books wrap whole paragraphs and pictures in a link: there a tap is meant for the page. */
+function isFollowed(link: Element): boolean {
+  return !link.querySelector(BLOCKS) && link.textContent.trim() !== ''
+}

@@ -1,0 +1,55 @@
+// Where the texts and pictures of a page stand.
+
+const PICTURES = 'img, svg, video, audio, math, hr'
+
+/** A run of text, or a picture. */
+export interface Piece {
+  node: Text | Element
+  /** The characters of the section before it. */
+  before: number
+}
+
+/** In reading order, without what is hidden. */
+export function collectPieces(elements: readonly Element[], before: number): Piece[] {
+  const pieces: Piece[] = []
+  for (const element of elements) {
+    const walker = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
+    for (let node: Node | null = element; node; node = walker.nextNode()) {
+      const isPiece = isText(node) ? /\S/.test(node.data) : (node as Element).matches(PICTURES)
+      if (isPiece && boxOf(node)) pieces.push({ node: node as Piece['node'], before })
+      if (isText(node)) before += node.length
+    }
+  }
+  return pieces
+}
+
+/** The first box that is drawn of a node, or of a text from a character on; in columns, a node has several. */
+export function boxOf(node: Node, from = 0): DOMRect | undefined {
+  return boxesOf(node, from)[0]
+}
+
+export function lastBoxOf(node: Node): DOMRect | undefined {
+  return [...boxesOf(node)].at(-1)
+}
+
+function boxesOf(node: Node, from = 0): DOMRectList {
+  if (!isText(node)) return (node as Element).getClientRects()
+  const range = node.ownerDocument.createRange()
+  range.setStart(node, from)
+  range.setEnd(node, node.length)
+  return range.getClientRects()
+}
+
+export function isText(node: Node): node is Text {
+  return node.nodeType === Node.TEXT_NODE
+}
+
+/** The first number from `low` on that passes, else `high`. Every number after one that passes must pass too. */
+export function firstThat(low: number, high: number, passes: (number: number) => boolean): number {
+  while (low < high) {
+    const middle = Math.floor((low + high) / 2)
+    if (passes(middle)) high = middle
+    else low = middle + 1
+  }
+  return low
+}

@@ -1,0 +1,22 @@
+// The readers of everything but EPUB. Each is one entry here.
+
+import type { ComponentType, Ref } from 'react'
+import type { Book, BookFormat } from '../library/book.ts'
+import type { ReaderSettings } from '../library/readerSettings.ts'
+import type { NonEpubReaderHandle, ReaderPosition, ReaderSelection } from './types.ts'
+
+export interface FormatReaderProps {
+  ref: Ref<NonEpubReaderHandle>
+  book: Book
+  settings: ReaderSettings
+  onProgress: (position: ReaderPosition, percent: number) => void
+  onSelect: (selection: ReaderSelection) => void
+}
+
+export interface FormatReader {
+  Reader: ComponentType<FormatReaderProps>
+  /** Whether the text takes the reader's font. */
+  hasFontSettings: boolean
+}
+
+export const FORMAT_READERS: Partial<Record<BookFormat, FormatReader>> = {}

@@ -1,0 +1,42 @@
+// Listens inside the frames of an element: their events never reach the window around them.
+
+/** `listen` gets every document that a frame shows, also of frames added later, and returns the way to stop. */
+export function followFrameDocuments(container: Element, listen: (document: Document) => () => void): () => void {
+  const stops = new Map<HTMLIFrameElement, () => void>()
+
+  function update(): void {
+    const frames = new Set(container.querySelectorAll('iframe'))
+    for (const [frame, stop] of stops) {
+      if (frames.has(frame)) continue
+      stop()
+      stops.delete(frame)
+    }
+    for (const frame of frames) if (!stops.has(frame)) stops.set(frame, followFrame(frame, listen))
+  }
+
+  const observer = new MutationObserver(update)
+  observer.observe(container, { childList: true, subtree: true })
+  update()
+  return () => {
+    observer.disconnect()
+    for (const stop of stops.values()) stop()
+  }
+}
+
+function followFrame(frame: HTMLIFrameElement, listen: (document: Document) => () => void): () => void {
+  let stop = attach()
+  function attach(): () => void {
+    // Null for a page from elsewhere.
+    return frame.contentDocument ? listen(frame.contentDocument) : () => {}
+  }
+  // Also when the document stayed: one that is written anew has lost its listeners.
+  function onLoad(): void {
+    stop()
+    stop = attach()
+  }
+  frame.addEventListener('load', onLoad)
+  return () => {
+    frame.removeEventListener('load', onLoad)
+    stop()
+  }
+}

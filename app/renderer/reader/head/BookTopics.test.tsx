@@ -1,0 +1,59 @@
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { i18n } from '../../i18n/index.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import { emptyWikiIndex, type WikiPageEntry } from '../../wiki/wikiIndex.ts'
+import { BookTopics } from './BookTopics.tsx'
+
+let root: Root
+
+beforeEach(async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  await i18n.changeLanguage('en')
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+
+afterEach(() => {
+  act(() => root.unmount())
+  document.body.replaceChildren()
+})
+
+/** Answers what the head says, the buttons in brackets and the current topic with a star. */
+function headOf(bookId: string, currentRel: string | null, wikiRoot: string | null = '/wiki'): string {
+  const topic = (title: string, bookIds: string[]): WikiPageEntry => ({
+    ...{ rel: `${title}.md`, type: 'question', title, status: '未解答', topic: null, bookIds, mtimeMs: null },
+  })
+  const question = [
+    topic('Ice', ['b']),
+    topic('Lakes', ['b']),
+    topic('Trees', ['b']),
+    topic('Why lakes turn green', []),
+  ]
+  const index = {
+    byRel: new Map(question.map((entry) => [entry.rel, entry])),
+    byType: { ...emptyWikiIndex().byType, question },
+  }
+  useWikiIndexStore.setState({ index })
+  useWikiStore.setState({ root: wikiRoot })
+  act(() => root.render(<BookTopics bookId={bookId} currentRel={currentRel} onOpenTopic={() => {}} />))
+  return [...(document.body.firstElementChild?.children ?? [])]
+    .map((part) => {
+      const text = part.getAttribute('aria-label') ?? part.textContent ?? ''
+      const isDisabled = part.matches('[disabled], [aria-disabled="true"]')
+      const star = part.hasAttribute('aria-current') ? '*' : ''
+      return part.tagName === 'BUTTON' ? `[${isDisabled ? 'no ' : ''}${text}${star}]` : text
+    })
+    .join(' ')
+}
+
+test.each<[what: string, args: Parameters<typeof headOf>, head: string]>([
+  ['from the second of its three topics', ['b', 'Lakes.md'], "In topics [Lakes*] [Ice] [All topics it's in]"],
+  ['from the library', ['b', null], "In topics [Ice] [Lakes] [All topics it's in] [Add to topic]"],
+  ['without any topic', ['new', null], 'In topics Unsorted [Add to topic]'],
+  ['without a wiki folder', ['new', null, null], 'In topics Unsorted [no Add to topic]'],
+  ['beside a topic that does not hold it', ['new', 'Why lakes turn green.md'], '[Add to “Why lakes tu…”]'],
+])('a source opened %s', (_what, args, head) => {
+  expect(headOf(...args)).toBe(head)
+})

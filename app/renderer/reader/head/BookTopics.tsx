@@ -1,0 +1,139 @@
+// The topics of a source as chips, and the ways to put it into one.
+
+import { Ellipsis, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { i18n, useTranslation } from '../../i18n/index.ts'
+import { moveBooksToTopic, revertBooksTopics } from '../../topics/bookTopics.ts'
+import { TopicAssignFlow } from '../../topics/TopicAssignFlow.tsx'
+import { TOPIC_STATUS_RINGS } from '../../topics/topicStatus.ts'
+import { Button, Chip, Hint, IconButton, StatusRing } from '../../ui/index.ts'
+import { topicRelsByBook } from '../../wiki/topicRelations.ts'
+import { useWikiIndex } from '../../wiki/useWikiIndexStore.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
+
+const DOC_HEAD_TOPIC_CHIP_LIMIT = 2
+const TITLE_LENGTH = 12
+
+export interface BookTopicsProps {
+  bookId: string
+  /** The topic that the source is read beside. */
+  currentRel: string | null
+  onOpenTopic?: ((rel: string) => void) | undefined
+}
+
+export function BookTopics({ bookId, currentRel, onOpenTopic }: BookTopicsProps) {
+  const { t } = useTranslation('reader')
+  const { index } = useWikiIndex()
+  const root = useWikiStore((state) => state.root)
+  const [isAssigning, setIsAssigning] = useState(false)
+  const [isPutting, setIsPutting] = useState(false)
+
+  const current = currentRel === null ? undefined : index.byRel.get(currentRel)
+  const topics = (topicRelsByBook(index).get(bookId) ?? []).flatMap((rel) => index.byRel.get(rel) ?? [])
+  if (current && topics.includes(current)) {
+    topics.splice(topics.indexOf(current), 1)
+    topics.unshift(current)
+  }
+  const isElsewhere = current !== undefined && !topics.includes(current)
+
+  async function putIntoCurrent(root: string, topic: WikiPageEntry): Promise<void> {
+    setIsPutting(true)
+    try {
+      await putInto(root, bookId, topic)
+    } finally {
+      setIsPutting(false)
+    }
+  }
+
+  return (
+    <>
+      {(topics.length > 0 || !current) && <span className="-ml-1 before:content-['·_']">{t('docHead.inTopics')}</span>}
+      {topics.slice(0, DOC_HEAD_TOPIC_CHIP_LIMIT).map((topic) => (
+        <Hint key={topic.rel} text={topic.title}>
+          <Chip
+            variant={topic === current ? 'current' : 'default'}
+            aria-current={topic === current || undefined}
+            onClick={onOpenTopic && (() => onOpenTopic(topic.rel))}
+            className="font-serif"
+          >
+            <StatusRing status={TOPIC_STATUS_RINGS[topic.status]} />
+            {shortened(topic.title)}
+          </Chip>
+        </Hint>
+      ))}
+      {topics.length > DOC_HEAD_TOPIC_CHIP_LIMIT && (
+        <IconButton
+          size="sm"
+          label={t('docHead.allTopics')}
+          disabled={root === null}
+          onClick={() => setIsAssigning(true)}
+        >
+          <Ellipsis />
+        </IconButton>
+      )}
+      {topics.length === 0 && !current && <Chip>{t('docHead.unsorted')}</Chip>}
+      {current && isElsewhere && (
+        <PutButton
+          label={t('docHead.putInto', { title: shortened(current.title) })}
+          disabled={root === null}
+          busy={isPutting}
+          onClick={() => root !== null && putIntoCurrent(root, current)}
+        />
+      )}
+      {!current && (
+        <PutButton label={t('docHead.putIntoTopic')} disabled={root === null} onClick={() => setIsAssigning(true)} />
+      )}
+      <TopicAssignFlow bookIds={isAssigning ? [bookId] : null} onOpenChange={setIsAssigning} />
+    </>
+  )
+}
+
+interface PutButtonProps {
+  label: string
+  disabled: boolean
+  busy?: boolean
+  onClick: () => void
+}
+
+function PutButton({ label, ...props }: PutButtonProps) {
+  const { t } = useTranslation('editor')
+  const button = (
+    <Button variant="outline" focusableWhenDisabled className="h-6 rounded-full px-2.5 text-small" {...props}>
+      <Plus className="size-3.5" />
+      {label}
+    </Button>
+  )
+  return props.disabled ? <Hint text={t('cite.noWikiRoot')}>{button}</Hint> : button
+}
+
+async function putInto(root: string, bookId: string, topic: WikiPageEntry): Promise<void> {
+  try {
+    const changes = await moveBooksToTopic(root, [bookId], topic.rel)
+    const hasMoved = changes.some(({ rel, removed }) => rel !== topic.rel && removed.length > 0)
+    const title = shortened(topic.title)
+    toast.success(
+      hasMoved ? i18n.t('reader:docHead.putIntoDoneMoved', { title }) : i18n.t('reader:docHead.putIntoDone', { title }),
+      {
+        action: {
+          label: i18n.t('reader:docHead.undo'),
+          onClick: () =>
+            revertBooksTopics(root, changes).catch((error) =>
+              toast.error(messageOf(error) || i18n.t('reader:docHead.undoFailed')),
+            ),
+        },
+      },
+    )
+  } catch (error) {
+    toast.error(messageOf(error) || i18n.t('reader:docHead.putIntoFailed'))
+  }
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : ''
+}
+
+function shortened(title: string): string {
+  return title.length > TITLE_LENGTH ? `${title.slice(0, TITLE_LENGTH)}…` : title
+}

@@ -1,0 +1,81 @@
+// Counts how long each chapter is on the screen while someone reads it.
+
+import { addReadSeconds, flushDailyReadStats } from './dailyReadStats.ts'
+import { upsertChapterReadStatus } from './readingStatusRepo.ts'
+
+const CHAPTER_READ_SECONDS = 30
+/** Without a page turn for so long, nobody is reading. */
+const READ_IDLE_MS = 300_000
+const READ_TICK_MS = 1000
+
+interface Visit {
+  bookId: string
+  chapterHref: string
+  seconds: number
+  isRunning: boolean
+  lastActiveAt: number
+}
+
+export interface ChapterTracker {
+  /** Null where no entry of the contents names the page: the chapter before it goes on. */
+  enter(bookId: string, href: string | null): void
+  turnPage(): void
+  setHidden(hidden: boolean): void
+  close(): void
+}
+
+/** A chapter's file, wherever in the book it lies. */
+export function chapterHrefKey(href: string | null | undefined): string {
+  return href?.split('#')[0]?.split('?')[0]?.split('/').at(-1) ?? ''
+}
+
+export function createChapterTracker(): ChapterTracker {
+  let visit: Visit | undefined
+  let timer: ReturnType<typeof setInterval> | undefined
+  let isHidden = document.hidden
+
+  function tick(): void {
+    if (!visit?.isRunning || isHidden) return
+    if (Date.now() - visit.lastActiveAt > READ_IDLE_MS) {
+      visit.isRunning = false
+      return
+    }
+    visit.seconds += 1
+    addReadSeconds(1)
+    if (visit.seconds === CHAPTER_READ_SECONDS) record(visit)
+  }
+
+  return {
+    enter(bookId, href) {
+      const chapterHref = chapterHrefKey(href)
+      if (!chapterHref || (visit?.chapterHref === chapterHref && visit.bookId === bookId)) return
+      if (visit && visit.seconds > 0) record(visit)
+      visit = { bookId, chapterHref, seconds: 0, isRunning: true, lastActiveAt: Date.now() }
+      // What is on the screen counts as read, until the visit says more.
+      record(visit, true)
+      clearInterval(timer)
+      timer = setInterval(tick, READ_TICK_MS)
+    },
+    turnPage() {
+      if (!visit) return
+      visit.lastActiveAt = Date.now()
+      if (!isHidden) visit.isRunning = true
+    },
+    setHidden(hidden) {
+      isHidden = hidden
+      if (hidden) void flushDailyReadStats()
+      else if (visit) visit.lastActiveAt = Date.now()
+    },
+    close() {
+      clearInterval(timer)
+      if (visit) record(visit)
+      visit = undefined
+      void flushDailyReadStats()
+    },
+  }
+}
+
+function record({ bookId, chapterHref, seconds, lastActiveAt }: Visit, isRead = seconds >= CHAPTER_READ_SECONDS): void {
+  const status = { bookId, chapterHref, readSeconds: seconds, isRead, lastActiveAt }
+  upsertChapterReadStatus(status).catch(() => {}) // a record for statistics is no reason to disturb the reader
+}

@@ -1,0 +1,26 @@
+// Follows the chapters of an open EPUB.
+
+import { useEffect, useState } from 'react'
+import { createChapterTracker } from './chapterTracker.ts'
+
+/** Answers what to call at every page turn. */
+export function useChapterReadTracker(activeHref: string | null, bookId: string | null): () => void {
+  const [tracker] = useState(createChapterTracker)
+
+  useEffect(() => {
+    if (bookId) tracker.enter(bookId, activeHref)
+  }, [tracker, activeHref, bookId])
+
+  useEffect(() => {
+    const onVisibility = () => tracker.setHidden(document.hidden)
+    document.addEventListener('visibilitychange', onVisibility)
+    window.addEventListener('pagehide', tracker.close)
+    return () => {
+      document.removeEventListener('visibilitychange', onVisibility)
+      window.removeEventListener('pagehide', tracker.close)
+      tracker.close()
+    }
+  }, [tracker])
+
+  return tracker.turnPage
+}

@@ -1,0 +1,32 @@
+// Remembers the page of an EPUB.
+
+import { useEffect } from 'react'
+import type { BookProgress } from '../../library/book.ts'
+import type { EpubLocation } from '../types.ts'
+import { useDelayedSave } from './useDelayedSave.ts'
+
+export interface EpubProgress {
+  location: EpubLocation | null
+  bookId: string
+  /** Empty where the contents name no chapter. */
+  chapterLabel: string
+  saveProgress: (bookId: string, progress: BookProgress) => Promise<void>
+}
+
+/** Answers the way to save at once. */
+export function useEpubProgressSaver({ location, bookId, chapterLabel, saveProgress }: EpubProgress): () => void {
+  const { schedule, flush } = useDelayedSave()
+  useEffect(() => {
+    // A page without an address must not take the place of one that can be found again.
+    if (!location?.cfi) return
+    schedule(() => {
+      saveProgress(bookId, {
+        progressPercent: location.percentage,
+        cfiPosition: location.cfi,
+        lastReadAt: Date.now(),
+        currentChapter: chapterLabel || undefined,
+      }).catch(() => {}) // the next page turn tries again
+    })
+  }, [location, bookId, chapterLabel, saveProgress, schedule])
+  return flush
+}

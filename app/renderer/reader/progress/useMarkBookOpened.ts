@@ -1,0 +1,10 @@
+// A source that was opened is no longer new.
+
+import { useEffect } from 'react'
+import { useBookStore } from '../../library/useBookStore.ts'
+
+export function useMarkBookOpened(bookId: string, isPresent: boolean): void {
+  useEffect(() => {
+    if (isPresent) useBookStore.getState().markOpened(bookId)
+  }, [bookId, isPresent])
+}

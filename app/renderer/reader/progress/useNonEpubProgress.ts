@@ -1,0 +1,54 @@
+// Remembers how far a PDF or an article was read.
+
+import { useCallback, useEffect, useRef } from 'react'
+import type { Book, BookProgress } from '../../library/book.ts'
+import { useBookStore } from '../../library/useBookStore.ts'
+import type { ReaderPosition } from '../types.ts'
+import { useDelayedSave } from './useDelayedSave.ts'
+
+/** The last lines of a text rarely reach the top of the window. */
+const FINISHED_PERCENT = 95
+
+export interface NonEpubProgress {
+  handleProgress: (position: ReaderPosition, percent: number) => void
+  /** Where the reader was left. */
+  initialPosition: ReaderPosition | null
+  /** Saves at once. */
+  flush: () => void
+}
+
+/** Does nothing for an EPUB, whose pages report by themselves. */
+export function useNonEpubProgress(book: Book | undefined): NonEpubProgress {
+  const { schedule, flush } = useDelayedSave()
+  const bookId = book && book.format !== 'epub' ? book.id : undefined
+  const isNew = !book?.progress?.progressPercent
+  const hasBegun = useRef(false)
+
+  useEffect(() => {
+    if (!bookId || hasBegun.current) return
+    hasBegun.current = true
+    // A source that was opened never stands at 0 %.
+    if (isNew) save(bookId, { cfiPosition: progressOf(bookId)?.cfiPosition, progressPercent: 1 })
+  }, [bookId, isNew])
+
+  const handleProgress = useCallback(
+    (position: ReaderPosition, percent: number) => {
+      if (!bookId) return
+      const progressPercent = percent >= FINISHED_PERCENT ? 100 : Math.max(percent, 1)
+      schedule(() => save(bookId, { cfiPosition: position, progressPercent }))
+    },
+    [bookId, schedule],
+  )
+  return { handleProgress, initialPosition: book?.progress?.cfiPosition ?? null, flush }
+}
+
+function progressOf(bookId: string): BookProgress | undefined {
+  return useBookStore.getState().books.find(({ id }) => id === bookId)?.progress
+}
+
+function save(bookId: string, progress: BookProgress): void {
+  useBookStore
+    .getState()
+    .saveProgress(bookId, { ...progress, lastReadAt: Date.now() })
+    .catch(() => {}) // the next move tries again
+}

@@ -1,0 +1,96 @@
+// Copies text out of a reader together with where it stands. Other programs see the text alone.
+
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import type { ReaderPosition } from '../position.ts'
+import type { ReaderSelection } from '../types.ts'
+import {
+  type BookClipboardRef,
+  type BookRefBlock,
+  bookRefBlocks,
+  CLIPBOARD_REF_ATTR,
+  CLIPBOARD_REF_MIME,
+  type ClipboardRef,
+  serializeClipboardRef,
+} from './clipboardRef.ts'
+
+const NOTICE = { duration: 1500 }
+
+/** For the copy action: resolves with whether the source was copied too, and tells the reader. Never fails. */
+export async function copyWithSource(
+  { selectedText, cfiRange }: Pick<ReaderSelection, 'selectedText' | 'cfiRange'>,
+  bookId: string | undefined,
+): Promise<boolean> {
+  if (!selectedText.trim()) return false
+  if (bookId) {
+    const html = clipboardRefHtml(bookRef(bookId, selectedText, cfiRange || null))
+    try {
+      await navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': selectedText })])
+      toast.success(i18n.t('reader:copy.copiedWithSource'), NOTICE)
+      return true
+    } catch {
+      // The text alone may still be welcome.
+    }
+  }
+  try {
+    await navigator.clipboard.writeText(selectedText)
+    toast.success(i18n.t('reader:copy.copiedWithoutSource'), NOTICE)
+  } catch {
+    toast.error(i18n.t('reader:copy.failed'))
+  }
+  return false
+}
+
+/** For copy events: whether it wrote, and the event's default is to be prevented. */
+export function writeSelectionRef(
+  clipboard: DataTransfer | null,
+  selection: Selection | null,
+  bookId: string | undefined,
+  position: ReaderPosition | null,
+): boolean {
+  if (!clipboard || !bookId || !selection || selection.rangeCount === 0 || selection.isCollapsed) return false
+  const text = selection.toString()
+  if (!text.trim()) return false
+  const ref = bookRef(bookId, text, position)
+  writeRefToClipboard(clipboard, ref, paragraphs(ref.blocks), text)
+  return true
+}
+
+/** Replaces what the clipboard data holds. */
+export function writeRefToClipboard(clipboard: DataTransfer, ref: ClipboardRef, html: string, text: string): void {
+  const json = serializeClipboardRef(ref)
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  let carrier = body.firstElementChild
+  if (!carrier || body.childElementCount > 1) {
+    carrier = body.ownerDocument.createElement('div')
+    carrier.append(...body.childNodes)
+    body.append(carrier)
+  }
+  carrier.setAttribute(CLIPBOARD_REF_ATTR, json)
+  clipboard.clearData()
+  clipboard.setData('text/html', body.innerHTML)
+  clipboard.setData('text/plain', text)
+  clipboard.setData(CLIPBOARD_REF_MIME, json)
+}
+
+export function clipboardRefHtml(ref: BookClipboardRef): string {
+  return `<div ${CLIPBOARD_REF_ATTR}="${escaped(serializeClipboardRef(ref))}">${paragraphs(ref.blocks)}</div>`
+}
+
+export function rangeHtml(range: Range): string {
+  const holder = document.createElement('div')
+  holder.append(range.cloneContents())
+  return holder.innerHTML
+}
+
+function bookRef(bookId: string, text: string, position: ReaderPosition | null): BookClipboardRef {
+  return { v: 1, kind: 'book', bookId, blocks: bookRefBlocks(text, position) }
+}
+
+function paragraphs(blocks: readonly BookRefBlock[]): string {
+  return blocks.map(({ text }) => `<p>${escaped(text)}</p>`).join('')
+}
+
+function escaped(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
+}

@@ -1,0 +1,66 @@
+// Gives pasted paragraphs the citations of what they were copied from.
+
+import { bookCitationNode, bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import type { BookClipboardRef, PageClipboardRef } from './clipboardRef.ts'
+
+/** Each paragraph or heading gets the citation of its block, at its end. The nodes themselves stay as they are. */
+export function attachBookCitations(nodes: readonly EditorNode[], ref: BookClipboardRef): EditorNode[] {
+  return attach(nodes, ref.blocks, ({ position }) => bookCitationNode(ref.bookId, position))
+}
+
+export function attachPageCitations(nodes: readonly EditorNode[], ref: PageClipboardRef): EditorNode[] {
+  return attach(nodes, ref.blocks, ({ blockId }) => (blockId ? pageCitationLink(ref.title, blockId) : null))
+}
+
+export function pageCitationLink(pageName: string, blockId: string): EditorNode {
+  return {
+    type: 'wikiLink',
+    attrs: { raw: `[[${pageName}#^${blockId}]]`, target: pageName, alias: null, blockId },
+  }
+}
+
+/** Takes out the bare links to sources, which an earlier paste has left; those with words of their own stay. */
+export function stripBookCitations(node: EditorNode): EditorNode {
+  if (!node.content) return node
+  const content = node.content.filter((child) => !isBareBookLink(child)).map(stripBookCitations)
+  const isSame = content.length === node.content.length && content.every((child, i) => child === node.content?.[i])
+  return isSame ? node : { ...node, content }
+}
+
+function isBareBookLink({ type, attrs }: EditorNode): boolean {
+  if (type !== 'wikiLink' || (attrs?.alias ?? null) !== null || attrs?.blockId) return false
+  return typeof attrs?.target === 'string' && bookIdOfTarget(attrs.target) !== null
+}
+
+function attach<Block>(
+  pasted: readonly EditorNode[],
+  blocks: readonly Block[],
+  cite: (block: Block) => EditorNode | null,
+): EditorNode[] {
+  const nodes = pasted.map(stripBookCitations)
+  const [firstBlock] = blocks
+  if (firstBlock === undefined) return nodes
+
+  const leaves = nodes.flatMap(leavesOf)
+  const lastText = leaves.findLast(holdsText)
+  const blockOf = new Map(
+    leaves.length === blocks.length ? leaves.map((leaf, i) => [leaf, blocks[i]]) : [[lastText, firstBlock]],
+  )
+  const withCitation = (node: EditorNode): EditorNode => {
+    if (isListNodeType(node.type)) return node.content ? { ...node, content: node.content.map(withCitation) } : node
+    const block = holdsText(node) ? blockOf.get(node) : undefined
+    const citation = block === undefined ? null : cite(block)
+    return citation ? { ...node, content: [...(node.content ?? []), citation] } : node
+  }
+  return nodes.map(withCitation)
+}
+
+/** Lists only arrange what was copied; everything else counts as one block. */
+function leavesOf(node: EditorNode): EditorNode[] {
+  return isListNodeType(node.type) ? (node.content ?? []).flatMap(leavesOf) : [node]
+}
+
+function holdsText({ type }: EditorNode): boolean {
+  return type === 'paragraph' || type === 'heading'
+}

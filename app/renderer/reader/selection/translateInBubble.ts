@@ -1,0 +1,27 @@
+// What "translate" and "try again" do in every reader.
+
+import { translateSelection } from '../../library/translations.ts'
+import { useTranslationStore } from '../../library/useTranslationStore.ts'
+
+const ERROR_LENGTH = 80
+
+/** Opens the bubble for the selection and fills it. Takes the reader's own words for a missing key. */
+export async function translateInBubble(missingKeyMessage: string): Promise<void> {
+  const { apiKey, bubble, setBubble } = useTranslationStore.getState()
+  const { selectedText, contextSentence } = bubble
+  const isMissing = !apiKey
+  setBubble({ showActionBar: false, visible: true, loading: !isMissing, error: isMissing ? missingKeyMessage : null })
+  if (isMissing) return
+
+  const outcome = await translateSelection(selectedText, contextSentence, apiKey).then(
+    (result) => ({ result }),
+    (error: unknown) => ({ error: messageOf(error).slice(0, ERROR_LENGTH) }),
+  )
+  // By now the bubble may be closed, or stand at another selection.
+  const current = useTranslationStore.getState().bubble
+  if (current.loading && current.selectedText === selectedText) setBubble({ ...outcome, loading: false })
+}
+
+function messageOf(error: unknown): string {
+  return (error instanceof Error ? error.message : String(error)).replace(/^Error: /, '')
+}

@@ -1,0 +1,155 @@
+// What the parts of the reader tell each other: where the page stands, what was selected, and the one open source
+// as its layouts see it.
+
+import type { CSSProperties, RefObject } from 'react'
+import type { Book, BookDetails } from '../library/book.ts'
+import type { ReaderPosition } from './position.ts'
+
+export type { ReaderPosition }
+
+export interface EpubLocation {
+  /** The start of the visible page; empty when unknown. */
+  cfi: string
+  /** A whole number from 0 to 100. */
+  percentage: number
+  /** The file of the book that is shown; empty when unknown. */
+  href: string
+  atStart: boolean
+  atEnd: boolean
+}
+
+export interface ReaderSelection {
+  /** The range in an EPUB; other readers give their own kind of position. */
+  cfiRange: ReaderPosition
+  selectedText: string
+  contextSentence: string
+  /** Pixels from the reader's own box: the middle, the top and the bottom of the selection. */
+  x: number
+  y: number
+  yBottom: number
+}
+
+export type CoverPhase = 'show' | 'fade' | 'done'
+
+/** The page or topic around the reader. */
+export interface EmbeddedReader {
+  focused: boolean
+  onToggleFocus: () => void
+  topicRel?: string | null | undefined
+  onOpenTopic?: ((rel: string) => void) | undefined
+}
+
+/** What a PDF or an article reader can be asked for. */
+export interface NonEpubReaderHandle {
+  /** Whether the position was found. */
+  jumpTo(position: ReaderPosition): Promise<boolean>
+}
+
+export interface GlassStyles {
+  glass: { bg: string; stroke: string; shadow: string; text: string }
+  glassIconStyle: CSSProperties
+  glassBarStyle: CSSProperties
+  resizeOverlay: ResizeOverlayStyle
+}
+
+export interface ResizeOverlayStyle {
+  backdrop: string
+  bg: string
+  pillColor: string
+  pillBg: string
+  pillBorder: string
+}
+
+export interface ReaderViewModel extends GlassStyles {
+  bookId: string
+  book: Book | undefined
+  /** The cover and the contents; empty until they are read. */
+  details: BookDetails
+  bookMissing: boolean
+  embedded: EmbeddedReader
+  /** Null for other formats, and when the file cannot be reached. */
+  source: BookSource | null
+
+  readerSettings: ReaderSettings
+  updateSettings: (patch: Partial<ReaderSettings>) => Promise<void>
+  fontFamily: string
+  fontSize: number
+  handleFontFamily: (family: string) => void
+  handleFontSize: (pixels: number) => void
+  settingsOpen: boolean
+  setSettingsOpen: (open: boolean) => void
+  apiKeyDraft: string
+  setApiKeyDraft: (key: string) => void
+  proxyTokenDraft: string
+  setProxyTokenDraft: (key: string) => void
+  /** Both fail when the key was not stored. */
+  handleSaveApiKey: () => Promise<void>
+  handleSaveProxyToken: () => Promise<void>
+
+  tocOpen: boolean
+  setTocOpen: (open: boolean) => void
+  /** The contents entry that the page belongs to. */
+  activeHref: string | null
+  chapterLabel: string
+  displayToAnchor: (href: string) => Promise<void>
+
+  containerRef: RefObject<HTMLDivElement | null>
+  ready: boolean
+  error: string | null
+  location: EpubLocation | null
+  goNext: () => void
+  goPrev: () => void
+
+  themeBg: string
+  themeFg: string
+  coverPhase: CoverPhase
+  isResizing: boolean
+  navVisible: boolean
+  showNav: () => void
+  scheduleHide: () => void
+  leftBtnVisible: boolean
+  rightBtnVisible: boolean
+  showLeftBtn: () => void
+  hideLeftBtn: () => void
+  showRightBtn: () => void
+  hideRightBtn: () => void
+  readerAreaRef: RefObject<HTMLDivElement | null>
+  contentAreaRef: RefObject<HTMLDivElement | null>
+
+  bubble: TranslationBubbleState
+  handleSelected: (selection: ReaderSelection) => void
+  handleActionBarTranslate: () => void
+  handleActionBarSave: () => void
+  handleActionBarCopy: () => void
+  handleSaveTranslation: () => void
+  handleRetryTranslation: () => void
+  closeBubble: () => void
+
+  nonEpubReaderRef: RefObject<NonEpubReaderHandle | null>
+  /** The last percent that a PDF or an article reported. */
+  nonEpubProgress: number
+  nonEpubCurPage: number
+  handleNonEpubProgress: (position: ReaderPosition, percent: number) => void
+}
+
+export type BookSource = { type: 'path'; path: string } | { type: 'file'; file: File; path: string }
+
+export interface ReaderSettings {
+  fontFamily: string
+  fontSize: number
+}
+
+export interface TranslationBubbleState {
+  visible: boolean
+  showActionBar: boolean
+  x: number
+  y: number
+  yBottom: number
+  selectedText: string
+  cfiRange: string
+  contextSentence: string
+  result: { translation: string; partOfSpeech: string; explanation: string; truncated?: boolean } | null
+  loading: boolean
+  error: string | null
+  savedId: string | null
+}

@@ -1,0 +1,37 @@
+// Which version this is, and whether there is a newer one.
+
+import { useEffect, useState } from 'react'
+import { useTranslation } from '../i18n/index.ts'
+import { getAppVersion } from '../platform/index.ts'
+import { Button } from '../ui/index.ts'
+import { checkForUpdate } from '../update/updateService.ts'
+import { useUpdateStore } from '../update/useUpdateStore.ts'
+
+export function AboutSection() {
+  const { t } = useTranslation('settings')
+  const [version, setVersion] = useState('')
+  const [outcome, setOutcome] = useState<'checking' | 'upToDate' | 'checkFailed' | null>(null)
+
+  useEffect(() => {
+    getAppVersion().then(setVersion, () => {}) // the dash stays
+  }, [])
+
+  async function check(): Promise<void> {
+    setOutcome('checking')
+    const found = await checkForUpdate()
+    if (found.status === 'available') useUpdateStore.getState().showUpdate(found.update, true)
+    setOutcome({ available: null, latest: 'upToDate' as const, error: 'checkFailed' as const }[found.status])
+  }
+
+  return (
+    <section className="flex items-center gap-3 border-line border-t py-4">
+      <span>{version ? t('about.version', { version }) : '—'}</span>
+      <span role="status" className="flex-1 text-ink-3 text-small">
+        {outcome && t(`about.${outcome}`)}
+      </span>
+      <Button variant="outline" size="sm" busy={outcome === 'checking'} onClick={check}>
+        {t('about.checkForUpdates')}
+      </Button>
+    </section>
+  )
+}

@@ -1,0 +1,79 @@
+// The services that the user brings a key for, in the order of the settings dialog.
+
+import type { ServiceName } from '@quillmere/core/services.ts'
+import { i18n } from '../i18n/index.ts'
+import { DEEPSEEK_KEY, findApiKey, saveApiKey, saveDashscopeApiKey } from '../library/apiKeys.ts'
+import { useTranslationStore } from '../library/useTranslationStore.ts'
+import { findSemanticSearchKey, saveSemanticSearchKey } from '../tools/semanticSearchKey.ts'
+
+export interface KeyProvider {
+  readonly id: string
+  label(): string
+  description(): string
+  placeholder(): string
+  readonly isRequired: boolean
+  /** Where a key is to be had. */
+  readonly console: ServiceName
+  /** Fails when it cannot be told whether a key is stored. */
+  find(): Promise<string>
+  /** An empty key deletes the stored one. */
+  save(key: string): Promise<void>
+}
+
+export const KEY_PROVIDERS: readonly KeyProvider[] = [
+  {
+    id: 'deepseek-api-key',
+    label: () => 'DeepSeek API Key',
+    description: () => i18n.t('settings:apiSettings.deepseekDesc'),
+    placeholder: () => 'sk-…',
+    isRequired: true,
+    console: 'deepseekConsole',
+    find: () => findApiKey(...DEEPSEEK_KEY),
+    save: (key) => useTranslationStore.getState().setApiKey(key),
+  },
+  {
+    id: 'siliconflow-api-key',
+    label: () => i18n.t('settings:apiSettings.siliconflowLabel'),
+    description: () => i18n.t('settings:apiSettings.siliconflowDesc'),
+    placeholder: () => 'sk-…',
+    isRequired: true,
+    console: 'siliconflowConsole',
+    find: findSemanticSearchKey,
+    save: saveSemanticSearchKey,
+  },
+  {
+    id: 'dashscope-api-key',
+    label: () => i18n.t('settings:apiSettings.dashscopeLabel'),
+    description: () => i18n.t('settings:apiSettings.dashscopeDesc'),
+    placeholder: () => i18n.t('settings:apiSettings.dashscopePlaceholder'),
+    isRequired: false,
+    console: 'dashscopeConsole',
+    find: () => findApiKey('dashscope'),
+    save: saveDashscopeApiKey,
+  },
+  {
+    id: 'tavily-api-key',
+    label: () => 'Tavily API Key',
+    description: () => i18n.t('settings:apiSettings.tavilyDesc'),
+    placeholder: () => 'tvly-…',
+    isRequired: false,
+    console: 'tavilyConsole',
+    ...keptAs('tavily', 'tavily_api_key'),
+  },
+  {
+    id: 'bocha-api-key',
+    label: () => i18n.t('settings:apiSettings.bochaLabel'),
+    description: () => i18n.t('settings:apiSettings.bochaDesc'),
+    placeholder: () => 'sk-…',
+    isRequired: false,
+    console: 'bochaConsole',
+    ...keptAs('bocha', 'bocha_api_key'),
+  },
+]
+
+function keptAs(provider: string, legacySetting: string): Pick<KeyProvider, 'find' | 'save'> {
+  return {
+    find: () => findApiKey(provider, legacySetting),
+    save: (key) => saveApiKey(provider, key, legacySetting),
+  }
+}

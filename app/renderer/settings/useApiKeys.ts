@@ -1,0 +1,67 @@
+// What stands in the key fields while the settings dialog is open. Only what the user changed is ever written: a key
+// that could not be read looks like none, and saving it back would delete it.
+
+import { useEffect, useState } from 'react'
+import { KEY_PROVIDERS, type KeyProvider } from './keyProviders.ts'
+
+export interface KeyField {
+  /** What the field showed before the user touched it. */
+  before: string
+  text: string
+  state: 'reading' | 'ready' | 'unreadable' | 'unsaved'
+}
+
+const READING: KeyField = { before: '', text: '', state: 'reading' }
+
+/** The key to write, which is empty to delete the stored one; null where nothing changed. */
+export function changedKey({ before, text }: KeyField): string | null {
+  const key = text.trim()
+  return text === before || key === before ? null : key
+}
+
+export function useApiKeys() {
+  const [fields, setFields] = useState<Readonly<Record<string, KeyField>>>({})
+  const fieldOf = ({ id }: KeyProvider) => fields[id] ?? READING
+  const setField = ({ id }: KeyProvider, field: KeyField) => setFields((others) => ({ ...others, [id]: field }))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read once for each opening of the dialog
+  useEffect(() => {
+    let isClosed = false
+    for (const provider of KEY_PROVIDERS) {
+      const show = (field: KeyField) => isClosed || setField(provider, field)
+      provider.find().then(
+        (key) => show({ before: key, text: key, state: 'ready' }),
+        () => show({ before: '', text: '', state: 'unreadable' }),
+      )
+    }
+    return () => {
+      isClosed = true
+    }
+  }, [])
+
+  async function saveField(provider: KeyProvider): Promise<boolean> {
+    const field = fieldOf(provider)
+    const key = changedKey(field)
+    if (key === null) return false
+    try {
+      await provider.save(key)
+    } catch (error) {
+      setField(provider, { ...field, state: 'unsaved' })
+      throw error
+    }
+    setField(provider, { before: key, text: key, state: 'ready' })
+    return true
+  }
+
+  return {
+    fieldOf,
+    type: (provider: KeyProvider, text: string) => setField(provider, { ...fieldOf(provider), text, state: 'ready' }),
+    /** Answers whether there was anything to save. Fails when a key was not saved; the others are. */
+    async save(): Promise<boolean> {
+      const outcomes = await Promise.allSettled(KEY_PROVIDERS.map(saveField))
+      const failure = outcomes.find((outcome) => outcome.status === 'rejected')
+      if (failure) throw failure.reason
+      return outcomes.some((outcome) => outcome.status === 'fulfilled' && outcome.value)
+    },
+  }
+}

@@ -1,0 +1,118 @@
+// The page of the current route, with what it may ask of the shell.
+
+import { WorkbenchHome } from '../topics/WorkbenchHome.tsx'
+import { useWikiStore } from '../wiki/useWikiStore.ts'
+import { openFeedItem, openFeedManager, openInbox } from './feedsNavigation.ts'
+import {
+  openBook,
+  openFromTab,
+  openOutputDoc,
+  openPage,
+  openSavedBook,
+  openTopic,
+  readerBack,
+  replace,
+  replaceTab,
+  resetToTab,
+} from './navigation.ts'
+import { useNavigationStack } from './navigationStack.ts'
+import { FeedsPage, MaterialsPage, OutputDocumentPage, QuestionsPage, ReaderPage, TopicPage } from './pages.ts'
+import type { RouteEntry } from './routes.ts'
+import type { TopicImports } from './useTopicImports.ts'
+
+export function CurrentPage({ route, imports }: { route: RouteEntry; imports: TopicImports }) {
+  const hasWikiRoot = useWikiStore((state) => state.root !== null)
+  // For what is no new place, and so no new entry in the list of recent ones.
+  const { back, reset, replace: replaceSilently } = useNavigationStack.getState()
+
+  switch (route.page) {
+    case 'tab':
+      if (route.tab === 'home') {
+        return (
+          <WorkbenchHome
+            onOpenPage={openPage}
+            onOpenBook={(bookId) => openBook(bookId)}
+            onOpenTopic={(rel) => openFromTab('home', { page: 'wiki', rel })}
+          />
+        )
+      }
+      if (route.tab === 'questions') {
+        return (
+          <QuestionsPage
+            onOpenPage={openPage}
+            onOpenBook={(bookId, from) => openBook(bookId, from)}
+            onOpenWorkbenchHome={() => resetToTab('home')}
+          />
+        )
+      }
+      return <Feeds view="list" />
+    case 'feedItem':
+      return <Feeds view="item" itemId={route.itemId} />
+    case 'feedManager':
+      return <Feeds view="manager" />
+    case 'materials':
+      return (
+        <MaterialsPage
+          onOpenWorkbenchHome={() => resetToTab('home')}
+          onOpenBook={(bookId) => openBook(bookId, 'materials')}
+          onImport={() => imports.setDialogOpen(true)}
+        />
+      )
+    case 'reader':
+      return (
+        <ReaderPage
+          key={route.bookId}
+          bookId={route.bookId}
+          from={route.from}
+          locate={route.locate}
+          onLocated={() => replaceSilently({ ...route, locate: undefined })}
+          onBack={readerBack}
+          onOpenTopic={openTopic}
+          onDeleted={() => openFromTab('home', { page: 'materials' })}
+        />
+      )
+    case 'wiki':
+      return (
+        <TopicPage
+          key={route.rel}
+          rel={route.rel}
+          onBack={back}
+          onOpenTopicsRoot={() => reset({ page: 'tab', tab: 'questions' })}
+          onOpenPage={openPage}
+          onOpenBook={(bookId, options) => openBook(bookId, options?.from, options?.position)}
+          onRenamed={(rel) => replace({ page: 'wiki', rel })}
+          onImport={hasWikiRoot ? (folderId) => imports.importIntoTopic(route.rel, folderId) : undefined}
+          importEvent={imports.eventFor(route.rel)}
+          onImportConsumed={imports.consume}
+          openBookRequest={route.openBook}
+          onOpenBookHandled={() => route.openBook && replaceSilently({ page: 'wiki', rel: route.rel })}
+        />
+      )
+    case 'outputDoc':
+      return (
+        <OutputDocumentPage
+          key={route.rel}
+          rel={route.rel}
+          onBack={back}
+          onRenamed={openOutputDoc}
+          onOpenPage={openPage}
+          onOpenBook={(bookId, options) => openBook(bookId, options?.from, options?.position)}
+          onBrowse={() => replaceTab('questions')}
+        />
+      )
+  }
+}
+
+function Feeds(shown: { view: 'list' | 'manager' } | { view: 'item'; itemId: string }) {
+  return (
+    <FeedsPage
+      {...shown}
+      onOpenItem={openFeedItem}
+      onOpenManager={openFeedManager}
+      onOpenInbox={openInbox}
+      onOpenBook={(bookId) => openBook(bookId)}
+      onOpenSavedBook={openSavedBook}
+      onOpenPage={openPage}
+    />
+  )
+}

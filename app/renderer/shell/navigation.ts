@@ -1,0 +1,150 @@
+// Opens pages, sources and tabs. Pages do not navigate by themselves: the shell hands them these functions.
+
+import { toast } from 'sonner'
+import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
+import { i18n } from '../i18n/index.ts'
+import { useBookStore } from '../library/useBookStore.ts'
+import { confirmAction } from '../platform/confirmAction.ts'
+import type { ReaderPosition } from '../reader/position.ts'
+import { pushRecentEntry, type RecentEntry } from '../topics/recentEntries.ts'
+import { isOutputDocRel } from '../wiki/paths.ts'
+import { outputTopicRels, topicRelsByBook } from '../wiki/topicRelations.ts'
+import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
+import { useWikiStore } from '../wiki/useWikiStore.ts'
+import { currentRoute, useNavigationStack } from './navigationStack.ts'
+import { fromTopicRel, type ReaderOrigin, type RouteEntry, type Tab } from './routes.ts'
+import { isWideLayout } from './useLayoutStore.ts'
+import { usePeekRequestStore } from './usePeekRequestStore.ts'
+
+const BRIEFING = /^digests\/(\d{4}-\d{2}-\d{2})\.md$/
+
+let lastOpenBookSeq = 0
+
+export function here(): RouteEntry {
+  return currentRoute(useNavigationStack.getState().stack)
+}
+
+/** Asks only where edits would be lost. */
+export async function canLeavePage(): Promise<boolean> {
+  const { page } = here()
+  const mayLose = (page === 'wiki' || page === 'outputDoc') && useWikiStore.getState().dirty
+  return !mayLose || confirmAction(i18n.t('app:unsavedLeaveConfirm'))
+}
+
+/** On a wide window a source that belongs to a topic opens beside it, otherwise in the reader. */
+export async function openBook(bookId: string, from?: ReaderOrigin, position?: ReaderPosition): Promise<void> {
+  const { books, markOpened } = useBookStore.getState()
+  const book = books.find(({ id }) => id === bookId)
+  if (!book) return
+  markOpened(bookId)
+  if (book.format === 'transcript' && !book.transcriptReady) {
+    toast(i18n.t('app:transcriptNotReady'))
+    return
+  }
+
+  const current = here()
+  const topic = book.format === 'transcript' || !isWideLayout() ? null : (fromTopicRel(from) ?? topicOfBook(bookId))
+  const isTopicShown = topic !== null && isPage(current, topic)
+  if (!isTopicShown && !(await canLeavePage())) return
+
+  const go = isTopicShown || current.page === 'reader' ? replace : push
+  if (topic === null) {
+    go({ page: 'reader', bookId, from, locate: position })
+  } else {
+    go({ page: 'wiki', rel: topic, openBook: { bookId, position, seq: ++lastOpenBookSeq } })
+    record({ kind: 'reader', key: bookId })
+  }
+}
+
+/** Takes the place of the current page, whatever it is. */
+export function openSavedBook(bookId: string): void {
+  replace({ page: 'reader', bookId })
+}
+
+export async function openPage(rel: string): Promise<void> {
+  const day = BRIEFING.exec(rel)?.[1]
+  if (day) {
+    useInboxRequestStore.getState().openDigest(day)
+    return
+  }
+
+  const topic = topicOfOutput(rel)
+  if (topic) {
+    // Before any question: when the reader stays, the page is still there the next time the topic is shown.
+    usePeekRequestStore.getState().open(topic, rel)
+    if (!isPage(here(), topic) && (await canLeavePage())) push({ page: 'wiki', rel: topic })
+    return
+  }
+
+  const current = here()
+  const isShown = (current.page === 'wiki' || current.page === 'outputDoc') && current.rel === rel
+  if (!isShown && (await canLeavePage())) push({ page: isOutputDocRel(rel) ? 'outputDoc' : 'wiki', rel })
+}
+
+export function openOutputDoc(rel: string): void {
+  const go = here().page === 'outputDoc' ? replace : push
+  go({ page: 'outputDoc', rel })
+}
+
+export async function replaceTab(tab: Tab): Promise<void> {
+  if (await canLeavePage()) replace({ page: 'tab', tab })
+}
+
+export async function resetToTab(tab: Tab): Promise<void> {
+  if (await canLeavePage()) useNavigationStack.getState().reset({ page: 'tab', tab })
+}
+
+/** Leaves only the tab below the page, so that going back leads there. */
+export async function openFromTab(tab: Tab, route: RouteEntry): Promise<void> {
+  const isShown = route.page === 'wiki' && isPage(here(), route.rel)
+  if (!isShown && !(await canLeavePage())) return
+  useNavigationStack.getState().reset({ page: 'tab', tab })
+  push(route)
+}
+
+export function openTopic(rel: string): Promise<void> {
+  return openFromTab('questions', { page: 'wiki', rel })
+}
+
+/** Back from a source that was opened from a topic is always that topic. */
+export function readerBack(): void {
+  const { stack, back } = useNavigationStack.getState()
+  const current = here()
+  const topic = current.page === 'reader' ? fromTopicRel(current.from) : null
+  const below = stack.at(-2)
+  if (topic === null || (below && isPage(below, topic))) back()
+  else replace({ page: 'wiki', rel: topic })
+}
+
+export function push(entry: RouteEntry): void {
+  recordRoute(entry)
+  useNavigationStack.getState().push(entry)
+}
+
+export function replace(entry: RouteEntry): void {
+  recordRoute(entry)
+  useNavigationStack.getState().replace(entry)
+}
+
+function recordRoute(entry: RouteEntry): void {
+  if (entry.page === 'reader') record({ kind: 'reader', key: entry.bookId })
+  else if (entry.page === 'wiki' || entry.page === 'outputDoc') record({ kind: entry.page, key: entry.rel })
+}
+
+function record(entry: RecentEntry): void {
+  pushRecentEntry(useWikiStore.getState().root, entry)
+}
+
+function isPage(route: RouteEntry, rel: string): boolean {
+  return route.page === 'wiki' && route.rel === rel
+}
+
+function topicOfBook(bookId: string): string | null {
+  return topicRelsByBook(useWikiIndexStore.getState().index).get(bookId)?.[0] ?? null
+}
+
+function topicOfOutput(rel: string): string | undefined {
+  const { index } = useWikiIndexStore.getState()
+  const entry = index.byRel.get(rel)
+  return entry?.type === 'output' ? outputTopicRels(entry, index)[0] : undefined
+}

@@ -1,0 +1,21 @@
+// The pages behind the first screen. Their code comes once that has been painted.
+
+import { onDemand } from './onDemand.tsx'
+
+export const FeedsPage = onDemand(async () => (await import('../feeds/FeedsPage.tsx')).FeedsPage)
+export const MaterialsPage = onDemand(
+  async () => (await import('../library/materials/MaterialsPage.tsx')).MaterialsPage,
+)
+export const OutputDocumentPage = onDemand(
+  async () => (await import('../wiki/OutputDocumentPage.tsx')).OutputDocumentPage,
+)
+export const QuestionsPage = onDemand(async () => (await import('../topics/QuestionsPage.tsx')).QuestionsPage)
+export const ReaderPage = onDemand(async () => (await import('../reader/ReaderPage.tsx')).ReaderPage)
+export const TopicPage = onDemand(async () => (await import('../topics/TopicPage.tsx')).TopicPage)
+
+export function preloadPages(): void {
+  for (const page of [MaterialsPage, QuestionsPage, FeedsPage, ReaderPage, TopicPage, OutputDocumentPage]) {
+    // One that fails is tried again when it is opened, and says so there.
+    page.preload().catch(() => {})
+  }
+}

@@ -1,0 +1,60 @@
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { toast } from 'sonner'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useInboxStore } from '../../feeds/useInboxStore.ts'
+import { FolderNameInput } from './FolderNameInput.tsx'
+
+const renameFolder = vi.fn(async (_id: string, name: string) => {
+  if (name === 'Refused') throw new Error('database is locked')
+})
+
+let root: Root
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  renameFolder.mockClear()
+  useInboxStore.setState({ renameFolder })
+})
+
+afterEach(() => {
+  act(() => root.unmount())
+  document.body.replaceChildren()
+})
+
+test.each([
+  ['a new name is stored', 'Water', 'Enter', false, ['Water'], true],
+  ['the old name is not', 'Lakes', 'Enter', false, [], true],
+  ['nor are spaces', '  ', 'Enter', false, [], true],
+  ['nor what Escape drops', 'Water', 'Escape', false, [], true],
+  ['an input method keeps its Enter', 'hu', 'Enter', true, [], false],
+])('renaming a folder: %s', async (_name, typed, key, isComposing, stored, ends) => {
+  const { field, ended } = await showField()
+  field.value = typed
+  await press(field, key, isComposing)
+  expect(renameFolder.mock.calls.map(([, name]) => name)).toEqual(stored)
+  expect(ended).toHaveBeenCalledTimes(ends ? 1 : 0)
+})
+
+test('a folder that could not be renamed says so', async () => {
+  const notice = vi.spyOn(toast, 'error')
+  const { field } = await showField()
+  field.value = 'Refused'
+  await press(field, 'Enter')
+  expect(notice).toHaveBeenCalledWith("Couldn't rename folder: database is locked")
+})
+
+async function showField() {
+  const ended = vi.fn()
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  await act(async () =>
+    root.render(<FolderNameInput folder={{ id: 'f', name: 'Lakes', sortOrder: 0 }} onDone={ended} />),
+  )
+  return { field: document.querySelector('input') as HTMLInputElement, ended }
+}
+
+function press(field: HTMLInputElement, key: string, isComposing = false) {
+  return act(async () => {
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, isComposing, bubbles: true }))
+  })
+}

@@ -1,0 +1,37 @@
+// What begins once the shell is on the screen, in this order. Each step fails on its own and leaves the others running.
+
+import { useInboxStore } from '../feeds/useInboxStore.ts'
+import { initUiLanguageFromDb } from '../i18n/index.ts'
+import { registerExtensionImportListener } from '../library/import/extensionImport.ts'
+import { useBookStore } from '../library/useBookStore.ts'
+import { setAppContextRoute } from '../tools/appContext.ts'
+import { followInboxRequests } from './feedsNavigation.ts'
+import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
+import { preloadPages } from './pages.ts'
+
+/** Answers the way to end it again. */
+export function startShell(): () => void {
+  void registerExtensionImportListener()
+  const stopSharing = shareRoute()
+  useInboxStore
+    .getState()
+    .init()
+    .catch((error) => console.error('[inbox] failed to load feeds:', error))
+  void useBookStore.getState().loadBooks()
+  void initUiLanguageFromDb()
+  const stopFollowingMoves = followPageMoves()
+  const stopFollowingRequests = followInboxRequests()
+  const preloading = requestIdleCallback(preloadPages)
+  return () => {
+    cancelIdleCallback(preloading)
+    stopFollowingRequests()
+    stopFollowingMoves()
+    stopSharing()
+  }
+}
+
+/** Keeps the assistant informed of what the reader has in front of them. */
+function shareRoute(): () => void {
+  setAppContextRoute(currentRoute(useNavigationStack.getState().stack))
+  return useNavigationStack.subscribe(({ stack }) => setAppContextRoute(currentRoute(stack)))
+}

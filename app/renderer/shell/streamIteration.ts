@@ -1,0 +1,19 @@
+// Lets `for await` walk through a readable stream in browsers that cannot do it yet.
+
+export function makeStreamsIterable(): void {
+  if (Symbol.asyncIterator in ReadableStream.prototype) return
+  Object.defineProperty(ReadableStream.prototype, Symbol.asyncIterator, {
+    value: chunksOf,
+    writable: true,
+    configurable: true,
+  })
+}
+
+async function* chunksOf<T>(this: ReadableStream<T>): AsyncGenerator<T> {
+  const reader = this.getReader()
+  try {
+    for (let { done, value } = await reader.read(); !done; { done, value } = await reader.read()) yield value as T
+  } finally {
+    reader.releaseLock()
+  }
+}
