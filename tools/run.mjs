@@ -4,6 +4,7 @@
 
 import { spawnSync } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
+import module from 'node:module'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 
@@ -12,7 +13,10 @@ const [script = '', ...args] = process.argv.slice(2)
 
 installPackages()
 const runtime = findRuntime()
+// Our sources are prepared once, not at every start.
+process.env.NODE_COMPILE_CACHE ??= join(root, 'node_modules', '.cache', 'node')
 if (process.execPath === runtime) {
+  module.enableCompileCache(process.env.NODE_COMPILE_CACHE)
   process.argv = [runtime, resolve(script), ...args]
   await import(pathToFileURL(resolve(script)).href)
 } else {

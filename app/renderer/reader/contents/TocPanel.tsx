@@ -29,7 +29,7 @@ export function TocPanel({ toc, activeHref, onSelect, onClose }: TocPanelProps) 
       data-wheel-passthrough
       className="absolute top-2 right-3 z-30 flex max-h-[calc(100%-16px)] w-75 max-w-[calc(100%-24px)] flex-col rounded-dialog bg-popover pb-2.5 text-popover-foreground text-ui shadow-menu transition-[opacity,translate] duration-150 ease-out starting:-translate-y-1 starting:opacity-0"
     >
-      <div className="flex h-12 shrink-0 items-center justify-between pr-2 pl-4">
+      <div className="-mb-1 flex h-12 shrink-0 items-center justify-between pr-2 pl-4">
         <h2 className="font-semibold">{t('toc.title')}</h2>
         <IconButton size="sm" label={t('agent:close')} onClick={onClose}>
           <X />

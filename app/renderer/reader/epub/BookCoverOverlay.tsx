@@ -24,8 +24,8 @@ export function BookCoverOverlay({ title, author, coverData, phase }: BookCoverO
       )}
     >
       <div className="absolute inset-0 scale-115 bg-center bg-cover blur-[28px]" style={ground} />
-      <div className="absolute inset-0 bg-black/55" />
-      <div className="relative flex w-72 flex-col items-center text-center text-white">
+      <div className="absolute inset-0 bg-[rgb(0_0_0/0.55)]" />
+      <div className="relative flex w-72 flex-col items-center text-center text-paper">
         {coverData ? (
           <img src={coverData} alt="" className="h-40 rounded-badge shadow-dialog" />
         ) : (
@@ -37,9 +37,9 @@ export function BookCoverOverlay({ title, author, coverData, phase }: BookCoverO
           </div>
         )}
         <p className="mt-5 line-clamp-2 font-semibold font-serif text-topic">{title}</p>
-        {author && <p className="mt-1 truncate text-small text-white/75">{author}</p>}
-        <div className="mt-6 h-0.5 w-44 overflow-hidden rounded-full bg-white/20">
-          <div className="h-full w-[45%] animate-[indeterminate_1.6s_ease-in-out_infinite] rounded-full bg-white/80" />
+        {author && <p className="mt-1 truncate text-small text-paper/75">{author}</p>}
+        <div className="mt-6 h-0.5 w-44 overflow-hidden rounded-full bg-paper/20">
+          <div className="h-full w-[45%] animate-[indeterminate_1.6s_ease-in-out_infinite] rounded-full bg-paper/80" />
         </div>
       </div>
     </div>

@@ -3,6 +3,7 @@
 import type { EpubLocation } from '../types.ts'
 import { BookLocations } from './bookLocations.ts'
 import type { BookPlace, BookSection, EpubBook } from './openBook.ts'
+import { pageSizeIn } from './pageFrame.ts'
 import type { ReaderFont } from './readerTheme.ts'
 import { SectionPages } from './sectionPages.ts'
 
@@ -61,7 +62,7 @@ export class BookPages {
   /** Keeps the text in view, whatever the new size and font. */
   layOut(font = this.#font): void {
     this.#font = font
-    this.#shown?.pages.layOut(this.#size(), font)
+    this.#shown?.pages.layOut(pageSizeIn(this.#host), font)
     this.#report()
   }
 
@@ -98,7 +99,7 @@ export class BookPages {
     const pages = await this.#load(section)
     // Meanwhile someone asked for another place, or closed the book.
     if (request !== this.#lastRequest) return
-    pages.layOut(this.#size(), this.#font)
+    pages.layOut(pageSizeIn(this.#host), this.#font)
     const { document } = pages
     const found = cfi ? this.book.rangeOf(cfi, document) : fragment && document.getElementById(fragment)
     if (found) pages.show(found)
@@ -122,7 +123,7 @@ export class BookPages {
     if (known) return known
     const loading = this.book
       .loadPage(section)
-      .then((page) => SectionPages.open(this.#host, page, this.#size(), this.#font))
+      .then((page) => SectionPages.open(this.#host, page, pageSizeIn(this.#host), this.#font))
     this.#open.set(section, loading)
     loading.catch(() => this.#open.delete(section))
     return loading
@@ -177,9 +178,5 @@ export class BookPages {
     return step === 1
       ? sections.slice(index + 1).find(({ isLinear }) => isLinear)
       : sections.slice(0, index).findLast(({ isLinear }) => isLinear)
-  }
-
-  #size() {
-    return { width: this.#host.offsetWidth, height: this.#host.offsetHeight }
   }
 }

@@ -1,6 +1,7 @@
 // The frame in which a section of a book is shown, and from which nothing gets out: no script runs in it, it can load
 // nothing and open nothing.
 
+import type { PageSize } from './columns.ts'
 import type { BookPage } from './preparePage.ts'
 
 /** Beside the sandbox: whatever the page asks for, nothing runs and nothing is fetched. */
@@ -20,12 +21,20 @@ const PAGE_STYLES = `
   ::highlight(hl) { background-color: rgb(254 240 138 / 0.5) }
 `
 
+/** The first line needs some room above it. */
+const PAGE_TOP_PX = 20
+
+export function pageSizeIn(host: HTMLElement): PageSize {
+  // A host that is not shown yet has no size; the text then flows anew as soon as it has one.
+  return { width: host.offsetWidth || 600, height: (host.offsetHeight || 800) - PAGE_TOP_PX }
+}
+
 /** Stays invisible for now, so that nobody sees the page take shape. */
 export async function openPageFrame(host: HTMLElement, { document: page }: BookPage): Promise<HTMLIFrameElement> {
   const frame = document.createElement('iframe')
   frame.sandbox.add('allow-same-origin')
   frame.srcdoc = `<!DOCTYPE html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}">`
-  frame.style.cssText = 'position: absolute; border: 0; visibility: hidden'
+  frame.style.cssText = `position: absolute; top: ${PAGE_TOP_PX}px; border: 0; visibility: hidden`
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
   host.append(frame)
   await loaded

@@ -131,7 +131,7 @@ export class SectionPages {
   }
 
   setVisible(isVisible: boolean): void {
-    this.frame.style.visibility = isVisible ? 'visible' : 'hidden'
+    this.frame.style.visibility = isVisible ? '' : 'hidden'
   }
 
   close(): void {

@@ -91,13 +91,12 @@ test('whatever else is on the clipboard is no source', () => {
   expect(parseClipboardRef(JSON.stringify({ ...page, kind: 'page', more: 1 }))).toEqual(page)
 })
 
-test.each([
+test.each<[string, string | undefined, string[], boolean, string]>([
   ['with its source', 'b1', [], true, 'Copied. The source citation is added when you paste.'],
   ['alone, when the source is unknown', undefined, [], false, 'Copied (without source citation)'],
   ['alone, when the clipboard takes no more', 'b1', ['write'], false, 'Copied (without source citation)'],
   ['not at all, and says so', 'b1', ['write', 'writeText'], false, 'Copy failed. Try again.'],
 ])('the copy action copies the text %s', async (_name, bookId, refused, expected, notice) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   await i18n.changeLanguage('en')
   const notices = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
   const answer = (method: string) => async () => {

@@ -37,8 +37,8 @@ for (const seed of [...regressions, Date.now() % 1e6]) {
   test(`no bubble leaves the reader, or covers the selection while a side has room, seed ${seed}`, () => {
     let state = seed
     const random = (limit: number) => {
-      state = (state * 1103515245 + 12345) % 2 ** 31
-      return Math.floor((state / 2 ** 31) * limit)
+      state = (Math.imul(state, 1103515245) + 12345) >>> 0
+      return Math.floor((state / 2 ** 32) * limit)
     }
     for (let round = 0; round < 500; round++) {
       const container = { width: 300 + random(1000), height: 250 + random(800) }
@@ -79,9 +79,10 @@ const press = (name: string) =>
 function Bubble({ onSave }: { onSave: () => unknown }) {
   const { bubble, closeBubble } = store()
   const size = { containerWidth: 1000, containerHeight: 700 }
-  return <TranslationBubble {...{ bubble, ...size, onSave }} onClose={closeBubble} onRetry={() => translate()} />
+  return <TranslationBubble {...{ bubble, ...size, onSave }} onClose={closeBubble} onRetry={request} />
 }
-const translate = () => act(async () => void translateInBubble('No key'))
+const request = () => void translateInBubble('No key')
+const translate = () => act(async () => request())
 const select = (selectedText: string) =>
   act(async () => {
     store.getState().closeBubble()
@@ -114,11 +115,11 @@ afterEach(() => {
 
 test('a translation that fails says why, and can be tried again', async () => {
   await select('lake')
-  store.setState({ apiKey: '' })
+  await act(async () => store.setState({ apiKey: '' }))
   await translate()
   expect(text()).toBe('lakeNo key')
 
-  store.setState({ apiKey: 'sk-1' })
+  await act(async () => store.setState({ apiKey: 'sk-1' }))
   vi.mocked(translateSelection).mockRejectedValueOnce(new TypeError(`Error: ${'offline '.repeat(20)}`))
   await press('Retry')
   expect(text()).toBe(`lake${'offline '.repeat(10)}`)
