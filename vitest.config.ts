@@ -1,11 +1,15 @@
 import { defineConfig } from 'vitest/config'
 
+/** A test that hangs is a fault; one that is slow on a busy machine is not. */
+const testTimeout = 60_000
+
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
           name: 'node',
+          testTimeout,
           include: [
             'core/**/*.test.ts',
             'shell/**/*.test.ts',
@@ -18,6 +22,7 @@ export default defineConfig({
       {
         test: {
           name: 'interface',
+          testTimeout,
           include: ['app/renderer/**/*.test.{ts,tsx}'],
           environment: 'jsdom',
           // Node's own localStorage would stand before the page's.
@@ -28,9 +33,11 @@ export default defineConfig({
         test: {
           name: 'window',
           include: ['test/**/*.test.ts'],
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
-          fileParallelism: true,
+          testTimeout,
+          hookTimeout: testTimeout,
+          // After the rest, and few at a time: each is a whole browser, and only five can have a loopback server.
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -67,11 +67,13 @@ test('a page from the browser extension is kept with its pictures, which outlast
 
 test('the link to an answer imports it through the dialog', async () => {
   const { page } = app
-  await page.getByRole('button', { name: '稍后' }).click()
-  await page.getByRole('button', { name: '添加内容' }).first().click()
-  await page.getByRole('tab', { name: '粘贴链接' }).click()
-  await page.getByRole('textbox', { name: '粘贴链接' }).fill(`${origin}/question/1/answer/22`)
-  await page.getByRole('button', { name: '导入文章' }).click()
-  await page.getByText('文章已导入').waitFor({ timeout: 20_000 })
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await press('Later')
+  await press('Sources')
+  await press('Import')
+  await page.getByRole('tab', { name: 'Paste link' }).click()
+  await page.getByRole('textbox', { name: 'Paste link' }).fill(`${origin}/question/1/answer/22`)
+  await press('Import article')
+  await page.getByText('Article imported').waitFor({ timeout: 20_000 })
   expect(await texts()).toMatchObject({ '湖水为什么变绿？': '<p>磷。</p>' })
 })

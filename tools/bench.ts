@@ -6,6 +6,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { bridgeSpeed } from './bench/bridge.ts'
+import { importSpeed } from './bench/import.ts'
+import { librarySpeed } from './bench/library.ts'
 import { migrationSpeed } from './bench/migrations.ts'
 import { startSpeed } from './bench/start.ts'
 import { buildInterface } from './interfaceBuild.ts'
@@ -14,12 +16,19 @@ import { startScreen } from './screen.ts'
 
 export interface Measurement {
   name: string
-  milliseconds: number
+  milliseconds?: number
+  megabytes?: number
   /** What it must not exceed; absent for a figure that is only there to compare with. */
   limit?: number
 }
 
-const BENCHMARKS = { start: startSpeed, bridge: bridgeSpeed, migrations: migrationSpeed }
+const BENCHMARKS = {
+  start: startSpeed,
+  bridge: bridgeSpeed,
+  import: importSpeed,
+  migrations: migrationSpeed,
+  library: librarySpeed,
+}
 
 if (!hasSessionBus() && canHaveKeyRing()) runInSession()
 else await measure()
@@ -31,9 +40,10 @@ async function measure(): Promise<void> {
   const wanted = process.argv[2] ?? ''
   for (const [name, run] of Object.entries(BENCHMARKS)) {
     if (!name.includes(wanted)) continue
-    for (const { name, milliseconds, limit } of await run()) {
-      const verdict = limit === undefined ? '' : `${milliseconds <= limit ? 'within' : 'OVER'} ${limit} ms`
-      console.log(`${name.padEnd(64)}${milliseconds.toFixed(milliseconds < 10 ? 2 : 0).padStart(8)} ms  ${verdict}`)
+    for (const { name, milliseconds, megabytes, limit } of await run()) {
+      const [value, unit] = milliseconds === undefined ? [megabytes ?? 0, 'MB'] : [milliseconds, 'ms']
+      const verdict = limit === undefined ? '' : `${value <= limit ? 'within' : 'OVER'} ${limit} ${unit}`
+      console.log(`${name.padEnd(64)}${value.toFixed(value < 10 ? 2 : 0).padStart(8)} ${unit}  ${verdict}`)
     }
   }
   screen.stop()

@@ -51,6 +51,7 @@ export function exposeBridge(
     },
     fs: {
       readFile: ask('velto:fs:readFile'),
+      fileSize: ask('velto:fs:fileSize'),
       writeTextFile: ask('velto:fs:writeTextFile'),
       appendAppData: ask('velto:fs:appendAppData'),
     },

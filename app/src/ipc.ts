@@ -1,6 +1,6 @@
 // The main process's end of the window bridge, apart from web requests and updates.
 
-import { appendFile, mkdir, open, readFile } from 'node:fs/promises'
+import { appendFile, mkdir, open, readFile, stat } from 'node:fs/promises'
 import { dirname, extname, isAbsolute, resolve } from 'node:path'
 import type { EventName, Events } from '@quillmere/core/bridge/events.ts'
 import type {
@@ -96,6 +96,7 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
   })
 
   channels.handle('velto:fs:readFile', (_page, path, part) => readSource(text(path, 'path'), filePart(part, 'part')))
+  channels.handle('velto:fs:fileSize', async (_page, path) => (await stat(readable(text(path, 'path')))).size)
   channels.handle('velto:fs:writeTextFile', (_page, path, content) =>
     writeSaved(text(path, 'path'), text(content, 'text')),
   )
@@ -107,11 +108,14 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
   channels.handle('velto:app:relaunch', async () => (await installDownloadedUpdate()) || shell.relaunch())
 }
 
+/** Answers the path when the interface may read that file. */
+function readable(path: string): string {
+  if (isAbsolute(path) && READABLE_EXT.has(extname(path).toLowerCase())) return path
+  throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
+}
+
 async function readSource(path: string, part: FilePart | undefined): Promise<Uint8Array> {
-  if (!isAbsolute(path) || !READABLE_EXT.has(extname(path).toLowerCase())) {
-    throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
-  }
-  return part ? readPart(path, part) : readFile(path)
+  return part ? readPart(readable(path), part) : readFile(readable(path))
 }
 
 async function readPart(path: string, { start, length }: FilePart): Promise<Uint8Array> {

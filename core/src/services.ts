@@ -16,6 +16,10 @@ export const SERVICES = {
   wechat: { address: 'https://mp.weixin.qq.com', variable: 'QUILLMERE_WECHAT_URL' },
   xiaoyuzhou: { address: 'https://www.xiaoyuzhoufm.com', variable: 'QUILLMERE_XIAOYUZHOU_URL' },
   fireside: { address: 'https://fireside.fm', variable: 'QUILLMERE_FIRESIDE_URL' },
+  // Hosts of pictures that refuse other people's pages.
+  wechatPictures: { address: 'https://mmbiz.qpic.cn', variable: 'QUILLMERE_WECHAT_PICTURES_URL' },
+  wechatPortraits: { address: 'https://mmbiz.qlogo.cn', variable: 'QUILLMERE_WECHAT_PORTRAITS_URL' },
+  zhihuPictures: { address: 'https://zhimg.com', variable: 'QUILLMERE_ZHIHU_PICTURES_URL' },
   // Where the user gets a key from each provider.
   deepseekConsole: {
     address: 'https://platform.deepseek.com/api_keys',

@@ -6,13 +6,14 @@ import type { Book, BookProgress } from './book.ts'
 import { importBook, type ScanIssue } from './import/importBook.ts'
 import type { BookSource, ImportInput } from './import/source.ts'
 import { getAllBooks, markBookOpened, removeBook, saveProgress, updateBookMeta } from './libraryService.ts'
+import { findUntranscribed, type TranscriptionState, transcriptionRuns } from './transcription/transcriptionRuns.ts'
 
 export type ImportResult = { filePath: string } & (
   | { book: Book; error?: undefined }
   | { book?: undefined; error: 'DUPLICATE' | 'PARSE_FAILED'; errorMessage: string }
 )
 
-interface BookState {
+interface BookState extends TranscriptionState {
   /** Newest first. */
   books: readonly Book[]
   loading: boolean
@@ -44,6 +45,7 @@ export const useBookStore = create<BookState>()((set, get) => ({
   loading: false,
   loaded: false,
   error: null,
+  ...transcriptionRuns(set, get),
 
   async loadBooks() {
     set({ loading: true, error: null })
@@ -66,6 +68,13 @@ export const useBookStore = create<BookState>()((set, get) => ({
     const results: ImportResult[] = []
     for (const input of inputs) {
       const filePath = input.path
+      // Importing it once more is how a recording without text starts anew.
+      const untranscribed = findUntranscribed(get(), filePath)
+      if (untranscribed) {
+        void get().runTranscription(untranscribed)
+        results.push({ filePath, book: untranscribed })
+        continue
+      }
       try {
         const book = await importBook(input, {
           onDeepParsed: (bookId, totalChars) => get().patchBook(bookId, { totalChars }),
@@ -73,6 +82,7 @@ export const useBookStore = create<BookState>()((set, get) => ({
         })
         if (input.type === 'file') pickedFiles.set(book.id, input.file)
         set({ books: [book, ...get().books] })
+        if (book.format === 'transcript') void get().runTranscription(book)
         results.push({ filePath, book })
       } catch (error) {
         console.error('[importBooks] import failed:', filePath, error)

@@ -32,6 +32,7 @@ export interface PlatformAdapter {
   fetch: Fetch
   openUrl(url: string): Promise<void>
   readFile: WindowBridge['fs']['readFile']
+  fileSize: WindowBridge['fs']['fileSize']
   /** Writes only where the user chose to in a save dialog of this run. */
   writeTextFile(path: string, text: string): Promise<void>
   /** Answers the absolute path that was written. */

@@ -13,6 +13,7 @@ export const browserPlatform: PlatformAdapter = {
     window.open(url, '_blank', 'noopener')
   },
   readFile: () => desktopOnly('readFile'),
+  fileSize: () => desktopOnly('fileSize'),
   writeTextFile: () => desktopOnly('writeTextFile'),
   appendAppDataFile: () => desktopOnly('appendAppDataFile'),
   openDialog: async () => null,

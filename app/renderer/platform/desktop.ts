@@ -22,6 +22,7 @@ export function createDesktopPlatform(bridge: WindowBridge): PlatformAdapter {
     fetch: createIpcFetch(bridge),
     openUrl: (url) => bridge.openUrl(url),
     readFile: (path, part) => bridge.fs.readFile(path, part),
+    fileSize: (path) => bridge.fs.fileSize(path),
     writeTextFile: (path, text) => bridge.fs.writeTextFile(path, text),
     appendAppDataFile: (relativePath, text) => bridge.fs.appendAppData(relativePath, text),
     openDialog: (options) => bridge.dialog.open(options),

@@ -29,6 +29,7 @@ export const openDatabase: PlatformAdapter['openDatabase'] = (url) => currentPla
 export const platformFetch: PlatformAdapter['fetch'] = (input, init) => currentPlatform().fetch(input, init)
 export const openUrl: PlatformAdapter['openUrl'] = (url) => currentPlatform().openUrl(url)
 export const readFile: PlatformAdapter['readFile'] = (path, part) => currentPlatform().readFile(path, part)
+export const fileSize: PlatformAdapter['fileSize'] = (path) => currentPlatform().fileSize(path)
 export const writeTextFile: PlatformAdapter['writeTextFile'] = (path, text) =>
   currentPlatform().writeTextFile(path, text)
 export const appendAppDataFile: PlatformAdapter['appendAppDataFile'] = (relativePath, text) =>

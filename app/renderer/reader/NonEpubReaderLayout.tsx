@@ -2,26 +2,18 @@
 
 import { useTranslation } from '../i18n/index.ts'
 import type { Book } from '../library/book.ts'
-import { EmptyState } from '../ui/index.ts'
 import { ReaderSelectionOverlay } from './epub/ReaderSelectionOverlay.tsx'
-import { FORMAT_READERS } from './formatReaders.ts'
+import { FORMAT_READERS, PLAIN_TEXT_READER } from './formatReaders.ts'
 import { ReaderDocHead } from './head/ReaderDocHead.tsx'
 import { ReaderSettingsDrawer } from './settings/ReaderSettingsDrawer.tsx'
 import type { ReaderViewModel } from './types.ts'
 
 export function NonEpubReaderLayout({ vm, book }: { vm: ReaderViewModel; book: Book }) {
-  const { t } = useTranslation(['reader', 'app'])
-  const format = FORMAT_READERS[book.format]
-  if (!format) {
-    return (
-      <>
-        <ReaderDocHead book={book} embedded={vm.embedded} />
-        <EmptyState className="flex-1 pb-24" title={t('app:notYet.title')} description={t('app:notYet.readFormat')} />
-      </>
-    )
+  const { t } = useTranslation('reader')
+  const { Reader, hasFontSettings } = FORMAT_READERS[book.format] ?? PLAIN_TEXT_READER
+  function closeBubble(): void {
+    if (vm.bubble.visible || vm.bubble.showActionBar) vm.closeBubble()
   }
-
-  const { Reader, hasFontSettings } = format
   return (
     <div className="flex min-h-0 flex-1 flex-col" style={{ background: vm.themeBg, color: vm.themeFg }}>
       <ReaderDocHead
@@ -31,13 +23,16 @@ export function NonEpubReaderLayout({ vm, book }: { vm: ReaderViewModel; book: B
       />
       {hasFontSettings && <ReaderSettingsDrawer vm={vm} />}
       <div ref={vm.contentAreaRef} className="relative min-h-0 flex-1 overflow-hidden">
-        <Reader
-          ref={vm.nonEpubReaderRef}
-          book={book}
-          settings={vm.readerSettings}
-          onProgress={vm.handleNonEpubProgress}
-          onSelect={vm.handleSelected}
-        />
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: only closes what stands beside a selection */}
+        <div className="contents" onMouseDown={closeBubble} onScrollCapture={closeBubble}>
+          <Reader
+            ref={vm.nonEpubReaderRef}
+            book={book}
+            settings={vm.readerSettings}
+            onProgress={vm.handleNonEpubProgress}
+            onSelect={vm.handleSelected}
+          />
+        </div>
         <div className="pointer-events-none absolute bottom-4 left-1/2 -translate-x-1/2 rounded-dialog bg-popover px-3.5 py-1 text-center text-ink-2 text-tiny tabular-nums shadow-menu">
           {book.format === 'pdf' && vm.nonEpubCurPage > 0 && <div>{t('pdf.pageN', { page: vm.nonEpubCurPage })}</div>}
           {vm.nonEpubProgress > 0 ? `${vm.nonEpubProgress}%` : '--'}

@@ -1,6 +1,6 @@
 // One source on a page of its own. The shell's top bar above it says where the reader is.
 
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from '../i18n/index.ts'
 import type { Book } from '../library/book.ts'
@@ -13,6 +13,7 @@ import { TopicAssignFlow } from '../topics/TopicAssignFlow.tsx'
 import { SingleTabHeader } from '../wiki/SingleTabHeader.tsx'
 import { EmbeddedBookReader } from './EmbeddedBookReader.tsx'
 import type { ReaderPosition } from './position.ts'
+import { TranscriptReader } from './transcript/TranscriptReader.tsx'
 
 export interface ReaderPageProps {
   bookId: string
@@ -36,22 +37,33 @@ export function ReaderPage({ bookId, from, locate, onLocated, onBack, onOpenTopi
     return () => setReaderFocus(false)
   }, [setReaderFocus])
 
+  // A recording has no positions: such a request counts as done.
+  const isRecording = book?.format === 'transcript'
+  const acknowledge = useEffectEvent(onLocated)
+  useEffect(() => {
+    if (isRecording && locate) acknowledge()
+  }, [isRecording, locate])
+
   return (
     <>
       {book && <BookActions book={book} onDeleted={onDeleted} />}
       {isWide && !readerFocus && <SingleTabHeader title={book?.title ?? t('focus.sourceFallback')} onClose={onBack} />}
-      <EmbeddedBookReader
-        key={bookId}
-        bookId={bookId}
-        active
-        onFocusIn={() => {}}
-        focused={readerFocus}
-        onToggleFocus={() => setReaderFocus(!readerFocus)}
-        topicRel={fromTopicRel(from)}
-        onOpenTopic={onOpenTopic}
-        locate={locate}
-        onLocated={onLocated}
-      />
+      {isRecording ? (
+        <TranscriptReader bookId={bookId} />
+      ) : (
+        <EmbeddedBookReader
+          key={bookId}
+          bookId={bookId}
+          active
+          onFocusIn={() => {}}
+          focused={readerFocus}
+          onToggleFocus={() => setReaderFocus(!readerFocus)}
+          topicRel={fromTopicRel(from)}
+          onOpenTopic={onOpenTopic}
+          locate={locate}
+          onLocated={onLocated}
+        />
+      )}
     </>
   )
 }

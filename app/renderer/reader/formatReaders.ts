@@ -3,6 +3,9 @@
 import type { ComponentType, Ref } from 'react'
 import type { Book, BookFormat } from '../library/book.ts'
 import type { ReaderSettings } from '../library/readerSettings.ts'
+import { ArticleReader } from './article/ArticleReader.tsx'
+import { PdfReader } from './pdf/PdfReader.tsx'
+import { PlainTextReader } from './text/PlainTextReader.tsx'
 import type { NonEpubReaderHandle, ReaderPosition, ReaderSelection } from './types.ts'
 
 export interface FormatReaderProps {
@@ -19,4 +22,10 @@ export interface FormatReader {
   hasFontSettings: boolean
 }
 
-export const FORMAT_READERS: Partial<Record<BookFormat, FormatReader>> = {}
+export const FORMAT_READERS: Partial<Record<BookFormat, FormatReader>> = {
+  pdf: { Reader: PdfReader, hasFontSettings: false },
+  article: { Reader: ArticleReader, hasFontSettings: true },
+}
+
+/** For a format that a newer release may have stored. */
+export const PLAIN_TEXT_READER: FormatReader = { Reader: PlainTextReader, hasFontSettings: false }

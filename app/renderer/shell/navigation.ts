@@ -1,8 +1,8 @@
 // Opens pages, sources and tabs. Pages do not navigate by themselves: the shell hands them these functions.
 
-import { toast } from 'sonner'
 import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
 import { i18n } from '../i18n/index.ts'
+import { notifyNotReady } from '../library/transcription/notices.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { confirmAction } from '../platform/confirmAction.ts'
 import type { ReaderPosition } from '../reader/position.ts'
@@ -38,7 +38,7 @@ export async function openBook(bookId: string, from?: ReaderOrigin, position?: R
   if (!book) return
   markOpened(bookId)
   if (book.format === 'transcript' && !book.transcriptReady) {
-    toast(i18n.t('app:transcriptNotReady'))
+    notifyNotReady(book, useBookStore.getState())
     return
   }
 

@@ -38,7 +38,8 @@ export function TypeTile({
   size?: 'default' | 'sm'
   className?: string
 }) {
-  const { Icon, colour } = kinds[kind]
+  // A newer release may have stored a kind that is unknown here.
+  const { Icon, colour } = kinds[kind] ?? kinds.article
   // Mixed with the page's white rather than let through, so that a tile looks the same on a chosen row.
   const ground = 'bg-[color-mix(in_srgb,currentColor_11%,var(--paper))]'
   const box = size === 'sm' ? 'size-5.5 rounded-control' : 'size-8 rounded-menu'

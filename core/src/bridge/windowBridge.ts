@@ -88,6 +88,8 @@ export interface WindowBridge {
   fs: {
     /** Whole, unless a part is asked for. */
     readFile(path: string, part?: FilePart): Promise<Uint8Array>
+    /** In bytes. */
+    fileSize(path: string): Promise<number>
     writeTextFile(path: string, text: string): Promise<void>
     appendAppData(relativePath: string, text: string): Promise<string>
   }

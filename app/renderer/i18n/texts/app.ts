@@ -72,7 +72,6 @@ export default {
       en: 'New items from your feeds and the daily digest will be here.',
     },
     excerpts: { zh: '以后可以把摘录存进知识库。', en: 'Excerpts will go to your wiki folder later.' },
-    readFormat: { zh: '这种资料以后可以在这里阅读。', en: 'You will be able to read this kind of source here later.' },
     assistant: { zh: '以后在这里向助手提问。', en: 'This is where you will ask the assistant.' },
   },
   resize: {

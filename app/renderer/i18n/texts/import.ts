@@ -152,6 +152,10 @@ export default {
       zh: '该播客缺少来源链接，无法转写',
       en: "This podcast has no source link, so it can't be transcribed",
     },
+    failed: { zh: '转写失败', en: 'Transcription failed' },
+    failedFor: { zh: '《{{title}}》转写失败', en: "Couldn't transcribe “{{title}}”" },
+    notStarted: { zh: '尚未转写', en: 'Not transcribed yet' },
+    start: { zh: '开始转写', en: 'Transcribe' },
     stalled: {
       zh: '转写长时间无进度，已中止等待，请重试',
       en: 'Transcription stopped making progress and was abandoned. Try again.',

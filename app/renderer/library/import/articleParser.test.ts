@@ -94,6 +94,16 @@ test('what is no page is not read', async () => {
   await expect(read('/members')).rejects.toThrow(`HTTP 403: Couldn't reach ${site.origin}/members`)
 })
 
+test('neither silence nor an endless page holds up the import', async () => {
+  const timeout = AbortSignal.timeout
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 100))
+  site.answers['/silent'] = null
+  await expect(read('/silent')).rejects.toThrow('timeout')
+  vi.restoreAllMocks()
+  site.answers['/endless'] = '<p>'.repeat(12 * 2 ** 20)
+  await expect(read('/endless')).rejects.toThrow(`PARSE_FAILED: ${site.origin}/endless is too large`)
+})
+
 test('a captured page keeps its HTML, cleaned and with whole addresses', async () => {
   const html = `<style>p { color: red }</style><p>Light <a href="/2">bends</a>.</p><img src="a.png" onerror="alert(1)">`
   const extensionPayload = { url: 'https://a.org/1/', title: ' Light ', siteName: ' A ', html }

@@ -23,7 +23,8 @@ export function namedEncoding(contentType: string, bytes: Uint8Array): string | 
     /<meta[^>]*\scharset=["']?\s*([\w:.-]+)/i.exec(start) ??
     /<meta[^>]*\scontent=["'][^"'>]*charset=([\w:.-]+)/i.exec(start) ??
     []
-  return named
+  // A text in UTF-16 could not have been read this far: some programs write the name out of habit.
+  return /^utf-?16/i.test(named ?? '') ? undefined : named
 }
 
 function decode(bytes: Uint8Array, encoding: string): string | null {

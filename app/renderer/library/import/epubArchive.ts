@@ -5,8 +5,8 @@
 import { type BookSource, readPart } from './source.ts'
 
 const MAX_ENTRIES = 50_000
-/** No page of a book comes near it, and the window still has room for it. */
-const MAX_FILE_BYTES = 64 * 2 ** 20
+/** No page of a book comes near it, and unpacking it does not stop the window for long. */
+const MAX_FILE_BYTES = 32 * 2 ** 20
 /** For all files that are read through one opened archive. */
 const MAX_TOTAL_BYTES = 2 ** 30
 /** A byte can stand for a thousand: after each piece of this size, the unpacked length is looked at. */
@@ -44,8 +44,10 @@ export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TO
     async read(path) {
       const entry = entries.get(path)
       if (!entry) throw parseFailed(`the EPUB has no file ${path}`)
-      const packed = await readPacked(source, entry)
       const limit = Math.min(MAX_FILE_BYTES, maxTotalBytes - totalBytes)
+      if (entry.length > limit) throw tooLarge()
+      const packed = await readPacked(source, entry)
+      // It may be longer than the archive says.
       const unpacked = entry.method === STORED ? packed : await inflate(packed, limit)
       if (unpacked.length > limit) throw tooLarge()
       totalBytes += unpacked.length
@@ -55,7 +57,7 @@ export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TO
 }
 
 export const parseFailed = (reason: string, cause?: unknown) => new Error(`PARSE_FAILED: ${reason}`, { cause })
-const damaged = () => parseFailed('the EPUB is damaged')
+const damaged = (cause?: unknown) => parseFailed('the EPUB is damaged', cause)
 const tooLarge = () => parseFailed('the EPUB unpacks to more than a book can hold')
 
 async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
@@ -118,6 +120,7 @@ function viewOf({ buffer, byteOffset, byteLength }: Uint8Array<ArrayBuffer>): Da
   return new DataView(buffer, byteOffset, byteLength)
 }
 
+/** Stops soon after the limit. */
 async function inflate(packed: Uint8Array<ArrayBuffer>, limit: number): Promise<Uint8Array<ArrayBuffer>> {
   let at = 0
   const pieces = new ReadableStream<Uint8Array<ArrayBuffer>>({
@@ -129,10 +132,14 @@ async function inflate(packed: Uint8Array<ArrayBuffer>, limit: number): Promise<
   })
   const chunks: Uint8Array[] = []
   let length = 0
-  for await (const chunk of pieces.pipeThrough(new DecompressionStream('deflate-raw'))) {
-    length += chunk.length
-    if (length > limit) throw tooLarge() // leaving the loop ends the unpacking
-    chunks.push(chunk)
+  try {
+    for await (const chunk of pieces.pipeThrough(new DecompressionStream('deflate-raw'))) {
+      length += chunk.length
+      chunks.push(chunk)
+      if (length > limit) break // which ends the unpacking
+    }
+  } catch (cause) {
+    throw damaged(cause)
   }
   const unpacked = new Uint8Array(length)
   let filled = 0

@@ -29,8 +29,7 @@ export async function registerExtensionImportListener(): Promise<void> {
 export async function importFromExtension(value: unknown): Promise<'created' | 'updated' | 'ignored'> {
   const page = validateExtensionPayload(value)
   if (!page) {
-    const reason = 'invalid payload (missing url, or missing html for a regular page), ignored:'
-    console.warn('[extensionImport]', reason, value)
+    console.warn('[extensionImport] invalid payload (missing url, or missing html for a regular page), ignored:', value)
     return 'ignored'
   }
   const source: CapturedSource = { type: 'extension', path: page.url, extensionPayload: page }

@@ -4,6 +4,7 @@
 import {
   GlobalWorkerOptions,
   getDocument,
+  type PDFDataRangeTransport,
   type PDFDocumentLoadingTask,
   type PDFDocumentProxy,
   PDFWorker,
@@ -20,9 +21,9 @@ let documentsOpen = 0
 let retirement: ReturnType<typeof setTimeout>
 
 /** Takes the bytes over. Destroying the task frees the document and, unless one was given, ends its worker. */
-export function openPdf(data: ArrayBuffer, worker?: PDFWorker): PDFDocumentLoadingTask {
+export function openPdf(file: ArrayBuffer | PDFDataRangeTransport, worker?: PDFWorker): PDFDocumentLoadingTask {
   return getDocument({
-    data,
+    ...(file instanceof ArrayBuffer ? { data: file } : { range: file, disableAutoFetch: true, disableStream: true }),
     worker,
     cMapUrl: '/pdf/cmaps/',
     iccUrl: '/pdf/iccs/',

@@ -2,8 +2,8 @@
 
 import { type ServiceAddresses, type ServiceName, serviceAddresses } from '@quillmere/core/services.ts'
 
-/** The status, the content type and the body; a text alone is a web page. */
-export type Answer = string | [status: number, type: string, body?: string | Uint8Array]
+/** The status, the content type and the body; a text alone is a web page, and null is silence. */
+export type Answer = string | [status: number, type: string, body?: string | Uint8Array] | null
 
 interface Request {
   url: string
@@ -27,7 +27,8 @@ export async function openTestSite(): Promise<TestSite> {
   // biome-ignore lint/suspicious/noExplicitAny: Node's own
   const server = createServer((request: any, response: any) => {
     site.requests.push(request)
-    const answer = site.answers[request.url] ?? [404, 'text/html', 'Not here']
+    const { [request.url as string]: answer = [404, 'text/html', 'Not here'] } = site.answers
+    if (answer === null) return
     const [status, type, body] = typeof answer === 'string' ? [200, 'text/html; charset=utf-8', answer] : answer
     response.writeHead(status, type ? { 'Content-Type': type } : {}).end(body)
   })
@@ -36,7 +37,10 @@ export async function openTestSite(): Promise<TestSite> {
   const site: TestSite = {
     ...{ origin, answers: {}, requests: [] },
     services: (...names) => ({ ...serviceAddresses(), ...Object.fromEntries(names.map((name) => [name, origin])) }),
-    close: () => server.close(),
+    close() {
+      server.close()
+      server.closeAllConnections()
+    },
   }
   return site
 }

@@ -7,10 +7,16 @@ import { decodeText, namedEncoding } from './decodeText.ts'
 export const BROWSER_USER_AGENT =
   'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/124.0.0.0 Safari/537.36'
 
+interface Limits {
+  maxBytes: number
+  /** For the whole answer: a server that falls silent must not hold up the import. */
+  timeoutMs: number
+}
+
 /** Far more than any page or feed that can be read. */
-const MAX_TEXT_BYTES = 32 * 2 ** 20
-/** A cover is stored with its source, and never drawn larger than a page. */
-const MAX_COVER_BYTES = 8 * 2 ** 20
+const TEXT: Limits = { maxBytes: 32 * 2 ** 20, timeoutMs: 60_000 }
+/** A cover is stored with its source, never drawn larger than a page, and can be done without. */
+const COVER: Limits = { maxBytes: 8 * 2 ** 20, timeoutMs: 15_000 }
 
 export interface WebPage {
   text: string
@@ -27,7 +33,7 @@ interface FetchOptions {
 
 /** Fails with "HTTP " and the status when the server refuses. */
 export async function fetchPage(link: string, options?: FetchOptions): Promise<WebPage> {
-  const { content, address } = await download(link, MAX_TEXT_BYTES, options)
+  const { content, address } = await download(link, TEXT, options)
   const bytes = new Uint8Array(await content.arrayBuffer())
   return { text: decodeText(bytes, namedEncoding(content.type, bytes)), address }
 }
@@ -41,15 +47,18 @@ export async function fetchImageAsDataUrl(link: string | null | undefined): Prom
   if (!link) return null
   try {
     // Hosts that refuse a picture often answer with a web page.
-    const { content } = await download(link, MAX_COVER_BYTES, { accept: /^(?!text\/html)/ })
+    const { content } = await download(link, COVER, { accept: /^(?!text\/html)/ })
     return await toDataUrl(content.type ? content : new Blob([content], { type: 'image/jpeg' }))
   } catch {
     return null
   }
 }
 
-async function download(link: string, maxBytes: number, { accept, explanation }: FetchOptions = {}) {
-  const response = await platformFetch(link, { headers: { 'User-Agent': BROWSER_USER_AGENT } })
+async function download(link: string, { maxBytes, timeoutMs }: Limits, { accept, explanation }: FetchOptions = {}) {
+  const response = await platformFetch(link, {
+    headers: { 'User-Agent': BROWSER_USER_AGENT },
+    signal: AbortSignal.timeout(timeoutMs),
+  })
   const type = response.headers.get('Content-Type')?.toLowerCase() ?? ''
   const refusal = !response.ok
     ? [`HTTP ${response.status}`, explanation].filter(Boolean).join(': ')

@@ -83,10 +83,10 @@ export function ImportModal({ open, onOpenChange, onImported }: ImportModalProps
               <Tab key={name} value={name} label={t(`modal.tabs.${name}`)} disabled={busy} />
             ))}
           </TabList>
-          <TabPanel value="file" className="h-46">
+          <TabPanel value="file" tabIndex={-1} className="h-46">
             <FilePanel busy={busy} isDropTarget={isOver} onChoose={chooseFiles} />
           </TabPanel>
-          <TabPanel value="url" className="h-46">
+          <TabPanel value="url" tabIndex={-1} className="h-46">
             <LinkPanel link={link} busy={busy} onChange={setLink} onImport={importTypedLink} />
           </TabPanel>
         </Tabs>

@@ -21,6 +21,7 @@ import {
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import type { Book } from '../book.ts'
 import { MaterialMoreMenu } from '../MaterialMoreMenu.tsx'
+import { TranscriptionStatus } from '../transcription/TranscriptionStatus.tsx'
 import { columns } from './columns.ts'
 import { sourceLabel } from './materialList.ts'
 import { topicButtonId } from './TopicPopover.tsx'
@@ -36,7 +37,7 @@ export interface MaterialRowProps {
   book: Book
   /** Null for a source in none, undefined while nothing is known of topics. */
   topic: WikiPageEntry | null | undefined
-  index: number
+  rowIndex: number
   top: number
   isNarrow: boolean
   isSelected: boolean
@@ -49,15 +50,14 @@ export interface MaterialRowProps {
 }
 
 export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
-  const { book, topic, index, top, isNarrow, isSelected, isSelecting, isCurrent, isPicking, actions } = props
+  const { book, topic, rowIndex, top, isNarrow, isSelected, isSelecting, isCurrent, isPicking, actions } = props
   const { t } = useTranslation('materials')
   const tabIndex = isCurrent ? 0 : -1
 
   return (
     <TableRow
       render={<tr />}
-      aria-rowindex={index + 2}
-      data-id={book.id}
+      aria-rowindex={rowIndex}
       tabIndex={tabIndex}
       selected={isSelected}
       style={{ top }}
@@ -89,8 +89,14 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
         >
           <Truncate text={book.title} />
         </button>
-        <span className={cn('block truncate text-ink-3 text-small', !isNarrow && 'max-w-[40%] shrink-0')}>
-          {sourceLabel(book)}
+        <span
+          className={cn('flex h-4.5 min-w-0 items-center text-ink-3 text-small', !isNarrow && 'max-w-[60%] shrink-0')}
+        >
+          {book.format === 'transcript' && !book.transcriptReady ? (
+            <TranscriptionStatus bookId={book.id} tabIndex={tabIndex} />
+          ) : (
+            <span className="truncate">{sourceLabel(book)}</span>
+          )}
         </span>
       </td>
       <td className={cn(columns.topic, 'flex')}>

@@ -6,6 +6,7 @@ import { toast } from 'sonner'
 import { useTranslation } from '../../i18n/index.ts'
 import { PageBreadcrumb } from '../../topics/PageBreadcrumb.tsx'
 import { Button, ScreenHeader, SearchField } from '../../ui/index.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { Book } from '../book.ts'
 import { DeleteMaterialDialog } from '../DeleteMaterialDialog.tsx'
@@ -38,6 +39,10 @@ export function MaterialsPage({ onOpenWorkbenchHome, onOpenBook, onImport }: Mat
   const [deleting, setDeleting] = useState(NOTHING)
 
   function pickTopic(next: Picking): void {
+    if (topics === null) {
+      toast.error(useWikiIndexStore.getState().error ?? t('move.failed'))
+      return
+    }
     setPicking(next)
     setIsPickerOpen(!isPickerOpen || next.buttonId !== picking?.buttonId)
   }
@@ -103,7 +108,11 @@ export function MaterialsPage({ onOpenWorkbenchHome, onOpenBook, onImport }: Mat
           isPicking={isPickerOpen && picking?.buttonId === BULK_TOPIC_BUTTON}
           onPickTopic={() => pickTopic({ bookIds: [...selected], currentRel: undefined, buttonId: BULK_TOPIC_BUTTON })}
           onDelete={() => setDeleting(useBookStore.getState().books.filter(({ id }) => selected.has(id)))}
-          onClear={selection.clearSelection}
+          onClear={() => {
+            selection.clearSelection()
+            // The button goes with the selection, and the keyboard back to the table.
+            document.querySelector<HTMLElement>('tr[tabindex="0"]')?.focus({ preventScroll: true })
+          }}
         />
       )}
       <TopicPopover

@@ -1,6 +1,6 @@
 // The sources as a table. The arrow keys lead from row to row, Enter opens one, the space bar selects it.
 
-import { type KeyboardEvent, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from '../../i18n/index.ts'
 import { ScrollArea } from '../../ui/index.ts'
@@ -12,6 +12,9 @@ import type { Materials } from './useMaterials.ts'
 import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
 import { useRowWindow } from './useRowWindow.ts'
 import type { SelectionActions } from './useSelection.ts'
+
+/** Counted with the head, as screen readers do. */
+const FIRST_ROW = 2
 
 export type TableActions = RowActions & SelectionActions
 
@@ -27,27 +30,19 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
   const { t } = useTranslation('materials')
   const { rows, topicOf } = materials
   const filters = useMaterialsFilterStore()
-  const { scroller, onScroll, isNarrow, rowHeight, start, end } = useRowWindow(rows.length, filters)
-  const [currentId, setCurrentId] = useState<string | null>(null)
-  const currentIndex = Math.max(
-    0,
-    rows.findIndex(({ id }) => id === currentId),
-  )
+  const { scroller, onScroll, isNarrow, rowHeight, drawn, current, setCurrent } = useRowWindow(rows.length, filters)
 
-  // The current row stays, so that the keyboard does not lose its place when others are scrolled into view.
-  const drawn = rows.slice(start, end).map((book, offset) => ({ book, index: start + offset }))
-  const current = rows[currentIndex]
-  if (current && currentIndex < start) drawn.unshift({ book: current, index: currentIndex })
-  if (current && currentIndex >= end) drawn.push({ book: current, index: currentIndex })
+  const isAllSelected = rows.length > 0 && rows.every(({ id }) => selected.has(id))
 
-  function moveTo(index: number, extendSelection: boolean): void {
-    const next = rows[Math.min(Math.max(index, 0), rows.length - 1)]
-    if (!current || !next) return
+  function moveTo(row: number, extendSelection: boolean): void {
+    const next = Math.min(Math.max(row, 0), rows.length - 1)
+    const [from, to] = [rows[current], rows[next]]
+    if (!from || !to) return
     if (extendSelection) {
-      if (!selected.has(current.id)) actions.select(current, false)
-      actions.select(next, true)
+      if (!selected.has(from.id)) actions.select(from, false)
+      actions.select(to, true)
     }
-    flushSync(() => setCurrentId(next.id))
+    flushSync(() => setCurrent(next))
     scroller.current?.querySelector<HTMLElement>('tr[tabindex="0"]')?.focus()
   }
 
@@ -55,17 +50,16 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
     // What has opened from a row tells its keys to the row, too.
     if (!event.currentTarget.contains(event.target as Node)) return
     const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 1)
-    const index = {
-      ...{ ArrowDown: currentIndex + 1, ArrowUp: currentIndex - 1 },
-      ...{ PageDown: currentIndex + page, PageUp: currentIndex - page },
+    const row = {
+      ...{ ArrowDown: current + 1, ArrowUp: current - 1, PageDown: current + page, PageUp: current - page },
       ...{ Home: 0, End: rows.length - 1 },
     }[event.key]
-    const rowInFocus = (event.target as Element).tagName === 'TR' ? current : undefined
-    if (index !== undefined) moveTo(index, event.shiftKey)
-    else if (event.key === 'a' && (event.ctrlKey || event.metaKey)) actions.selectAll()
+    const inFocus = (event.target as Element).tagName === 'TR' ? rows[current] : undefined
+    if (row !== undefined) moveTo(row, event.shiftKey)
+    else if (event.key === 'a' && (event.ctrlKey || event.metaKey)) isAllSelected || actions.toggleAll()
     else if (event.key === 'Escape' && selected.size > 0) actions.clearSelection()
-    else if (event.key === 'Enter' && rowInFocus) actions.open(rowInFocus)
-    else if (event.key === ' ' && rowInFocus) actions.select(rowInFocus, event.shiftKey)
+    else if (event.key === 'Enter' && inFocus) actions.open(inFocus)
+    else if (event.key === ' ' && inFocus) actions.select(inFocus, event.shiftKey)
     else return
     event.preventDefault()
   }
@@ -83,30 +77,41 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
           aria-rowcount={rows.length + 1}
           onKeyDown={handleKey}
           onFocus={({ target }) => {
-            const id = target.closest<HTMLElement>('[data-id]')?.dataset.id
-            if (id !== undefined) setCurrentId(id)
+            const row = target.closest('tbody tr')
+            if (row) setCurrent(Number(row.ariaRowIndex) - FIRST_ROW)
           }}
           className="block select-none"
         >
-          <TableHead rows={rows} selected={selected} onSelectAll={actions.selectAll} />
+          <TableHead
+            isEmpty={isEmpty}
+            isAllSelected={isAllSelected}
+            isSomeSelected={selected.size > 0}
+            onToggleAll={actions.toggleAll}
+          />
           {!isEmpty && (
             // The assistant floats over the free space at the end, not over a row.
             <tbody className="relative mb-24 block" style={{ height: rows.length * rowHeight }}>
-              {drawn.map(({ book, index }) => (
-                <MaterialRow
-                  key={book.id}
-                  book={book}
-                  topic={topicOf(book.id)}
-                  index={index}
-                  top={index * rowHeight}
-                  isNarrow={isNarrow}
-                  isSelected={selected.has(book.id)}
-                  isSelecting={selected.size > 0}
-                  isCurrent={book === current}
-                  isPicking={topicButtonId(book.id) === expandedButton}
-                  actions={actions}
-                />
-              ))}
+              {drawn.map((row) => {
+                const book = rows[row]
+                return (
+                  book && (
+                    <MaterialRow
+                      // Another list fills the same rows: that is much faster than making new ones.
+                      key={row}
+                      book={book}
+                      topic={topicOf(book.id)}
+                      rowIndex={row + FIRST_ROW}
+                      top={row * rowHeight}
+                      isNarrow={isNarrow}
+                      isSelected={selected.has(book.id)}
+                      isSelecting={selected.size > 0}
+                      isCurrent={row === current}
+                      isPicking={topicButtonId(book.id) === expandedButton}
+                      actions={actions}
+                    />
+                  )
+                )
+              })}
             </tbody>
           )}
         </table>

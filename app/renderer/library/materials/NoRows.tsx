@@ -9,6 +9,9 @@ import { OpenBook } from './OpenBook.tsx'
 import type { Materials } from './useMaterials.ts'
 import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
 
+/** A little above the middle, where the eye looks first. */
+const centred = 'flex-1 pb-44'
+
 export function NoRows({ materials, rowHeight }: { materials: Materials; rowHeight: number }) {
   const { t } = useTranslation('materials')
   const { books, error, loadBooks } = useBookStore()
@@ -22,7 +25,7 @@ export function NoRows({ materials, rowHeight }: { materials: Materials; rowHeig
         description={t('page.loadFailedHint')}
         retryLabel={t('page.retry')}
         onRetry={loadBooks}
-        className="flex-1 pb-24"
+        className={centred}
       />
     )
   }
@@ -30,12 +33,12 @@ export function NoRows({ materials, rowHeight }: { materials: Materials; rowHeig
 
   const isUnsortedOnly = topicFilter.length === 1 && topicFilter[0] === UNCLASSIFIED_FILTER
   if (isUnsortedOnly && formats.length === 0 && query.trim() === '') {
-    return <EmptyState title={t('page.allAssigned')} className="flex-1 pb-24" />
+    return <EmptyState title={t('page.allAssigned')} className={centred} />
   }
   if (books.length === 0) {
-    return <EmptyState picture={<OpenBook />} title={t('page.emptyLibrary')} className="flex-1 pb-24" />
+    return <EmptyState picture={<OpenBook />} title={t('page.emptyLibrary')} className={centred} />
   }
-  return <EmptyState title={t('page.noMatch')} className="flex-1 pb-24" />
+  return <EmptyState title={t('page.noMatch')} className={centred} />
 }
 
 const titleWidths = ['w-[52%]', 'w-[38%]', 'w-[64%]', 'w-[45%]', 'w-[30%]']
@@ -43,7 +46,7 @@ const titleWidths = ['w-[52%]', 'w-[38%]', 'w-[64%]', 'w-[45%]', 'w-[30%]']
 function LoadingRows({ label, rowHeight }: { label: string; rowHeight: number }) {
   return (
     <div role="status" aria-label={label} className="overflow-hidden">
-      {Array.from({ length: 12 }, (_, row) => (
+      {Array.from({ length: 20 }, (_, row) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the rows have no other identity
         <div key={row} className="flex items-center px-gutter" style={{ height: rowHeight }}>
           <div className={columns.select} />

@@ -3,21 +3,20 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
 import { Checkbox, cn, focusRing, Hint } from '../../ui/index.ts'
-import type { Book } from '../book.ts'
 import { columns } from './columns.ts'
 import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
 
 export interface TableHeadProps {
-  rows: readonly Book[]
-  selected: ReadonlySet<string>
-  onSelectAll: () => void
+  isEmpty: boolean
+  isAllSelected: boolean
+  isSomeSelected: boolean
+  onToggleAll: () => void
 }
 
-export function TableHead({ rows, selected, onSelectAll }: TableHeadProps) {
+export function TableHead({ isEmpty, isAllSelected, isSomeSelected, onToggleAll }: TableHeadProps) {
   const { t } = useTranslation('materials')
   const { sort, setSort } = useMaterialsFilterStore()
   const isNewestFirst = sort === 'newest'
-  const isAllSelected = rows.length > 0 && rows.every(({ id }) => selected.has(id))
   return (
     <thead className="sticky top-0 z-sticky block bg-paper">
       <tr className="flex h-9 items-center border-line border-b px-gutter text-left text-ink-3 text-small *:font-normal">
@@ -25,9 +24,9 @@ export function TableHead({ rows, selected, onSelectAll }: TableHeadProps) {
           <Checkbox
             aria-label={t('page.selectAll')}
             checked={isAllSelected}
-            indeterminate={!isAllSelected && selected.size > 0}
-            disabled={rows.length === 0}
-            onCheckedChange={onSelectAll}
+            indeterminate={isSomeSelected && !isAllSelected}
+            disabled={isEmpty}
+            onCheckedChange={onToggleAll}
           />
         </th>
         <td className={columns.tile} />

@@ -30,11 +30,6 @@ export function topicButtonId(bookId: string): string {
   return `topic-of-${bookId}`
 }
 
-/** Where the keyboard goes on when a button has gone. */
-export function rowInReach(): HTMLElement | null {
-  return document.querySelector('tr[tabindex="0"]')
-}
-
 export function TopicPopover({ open, onClose, picking, topics, onMove, onCreate }: TopicPopoverProps) {
   const { t } = useTranslation('materials')
   if (!picking) return null
@@ -60,8 +55,6 @@ export function TopicPopover({ open, onClose, picking, topics, onMove, onCreate 
         anchor={button}
         side={isBulk ? 'top' : 'bottom'}
         sideOffset={isBulk ? 10 : 4}
-        // The bar goes with the selection.
-        finalFocus={() => button() ?? rowInReach()}
         aria-label={t('actions.assignTopic')}
         className="w-75 overflow-hidden p-0"
       >

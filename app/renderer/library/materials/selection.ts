@@ -32,11 +32,7 @@ export function extendTo(selection: Selection, id: string, shown: readonly strin
 
 /** Clears everything when all shown rows are selected; otherwise selects these and no others. */
 export function toggleAll({ ids }: Selection, shown: readonly string[]): Selection {
-  return areAllSelected(ids, shown) ? NOTHING_SELECTED : selectionOf(shown)
-}
-
-export function areAllSelected(ids: ReadonlySet<string>, shown: readonly string[]): boolean {
-  return shown.length > 0 && shown.every((id) => ids.has(id))
+  return shown.every((id) => ids.has(id)) ? NOTHING_SELECTED : selectionOf(shown)
 }
 
 function selectionOf(rows: readonly string[]): Selection {

@@ -31,7 +31,8 @@ const byTitle = new Intl.Collator('zh')
 const NO_TOPICS: TopicsByBook = new Map()
 
 export function useMaterials(): Materials {
-  const { books, loaded } = useBookStore()
+  const books = useBookStore((state) => state.books)
+  const loaded = useBookStore((state) => state.loaded)
   const { query, formats, topics: chosen, sort } = useMaterialsFilterStore()
   const root = useWikiRoot()
   const { index, loading } = useWikiIndex()

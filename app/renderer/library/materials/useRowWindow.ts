@@ -1,4 +1,4 @@
-// Draws only the rows in sight, and a few around them, whatever the length of the list.
+// Draws only the rows in sight and a few around them, whatever the length of the list.
 
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 
@@ -12,9 +12,11 @@ export interface RowWindow {
   onScroll: () => void
   isNarrow: boolean
   rowHeight: number
-  /** The first row to draw, and the one after the last. */
-  start: number
-  end: number
+  /** Which rows to draw. */
+  drawn: readonly number[]
+  /** The row that the keyboard is at. */
+  current: number
+  setCurrent: (row: number) => void
 }
 
 /** Another `list` is shown from its beginning. */
@@ -22,7 +24,9 @@ export function useRowWindow(count: number, list: unknown): RowWindow {
   const scroller = useRef<HTMLDivElement>(null)
   const [isNarrow, setIsNarrow] = useState(false)
   const [height, setHeight] = useState(window.innerHeight)
+  const offset = useRef(0)
   const [top, setTop] = useState(0)
+  const [reached, setReached] = useState(0)
   const rowHeight = isNarrow ? 56 : 44
 
   useLayoutEffect(() => {
@@ -40,8 +44,10 @@ export function useRowWindow(count: number, list: unknown): RowWindow {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what counts is that the list is another
   useLayoutEffect(() => {
-    if (scroller.current) scroller.current.scrollTop = 0
+    // Scrolling makes the browser lay the page out at once.
+    if (offset.current > 0) scroller.current?.scrollTo(0, 0)
     setTop(0)
+    setReached(0)
   }, [list])
 
   // With rows of another height, the same ones stay in sight.
@@ -52,14 +58,17 @@ export function useRowWindow(count: number, list: unknown): RowWindow {
   }, [rowHeight])
 
   function onScroll(): void {
-    const row = Math.floor((scroller.current?.scrollTop ?? 0) / rowHeight)
+    offset.current = scroller.current?.scrollTop ?? 0
+    const row = Math.floor(offset.current / rowHeight)
     setTop(row - (row % MARGIN))
   }
 
-  const inSight = Math.ceil(height / rowHeight)
-  return {
-    ...{ scroller, onScroll, isNarrow, rowHeight },
-    start: Math.max(0, top - MARGIN),
-    end: Math.min(count, top + inSight + 2 * MARGIN),
-  }
+  const start = Math.max(0, top - MARGIN)
+  const end = Math.min(count, top + Math.ceil(height / rowHeight) + 2 * MARGIN)
+  const drawn = Array.from({ length: Math.max(0, end - start) }, (_, offset) => start + offset)
+  // The current row is always there, so that the keyboard does not lose its place when others are scrolled into view.
+  const current = Math.min(reached, count - 1)
+  if (current >= 0 && current < start) drawn.unshift(current)
+  if (current >= end) drawn.push(current)
+  return { scroller, onScroll, isNarrow, rowHeight, drawn, current, setCurrent: setReached }
 }

@@ -7,7 +7,7 @@ import { extendTo, NOTHING_SELECTED, toggleAll, toggleRow } from './selection.ts
 
 export interface SelectionActions {
   select(book: Book, isRange: boolean): void
-  selectAll(): void
+  toggleAll(): void
   clearSelection(): void
 }
 
@@ -24,7 +24,7 @@ export function useSelection(rows: readonly Book[]): { selected: ReadonlySet<str
     return {
       select: ({ id }, isRange) =>
         setSelection((before) => (isRange ? extendTo(before, id, shownIds()) : toggleRow(before, id))),
-      selectAll: () => setSelection((before) => toggleAll(before, shownIds())),
+      toggleAll: () => setSelection((before) => toggleAll(before, shownIds())),
       clearSelection: () => setSelection(NOTHING_SELECTED),
     }
   })

@@ -1,13 +1,14 @@
-// The book's table of contents, over the right side of the reader. A press anywhere else closes it.
+// The book's table of contents, over the right side of the reader and above the assistant. A press anywhere else
+// closes it.
 
 import { X } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { useMemo, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import type { TocEntry } from '../../library/book.ts'
 import { IconButton } from '../../ui/index.ts'
-import { followFrameDocuments } from '../frameDocuments.ts'
 import { TocTree } from './TocTree.tsx'
 import { flattenToc } from './toc.ts'
+import { useOutsidePress } from './useOutsidePress.ts'
 
 export interface TocPanelProps {
   toc: readonly TocEntry[]
@@ -20,14 +21,17 @@ export function TocPanel({ toc, activeHref, onSelect, onClose }: TocPanelProps) 
   const { t } = useTranslation(['reader', 'agent'])
   const panel = useRef<HTMLElement>(null)
   const rows = useMemo(() => flattenToc(toc), [toc])
-  useOutsidePress(panel, onClose)
+  useOutsidePress(panel, (target) => {
+    // The button that opened the panel closes it by itself.
+    if (!target.closest('[data-toc-trigger]')) onClose()
+  })
 
   return (
     <nav
       ref={panel}
       aria-label={t('toc.title')}
       data-wheel-passthrough
-      className="absolute top-2 right-3 z-30 flex max-h-[calc(100%-16px)] w-75 max-w-[calc(100%-24px)] flex-col rounded-dialog bg-popover pb-2.5 text-popover-foreground text-ui shadow-menu transition-[opacity,translate] duration-150 ease-out starting:-translate-y-1 starting:opacity-0"
+      className="absolute top-2 right-3 z-30 flex max-h-[calc(100%-104px)] w-75 max-w-[calc(100%-24px)] flex-col rounded-dialog bg-popover pb-2.5 text-popover-foreground text-ui shadow-menu transition-[opacity,translate] duration-150 ease-out starting:-translate-y-1 starting:opacity-0"
     >
       <div className="-mb-1 flex h-12 shrink-0 items-center justify-between pr-2 pl-4">
         <h2 className="font-semibold">{t('toc.title')}</h2>
@@ -42,25 +46,4 @@ export function TocPanel({ toc, activeHref, onSelect, onClose }: TocPanelProps) 
       )}
     </nav>
   )
-}
-
-function useOutsidePress(panel: React.RefObject<HTMLElement | null>, onPress: () => void): void {
-  const press = useEffectEvent((target: Element) => {
-    // The button that opened the panel closes it by itself.
-    if (!panel.current?.contains(target) && !target.closest('[data-toc-trigger]')) onPress()
-  })
-  useEffect(() => {
-    const listen = (document: Document) => {
-      const onMouseDown = (event: MouseEvent) => press(event.target as Element)
-      document.addEventListener('mousedown', onMouseDown, { capture: true })
-      return () => document.removeEventListener('mousedown', onMouseDown, { capture: true })
-    }
-    const stopListening = listen(document)
-    const around = panel.current?.parentElement
-    const stopFollowing = around ? followFrameDocuments(around, listen) : () => {}
-    return () => {
-      stopListening()
-      stopFollowing()
-    }
-  }, [panel])
 }

@@ -1,6 +1,6 @@
 // The entries of a contents panel. Only those in sight are drawn: some books have thousands.
 
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { cn, focusRingInside, Truncate } from '../../ui/index.ts'
 import type { TocRow } from './toc.ts'
 
@@ -23,12 +23,19 @@ export function TocTree({ rows, activeHref, onSelect, onClose }: TocTreeProps) {
   const last = Math.ceil((scrollTop + window.innerHeight) / ROW_HEIGHT) + SPARE_ROWS
 
   const activeIndex = activeHref === null ? -1 : rows.findIndex(({ entry }) => entry.href === activeHref)
-  useEffect(() => {
+  const isOpening = useRef(true)
+  useLayoutEffect(() => {
     if (activeIndex < 0) return
-    const timer = setTimeout(() => {
+    const showActive = (behavior: ScrollBehavior) => {
       const height = list.current?.clientHeight ?? 0
-      list.current?.scrollTo({ top: (activeIndex + 0.5) * ROW_HEIGHT - height / 2 })
-    }, TOC_SCROLL_DELAY_MS)
+      list.current?.scrollTo({ top: (activeIndex + 0.5) * ROW_HEIGHT - height / 2, behavior })
+    }
+    if (isOpening.current) {
+      isOpening.current = false
+      showActive('instant')
+      return
+    }
+    const timer = setTimeout(() => showActive('auto'), TOC_SCROLL_DELAY_MS)
     return () => clearTimeout(timer)
   }, [activeIndex])
 

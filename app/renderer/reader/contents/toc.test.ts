@@ -16,16 +16,18 @@ const toc = [
   entry('Notes', 'notes.xhtml'),
 ]
 
-test.each([
+test.each<[what: string, href: string, label: string, reached?: string[]]>([
   ['the very same link', 'Text/part1.xhtml', 'Part one'],
-  ['a file whose entries all point inside it', 'Text/ch1.xhtml', 'Ponds'],
+  ['a file whose entries all point inside it, before the first', 'Text/ch1.xhtml', 'Ponds'],
+  ['the same file, further on', 'Text/ch1.xhtml', 'Ice', ['ponds', 'ice']],
   ['a fragment that other files have too', 'Text/ch2.xhtml', 'Winter'],
   ['an encoded name', 'Text/ch 2.xhtml', 'Spring'],
   ['a link written from the folder of the contents', 'Text/notes.xhtml', 'Notes'],
   ['a file that no entry names', 'Text/cover.xhtml', ''],
   ['a file whose name only ends alike', 'Text/footnotes.xhtml', ''],
   ['a place that is not known yet', '', ''],
-])('the chapter of the page: %s', (_name, href, label) => {
-  expect(findTocLabel(toc, href)).toBe(label)
-  expect(findTocHref(toc, href) === null).toBe(label === '')
+])('the chapter of the page: %s', (_name, href, label, reached = []) => {
+  const hasReached = (id: string) => reached.includes(id)
+  expect(findTocLabel(toc, href, hasReached)).toBe(label)
+  expect(findTocHref(toc, href, hasReached) === null).toBe(label === '')
 })

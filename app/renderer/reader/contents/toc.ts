@@ -22,20 +22,29 @@ export function flattenToc(toc: readonly TocEntry[]): TocRow[] {
   return rows
 }
 
-export function findTocHref(entries: readonly TocEntry[], href: string): string | null {
-  return findTocEntry(entries, href)?.href ?? null
+/** Answers whether the shown file has been read up to the element with this id. */
+export type HasReached = (id: string) => boolean
+
+export function findTocHref(entries: readonly TocEntry[], href: string, hasReached: HasReached): string | null {
+  return findTocEntry(entries, href, hasReached)?.href ?? null
 }
 
-export function findTocLabel(entries: readonly TocEntry[], href: string): string {
-  return findTocEntry(entries, href)?.label ?? ''
+export function findTocLabel(entries: readonly TocEntry[], href: string, hasReached: HasReached): string {
+  return findTocEntry(entries, href, hasReached)?.label ?? ''
 }
 
-/** A page names only its file. Where every entry points to a place inside a file, the first one in it counts. */
-function findTocEntry(entries: readonly TocEntry[], href: string): TocEntry | undefined {
+/** A page names only its file. Where no entry does the same, the last of the places inside it that was reached counts. */
+function findTocEntry(entries: readonly TocEntry[], href: string, hasReached: HasReached): TocEntry | undefined {
   if (!href) return undefined
-  const rows = flattenToc(entries)
-  const found = rows.find(({ entry }) => entry.href === href) ?? rows.find(({ entry }) => isSameFile(entry.href, href))
-  return found?.entry
+  const all = flattenToc(entries).map(({ entry }) => entry)
+  const inFile = all.filter((entry) => isSameFile(entry.href, href))
+  const isWholeFile = (entry: TocEntry) => !entry.href.includes('#')
+  return (
+    all.find((entry) => entry.href === href) ??
+    inFile.find(isWholeFile) ??
+    inFile.findLast((entry) => hasReached(fragmentOf(entry.href))) ??
+    inFile[0]
+  )
 }
 
 /** One of the two may be written from the folder that holds the contents rather than from the book's own. */
@@ -44,11 +53,13 @@ function isSameFile(a: string, b: string): boolean {
   return one !== '' && (one === other || one.endsWith(`/${other}`) || other.endsWith(`/${one}`))
 }
 
-function fileOf(href: string): string {
-  const [path = ''] = href.split('#')
+const fileOf = (href: string) => decode(href.split('#')[0] ?? '')
+const fragmentOf = (href: string) => decode(href.split('#')[1] ?? '')
+
+function decode(text: string): string {
   try {
-    return decodeURIComponent(path)
+    return decodeURIComponent(text)
   } catch {
-    return path
+    return text // it holds a bare percent sign
   }
 }

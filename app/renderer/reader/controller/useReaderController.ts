@@ -70,8 +70,11 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const { ready, error, location, containerRef } = rendition
   const turns = usePageTurns(rendition)
 
-  const activeHref = useMemo(() => location && findTocHref(details.toc, location.href), [details, location])
-  const chapterLabel = useMemo(() => (location ? findTocLabel(details.toc, location.href) : ''), [details, location])
+  const { hasReached } = rendition
+  const [activeHref, chapterLabel] = useMemo(() => {
+    const place = [details.toc, location?.href ?? '', hasReached] as const
+    return [findTocHref(...place), findTocLabel(...place)]
+  }, [details, location, hasReached])
   const onLocationChange = useChapterReadTracker(activeHref, book?.id ?? null)
   useEpubProgressSaver({ location, bookId, chapterLabel, saveProgress })
   useMarkBookOpened(bookId, book !== undefined)

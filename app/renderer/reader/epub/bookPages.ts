@@ -82,6 +82,12 @@ export class BookPages {
     this.#waiting.push(listener)
   }
 
+  /** Whether the section on the screen has come to the element with this id. */
+  hasReached(id: string): boolean {
+    const element = this.#shown?.pages.document.getElementById(id)
+    return element != null && this.#shown?.pages.hasReached(element) === true
+  }
+
   /** Where the text is drawn, in its own frame; null when it is not in the section on the screen. */
   rangeOf(cfi: string): Range | null {
     const isHere = this.#shown && this.book.find(cfi)?.section === this.#shown.section

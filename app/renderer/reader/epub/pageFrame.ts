@@ -18,6 +18,7 @@ const PAGE_STYLES = `
   img, svg, video { max-width: 100% !important; max-height: 95vh !important; object-fit: contain; break-inside: avoid }
   pre { white-space: pre-wrap !important }
   body { overflow-wrap: break-word }
+  ::selection { background-color: rgb(207 222 249) }
   ::highlight(hl) { background-color: rgb(254 240 138 / 0.5) }
 `
 

@@ -106,6 +106,14 @@ export class SectionPages {
     if (box) this.#columns.show(this.#columns.pageAt(box))
   }
 
+  /** Whether the element begins on this page or on an earlier one. */
+  hasReached(element: Element): boolean {
+    const part = this.#partOf(element)
+    if (part !== this.#part) return part < this.#part
+    const box = boxOf(element) ?? this.#boxAfter(element)
+    return !box || this.#columns.pageAt(box) <= this.#columns.page
+  }
+
   start(): PageStart {
     const before = this.#lengths.slice(0, this.#part).reduce((sum, length) => sum + length, 0)
     this.#pieces ??= collectPieces(this.#parts[this.#part] ?? [], before)

@@ -49,6 +49,8 @@ export interface EpubRendition {
   setFontSize: (pixels: number) => void
   addHighlight: (cfiRange: string, id: string) => void
   removeHighlight: (cfiRange: string) => void
+  /** Whether the shown chapter's file has been read up to the element with this id. */
+  hasReached: (id: string) => boolean
   getBook: () => EpubBook | null
   /** Pausing forgets a resize that has not been answered yet. */
   setResizePaused: (paused: boolean) => void
@@ -149,6 +151,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
       setFontSize: (size: number) => setFont((font) => ({ ...font, size })),
       addHighlight: (cfiRange: string) => opened.current?.highlight(cfiRange, true),
       removeHighlight: (cfiRange: string) => opened.current?.highlight(cfiRange, false),
+      hasReached: (id: string) => opened.current?.hasReached(id) ?? false,
       getBook: () => opened.current?.book ?? null,
       setResizePaused(paused: boolean) {
         if (paused) clearTimeout(resizeTimer.current)

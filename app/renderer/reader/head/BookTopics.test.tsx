@@ -37,7 +37,7 @@ function headOf(bookId: string, currentRel: string | null, wikiRoot: string | nu
   }
   useWikiIndexStore.setState({ index })
   useWikiStore.setState({ root: wikiRoot })
-  act(() => root.render(<BookTopics bookId={bookId} currentRel={currentRel} onOpenTopic={() => {}} />))
+  act(() => root.render(<BookTopics lead="EPUB" bookId={bookId} currentRel={currentRel} onOpenTopic={() => {}} />))
   return [...(document.body.firstElementChild?.children ?? [])]
     .map((part) => {
       const text = part.getAttribute('aria-label') ?? part.textContent ?? ''
@@ -49,11 +49,11 @@ function headOf(bookId: string, currentRel: string | null, wikiRoot: string | nu
 }
 
 test.each<[what: string, args: Parameters<typeof headOf>, head: string]>([
-  ['from the second of its three topics', ['b', 'Lakes.md'], "In topics [Lakes*] [Ice] [All topics it's in]"],
-  ['from the library', ['b', null], "In topics [Ice] [Lakes] [All topics it's in] [Add to topic]"],
-  ['without any topic', ['new', null], 'In topics Unsorted [Add to topic]'],
-  ['without a wiki folder', ['new', null, null], 'In topics Unsorted [no Add to topic]'],
-  ['beside a topic that does not hold it', ['new', 'Why lakes turn green.md'], '[Add to “Why lakes tu…”]'],
+  ['from the second of its three topics', ['b', 'Lakes.md'], "EPUB · In topics [Lakes*] [Ice] [All topics it's in]"],
+  ['from the library', ['b', null], "EPUB · In topics [Ice] [Lakes] [All topics it's in] [Add to topic]"],
+  ['without any topic', ['new', null], 'EPUB · In topics Unsorted [Add to topic]'],
+  ['without a wiki folder', ['new', null, null], 'EPUB · In topics Unsorted [no Add to topic]'],
+  ['beside a topic that does not hold it', ['new', 'Why lakes turn green.md'], 'EPUB [Add to “Why lakes tu…”]'],
 ])('a source opened %s', (_what, args, head) => {
   expect(headOf(...args)).toBe(head)
 })

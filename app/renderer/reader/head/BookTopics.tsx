@@ -17,13 +17,15 @@ const DOC_HEAD_TOPIC_CHIP_LIMIT = 2
 const TITLE_LENGTH = 12
 
 export interface BookTopicsProps {
+  /** What stands before them on the line. */
+  lead: string
   bookId: string
   /** The topic that the source is read beside. */
   currentRel: string | null
   onOpenTopic?: ((rel: string) => void) | undefined
 }
 
-export function BookTopics({ bookId, currentRel, onOpenTopic }: BookTopicsProps) {
+export function BookTopics({ lead, bookId, currentRel, onOpenTopic }: BookTopicsProps) {
   const { t } = useTranslation('reader')
   const { index } = useWikiIndex()
   const root = useWikiStore((state) => state.root)
@@ -49,14 +51,13 @@ export function BookTopics({ bookId, currentRel, onOpenTopic }: BookTopicsProps)
 
   return (
     <>
-      {(topics.length > 0 || !current) && <span className="-ml-1 before:content-['·_']">{t('docHead.inTopics')}</span>}
+      <span>{topics.length > 0 || !current ? `${lead} · ${t('docHead.inTopics')}` : lead}</span>
       {topics.slice(0, DOC_HEAD_TOPIC_CHIP_LIMIT).map((topic) => (
         <Hint key={topic.rel} text={topic.title}>
           <Chip
             variant={topic === current ? 'current' : 'default'}
             aria-current={topic === current || undefined}
             onClick={onOpenTopic && (() => onOpenTopic(topic.rel))}
-            className="font-serif"
           >
             <StatusRing status={TOPIC_STATUS_RINGS[topic.status]} />
             {shortened(topic.title)}

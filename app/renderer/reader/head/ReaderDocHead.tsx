@@ -24,10 +24,12 @@ export function ReaderDocHead({ book, embedded, toc, onOpenSettings, className }
     <DocHeadBar
       className={className}
       left={
-        <>
-          <span>{[book.author.trim(), formatLabel(book.format)].filter(Boolean).join(' · ')}</span>
-          <BookTopics bookId={book.id} currentRel={embedded.topicRel ?? null} onOpenTopic={embedded.onOpenTopic} />
-        </>
+        <BookTopics
+          lead={[book.author.trim(), formatLabel(book.format)].filter(Boolean).join(' · ')}
+          bookId={book.id}
+          currentRel={embedded.topicRel ?? null}
+          onOpenTopic={embedded.onOpenTopic}
+        />
       }
       tools={
         <>

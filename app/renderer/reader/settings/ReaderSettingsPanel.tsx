@@ -44,7 +44,7 @@ export function ReaderSettingsPanel(props: ReaderSettingsPanelProps) {
             className="grid grid-cols-2 gap-2"
           >
             {READER_FONT_OPTIONS.map(({ label, value }) => (
-              <Radio.Root key={value} value={value} style={{ fontFamily: value }} className={choice}>
+              <Radio.Root key={value} value={value} style={{ fontFamily: value }} className={cn(choice, 'text-small')}>
                 {label}
               </Radio.Root>
             ))}
@@ -97,7 +97,7 @@ export function ReaderSettingsPanel(props: ReaderSettingsPanelProps) {
 }
 
 const choice = cn(
-  'flex h-8 cursor-default select-none items-center justify-center rounded-control border border-line-2 bg-paper px-2 text-ui transition-colors duration-120 hover:bg-hover active:bg-press data-checked:border-accent data-checked:bg-accent-soft data-checked:text-primary',
+  'flex h-8 cursor-default select-none items-center justify-center whitespace-nowrap rounded-control border border-line-2 bg-paper px-1 text-ui transition-colors duration-120 hover:bg-hover active:bg-press data-checked:border-accent data-checked:bg-accent-soft data-checked:text-primary',
   focusRing,
 )
 

@@ -3,6 +3,7 @@
 import { Settings } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
 import { ApplicationMark, Sidebar as Column, cn, ScrollArea, SidebarEntry } from '../../ui/index.ts'
+import { useLayoutStore } from '../useLayoutStore.ts'
 import { FeedsSidebarSection } from './FeedsSidebarSection.tsx'
 import { LanguageSwitch } from './LanguageSwitch.tsx'
 import type { SidebarProps } from './props.ts'
@@ -18,8 +19,10 @@ const cutLines =
 export function Sidebar(props: SidebarProps) {
   const { open, onOpenChange, onOpenSettings } = props
   const { t } = useTranslation(['sidebar', 'common'])
+  const readerFocus = useLayoutStore((state) => state.readerFocus)
   return (
     <Column
+      hidden={readerFocus}
       open={open}
       onOpenChange={onOpenChange}
       width={SIDEBAR_WIDTH}

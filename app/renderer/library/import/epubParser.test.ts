@@ -1,0 +1,158 @@
+import { expect, test } from 'vitest'
+import { openEpubArchive } from './epubArchive.ts'
+import { epubParser } from './epubParser.ts'
+import type { BookSource } from './source.ts'
+
+type Files = Record<string, string | Uint8Array | null>
+interface Options {
+  pages: Array<string | { href?: string; body: string }>
+  archiveFiles?: Files
+  [option: string]: unknown
+}
+
+// Named by a variable, so that Node's types stay out of the interface's.
+const booksModule = '../../../../tools/books.ts'
+const { epub }: { epub: (options: Options) => Uint8Array<ArrayBuffer> } = await import(booksModule)
+
+const book = (bytes: Uint8Array<ArrayBuffer>): BookSource => ({
+  ...{ type: 'file', path: 'a.epub', file: new File([bytes], 'a.epub') },
+})
+const read = (options: Options) => epubParser.quickParse(book(epub(options)))
+
+test('a book is shown with contents that lead to its pages', async () => {
+  const pages = [
+    { href: 'text/one two.xhtml', body: '<p>1</p>' },
+    { href: 'text/3.xhtml', body: '<p>3</p>' },
+  ]
+  const parts = [{ label: 'Deep', href: '../text/3.xhtml#b', parts: [{ label: 'Too deep', href: '#' }] }]
+  const contents = [
+    { label: ' One\n two ', href: '../text/one%20two.xhtml#a' },
+    { label: '', href: '../text/3.xhtml', parts: [{ label: 'Part', href: '../text/3.xhtml#a', parts }] },
+  ]
+  const options = { title: '【精校】《三体》[全本]', author: '刘某', language: 'zh-CN', pages, contents }
+  expect(await read({ ...options, contentsPath: 'lists/nav.xhtml' })).toEqual({
+    title: '精校三体',
+    author: '刘某',
+    language: 'zh',
+    format: 'epub',
+    coverData: null,
+    toc: [
+      { id: 'toc-0', label: 'One two', href: 'text/one%20two.xhtml#a', subitems: [] },
+      {
+        ...{ id: 'toc-1', label: 'Chapter 2', href: 'text/3.xhtml' },
+        subitems: [
+          {
+            ...{ id: 'toc-0', label: 'Part', href: 'text/3.xhtml#a' },
+            subitems: [{ id: 'toc-0', label: 'Deep', href: 'text/3.xhtml#b', subitems: [] }],
+          },
+        ],
+      },
+    ],
+    seedText: '书名：精校三体\n作者：刘某\n目录：One two、Chapter 2',
+  })
+})
+
+test('entries of an older book stay where they are, whatever their ids, and deeper ones than three are left out', async () => {
+  const point = (label: string, parts = '') =>
+    `<navPoint id="same"><navLabel><text>${label}</text></navLabel><content src="page-1.xhtml#${label}"/>${parts}</navPoint>`
+  const ncx = `<ncx xmlns="http://www.daisy.org/z3986/2005/ncx/"><navMap>
+    ${point('1', point('2', point('3', point('4'))))}${point('5')}</navMap></ncx>`
+  const { toc } = await read({ version: 2, pages: ['1'], archiveFiles: { 'book/toc.ncx': ncx } })
+  const entry = (label: string, ...subitems: unknown[]) => ({
+    id: 'same',
+    label,
+    href: `page-1.xhtml#${label}`,
+    subitems,
+  })
+  expect(toc).toEqual([entry('1', entry('2', entry('3'))), entry('5')])
+})
+
+test('a book that says little about itself is taken as it is', async () => {
+  const pages = [{ body: 'Text' }]
+  const bare = { title: '', author: '', language: '', toc: [] }
+  expect(await read({ ...bare, pages, archiveFiles: { 'book/nav.xhtml': null } })).toEqual({
+    ...{ ...bare, language: 'en', coverData: null, format: 'epub', seedText: undefined },
+  })
+})
+
+const describedBy = (more: string) => `<package xmlns="http://www.idpf.org/2007/opf">
+  <metadata xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:title>湖</dc:title></metadata><manifest><item id="a" href="page-1.xhtml"/>${more}</manifest><spine><itemref idref="a"/></spine></package>`
+
+test.each([
+  [
+    'newer',
+    '<item id="c" href="c.png" media-type="image/png" properties="cover-image"/>',
+    'data:image/png;base64,AQI=',
+  ],
+  [
+    'older',
+    '<item id="c" href="c.png" media-type="image/png"/><meta name="cover" content="c"/>',
+    'data:image/png;base64,AQI=',
+  ],
+  ['missing', '<item id="c" href="d.png" media-type="image/png" properties="cover-image"/>', null],
+  ['no picture', '<item id="c" href="page-1.xhtml" media-type="text/html" properties="cover-image"/>', null],
+])('the cover: %s', async (_name, item, coverData) => {
+  const archiveFiles = { 'book/package.opf': describedBy(item), 'book/c.png': Uint8Array.of(1, 2) }
+  expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ coverData })
+})
+
+test('a book that names the wrong encoding is understood all the same', async () => {
+  const archiveFiles = { 'book/package.opf': `<?xml version="1.0" encoding="utf-16"?>${describedBy('')}` }
+  expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ title: '湖' })
+})
+
+const encryptedWith = (algorithm: string): Files => ({
+  'META-INF/encryption.xml': `<encryption xmlns:enc="http://www.w3.org/2001/04/xmlenc#"><enc:EncryptedData>
+    <enc:EncryptionMethod Algorithm="${algorithm}"/></enc:EncryptedData></encryption>`,
+})
+
+test('a book that cannot be read is refused at once', async () => {
+  const whole = epub({ pages: ['1'] })
+  const withPassword = whole.slice()
+  const lastEntry = new TextDecoder('latin1').decode(whole).lastIndexOf('PK\x01\x02')
+  withPassword[lastEntry + 8] = 1
+  const books = {
+    locked: epub({ pages: ['1'], archiveFiles: encryptedWith('http://www.w3.org/2001/04/xmlenc#aes128-cbc') }),
+    'with a password': withPassword,
+    'no archive': new Uint8Array(100),
+    empty: new Uint8Array(),
+    'cut off': whole.slice(0, -200),
+    damaged: whole.slice().fill(0xff, 100, 600),
+    'no pages': epub({ pages: ['1'], archiveFiles: { 'book/page-1.xhtml': null } }),
+    'too large': epub({ pages: ['1'], archiveFiles: { 'book/package.opf': new Uint8Array(2 ** 25 + 1) } }),
+  }
+  const reasons = Object.entries(books).map(async ([name, bytes]) => {
+    const error: unknown = await epubParser.quickParse(book(bytes)).catch((reason) => reason)
+    return [name, String(error)]
+  })
+  expect(Object.fromEntries(await Promise.all(reasons))).toEqual({
+    locked: 'Error: PARSE_FAILED: the EPUB is protected',
+    'with a password': 'Error: PARSE_FAILED: the EPUB is protected',
+    'no archive': 'Error: PARSE_FAILED: this is no EPUB, or its end is missing',
+    empty: 'Error: PARSE_FAILED: this is no EPUB, or its end is missing',
+    'cut off': 'Error: PARSE_FAILED: this is no EPUB, or its end is missing',
+    damaged: 'Error: PARSE_FAILED: the EPUB is damaged',
+    'no pages': 'Error: PARSE_FAILED: the EPUB has no pages',
+    'too large': 'Error: PARSE_FAILED: the EPUB unpacks to more than a book can hold',
+  })
+})
+
+test('a page that is longer than the archive says is not unpacked to its end', async () => {
+  const bytes = epub({ pages: ['x'.repeat(1e6)] })
+  const view = new DataView(bytes.buffer)
+  const entry = new TextDecoder('latin1').decode(bytes).lastIndexOf('book/page-1.xhtml') - 46
+  view.setUint32(entry + 24, 1, true)
+  const archive = await openEpubArchive(book(bytes), 1e5)
+  await expect(archive.read('book/page-1.xhtml')).rejects.toThrow('unpacks to more than a book can hold')
+})
+
+test('scrambled fonts lock no book', async () => {
+  const archiveFiles = encryptedWith('http://www.idpf.org/2008/embedding')
+  expect(await read({ title: 'Open', pages: ['1'], archiveFiles })).toMatchObject({ title: 'Open' })
+})
+
+test('the length of a book is that of its text, without what is damaged', async () => {
+  const pages = ['<p class="a">A&amp;B</p><!-- <b>no</b> -->&#x4e2d;', 'lost', '<script>1</script>']
+  const damaged = epub({ pages, archiveFiles: { 'book/page-2.xhtml': null } })
+  expect(await epubParser.deepParse?.(book(damaged))).toEqual({ totalChars: 5 })
+})

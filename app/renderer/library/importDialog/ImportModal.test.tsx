@@ -1,0 +1,70 @@
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { toast } from 'sonner'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { i18n } from '../../i18n/index.ts'
+import { TooltipProvider } from '../../ui/index.ts'
+import { resetLibrary } from '../testLibrary.ts'
+import { useBookStore } from '../useBookStore.ts'
+import { ImportModal } from './ImportModal.tsx'
+
+vi.mock('../import/parsers.ts', () => import('../import/testParsers.ts'))
+
+let root: Root
+const notices: string[] = []
+
+beforeEach(async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  notices.length = 0
+  for (const kind of ['success', 'warning', 'error'] as const) {
+    vi.spyOn(toast, kind).mockImplementation((text) => notices.push(`${kind}: ${text}`))
+  }
+  await i18n.changeLanguage('en')
+  await resetLibrary()
+  useBookStore.setState({ books: [] })
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterEach(async () => {
+  await act(async () => root.unmount())
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+async function importLink(link: string, onImported: (ids: readonly string[]) => void) {
+  const onOpenChange = vi.fn()
+  await act(async () =>
+    root.render(
+      <TooltipProvider>
+        <ImportModal open onOpenChange={onOpenChange} onImported={onImported} />
+      </TooltipProvider>,
+    ),
+  )
+  const tab = [...document.querySelectorAll<HTMLElement>('[role=tab]')].at(-1)
+  await act(async () => tab?.click())
+  const field = document.querySelector('input') as HTMLInputElement
+  await act(async () => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, link)
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  await act(async () => field.form?.requestSubmit())
+  await vi.waitFor(() => expect(notices).not.toEqual([]))
+  return { closed: onOpenChange.mock.calls.length > 0, left: field.value }
+}
+
+test('what is no full address stays in the field and is not looked up', async () => {
+  expect(await importLink('www.example.com/a', () => {})).toEqual({ closed: false, left: 'www.example.com/a' })
+  expect(notices).toEqual(['error: Enter a full web address (starting with http:// or https://)'])
+})
+
+test('a new source stays when its topic cannot take it', async () => {
+  const outcome = await importLink(' https://example.com/a ', () => {
+    throw new Error('no topic')
+  })
+  expect(notices).toEqual([
+    'success: Article imported',
+    "error: Imported to Unsorted, but couldn't link it to the current topic. Try again later.",
+  ])
+  expect(outcome).toEqual({ closed: true, left: '' })
+  expect(useBookStore.getState().books).toMatchObject([{ filePath: 'https://example.com/a' }])
+})

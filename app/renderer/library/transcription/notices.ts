@@ -1,0 +1,40 @@
+// Tells the user about recordings that have no text yet, wherever in the application they are.
+
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import type { Book } from '../book.ts'
+import { classifyImportError } from '../importDialog/importErrors.ts'
+import type { TranscriptionState } from './transcriptionRuns.ts'
+
+/** The resolvers of podcast links fail with codes. */
+const CODE = /^(HTTP \d|[A-Z]+_)/
+/** For programs: the speech service's client puts one before a refused key. */
+const TAG = /^\[[A-Z]+\] /
+
+export function explainFailure(message: string): string {
+  if (CODE.test(message)) return classifyImportError(message, i18n.t('import:errors.podcastAudioNotFound'))
+  return message.replace(TAG, '')
+}
+
+export function notifyFailure({ id, title }: Book, message: string, retry: (bookId: string) => unknown): void {
+  toast.error(i18n.t('import:transcribe.failedFor', { title }), {
+    id: 'transcription-failed', // one notice, however many fail for the same reason
+    description: explainFailure(message),
+    action: { label: i18n.t('app:update.retry'), onClick: () => retry(id) },
+  })
+}
+
+/** For a recording that is opened before there is anything to read. */
+export function notifyNotReady(book: Book, runs: TranscriptionState): void {
+  const { transcribingIds, transcribeProgress, transcribeErrors, retryTranscription } = runs
+  const error = transcribeErrors.get(book.id)
+  if (error !== undefined) {
+    notifyFailure(book, error, retryTranscription)
+    return
+  }
+  const start = { label: i18n.t('import:transcribe.start'), onClick: () => retryTranscription(book.id) }
+  toast(i18n.t('app:transcriptNotReady'), {
+    description: transcribeProgress.get(book.id)?.label,
+    action: transcribingIds.has(book.id) ? undefined : start,
+  })
+}

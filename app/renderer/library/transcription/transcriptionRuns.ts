@@ -1,0 +1,132 @@
+// The transcriptions that run now, as part of the books store: one for each source, and none that is waited for in vain.
+
+import type { TranscribeProgress } from '@quillmere/core/bridge/transcription.ts'
+import { i18n } from '../../i18n/index.ts'
+import type { Book } from '../book.ts'
+import { notifyFailure } from './notices.ts'
+import { type TranscribeProgressView, transcribeProgressView } from './progressView.ts'
+import { transcribeLocalMedia, transcribePodcast } from './transcribe.ts'
+
+const STALL_MS = 15 * 60_000
+
+export interface TranscriptionState {
+  transcribingIds: ReadonlySet<string>
+  /** Of the sources that are being transcribed. */
+  transcribeProgress: ReadonlyMap<string, TranscribeProgressView>
+  /** Why a source has no text, from its last transcription. */
+  transcribeErrors: ReadonlyMap<string, string>
+  /** Never rejects: a failure stands in `transcribeErrors`, and the user is told. Does nothing while one runs. */
+  runTranscription(book: Book): Promise<void>
+  retryTranscription(bookId: string): Promise<void>
+}
+
+interface Store extends TranscriptionState {
+  books: readonly Book[]
+  patchBook(bookId: string, patch: Partial<Book>): void
+}
+
+export function transcriptionRuns(
+  set: (patch: Partial<TranscriptionState>) => void,
+  get: () => Store,
+): TranscriptionState {
+  function begin(id: string): void {
+    const { transcribingIds, transcribeErrors, transcribeProgress } = get()
+    const first = { phase: 'extract', percent: 3, label: i18n.t('import:transcribe.phase.preparing') }
+    set({
+      transcribingIds: transcribingIds.union(new Set([id])),
+      transcribeErrors: without(transcribeErrors, id),
+      transcribeProgress: withEntry(transcribeProgress, id, first),
+    })
+  }
+
+  function end(id: string, error?: string): void {
+    const { transcribingIds, transcribeErrors, transcribeProgress } = get()
+    set({
+      transcribingIds: transcribingIds.difference(new Set([id])),
+      transcribeErrors: error === undefined ? transcribeErrors : withEntry(transcribeErrors, id, error),
+      transcribeProgress: without(transcribeProgress, id),
+    })
+  }
+
+  function show(id: string, event: TranscribeProgress): void {
+    const { transcribeProgress } = get()
+    const view = transcribeProgressView(event)
+    const percent = view.percent < 0 ? (transcribeProgress.get(id)?.percent ?? 0) : view.percent
+    set({ transcribeProgress: withEntry(transcribeProgress, id, { ...view, percent }) })
+  }
+
+  return {
+    transcribingIds: new Set(),
+    transcribeProgress: new Map(),
+    transcribeErrors: new Map(),
+
+    async runTranscription(book) {
+      const { id, mediaPath, sourceUrl, format } = book
+      if (get().transcribingIds.has(id)) return
+      begin(id)
+      const silence = watchSilence()
+
+      function onProgress(event: TranscribeProgress): void {
+        const isStored = event.phase === 'done'
+        // There is something to read from now on, also when the wait for it was given up.
+        if (isStored) get().patchBook(id, { transcriptReady: true })
+        if (!get().transcribingIds.has(id)) return
+        // What remains is to clean the text up, which takes its time in silence.
+        if (isStored) silence.stop()
+        else silence.restart()
+        show(id, event)
+      }
+
+      try {
+        const isEpisode = format === 'transcript' && !mediaPath && sourceUrl
+        const transcribing = isEpisode
+          ? transcribePodcast(book, onProgress, (path) => get().patchBook(id, { mediaPath: path }))
+          : transcribeLocalMedia(book, onProgress)
+        await Promise.race([transcribing, silence.tooLong])
+        end(id)
+        get().patchBook(id, { transcriptReady: true })
+      } catch (error) {
+        console.error('[transcription]', error)
+        const message = error instanceof Error ? error.message : String(error)
+        end(id, message)
+        // A source that was deleted meanwhile has nowhere to put its text, and that is no news.
+        if (get().books.some((other) => other.id === id)) notifyFailure(book, message, get().retryTranscription)
+      } finally {
+        silence.stop()
+      }
+    },
+
+    async retryTranscription(bookId) {
+      const book = get().books.find(({ id }) => id === bookId)
+      if (book) await get().runTranscription(book)
+    },
+  }
+}
+
+/** The recording at this path, when it has no text and none is on its way. */
+export function findUntranscribed({ books, transcribingIds }: Store, filePath: string): Book | undefined {
+  const book = books.find((other) => other.filePath === filePath)
+  const isWaiting = book?.format === 'transcript' && !book.transcriptReady && !transcribingIds.has(book.id)
+  return isWaiting ? book : undefined
+}
+
+/** `tooLong` rejects when nothing has been heard for a while. */
+function watchSilence() {
+  const { promise: tooLong, reject } = Promise.withResolvers<never>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const stop = () => clearTimeout(timer)
+  const restart = () => {
+    stop()
+    timer = setTimeout(() => reject(new Error(i18n.t('import:transcribe.stalled'))), STALL_MS)
+  }
+  restart()
+  return { tooLong, restart, stop }
+}
+
+function withEntry<Value>(map: ReadonlyMap<string, Value>, id: string, value: Value): ReadonlyMap<string, Value> {
+  return new Map(map).set(id, value)
+}
+
+function without<Value>(map: ReadonlyMap<string, Value>, id: string): ReadonlyMap<string, Value> {
+  return new Map([...map].filter(([other]) => other !== id))
+}

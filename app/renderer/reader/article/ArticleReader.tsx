@@ -1,0 +1,88 @@
+// A web article as one column that scrolls. The feed reader shows its items the same way.
+
+import { youtubeVideoId } from '@quillmere/core/youtube.ts'
+import { type ClipboardEvent, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { ScrollArea } from '../../ui/index.ts'
+import type { FormatReaderProps } from '../formatReaders.ts'
+import { paraPosition, parseReaderPosition } from '../progress/readerPosition.ts'
+import type { NonEpubReaderHandle } from '../types.ts'
+import { useScrollFocus } from '../useScrollFocus.ts'
+import { YoutubePlayer } from '../video/YoutubePlayer.tsx'
+import { ArticleText } from './ArticleText.tsx'
+import { copyParagraphs, selectedPassage } from './articleSelection.ts'
+import { useArticleHtml } from './useArticleHtml.ts'
+import { useArticlePlace } from './useArticlePlace.ts'
+
+export interface ArticleReaderProps extends Omit<FormatReaderProps, 'ref'> {
+  ref?: Ref<NonEpubReaderHandle>
+  /** In place of the stored text. */
+  html?: string | undefined
+  /** Stands above the text and is no part of it. */
+  header?: ReactNode
+}
+
+export function ArticleReader({ html, ...props }: ArticleReaderProps) {
+  const { t } = useTranslation('reader')
+  const shown = useArticleHtml(props.book, html)
+  if (shown !== null) return <ShownArticle key={props.book.id} {...props} html={shown} />
+  return (
+    <p className="grid h-full place-items-center pb-24 text-ink-3 transition-opacity delay-200 starting:opacity-0">
+      {t('article.loading')}
+    </p>
+  )
+}
+
+function ShownArticle(props: ArticleReaderProps & { html: string }) {
+  const { ref, book, html, settings, header, onProgress, onSelect } = props
+  const { t } = useTranslation('reader')
+  const scroller = useRef<HTMLDivElement>(null)
+  const text = useRef<HTMLDivElement>(null)
+  const saved = parseReaderPosition(book.progress?.cfiPosition ?? '')
+  const place = useArticlePlace({
+    ...{ scroller, text, html, start: saved.type === 'para' ? saved.para : 0 },
+    onMove: (paragraph, percent) => onProgress(paraPosition(paragraph), percent),
+  })
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      async jumpTo(position) {
+        const target = parseReaderPosition(position)
+        return target.type === 'para' && place.goTo(target.para)
+      },
+    }),
+    [place],
+  )
+  useScrollFocus(scroller)
+
+  function finishSelection(): void {
+    const select = () => {
+      const passage = scroller.current && selectedPassage(scroller.current, place.current())
+      if (passage) onSelect(passage)
+    }
+    // Only after the event is the selection what the reader sees.
+    window.addEventListener('mouseup', () => setTimeout(select), { once: true })
+  }
+  function copy(event: ClipboardEvent<HTMLElement>): void {
+    if (book.id.startsWith('feed:')) return // not in the library yet, so nothing can cite it
+    const hasCopied = copyParagraphs(event.clipboardData, event.currentTarget, book.id, place.current())
+    if (hasCopied) event.preventDefault()
+  }
+
+  const videoId = youtubeVideoId(book.sourceUrl)
+  return (
+    <ScrollArea
+      // The keys have to scroll it.
+      viewport={{ ref: scroller, tabIndex: 0, onMouseDown: finishSelection, className: 'outline-none' }}
+      className="h-full bg-paper text-ink-read"
+    >
+      {videoId && <YoutubePlayer key={videoId} videoId={videoId} />}
+      <div onCopy={copy} className="mx-auto max-w-180 px-8 pt-10 pb-24 contain-paint">
+        {header && <div data-article-header="">{header}</div>}
+        <ArticleText ref={text} html={html} sourceUrl={book.sourceUrl} settings={settings} />
+        {!html && <p className="text-ink-3">{t('article.empty')}</p>}
+      </div>
+    </ScrollArea>
+  )
+}

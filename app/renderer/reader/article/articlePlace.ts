@@ -1,0 +1,29 @@
+// Which paragraph of an article stands at the upper edge of the view, and how much of the article that is.
+
+/** In the same pixels as the view. */
+export interface Extent {
+  top: number
+  bottom: number
+}
+
+/** Between two paragraphs lies no more empty space than this. */
+const MAX_SPACE_PX = 48
+
+/** The topmost paragraph that shows. Scrolled to the upper edge, it is the topmost one again. */
+export function topmostParagraph(count: number, extentOf: (paragraph: number) => Extent, edge: number): number {
+  let topmost = 0
+  for (let last = count - 1; topmost < last; ) {
+    const middle = Math.ceil((topmost + last) / 2)
+    // The browser rounds where it scrolls to.
+    if (extentOf(middle).top <= edge + 1) topmost = middle
+    else last = middle - 1
+  }
+  // Where a picture stands at the edge, the paragraph before it keeps it in view.
+  const isGone = topmost < count - 1 && extentOf(topmost).bottom <= edge + 1
+  return isGone && extentOf(topmost + 1).top <= edge + MAX_SPACE_PX ? topmost + 1 : topmost
+}
+
+/** The last paragraphs never reach the upper edge. */
+export function percentRead(paragraph: number, count: number, isAtEnd: boolean): number {
+  return isAtEnd ? 100 : Math.round((paragraph / Math.max(1, count)) * 100)
+}

@@ -1,0 +1,38 @@
+// The paragraphs of an article: their numbers, by which positions name them, and what a selection takes from each.
+
+import { paraPosition } from '../progress/readerPosition.ts'
+import type { BookRefBlock } from '../reference/clipboardRef.ts'
+import { readableRange } from './formulas.ts'
+
+const PARAGRAPHS = 'p, h1, h2, h3, h4, h5, h6, li, blockquote'
+
+/** Answers them in their order. One inside another has a number of its own. */
+export function numberParagraphs(text: HTMLElement): HTMLElement[] {
+  const paragraphs = [...text.querySelectorAll<HTMLElement>(PARAGRAPHS)]
+  for (const [index, paragraph] of paragraphs.entries()) paragraph.dataset.paraIndex = String(index)
+  return paragraphs
+}
+
+/** Null outside every paragraph. */
+export function paragraphIndexOf(node: Node): number | null {
+  const element = node instanceof Element ? node : node.parentElement
+  const paragraph = element?.closest<HTMLElement>('[data-para-index]')
+  return paragraph ? Number(paragraph.dataset.paraIndex) : null
+}
+
+/** One block for each paragraph that the selection meets. */
+export function selectionParagraphBlocks(range: Range, article: Element): BookRefBlock[] {
+  return [...article.querySelectorAll('[data-para-index]')].flatMap((paragraph) => {
+    const text = range.intersectsNode(paragraph) ? rangeTextWithin(range, paragraph) : ''
+    return text.trim() ? { position: paraPosition(paragraphIndexOf(paragraph) ?? 0), text } : []
+  })
+}
+
+function rangeTextWithin(range: Range, element: Element): string {
+  const part = document.createRange()
+  part.selectNodeContents(element)
+  if (range.compareBoundaryPoints(Range.START_TO_START, part) > 0)
+    part.setStart(range.startContainer, range.startOffset)
+  if (range.compareBoundaryPoints(Range.END_TO_END, part) < 0) part.setEnd(range.endContainer, range.endOffset)
+  return readableRange(part).toString()
+}

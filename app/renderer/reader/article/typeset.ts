@@ -1,0 +1,23 @@
+// Loads the TeX typesetter with its styles.
+
+import 'katex/dist/katex.min.css'
+import renderMathInElement from 'katex/contrib/auto-render'
+
+const MATH_DELIMITERS = [
+  { left: '$$', right: '$$', display: true },
+  { left: '\\[', right: '\\]', display: true },
+  { left: '\\(', right: '\\)', display: false },
+]
+/** In times the font's size: a formula may not cover the text around it. */
+const MAX_SIZE = 30
+
+export function typeset(element: HTMLElement, ignoredTags: string[]): void {
+  try {
+    renderMathInElement(element, {
+      ...{ delimiters: MATH_DELIMITERS, ignoredTags, ignoredClasses: ['katex'] },
+      ...{ throwOnError: false, strict: false, maxSize: MAX_SIZE, errorColor: 'inherit' },
+    })
+  } catch (error) {
+    console.warn('[article] a formula cannot be typeset:', error) // it overflows the stack
+  }
+}

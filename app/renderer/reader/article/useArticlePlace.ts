@@ -1,0 +1,101 @@
+// Keeps the reader's place in an article: from one opening to the next, and while pictures load, the font changes or
+// the column gets another width.
+
+import { type RefObject, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react'
+import { keepInView } from '../transcript/keepInView.ts'
+import { type Extent, percentRead, topmostParagraph } from './articlePlace.ts'
+import { numberParagraphs } from './paragraphs.ts'
+
+const HIGHLIGHT = 'article-jump-highlight'
+
+export interface ArticlePlaceInput {
+  scroller: RefObject<HTMLElement | null>
+  text: RefObject<HTMLElement | null>
+  html: string
+  /** The paragraph to begin with. */
+  start: number
+  /** Told first when the article stands at its old place. */
+  onMove: (paragraph: number, percent: number) => void
+}
+
+export interface ArticlePlace {
+  /** The topmost paragraph that shows. */
+  current: () => number
+  /** Marks the paragraph, too. Answers whether there is one. */
+  goTo: (paragraph: number) => boolean
+}
+
+export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
+  const { scroller: scrollerRef, text: textRef, html, start } = input
+  const report = useEffectEvent(input.onMove)
+  /** The paragraph at the upper edge, and the part of it that lies above. */
+  const place = useRef({ paragraph: start, passed: 0 })
+  const paragraphs = useRef<HTMLElement[]>([])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other paragraphs
+  useLayoutEffect(() => {
+    const scroller = scrollerRef.current as HTMLElement
+    const text = textRef.current as HTMLElement
+    const all = numberParagraphs(text)
+    paragraphs.current = all
+    if (!all[place.current.paragraph]) place.current = { paragraph: 0, passed: 0 }
+    let heldAt: number | undefined
+    let told = ''
+
+    /** Whatever stands before the first paragraph belongs to it. */
+    const extentOf = (index: number): Extent => {
+      const { top, bottom } = (all[index] ?? text).getBoundingClientRect()
+      return { top: index === 0 ? scroller.getBoundingClientRect().top - scroller.scrollTop : top, bottom }
+    }
+    function tell(): void {
+      const { paragraph } = place.current
+      const isAtEnd = text.getBoundingClientRect().bottom <= scroller.getBoundingClientRect().bottom
+      const percent = percentRead(paragraph, all.length, isAtEnd)
+      if (told === `${paragraph} ${percent}`) return
+      told = `${paragraph} ${percent}`
+      report(paragraph, percent)
+    }
+    /** As far as the text allows: it may still be short of pictures. */
+    function hold(): void {
+      if (!scroller.clientHeight) return // behind another tab
+      const { top, bottom } = extentOf(place.current.paragraph)
+      const distance = top + place.current.passed * (bottom - top) - scroller.getBoundingClientRect().top
+      if (Math.abs(distance) > 1) scroller.scrollTop += distance
+      heldAt = scroller.scrollTop
+      tell()
+    }
+    function follow(): void {
+      if (!scroller.clientHeight || scroller.scrollTop === heldAt) return
+      heldAt = undefined
+      const edge = scroller.getBoundingClientRect().top
+      const paragraph = topmostParagraph(all.length, extentOf, edge)
+      const { top, bottom } = extentOf(paragraph)
+      place.current = { paragraph, passed: (edge - top) / Math.max(1, bottom - top) }
+      tell()
+    }
+
+    hold()
+    const observer = new ResizeObserver(hold)
+    for (const element of [scroller, ...scroller.children]) observer.observe(element)
+    scroller.addEventListener('scroll', follow, { passive: true })
+    return () => {
+      observer.disconnect()
+      scroller.removeEventListener('scroll', follow)
+    }
+  }, [scrollerRef, textRef, html])
+
+  return useMemo(
+    () => ({
+      current: () => place.current.paragraph,
+      goTo(index) {
+        const paragraph = paragraphs.current[index]
+        if (!paragraph || !scrollerRef.current) return false
+        for (const marked of paragraphs.current) marked.classList.remove(HIGHLIGHT)
+        paragraph.classList.add(HIGHLIGHT)
+        keepInView(scrollerRef.current, paragraph)
+        return true
+      },
+    }),
+    [scrollerRef],
+  )
+}

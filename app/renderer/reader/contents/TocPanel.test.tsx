@@ -1,0 +1,69 @@
+import { act, type ReactNode } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { TocPanel } from './TocPanel.tsx'
+
+let root: Root
+let closed: number
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  Element.prototype.scrollTo = () => {} // jsdom has none
+  document.body.innerHTML = '<button data-toc-trigger></button><main></main>'
+  closed = 0
+  root = createRoot(document.querySelector('main') as Element)
+  const toc = Array.from({ length: 2000 }, (_, index) => ({
+    ...{ id: `${index}`, label: `Section ${index}`, href: `${index % 1000}.xhtml`, subitems: [] },
+  }))
+  showWith(<TocPanel toc={toc} activeHref="3.xhtml" onSelect={() => {}} onClose={() => closed++} />)
+})
+
+function showWith(panel: ReactNode): void {
+  act(() =>
+    root.render(
+      <>
+        {panel}
+        <iframe title="page" />
+      </>,
+    ),
+  )
+}
+
+afterEach(() => {
+  act(() => root.unmount())
+  document.body.replaceChildren()
+})
+
+test('only the entries in sight are drawn, and one is where the reader is', () => {
+  expect(document.querySelectorAll('li').length).toBeLessThan(60)
+  const current = [...document.querySelectorAll('[aria-current]')]
+  expect(current.map(({ textContent }) => textContent)).toEqual(['Section 3'])
+})
+
+test('a press on the page closes the contents and does nothing else there', async () => {
+  const page = document.querySelector('iframe')?.contentDocument as Document
+  const clicked = vi.fn()
+  page.addEventListener('click', clicked)
+  const click = () => {
+    for (const type of ['mousedown', 'mouseup', 'click']) {
+      act(() => void page.body.dispatchEvent(new MouseEvent(type, { bubbles: true })))
+    }
+  }
+  click()
+  expect([closed, clicked.mock.calls.length]).toEqual([1, 0])
+
+  showWith(null)
+  await new Promise((resolve) => setTimeout(resolve))
+  click()
+  expect([closed, clicked.mock.calls.length]).toEqual([1, 1])
+})
+
+test('the button that opened the contents closes them by itself', () => {
+  const press = (target: Element | null) =>
+    act(() => void target?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true })))
+  press(document.querySelector('[data-toc-trigger]'))
+  press(document.querySelector('li'))
+  expect(closed).toBe(0)
+  press(document.body)
+  expect(closed).toBe(1)
+})

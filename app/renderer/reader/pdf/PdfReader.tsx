@@ -1,0 +1,134 @@
+// A PDF as one column of pages that scrolls. Only the pages around the view are drawn.
+
+import {
+  type ClipboardEvent,
+  type CSSProperties,
+  type MouseEvent,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { ErrorState, Notice } from '../../ui/index.ts'
+import type { FormatReaderProps } from '../formatReaders.ts'
+import { pagePosition, parseReaderPosition } from '../progress/readerPosition.ts'
+import { writeSelectionRef } from '../reference/copyWithSource.ts'
+import { createDrawingQueue } from './drawingQueue.ts'
+import { PdfPageView } from './PdfPageView.tsx'
+import type { PdfBook } from './pdfBook.ts'
+import './pdfPages.css'
+import { selectedPassage, selectionPosition } from './pdfSelection.ts'
+import { followDrag } from './textDrag.ts'
+import { usePdfBook } from './usePdfBook.ts'
+import { useScrolledPages } from './useScrolledPages.ts'
+
+export function PdfReader(props: FormatReaderProps) {
+  const { t } = useTranslation('reader')
+  const { pdf, error } = usePdfBook(props.book)
+  if (error !== undefined) return <ErrorState className="h-full pb-24" title={t('loadFailed', { error })} />
+  if (pdf) return <PdfPages {...props} pdf={pdf} />
+  return (
+    <p className="grid h-full place-items-center pb-24 text-ink-3 transition-opacity delay-200 starting:opacity-0">
+      {t('pdf.loading')}
+    </p>
+  )
+}
+
+function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & { pdf: PdfBook }) {
+  const { t } = useTranslation('reader')
+  const { pageCount, firstPage } = pdf
+  const scroller = useRef<HTMLDivElement>(null)
+  const pages = useScrolledPages(scroller, pageCount, startPage(book.progress?.cfiPosition, pageCount))
+  const queue = useMemo(createDrawingQueue, [])
+  const { current, scrollToPage } = pages
+  const [isScanned, setIsScanned] = useState(false)
+  useEffect(() => {
+    void pdf.isScanned.then(setIsScanned)
+  }, [pdf])
+
+  const report = useEffectEvent(onProgress)
+  useEffect(() => {
+    queue.lookAt(current)
+    report(pagePosition(current), Math.round((current / pageCount) * 100))
+  }, [queue, current, pageCount])
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      async jumpTo(position) {
+        const target = parseReaderPosition(position)
+        return target.type === 'page' && scrollToPage(target.page)
+      },
+    }),
+    [scrollToPage],
+  )
+
+  useEffect(() => {
+    // The page keys scroll what has the focus.
+    if (document.activeElement === document.body) scroller.current?.focus({ preventScroll: true })
+  }, [])
+
+  function press(event: MouseEvent<HTMLElement>): void {
+    const { currentTarget, target, nativeEvent } = event
+    if (event.button !== 0 || (target === currentTarget && nativeEvent.offsetX >= currentTarget.clientWidth)) return
+    // Two and three clicks select a word and a line by themselves.
+    if (event.detail === 1) {
+      event.preventDefault()
+      currentTarget.focus({ preventScroll: true })
+      followDrag(currentTarget, nativeEvent)
+    }
+    const select = () => {
+      const passage = selectedPassage(currentTarget)
+      if (passage) onSelect(passage)
+    }
+    // Only after the event is the selection what the reader sees.
+    window.addEventListener('mouseup', () => setTimeout(select), { once: true })
+  }
+  function copy(event: ClipboardEvent<HTMLElement>): void {
+    const selection = getSelection()
+    const position = selectionPosition(event.currentTarget, selection)
+    if (position && writeSelectionRef(event.clipboardData, selection, book.id, position)) event.preventDefault()
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only watches what is selected inside
+    <div
+      ref={scroller}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys have to scroll it
+      tabIndex={0}
+      onScroll={pages.onScroll}
+      onMouseDown={press}
+      onCopy={copy}
+      className="relative h-full overflow-y-scroll bg-muted px-4 outline-none"
+      style={
+        {
+          '--first-page-width': firstPage.width,
+          '--page-width': firstPage.width,
+          '--page-height': firstPage.height,
+        } as CSSProperties
+      }
+    >
+      {isScanned && <Notice className="mx-auto my-2 w-fit">{t('pdf.scanned')}</Notice>}
+      {Array.from({ length: pageCount }, (_, index) => (
+        <PdfPageView
+          // biome-ignore lint/suspicious/noArrayIndexKey: pages have no other name
+          key={index}
+          pageNum={index + 1}
+          pdf={pdf}
+          shouldRender={pages.drawn.has(index + 1)}
+          queue={queue}
+          sharpFor={pages.sharpFor}
+        />
+      ))}
+    </div>
+  )
+}
+
+/** Where the reader was left. A file may have lost pages since. */
+function startPage(position: string | undefined, pageCount: number): number {
+  const saved = parseReaderPosition(position ?? '')
+  return saved.type === 'page' ? Math.max(1, Math.min(saved.page, pageCount)) : 1
+}

@@ -1,0 +1,110 @@
+// An open PDF document as the reader needs it. Loads the PDF library, so it is loaded only when a document is opened.
+
+import { type PDFDocumentLoadingTask, type PDFPageProxy, PDFWorker, TextLayer } from 'pdfjs-dist'
+import { openPdf } from '../../library/import/pdfDocument.ts'
+import { fileSize } from '../../platform/index.ts'
+import { FileParts } from './fileParts.ts'
+
+/** More than the sharpest screens need, and less than what a canvas may hold. */
+const MAX_PIXELS = 2 ** 24
+
+/** In CSS pixels, before the page is fitted into the column. */
+export interface PageSize {
+  width: number
+  height: number
+}
+
+/** Pages count from 1. */
+export interface PdfBook {
+  readonly pageCount: number
+  readonly firstPage: PageSize
+  /** Whether the first page has no text. */
+  readonly isScanned: Promise<boolean>
+  sizeOf(page: number): Promise<PageSize>
+  /** Resolves with a picture of the page, so many device pixels wide. */
+  draw(page: number, width: number, signal: AbortSignal): Promise<HTMLCanvasElement>
+  /** Lays transparent text that can be selected into the element. */
+  layText(page: number, element: HTMLElement, signal: AbortSignal): Promise<void>
+}
+
+export interface PdfListeners {
+  onOpen: (book: PdfBook) => void
+  /** Also when the file can no longer be read later on. Nothing comes after it. */
+  onError: (error: unknown) => void
+}
+
+/** Answers how to close the document, which frees everything and may be done at any time. */
+export function openPdfBook(path: string, { onOpen, onError }: PdfListeners): () => void {
+  const worker = new PDFWorker()
+  let task: PDFDocumentLoadingTask | undefined
+  let isClosed = false
+
+  async function open(): Promise<PdfBook> {
+    const size = await fileSize(path)
+    task = openPdf(new FileParts(path, size, fail), worker)
+    const document = await task.promise
+    const firstPage = await document.getPage(1)
+    return {
+      pageCount: document.numPages,
+      firstPage: naturalSize(firstPage),
+      isScanned: isEmpty(firstPage),
+      sizeOf: async (page) => naturalSize(await document.getPage(page)),
+      draw: async (page, width, signal) => drawPicture(await document.getPage(page), width, signal),
+      layText: async (page, element, signal) => layText(await document.getPage(page), element, signal),
+    }
+  }
+  function fail(error: unknown): void {
+    if (isClosed) return
+    close()
+    onError(error)
+  }
+  function close(): void {
+    isClosed = true
+    const closing = task?.destroy().catch(() => {}) // the worker ends in any case
+    void Promise.resolve(closing).then(() => worker.destroy())
+  }
+
+  open().then((book) => isClosed || onOpen(book), fail)
+  return close
+}
+
+async function isEmpty(page: PDFPageProxy): Promise<boolean> {
+  try {
+    const { items } = await page.getTextContent()
+    return !items.some((item) => 'str' in item && item.str.trim())
+  } catch {
+    return false // it stays blank, which says enough
+  }
+}
+
+function naturalSize(page: PDFPageProxy): PageSize {
+  const { width, height } = page.getViewport({ scale: 1 })
+  return { width, height }
+}
+
+async function drawPicture(page: PDFPageProxy, pixelWidth: number, signal: AbortSignal): Promise<HTMLCanvasElement> {
+  signal.throwIfAborted()
+  const { width, height } = naturalSize(page)
+  const scale = Math.min(pixelWidth / width, Math.sqrt(MAX_PIXELS / (width * height)))
+  const viewport = page.getViewport({ scale })
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(viewport.width)
+  canvas.height = Math.round(viewport.height)
+  const task = page.render({ canvas, viewport })
+  signal.addEventListener('abort', () => task.cancel(), { once: true })
+  try {
+    await task.promise
+    return canvas
+  } finally {
+    page.cleanup()
+  }
+}
+
+async function layText(page: PDFPageProxy, container: HTMLElement, signal: AbortSignal): Promise<void> {
+  const textContentSource = await page.getTextContent()
+  signal.throwIfAborted()
+  container.replaceChildren()
+  const layer = new TextLayer({ textContentSource, container, viewport: page.getViewport({ scale: 1 }) })
+  signal.addEventListener('abort', () => layer.cancel(), { once: true })
+  await layer.render()
+}

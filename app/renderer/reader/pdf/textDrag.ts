@@ -1,0 +1,84 @@
+// Selects text by dragging over the pages. To the browser the pieces of a page's text are unrelated boxes: as soon as
+// the pointer is between two of them, it selects half the page.
+
+interface Caret {
+  piece: Element
+  node: Node
+  offset: number
+}
+
+/** What stands on another line is further away than what stands on the same one. */
+const LINE_DISTANCE = 8
+const SCROLL_INTERVAL_MS = 16
+/** Of the way that the pointer is beyond the edge, at each interval. */
+const SCROLL_SHARE = 0.25
+
+/** Follows the pointer from the press until the button is released. */
+export function followDrag(scroller: HTMLElement, press: MouseEvent): void {
+  const selection = getSelection() as Selection
+  let pointer = press
+  let caret = caretNear(scroller, press)
+  const isLonger = press.shiftKey && scroller.contains(selection.anchorNode)
+  if (!isLonger) selection.setPosition(caret?.node ?? null, caret?.offset)
+
+  function extend(): void {
+    caret = caretNear(scroller, pointer, caret?.piece) ?? caret
+    if (caret) selection.extend(caret.node, caret.offset)
+  }
+  const follow = (event: MouseEvent) => {
+    pointer = event
+    extend()
+  }
+  const scrolling = setInterval(() => {
+    const { top, bottom } = scroller.getBoundingClientRect()
+    const beyond = pointer.clientY - within(pointer.clientY, top, bottom)
+    if (beyond === 0) return
+    scroller.scrollTop += beyond * SCROLL_SHARE
+    extend()
+  }, SCROLL_INTERVAL_MS)
+
+  extend()
+  window.addEventListener('mousemove', follow)
+  window.addEventListener(
+    'mouseup',
+    () => {
+      window.removeEventListener('mousemove', follow)
+      clearInterval(scrolling)
+    },
+    { once: true },
+  )
+}
+
+function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Element): Caret | null {
+  const view = scroller.getBoundingClientRect()
+  const [x, y] = [pointer.clientX, within(pointer.clientY, view.top, view.bottom)]
+  const distance = (element: Element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect()
+    const [dx, dy] = [Math.abs(x - within(x, left, right)), Math.abs(y - within(y, top, bottom))]
+    // Behind the end of a short line the pointer is still on that line.
+    return element === previous && dy === 0 ? 0 : dx + LINE_DISTANCE * dy
+  }
+  const page = nearest(scroller.querySelectorAll('.pdf-text:has(span)'), distance)
+  const piece = page && nearest(page.querySelectorAll('span'), distance)
+  if (!piece) return null
+
+  const { left, right, top, bottom } = piece.getBoundingClientRect()
+  const at = document.caretPositionFromPoint(within(x, left + 1, right - 1), within(y, top + 1, bottom - 1))
+  if (at && piece.contains(at.offsetNode)) return { piece, node: at.offsetNode, offset: at.offset }
+  // Something lies over it, or it is just outside the view.
+  const isBehind = y > bottom || (y >= top && x > right)
+  return { piece, node: piece, offset: isBehind ? piece.childNodes.length : 0 }
+}
+
+function nearest(elements: Iterable<Element>, distance: (element: Element) => number): Element | null {
+  let [found, shortest]: [Element | null, number] = [null, Number.POSITIVE_INFINITY]
+  for (const element of elements) {
+    const length = distance(element)
+    if (length < shortest) [found, shortest] = [element, length]
+  }
+  return found
+}
+
+function within(value: number, low: number, high: number): number {
+  return Math.max(low, Math.min(value, high))
+}

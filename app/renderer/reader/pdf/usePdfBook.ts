@@ -1,0 +1,37 @@
+// Holds a PDF document open for as long as its reader shows it.
+
+import { useEffect, useState } from 'react'
+import { i18n } from '../../i18n/index.ts'
+import type { Book } from '../../library/book.ts'
+import { isDesktop } from '../../platform/index.ts'
+import type { PdfBook } from './pdfBook.ts'
+
+export interface OpenedPdf {
+  pdf?: PdfBook
+  error?: string
+}
+
+/** Answers neither a document nor an error while it is being opened. */
+export function usePdfBook({ id, filePath }: Book): OpenedPdf {
+  const [opened, setOpened] = useState<OpenedPdf>({})
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another source may have the same file
+  useEffect(() => {
+    if (!isDesktop()) {
+      setOpened({ error: i18n.t('reader:pdf.desktopOnly') })
+      return
+    }
+    let isOver = false
+    let close = () => {}
+    const onError = (error: unknown) => setOpened({ error: String(error) })
+    import('./pdfBook.ts').then(({ openPdfBook }) => {
+      if (!isOver) close = openPdfBook(filePath, { onOpen: (pdf) => setOpened({ pdf }), onError })
+    }, onError)
+    return () => {
+      isOver = true
+      close()
+      setOpened({})
+    }
+  }, [id, filePath])
+  return opened
+}

@@ -1,0 +1,98 @@
+// Keeps the reader's place while pages scroll, change their width or come back from behind another tab.
+
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type Extent, moveWindow, type PageWindow, pagesInView, windowAround } from './pageView.ts'
+
+/** A window or a sidebar that is being resized changes with every frame: pictures wait until it stands. */
+const RESIZE_REST_MS = 160
+const PAGE_GAP_PX = 8
+
+export interface ScrolledPages extends PageWindow {
+  /** The column's width in device pixels, which the pictures have to match. Zero before it is laid out. */
+  sharpFor: number
+  onScroll: () => void
+  /** Answers whether there is such a page. */
+  scrollToPage: (page: number) => boolean
+}
+
+export function pdfPageElement(scroller: HTMLElement, page: number): HTMLElement | null {
+  return scroller.querySelector(`#pdf-page-${page}`)
+}
+
+export function useScrolledPages(
+  scrollerRef: RefObject<HTMLElement | null>,
+  pageCount: number,
+  startPage: number,
+): ScrolledPages {
+  const [pages, setPages] = useState(() => windowAround(startPage, pageCount))
+  const [sharpFor, setSharpFor] = useState(0)
+  const pixelRatio = usePixelRatio()
+  /** The page at the upper edge, and the part of it that lies above. */
+  const place = useRef({ page: startPage, passed: 0 })
+
+  const onScroll = useCallback(() => {
+    const scroller = scrollerRef.current
+    if (!scroller?.clientHeight) return // behind another tab
+    const view = { top: scroller.scrollTop, bottom: scroller.scrollTop + scroller.clientHeight }
+    const shown = pagesInView(pageCount, (page) => extentOf(scroller, page), view)
+    const { top, bottom } = extentOf(scroller, shown.first)
+    place.current = { page: shown.first, passed: (view.top - top) / (bottom - top) }
+    setPages((previous) => moveWindow(previous, shown, pageCount))
+  }, [scrollerRef, pageCount])
+
+  useLayoutEffect(() => {
+    const scroller = scrollerRef.current as HTMLElement
+    let timer: number | undefined
+    const observer = new ResizeObserver(([entry]) => {
+      const width = entry?.contentRect.width ?? 0
+      if (width === 0) return
+      scroller.style.setProperty('--column', `${width}`)
+      scroller.style.setProperty('--device-pixel', `${1 / pixelRatio}px`)
+      const { top, bottom } = extentOf(scroller, place.current.page)
+      scroller.scrollTop = top + place.current.passed * (bottom - top)
+      onScroll()
+
+      const draw = () => setSharpFor(width * pixelRatio)
+      if (timer === undefined) draw()
+      clearTimeout(timer)
+      timer = window.setTimeout(draw, RESIZE_REST_MS)
+    })
+    observer.observe(scroller)
+    return () => {
+      clearTimeout(timer)
+      observer.disconnect()
+    }
+  }, [scrollerRef, onScroll, pixelRatio])
+
+  const scrollToPage = useCallback(
+    (page: number) => {
+      const scroller = scrollerRef.current
+      if (!scroller || !pdfPageElement(scroller, page)) return false
+      // Over a long way nobody could follow, and every page on it would have to be drawn.
+      const isNear = Math.abs(page - place.current.page) <= 1
+      scroller.scrollTo({ top: extentOf(scroller, page).top, behavior: isNear ? 'smooth' : 'instant' })
+      if (!isNear) onScroll()
+      return true
+    },
+    [scrollerRef, onScroll],
+  )
+  return { ...pages, sharpFor, onScroll, scrollToPage }
+}
+
+/** Another one on another screen, and when the window is zoomed. */
+function usePixelRatio(): number {
+  const [ratio, setRatio] = useState(devicePixelRatio)
+  useEffect(() => {
+    const query = matchMedia(`(resolution: ${ratio}dppx)`)
+    const update = () => setRatio(devicePixelRatio)
+    query.addEventListener('change', update)
+    return () => query.removeEventListener('change', update)
+  }, [ratio])
+  return ratio
+}
+
+/** With the space above it, and everything that stands before the first page. */
+function extentOf(scroller: HTMLElement, page: number): Extent {
+  const { offsetTop, offsetHeight } = pdfPageElement(scroller, page) as HTMLElement
+  return { top: page === 1 ? 0 : offsetTop - PAGE_GAP_PX, bottom: offsetTop + offsetHeight }
+}

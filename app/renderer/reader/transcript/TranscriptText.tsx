@@ -1,0 +1,97 @@
+// The paragraphs of a recording. The one that is being spoken is marked and kept in view.
+
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  startTransition,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import type { Book } from '../../library/book.ts'
+import { ScrollArea } from '../../ui/index.ts'
+import { useScrollFocus } from '../useScrollFocus.ts'
+import { keepInView } from './keepInView.ts'
+import { TranscriptPart } from './TranscriptPart.tsx'
+import { TranscriptSelection } from './TranscriptSelection.tsx'
+import { findBlockAt, type TranscriptBlock } from './transcriptService.ts'
+import { isBubbleOpen, useTextSelection } from './useTextSelection.ts'
+
+const PART_LENGTH = 40
+
+export interface TranscriptTextProps {
+  book: Book
+  blocks: readonly TranscriptBlock[]
+  /** Negative before anything was heard. */
+  nowMs: number
+  onSeek: (positionMs: number) => void
+}
+
+export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextProps) {
+  const pane = useRef<HTMLDivElement>(null)
+  const scroller = useRef<HTMLDivElement>(null)
+  const { isTaken, selecting } = useTextSelection(scroller)
+  useScrollFocus(scroller)
+  const parts = useMemo(() => inParts(blocks), [blocks])
+  const active = findBlockAt(blocks, nowMs)
+  const activePart = Math.floor(Math.max(active, 0) / PART_LENGTH)
+
+  // Ten hours of speech are ten thousand blocks. The part to begin with is there at once, the others follow.
+  const [isWhole, setIsWhole] = useState(false)
+  useEffect(() => startTransition(() => setIsWhole(true)), [])
+
+  const isSettled = useRef(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what else changes must not move the text
+  useLayoutEffect(() => {
+    const block = scroller.current?.querySelector('[aria-current]')
+    if (scroller.current && block && !isBubbleOpen())
+      keepInView(scroller.current, block, isSettled.current ? 'smooth' : 'instant')
+    isSettled.current = isWhole
+  }, [nowMs, isWhole])
+
+  function play({ target }: MouseEvent): void {
+    const block = (target as Element).closest<HTMLElement>('[data-start]')
+    if (block && !isTaken()) onSeek(Number(block.dataset.start))
+  }
+
+  /** One stop for the Tab key; the arrows lead from there to the other times. */
+  function move(event: KeyboardEvent<HTMLElement>): void {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (!step) return
+    const buttons = [...event.currentTarget.querySelectorAll('button')]
+    const next = buttons[buttons.indexOf(event.target as HTMLButtonElement) + step]
+    if (!next) return
+    event.preventDefault()
+    next.focus()
+  }
+
+  return (
+    <div ref={pane} className="relative min-h-0 flex-1 overflow-hidden">
+      <ScrollArea viewport={{ ref: scroller, tabIndex: 0, className: 'outline-none', ...selecting }} className="h-full">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: for the keyboard each block has its button */}
+        <div onClick={play} onKeyDown={move} className="mx-auto max-w-170 px-2 pt-4 pb-24">
+          {parts.map(
+            (part, index) =>
+              (isWhole || index === activePart) && (
+                <TranscriptPart
+                  // biome-ignore lint/suspicious/noArrayIndexKey: the parts stand in one order
+                  key={index}
+                  blocks={part}
+                  speakerBefore={parts[index - 1]?.at(-1)?.speakerId}
+                  active={index === activePart ? active - index * PART_LENGTH : null}
+                />
+              ),
+          )}
+        </div>
+      </ScrollArea>
+      <TranscriptSelection book={book} pane={pane} />
+    </div>
+  )
+}
+
+function inParts(blocks: readonly TranscriptBlock[]): Array<readonly TranscriptBlock[]> {
+  const count = Math.ceil(blocks.length / PART_LENGTH)
+  return Array.from({ length: count }, (_, part) => blocks.slice(part * PART_LENGTH, (part + 1) * PART_LENGTH))
+}

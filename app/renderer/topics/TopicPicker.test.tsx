@@ -1,0 +1,56 @@
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { i18n } from '../i18n/index.ts'
+import { TopicPicker } from './TopicPicker.tsx'
+
+let root: Root
+
+beforeEach(async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  Element.prototype.scrollIntoView = () => {}
+  await i18n.changeLanguage('en')
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterEach(() => {
+  act(() => root.unmount())
+  document.body.replaceChildren()
+})
+
+const topics = ['Energy', 'Energy storage', 'Lakes'].map((title) => ({ rel: title, title, status: '未解答' as const }))
+
+test.each([
+  ['Enter takes the only topic found', 'stor', ['Enter'], ['pick Energy storage']],
+  ['of several topics none is taken for the other', 'energy', ['Enter'], []],
+  ['it makes a new topic where no title is the same', 'ener', ['Enter'], ['create ener']],
+  ['it makes a new topic where none is found', ' Solar ', ['Enter'], ['create Solar']],
+  ['the arrow keys go first', 'ener', ['ArrowDown', 'ArrowUp', 'ArrowUp', 'Enter'], ['pick Energy']],
+  ['nothing typed, nothing done', '', ['Enter'], []],
+  [
+    'the last choice takes the source out of its topic',
+    '',
+    ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter'],
+    ['detach'],
+  ],
+])('%s', (_name, typed, keys, expected) => {
+  const chosen: string[] = []
+  act(() =>
+    root.render(
+      <TopicPicker
+        topics={topics}
+        onPick={(rel) => chosen.push(`pick ${rel}`)}
+        onCreate={(title) => chosen.push(`create ${title}`)}
+        onDetach={() => chosen.push('detach')}
+      />,
+    ),
+  )
+  const field = document.querySelector('input') as HTMLInputElement
+  act(() => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, typed)
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  for (const key of keys) {
+    act(() => void field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })))
+  }
+  expect(chosen).toEqual(expected)
+})

@@ -1,0 +1,69 @@
+// A book from the user's disk to the page where they stopped reading.
+
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { epub } from '../tools/books.ts'
+import { type RunningApplication, startApplication } from './application.ts'
+
+let app: RunningApplication | undefined
+afterEach(() => app?.stop())
+
+const chapter = (name: string) =>
+  `<h1>${name}</h1>${Array.from({ length: 80 }, (_, line) => `<p>${name}, paragraph ${line + 1} of many.</p>`).join('')}`
+
+test('a book opens again on the page where the window was closed', { timeout: 60_000 }, async () => {
+  const home = mkdtempSync(join(tmpdir(), 'quillmere-reading-'))
+  const file = join(home, 'Ponds.epub')
+  writeFileSync(file, epub({ title: 'The Ponds', pages: [chapter('Spring'), chapter('Summer')] }))
+
+  app = await startApplication({ home, dialogAnswers: [[file]] })
+  await openSources(app)
+  await app.page.getByRole('button', { name: /^(导入资料|Import)$/ }).click()
+  await app.page.getByRole('button', { name: /EPUB/ }).click()
+  await openBook(app)
+  const first = await shownText(app)
+  expect(first).toContain('Spring, paragraph 1 of many.')
+
+  await app.page.getByRole('button', { name: /^(目录|Contents)$/ }).click()
+  await app.page.getByRole('button', { name: 'Page 2' }).click()
+  await app.page.keyboard.press('ArrowRight')
+  await app.page.keyboard.press('PageDown')
+  await expect.poll(() => shownText(app)).toMatch(/^Summer, paragraph [234]\d/)
+  const last = await shownText(app)
+  // At once: what was read in the last moment counts too.
+  await app.close()
+
+  app = await startApplication({ home })
+  await openSources(app)
+  await openBook(app)
+  expect(await shownText(app)).toBe(last)
+})
+
+async function openSources({ page }: RunningApplication): Promise<void> {
+  const later = page.getByRole('button', { name: /^(稍后|Later)$/ })
+  await page.addLocatorHandler(later, () => later.click())
+  await page.getByRole('button', { name: /^(资料|Sources)$/ }).click()
+}
+
+async function openBook({ page }: RunningApplication): Promise<void> {
+  await page.getByText('The Ponds', { exact: true }).click()
+  await page.getByRole('button', { name: /^(整屏阅读|Focus mode)$/ }).waitFor()
+  await expect.poll(() => shownText({ page })).not.toBe('')
+}
+
+/** The paragraphs of the page that is in sight. */
+function shownText({ page }: Pick<RunningApplication, 'page'>): Promise<string> {
+  return page.evaluate(() => {
+    const frames = [...document.querySelectorAll<HTMLIFrameElement>('[data-embedded-reader] iframe')]
+    const frame = frames.find((frame) => frame.checkVisibility({ visibilityProperty: true }))
+    return [...(frame?.contentDocument?.querySelectorAll('p') ?? [])]
+      .filter((paragraph) => {
+        const { left, width } = paragraph.getBoundingClientRect()
+        return width > 0 && left >= 0 && left < (frame?.clientWidth ?? 0)
+      })
+      .map(({ textContent }) => textContent)
+      .join('\n')
+  })
+}

@@ -1,0 +1,56 @@
+// The table of sources: long lists, the keyboard, and what is deleted from it.
+
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { databaseAt } from '@quillmere/core/db/databaseAt.ts'
+import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RunningApplication, startApplication } from './application.ts'
+
+let app: RunningApplication
+
+beforeAll(async () => {
+  const home = mkdtempSync(join(tmpdir(), 'quillmere-sources-'))
+  mkdirSync(join(home, 'data'))
+  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const books = Array.from({ length: 500 }, (_, n) => ({
+    ...{ id: `b${n}`, file_path: `${n}`, title: `Book ${n}`, format: n % 2 ? 'pdf' : 'epub', created_at: n + 1 },
+  }))
+  await database.insert('books', books)
+  await database.insert('settings', [{ key: 'ui_language', value: 'en' }])
+  database.connection.close()
+  app = await startApplication({ home })
+  await app.page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
+  await app.page.reload()
+  await app.page.getByRole('button', { name: 'Sources' }).click()
+})
+afterAll(() => app?.stop())
+
+test('a long list draws only what is in sight, and the keyboard reaches all of it', async () => {
+  const { page } = app
+  await page.getByRole('row', { name: 'Book 499' }).focus()
+  await page.keyboard.press('End')
+  await page.getByRole('row', { name: 'Book 0 ' }).and(page.locator(':focus')).waitFor()
+  await page.mouse.move(700, 500)
+  await page.mouse.wheel(0, -9000)
+  await page.getByRole('row', { name: 'Book 220 ' }).waitFor()
+  expect(await page.getByRole('row').count()).toBeLessThan(60)
+  await page.keyboard.press('ArrowUp')
+  await page.getByRole('row', { name: 'Book 1 ' }).and(page.locator(':focus')).waitFor()
+})
+
+test('a range of what a search finds is selected and deleted, and nothing else', async () => {
+  const { page } = app
+  await page.getByRole('searchbox').fill('book 49')
+  await page.getByRole('checkbox', { name: 'Select: Book 498' }).click()
+  await page.getByRole('checkbox', { name: 'Select: Book 495' }).click({ modifiers: ['Shift'] })
+  await page.getByRole('toolbar', { name: 'Bulk actions' }).getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Delete source' }).click()
+  await page.getByText('Source deleted').waitFor()
+
+  expect(await page.getByRole('checkbox', { name: /^Select: / }).count()).toBe(7)
+  await page.getByRole('toolbar', { name: 'Bulk actions' }).waitFor({ state: 'detached' })
+  const left = await page.evaluate(() => window.velto.db.select("SELECT id FROM books WHERE id LIKE 'b49_'", []))
+  expect(left.map(({ id }) => id).sort()).toEqual(['b490', 'b491', 'b492', 'b493', 'b494', 'b499'])
+})
