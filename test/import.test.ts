@@ -5,14 +5,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { epub } from '../tools/books.ts'
-import { pdf } from '../tools/pdf.ts'
+import { pdf } from '../tools/pdfs.ts'
 import { type RunningApplication, startApplication } from './application.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'quillmere-books-'))
 const files = {
   'light.epub': epub({ title: 'Light', pages: ['<p>Light bends.</p>'] }),
-  'lake.pdf': pdf({ title: '浅水湖泊', author: '王', language: 'zh-CN', pages: ['湖水为什么\n会变绿？', '', '磷。'] }),
-  'letters.pdf': pdf({ title: 'Old letters', pages: ['', 'never read'] }),
+  'lake.pdf': pdf([{ lines: ['湖水为什么', '会变绿？'] }, {}, { lines: ['磷。'] }], {
+    ...{ title: '浅水湖泊', author: '王', language: 'zh-CN' },
+  }),
+  'letters.pdf': pdf([{ isScanned: true }, { lines: ['never read'] }], { title: 'Old letters' }),
   'damaged.epub': 'no book',
   'notes.docx': 'no book either',
 }

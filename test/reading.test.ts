@@ -26,12 +26,23 @@ test('a book opens again on the page where the window was closed', { timeout: 60
   const first = await shownText(app)
   expect(first).toContain('Spring, paragraph 1 of many.')
 
-  await app.page.getByRole('button', { name: /^(目录|Contents)$/ }).click()
-  await app.page.getByRole('button', { name: 'Page 2' }).click()
-  await app.page.keyboard.press('ArrowRight')
-  await app.page.keyboard.press('PageDown')
-  await expect.poll(() => shownText(app)).toMatch(/^Summer, paragraph [234]\d/)
-  const last = await shownText(app)
+  const { page } = app
+  const choose = (name: string | RegExp) => page.getByRole('button', { name }).click()
+  const steps = [
+    () => choose(/^(目录|Contents)$/).then(() => choose('Page 2')),
+    () => page.keyboard.press('ArrowRight'),
+    () => page.mouse.wheel(0, 100),
+    // The frame of the book has the keys now.
+    () => page.mouse.click(700, 450).then(() => page.keyboard.press('PageDown')),
+  ]
+  let last = first
+  await page.mouse.move(700, 450)
+  for (const step of steps) {
+    await step()
+    await expect.poll(() => shownText({ page })).not.toBe(last)
+    last = await shownText({ page })
+  }
+  expect(last).toMatch(/^Summer, paragraph/)
   // At once: what was read in the last moment counts too.
   await app.close()
 

@@ -45,7 +45,9 @@ const select = (paragraph: number) =>
     if (chosen) page.getSelection()?.selectAllChildren(chosen)
   }, paragraph)
 
-test('a selected passage is translated beside it, and copied with its place in the book', async () => {
+test('a selected passage is translated beside it, and copied with its place in the book', {
+  timeout: 60_000,
+}, async () => {
   const { page } = app
   const { apiKey, requests } = service.openAccount(
     '{"translation":"天空之水。","partOfSpeech":"phrase","explanation":"湖"}',

@@ -9,6 +9,7 @@ import { bridgeSpeed } from './bench/bridge.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
 import { migrationSpeed } from './bench/migrations.ts'
+import { readerSpeed } from './bench/reader.ts'
 import { startSpeed } from './bench/start.ts'
 import { buildInterface } from './interfaceBuild.ts'
 import { canHaveKeyRing, hasSessionBus, withKeyRing } from './keyRing.ts'
@@ -28,6 +29,7 @@ const BENCHMARKS = {
   import: importSpeed,
   migrations: migrationSpeed,
   library: librarySpeed,
+  reader: readerSpeed,
 }
 
 if (!hasSessionBus() && canHaveKeyRing()) runInSession()

@@ -10,14 +10,23 @@ export interface PdfPage {
   isScanned?: boolean
 }
 
+export interface PdfDescription {
+  title?: string
+  author?: string
+  language?: string
+}
+
 const FONT_SIZE = 16
 const LINE_HEIGHT = 24
 const MARGIN = 72
 
 /** The fonts are not inside: without character maps the Chinese text of such a document cannot be read. */
-export function pdf(pages: readonly PdfPage[]): Uint8Array<ArrayBuffer> {
+export function pdf(
+  pages: readonly PdfPage[],
+  { title = '', author = '', language = '' }: PdfDescription = {},
+): Uint8Array<ArrayBuffer> {
   const objects = [
-    '<< /Type /Catalog /Pages 2 0 R >>',
+    `<< /Type /Catalog /Pages 2 0 R /Lang <FEFF${hex(language)}> >>`,
     `<< /Type /Pages /Count ${pages.length} /Kids [${pages.map((_, index) => `${8 + 2 * index} 0 R`).join(' ')}] >>`,
     '<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >>',
     '<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H /DescendantFonts [5 0 R] >>',
@@ -34,6 +43,7 @@ export function pdf(pages: readonly PdfPage[]): Uint8Array<ArrayBuffer> {
       stream(isScanned ? `q ${width} 0 0 ${height} 0 0 cm /Picture Do Q` : written(lines, height)),
     )
   }
+  objects.push(`<< /Title <FEFF${hex(title)}> /Author <FEFF${hex(author)}> >>`)
 
   let file = '%PDF-1.4\n'
   const places = objects.map((content, index) => {
@@ -42,16 +52,14 @@ export function pdf(pages: readonly PdfPage[]): Uint8Array<ArrayBuffer> {
     return `${String(place).padStart(10, '0')} 00000 n \n`
   })
   file += `xref\n0 ${places.length + 1}\n0000000000 65535 f \n${places.join('')}
-trailer << /Size ${places.length + 1} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`
+trailer << /Size ${places.length + 1} /Root 1 0 R /Info ${places.length} 0 R >>\nstartxref\n${file.length}\n%%EOF\n`
   return new Uint8Array(Buffer.from(file, 'latin1'))
 }
 
 function written(lines: readonly string[], height: number): string {
   const shown = lines.map((line) => {
     const isLatin = /^[ -~]*$/.test(line)
-    const text = isLatin
-      ? `(${line.replace(/[\\()]/g, '\\$&')})`
-      : `<${Buffer.from(line, 'utf16le').swap16().toString('hex')}>`
+    const text = isLatin ? `(${line.replace(/[\\()]/g, '\\$&')})` : `<${hex(line)}>`
     return `/${isLatin ? 'Latin' : 'Chinese'} ${FONT_SIZE} Tf ${text} Tj T*`
   })
   return `BT ${LINE_HEIGHT} TL ${MARGIN} ${height - MARGIN} Td ${shown.join('\n')} ET`
@@ -59,4 +67,8 @@ function written(lines: readonly string[], height: number): string {
 
 function stream(content: string, about = ''): string {
   return `<< /Length ${content.length} ${about} >>\nstream\n${content}\nendstream`
+}
+
+function hex(text: string): string {
+  return Buffer.from(text, 'utf16le').swap16().toString('hex')
 }

@@ -9,9 +9,10 @@ import type { Page } from 'playwright-core'
 import { startApplication } from '../../test/application.ts'
 import type { Measurement } from '../bench.ts'
 import { epub } from '../books.ts'
-import { pdf } from '../pdf.ts'
+import { pdf } from '../pdfs.ts'
 
 const BOOKS = 100
+const PAGES = 50
 const TEXT = '浅水湖泊的富营养化已经持续了五十年。'.repeat(80)
 
 declare global {
@@ -46,12 +47,12 @@ export async function importSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** Half of them EPUBs with pictures, half PDFs, of 200 pages each. */
+/** Half of them EPUBs of 30 MB, half PDFs. */
 function makeBooks(folder: string): string[] {
   mkdirSync(folder)
   const pictures = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`${index}.jpg`, randomBytes(2 ** 20)]))
-  writeFileSync(join(folder, 'epub'), epub({ pages: Array(200).fill(`<p>${TEXT}</p>`), files: pictures }))
-  writeFileSync(join(folder, 'pdf'), pdf({ pages: Array(200).fill(TEXT) }))
+  writeFileSync(join(folder, 'epub'), epub({ pages: Array(PAGES).fill(`<p>${TEXT}</p>`), files: pictures }))
+  writeFileSync(join(folder, 'pdf'), pdf(Array(PAGES).fill({ lines: [TEXT] })))
   return Array.from({ length: BOOKS }, (_, index) => {
     const format = index % 2 ? 'pdf' : 'epub'
     const path = join(folder, `${index}.${format}`)

@@ -1,7 +1,6 @@
 // What can be done with one source, behind its "⋯" button.
 
 import { Copy, Ellipsis, FolderInput, Trash2 } from 'lucide-react'
-import { useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { copyTextWithToast } from '../settings/copyTextWithToast.ts'
 import {
@@ -24,10 +23,8 @@ export interface MaterialMoreMenuProps {
 
 export function MaterialMoreMenu({ bookId, title, onAssign, onDelete, ...button }: MaterialMoreMenuProps) {
   const { t } = useTranslation('materials')
-  // In a table the button passes to another source when rows move: the menu must not go along.
-  const [openFor, setOpenFor] = useState<string | null>(null)
   return (
-    <DropdownMenu open={openFor === bookId} onOpenChange={(open) => setOpenFor(open ? bookId : null)}>
+    <DropdownMenu>
       <DropdownMenuTrigger
         render={
           <IconButton label={t('actions.moreFor', { title })} hint={t('actions.more')} {...button}>

@@ -3,7 +3,7 @@
 import { i18n } from '../i18n/index.ts'
 import { platformFetch } from '../platform/index.ts'
 
-export const CHAT_MAX_RETRIES = 2
+const CHAT_MAX_RETRIES = 2
 const FIRST_PAUSE_MS = 500
 
 export interface RetryOptions {
@@ -31,7 +31,7 @@ export async function fetchWithRetry(
       })
       const isBusy = response.status === 429 || response.status >= 500
       if (!isBusy || attempt >= retries) return response
-      void response.body?.cancel()
+      response.body?.cancel().catch(() => {}) // nobody reads it
     } catch (error) {
       if (signal?.aborted) throw error
       const timedOut = timeout.signal.aborted

@@ -4,6 +4,9 @@
 const HEADING = /^\d+\s*[|｜.]/
 /** A shorter line ends a sentence that was broken to fit a column. */
 const SHORT_LINE = 25
+/** Quotes and dashes belong to whatever they stand beside. */
+const LATIN_END = /[\p{Script=Latin}!-~][\s”’…–—]*$/u
+const LATIN_START = /^[“‘…–—]*[\p{Script=Latin}!-~]/u
 
 export function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
@@ -52,5 +55,6 @@ function linesOf(text: string): string[] {
 
 /** Chinese lines are joined as they are; in a text that sets its words apart, two would grow together. */
 function needsBlank(before: string, after: string): boolean {
-  return before.includes(' ') && /[!-~]$/.test(before) && /^[!-~]/.test(after)
+  const areWords = before.includes(' ') || after.includes(' ')
+  return areWords && LATIN_END.test(before) && LATIN_START.test(after)
 }

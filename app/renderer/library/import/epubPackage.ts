@@ -26,10 +26,10 @@ export async function readEpubPackage(archive: EpubArchive): Promise<EpubPackage
   /** By path, the name under which a reader knows the page. */
   const pages = new Map<string, string>()
   for (const { idref } of spine) {
-    const href = manifest[idref]?.href ?? ''
-    const path = resolvePath(packagePath, href)
+    const href = manifest[idref]?.href
+    const path = href && resolvePath(packagePath, href)
     // Some books list a page once more for each of its headings.
-    if (archive.has(path) && !pages.has(path)) pages.set(path, href)
+    if (path && archive.has(path) && !pages.has(path)) pages.set(path, href)
   }
   if (pages.size === 0) throw parseFailed('the EPUB has no pages')
 
@@ -97,12 +97,14 @@ async function readContents(
   return []
 }
 
-/** Where in the archive a link leads that stands in the file `from`. */
+/** Where in the archive a link leads that stands in the file `from`. Empty for one that leaves the book. */
 function resolvePath(from: string, href: string): string {
-  const { pathname } = new URL(href, `http://book/${from.split('/').map(encodeURIComponent).join('/')}`)
+  const url = URL.parse(href, `http://book/${from.split('/').map(encodeURIComponent).join('/')}`)
+  if (url?.host !== 'book') return ''
+  const path = url.pathname.slice(1)
   try {
-    return decodeURIComponent(pathname).slice(1)
+    return decodeURIComponent(path)
   } catch {
-    return pathname.slice(1) // the name holds a bare percent sign
+    return path // it holds a bare percent sign
   }
 }

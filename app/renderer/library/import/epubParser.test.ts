@@ -27,6 +27,7 @@ test('a book is shown with contents that lead to its pages', async () => {
   const parts = [{ label: 'Deep', href: '../text/3.xhtml#b', parts: [{ label: 'Too deep', href: '#' }] }]
   const contents = [
     { label: ' One\n two ', href: '../text/one%20two.xhtml#a' },
+    { label: 'Shop', href: 'http://[shop' },
     { label: '', href: '../text/3.xhtml', parts: [{ label: 'Part', href: '../text/3.xhtml#a', parts }] },
   ]
   const options = { title: '【精校】《三体》[全本]', author: '刘某', language: 'zh-CN', pages, contents }
@@ -38,8 +39,9 @@ test('a book is shown with contents that lead to its pages', async () => {
     coverData: null,
     toc: [
       { id: 'toc-0', label: 'One two', href: 'text/one%20two.xhtml#a', subitems: [] },
+      { id: 'toc-1', label: 'Shop', href: 'http://[shop', subitems: [] },
       {
-        ...{ id: 'toc-1', label: 'Chapter 2', href: 'text/3.xhtml' },
+        ...{ id: 'toc-2', label: 'Chapter 3', href: 'text/3.xhtml' },
         subitems: [
           {
             ...{ id: 'toc-0', label: 'Part', href: 'text/3.xhtml#a' },
@@ -48,7 +50,7 @@ test('a book is shown with contents that lead to its pages', async () => {
         ],
       },
     ],
-    seedText: '书名：精校三体\n作者：刘某\n目录：One two、Chapter 2',
+    seedText: '书名：精校三体\n作者：刘某\n目录：One two、Shop、Chapter 3',
   })
 })
 
@@ -119,6 +121,10 @@ test('a book that cannot be read is refused at once', async () => {
     'cut off': whole.slice(0, -200),
     damaged: whole.slice().fill(0xff, 100, 600),
     'no pages': epub({ pages: ['1'], archiveFiles: { 'book/page-1.xhtml': null } }),
+    'no list of pages': epub({
+      pages: ['1'],
+      archiveFiles: { 'book/package.opf': describedBy('').replace('idref="a"', '') },
+    }),
     'too large': epub({ pages: ['1'], archiveFiles: { 'book/package.opf': new Uint8Array(2 ** 25 + 1) } }),
   }
   const reasons = Object.entries(books).map(async ([name, bytes]) => {
@@ -133,6 +139,7 @@ test('a book that cannot be read is refused at once', async () => {
     'cut off': 'Error: PARSE_FAILED: this is no EPUB, or its end is missing',
     damaged: 'Error: PARSE_FAILED: the EPUB is damaged',
     'no pages': 'Error: PARSE_FAILED: the EPUB has no pages',
+    'no list of pages': 'Error: PARSE_FAILED: the EPUB has no pages',
     'too large': 'Error: PARSE_FAILED: the EPUB unpacks to more than a book can hold',
   })
 })

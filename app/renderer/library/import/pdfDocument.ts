@@ -10,6 +10,9 @@ import {
   PDFWorker,
 } from 'pdfjs-dist'
 import workerAddress from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+import { fileSize } from '../../platform/index.ts'
+import { FileParts } from '../../reader/pdf/fileParts.ts'
+import type { BookSource } from './source.ts'
 
 GlobalWorkerOptions.workerSrc = workerAddress
 
@@ -32,14 +35,19 @@ export function openPdf(file: ArrayBuffer | PDFDataRangeTransport, worker?: PDFW
   })
 }
 
-/** Opens a document for as long as `read` needs it. */
-export async function withPdf<T>(data: ArrayBuffer, read: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
+/** Opens a document for as long as `read` needs it, and reads only those parts of the file that it asks for. */
+export async function withPdf<T>(source: BookSource, read: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
+  const unreadable = Promise.withResolvers<never>()
+  const file =
+    source.type === 'file'
+      ? await source.file.arrayBuffer()
+      : new FileParts(source.path, await fileSize(source.path), unreadable.reject)
   clearTimeout(retirement)
   documentsOpen++
   sharedWorker ??= new PDFWorker()
-  const task = openPdf(data, sharedWorker)
+  const task = openPdf(file, sharedWorker)
   try {
-    return await read(await task.promise)
+    return await Promise.race([task.promise.then(read), unreadable.promise])
   } finally {
     await task.destroy()
     if (--documentsOpen === 0) retirement = setTimeout(retireWorker, WORKER_IDLE_MS)

@@ -1,7 +1,7 @@
 // PDF documents: what they say about themselves at once, and the text of all their pages later.
 
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import { type BookParser, type BookSource, toBuffer } from './source.ts'
+import type { BookParser, BookSource } from './source.ts'
 
 export const pdfParser: BookParser = {
   supportedExtensions: ['pdf'],
@@ -38,7 +38,7 @@ export const pdfParser: BookParser = {
 
 async function withDocument<T>(source: BookSource, read: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
   const { withPdf } = await import('./pdfDocument.ts')
-  return withPdf(await toBuffer(source), read)
+  return withPdf(source, read)
 }
 
 async function readPage(document: PDFDocumentProxy, number: number): Promise<string> {

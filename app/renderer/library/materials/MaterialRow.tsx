@@ -1,12 +1,13 @@
 // One source of the table. It is drawn again only when something about it has changed.
 
-import { Plus } from 'lucide-react'
-import { memo } from 'react'
+import { Ellipsis, Plus } from 'lucide-react'
+import { memo, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from '../../i18n/index.ts'
 import { formatShortDate } from '../../i18n/shortDate.ts'
 import { TOPIC_STATUS_RINGS } from '../../topics/topicStatus.ts'
 import {
-  Button,
+  buttonVariants,
   Checkbox,
   Chip,
   cn,
@@ -53,6 +54,8 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
   const { book, topic, rowIndex, top, isNarrow, isSelected, isSelecting, isCurrent, isPicking, actions } = props
   const { t } = useTranslation('materials')
   const tabIndex = isCurrent ? 0 : -1
+  // A menu costs as much as the rest of the row, so it is made when the pointer comes: at once, before any click.
+  const [usedId, setUsedId] = useState<string | null>(null)
 
   return (
     <TableRow
@@ -60,6 +63,7 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
       aria-rowindex={rowIndex}
       tabIndex={tabIndex}
       selected={isSelected}
+      onPointerEnter={() => flushSync(() => setUsedId(book.id))}
       style={{ top }}
       className={cn('absolute inset-x-0 px-gutter', isNarrow && 'h-14')}
     >
@@ -132,17 +136,35 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
       <td className={cn(columns.added, 'text-ink-3 text-small tabular-nums')}>{formatShortDate(book.createdAt)}</td>
       <td className={columns.actions}>
         <RowReveal className="justify-end gap-0.5">
-          <Button variant="outline" size="sm" tabIndex={tabIndex} onClick={() => actions.open(book)}>
-            {t('page.read')}
-          </Button>
-          <MaterialMoreMenu
-            bookId={book.id}
-            title={book.title}
-            onAssign={() => actions.pickTopic(book)}
-            onDelete={() => actions.delete(book)}
+          <button
+            type="button"
             tabIndex={tabIndex}
-            className="size-7"
-          />
+            onClick={() => actions.open(book)}
+            className={buttonVariants({ variant: 'outline', size: 'sm' })}
+          >
+            {t('page.read')}
+          </button>
+          {isCurrent || usedId === book.id ? (
+            <MaterialMoreMenu
+              // Rows that move must not take an open menu to another source.
+              key={book.id}
+              bookId={book.id}
+              title={book.title}
+              onAssign={() => actions.pickTopic(book)}
+              onDelete={() => actions.delete(book)}
+              tabIndex={tabIndex}
+              className="size-7"
+            />
+          ) : (
+            <button
+              type="button"
+              tabIndex={-1}
+              aria-label={t('actions.moreFor', { title: book.title })}
+              className={buttonVariants({ variant: 'ghost', size: 'icon-sm' })}
+            >
+              <Ellipsis />
+            </button>
+          )}
         </RowReveal>
       </td>
     </TableRow>

@@ -3,7 +3,7 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 
 /** So many more are drawn above and below: the browser scrolls before the page can follow. */
-const MARGIN = 6
+const MARGIN = 4
 /** Below this the source stands under the title rather than beside it. */
 const WIDE_TABLE_PX = 840
 

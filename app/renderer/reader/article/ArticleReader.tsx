@@ -1,7 +1,7 @@
 // A web article as one column that scrolls. The feed reader shows its items the same way.
 
 import { youtubeVideoId } from '@quillmere/core/youtube.ts'
-import { type ClipboardEvent, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { ScrollArea } from '../../ui/index.ts'
 import type { FormatReaderProps } from '../formatReaders.ts'
@@ -40,7 +40,7 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
   const text = useRef<HTMLDivElement>(null)
   const saved = parseReaderPosition(book.progress?.cfiPosition ?? '')
   const place = useArticlePlace({
-    ...{ scroller, text, html, start: saved.type === 'para' ? saved.para : 0 },
+    ...{ scroller, text, html, font: settings, start: saved.type === 'para' ? saved.para : 0 },
     onMove: (paragraph, percent) => onProgress(paraPosition(paragraph), percent),
   })
 
@@ -64,6 +64,11 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
     // Only after the event is the selection what the reader sees.
     window.addEventListener('mouseup', () => setTimeout(select), { once: true })
   }
+  function selectAll(event: KeyboardEvent): void {
+    if (event.key !== 'a' || !(event.ctrlKey || event.metaKey) || !text.current) return
+    event.preventDefault() // it would take the whole window
+    getSelection()?.selectAllChildren(text.current)
+  }
   function copy(event: ClipboardEvent<HTMLElement>): void {
     if (book.id.startsWith('feed:')) return // not in the library yet, so nothing can cite it
     const hasCopied = copyParagraphs(event.clipboardData, event.currentTarget, book.id, place.current())
@@ -74,7 +79,13 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
   return (
     <ScrollArea
       // The keys have to scroll it.
-      viewport={{ ref: scroller, tabIndex: 0, onMouseDown: finishSelection, className: 'outline-none' }}
+      viewport={{
+        ref: scroller,
+        tabIndex: 0,
+        onMouseDown: finishSelection,
+        onKeyDown: selectAll,
+        className: 'outline-none',
+      }}
       className="h-full bg-paper text-ink-read"
     >
       {videoId && <YoutubePlayer key={videoId} videoId={videoId} />}

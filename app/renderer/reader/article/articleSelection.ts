@@ -1,45 +1,58 @@
 // What is selected in an article: for the actions beside it, and for the clipboard.
 
 import { paraPosition } from '../progress/readerPosition.ts'
-import { rangeHtml, writeRefToClipboard } from '../reference/copyWithSource.ts'
+import { writeRefToClipboard } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderSelection } from '../types.ts'
-import { readableRange } from './formulas.ts'
+import { aroundFormulas, readableContents } from './formulas.ts'
 import { paragraphIndexOf, selectionParagraphBlocks } from './paragraphs.ts'
 
 /** Null when nothing is selected there. `current` stands in for a passage outside every paragraph. */
 export function selectedPassage(scroller: HTMLElement, current: number): ReaderSelection | null {
   const selected = selectedIn(scroller)
   if (!selected) return null
-  const selectedText = selected.text.trim()
+  const { range, text } = selected
   return {
-    cfiRange: paraPosition(paragraphIndexOf(selected.range.startContainer) ?? current),
-    ...{ selectedText, contextSentence: selectedText },
-    ...selectionAnchor(selected.range.getBoundingClientRect(), scroller.getBoundingClientRect()),
+    cfiRange: paraPosition(paragraphIndexOf(range.startContainer) ?? current),
+    ...{ selectedText: text.trim(), contextSentence: text.trim() },
+    ...selectionAnchor(range.getBoundingClientRect(), scroller.getBoundingClientRect()),
   }
 }
 
 /** Answers whether it wrote, and the event's default is to be prevented. */
-export function copyParagraphs(
-  clipboard: DataTransfer,
-  article: HTMLElement,
-  bookId: string,
-  current: number,
-): boolean {
+export function copyParagraphs(clipboard: DataTransfer, article: HTMLElement, bookId: string, current: number) {
   const selected = selectedIn(article)
   if (!selected) return false
   const { range, text } = selected
   const blocks = selectionParagraphBlocks(range, article)
-  if (blocks.length === 0)
+  if (blocks.length === 0) {
     blocks.push({ position: paraPosition(paragraphIndexOf(range.startContainer) ?? current), text })
-  writeRefToClipboard(clipboard, { v: 1, kind: 'book', bookId, blocks }, rangeHtml(readableRange(range)), text)
+  }
+  writeRefToClipboard(clipboard, { v: 1, kind: 'book', bookId, blocks }, holderOf(range).innerHTML, text)
   return true
 }
 
 function selectedIn(element: HTMLElement): { range: Range; text: string } | null {
   const selection = getSelection()
-  const text = selection?.toString()
-  if (!selection || selection.isCollapsed || !text?.trim()) return null
-  const range = selection.getRangeAt(0)
-  return element.contains(range.startContainer) ? { range, text } : null
+  if (!selection || selection.isCollapsed) return null
+  const range = aroundFormulas(selection.getRangeAt(0))
+  const text = textOf(selection, range)
+  return text.trim() && element.contains(range.startContainer) ? { range, text } : null
+}
+
+/** As it stands on the screen, with its line breaks. */
+function textOf(selection: Selection, range: Range): string {
+  if (!range.cloneContents().querySelector('.katex')) return selection.toString()
+  const holder = holderOf(range)
+  document.body.append(holder)
+  // biome-ignore lint/performance/useDomNodeTextContent: only the laid out text has line breaks
+  const text = holder.innerText
+  holder.remove()
+  return text
+}
+
+function holderOf(range: Range): HTMLElement {
+  const holder = document.createElement('div')
+  holder.append(readableContents(range))
+  return holder
 }

@@ -3,9 +3,7 @@
 /** Prices are none: in "$5 and $10" a blank stands before the second sign, in "$5/$10" a digit behind it. */
 const INLINE = /(?<![\\$])\$(?![\s$])([^$]*[^\s\\$])\$(?![\d$])/g
 const MATH_IGNORED_TAGS = ['script', 'noscript', 'style', 'textarea', 'pre', 'code', 'option', 'a']
-/** Nobody sees it, but it is what gets selected and copied in place of the formula. */
-const SOURCE_CLASS = 'formula-source'
-const UNTOUCHED = [...MATH_IGNORED_TAGS, '.katex', `.${SOURCE_CLASS}`].join()
+const UNTOUCHED = [...MATH_IGNORED_TAGS, '.katex'].join()
 
 export function hasMathMarkers(text: string): boolean {
   return /\$\$|\\\[|\\\(/.test(text) || text.search(INLINE) >= 0
@@ -22,23 +20,30 @@ export async function renderArticleMath(article: HTMLElement): Promise<void> {
   for (const element of new Set(texts.map((text) => text.parentElement))) {
     if (element) typeset(element, MATH_IGNORED_TAGS)
   }
-  for (const formula of article.querySelectorAll('.katex')) {
-    const source = document.createElement('span')
-    source.className = SOURCE_CLASS
-    source.ariaHidden = 'true'
-    const sign = formula.closest('.katex-display') ? '$$' : '$'
-    source.textContent = sign + formula.querySelector('annotation')?.textContent + sign
-    formula.before(source)
-  }
 }
 
-/** The same range with the sources of its formulas alone. */
-export function readableRange(range: Range): Range {
+/** The same range, without formulas that are cut in two. */
+export function aroundFormulas(range: Range): Range {
+  const whole = range.cloneRange()
+  const first = formulaAround(range.startContainer)
+  const last = formulaAround(range.endContainer)
+  if (first) whole.setStartBefore(first)
+  if (last) whole.setEndAfter(last)
+  return whole
+}
+
+/** What the range holds, with the source of each formula in its place: as text, a typeset one is a heap of letters. */
+export function readableContents(range: Range): DocumentFragment {
   const contents = range.cloneContents()
-  for (const formula of contents.querySelectorAll('.katex')) formula.remove()
-  const readable = document.createRange()
-  readable.selectNodeContents(contents)
-  return readable
+  for (const formula of contents.querySelectorAll('.katex')) {
+    const sign = formula.closest('.katex-display') ? '$$' : '$'
+    formula.replaceWith(sign + formula.querySelector('annotation')?.textContent + sign)
+  }
+  return contents
+}
+
+function formulaAround(node: Node): Element | null | undefined {
+  return (node instanceof Element ? node : node.parentElement)?.closest('.katex')
 }
 
 function textsIn(element: HTMLElement): Text[] {

@@ -2,7 +2,7 @@
 
 import { paraPosition } from '../progress/readerPosition.ts'
 import type { BookRefBlock } from '../reference/clipboardRef.ts'
-import { readableRange } from './formulas.ts'
+import { readableContents } from './formulas.ts'
 
 const PARAGRAPHS = 'p, h1, h2, h3, h4, h5, h6, li, blockquote'
 
@@ -34,5 +34,5 @@ function rangeTextWithin(range: Range, element: Element): string {
   if (range.compareBoundaryPoints(Range.START_TO_START, part) > 0)
     part.setStart(range.startContainer, range.startOffset)
   if (range.compareBoundaryPoints(Range.END_TO_END, part) < 0) part.setEnd(range.endContainer, range.endOffset)
-  return readableRange(part).toString()
+  return readableContents(part).textContent ?? ''
 }

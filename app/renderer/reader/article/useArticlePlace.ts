@@ -2,6 +2,7 @@
 // the column gets another width.
 
 import { type RefObject, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react'
+import type { ReaderSettings } from '../../library/readerSettings.ts'
 import { keepInView } from '../transcript/keepInView.ts'
 import { type Extent, percentRead, topmostParagraph } from './articlePlace.ts'
 import { numberParagraphs } from './paragraphs.ts'
@@ -12,6 +13,7 @@ export interface ArticlePlaceInput {
   scroller: RefObject<HTMLElement | null>
   text: RefObject<HTMLElement | null>
   html: string
+  font: ReaderSettings
   /** The paragraph to begin with. */
   start: number
   /** Told first when the article stands at its old place. */
@@ -26,20 +28,22 @@ export interface ArticlePlace {
 }
 
 export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
-  const { scroller: scrollerRef, text: textRef, html, start } = input
+  const { scroller: scrollerRef, text: textRef, html, font, start } = input
   const report = useEffectEvent(input.onMove)
   /** The paragraph at the upper edge, and the part of it that lies above. */
   const place = useRef({ paragraph: start, passed: 0 })
   const paragraphs = useRef<HTMLElement[]>([])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other paragraphs
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other paragraphs, and another font other lines
   useLayoutEffect(() => {
     const scroller = scrollerRef.current as HTMLElement
     const text = textRef.current as HTMLElement
     const all = numberParagraphs(text)
     paragraphs.current = all
     if (!all[place.current.paragraph]) place.current = { paragraph: 0, passed: 0 }
+    /** Where it was last scrolled to from here. Anywhere else the reader has scrolled it. */
     let heldAt: number | undefined
+    let width = 0
     let told = ''
 
     /** Whatever stands before the first paragraph belongs to it. */
@@ -58,15 +62,19 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
     /** As far as the text allows: it may still be short of pictures. */
     function hold(): void {
       if (!scroller.clientHeight) return // behind another tab
+      // The browser would hold whatever it shows, which may not be the place yet.
+      scroller.style.overflowAnchor = 'none'
       const { top, bottom } = extentOf(place.current.paragraph)
       const distance = top + place.current.passed * (bottom - top) - scroller.getBoundingClientRect().top
       if (Math.abs(distance) > 1) scroller.scrollTop += distance
       heldAt = scroller.scrollTop
+      width = scroller.clientWidth
       tell()
     }
     function follow(): void {
       if (!scroller.clientHeight || scroller.scrollTop === heldAt) return
       heldAt = undefined
+      scroller.style.overflowAnchor = ''
       const edge = scroller.getBoundingClientRect().top
       const paragraph = topmostParagraph(all.length, extentOf, edge)
       const { top, bottom } = extentOf(paragraph)
@@ -75,14 +83,17 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
     }
 
     hold()
-    const observer = new ResizeObserver(hold)
+    const observer = new ResizeObserver(() => {
+      if (scroller.scrollTop === heldAt || scroller.clientWidth !== width) hold()
+      else tell()
+    })
     for (const element of [scroller, ...scroller.children]) observer.observe(element)
     scroller.addEventListener('scroll', follow, { passive: true })
     return () => {
       observer.disconnect()
       scroller.removeEventListener('scroll', follow)
     }
-  }, [scrollerRef, textRef, html])
+  }, [scrollerRef, textRef, html, font])
 
   return useMemo(
     () => ({
@@ -92,7 +103,7 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
         if (!paragraph || !scrollerRef.current) return false
         for (const marked of paragraphs.current) marked.classList.remove(HIGHLIGHT)
         paragraph.classList.add(HIGHLIGHT)
-        keepInView(scrollerRef.current, paragraph)
+        keepInView(scrollerRef.current, paragraph, 'smooth')
         return true
       },
     }),

@@ -44,7 +44,9 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const isEpub = book && book.format === 'epub'
   const details = useBookDetails(bookId) ?? NO_DETAILS
   const source = useSource(book)
-  const { bubble, setBubble, closeBubble } = useTranslationStore()
+  const { bubble: sharedBubble, setBubble, closeBubble } = useTranslationStore()
+  // Readers side by side share it, but the selection is in one of them.
+  const bubble = active ? sharedBubble : useTranslationStore.getInitialState().bubble
   const [settingsOpen, setSettingsOpen] = useState(false)
   const [tocOpen, setTocOpen] = useState(false)
   const readerAreaRef = useRef<HTMLDivElement>(null)
@@ -90,7 +92,7 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   useStoredFont(rendition)
 
   useReaderKeys({
-    ...{ active, contentAreaRef, ready, ...turns, tocOpen, setTocOpen, bubble, closeBubble },
+    ...{ active, ...turns, tocOpen, setTocOpen, bubble, closeBubble },
     isPaged: isEpub === true,
     onExitFocus: embedded.focused ? embedded.onToggleFocus : undefined,
   })

@@ -20,7 +20,7 @@ afterEach(() => {
 
 function Reader(changes: Partial<ReaderKeys>) {
   useReaderKeys({
-    ...{ active: true, isPaged: true, ready: true, contentAreaRef: { current: document.querySelector('main') } },
+    ...{ active: true, isPaged: true },
     ...{ goNext: record('next'), goPrev: record('previous') },
     ...{ tocOpen: false, setTocOpen: record('close contents') },
     ...{ bubble: { visible: false, showActionBar: false }, closeBubble: record('close bubble') },
@@ -58,20 +58,6 @@ test.each<[what: string, changes: Partial<ReaderKeys>, key: string, outcome: str
 ])('the key %s', (_what, changes, key, outcome, more) => {
   act(() => root.render(<Reader {...changes} />))
   expect(press(document.body, key, more)).toBe(outcome)
-})
-
-test('keys turn pages from inside the book, also in a chapter that is drawn later, and not where someone types', () => {
-  const area = document.body.appendChild(document.createElement('main'))
-  const addChapter = () => area.appendChild(document.createElement('iframe')).contentDocument as Document
-  const first = addChapter()
-  act(() => root.render(<Reader />))
-  expect(press(first.body, 'ArrowRight')).toBe('next, taken')
-
-  const field = first.body.appendChild(first.createElement('input'))
-  expect(press(field, ' ')).toBe('left')
-
-  const second = addChapter()
-  return vi.waitFor(() => expect(press(second.body, 'ArrowRight')).toBe('next, taken'))
 })
 
 test('a dialog over the reader has its keys to itself', () => {

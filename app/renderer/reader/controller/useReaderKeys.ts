@@ -1,17 +1,13 @@
 // The reader's keys: Escape closes what lies over the book, then leaves focus mode; arrows, page keys and space turn
 // pages.
 
-import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { followFrameDocuments } from '../frameDocuments.ts'
+import { useEffect, useEffectEvent } from 'react'
 
 export interface ReaderKeys {
   /** Several readers can be open side by side: only this one's keys count. */
   active: boolean
   /** False where the text scrolls and the keys are the browser's. */
   isPaged: boolean
-  /** Holds the book's frames, as soon as the book is `ready`. */
-  contentAreaRef: RefObject<HTMLElement | null>
-  ready: boolean
   goNext: () => void
   goPrev: () => void
   tocOpen: boolean
@@ -23,7 +19,6 @@ export interface ReaderKeys {
 }
 
 export function useReaderKeys(keys: ReaderKeys): void {
-  const { contentAreaRef, ready } = keys
   const close = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !keys.active) return
     const closes = outermost(keys, event)
@@ -51,20 +46,6 @@ export function useReaderKeys(keys: ReaderKeys): void {
       window.removeEventListener('keydown', onKeyDown)
     }
   }, [])
-  useEffect(() => {
-    if (ready && contentAreaRef.current) return followFrameDocuments(contentAreaRef.current, passKeysOn)
-  }, [contentAreaRef, ready])
-}
-
-/** After a click on a page the frame has the keys, and the window's own ones would rest. */
-function passKeysOn(document: Document): () => void {
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (isTextField(event.target)) return
-    const wasTaken = !document.defaultView?.frameElement?.dispatchEvent(new KeyboardEvent(event.type, event))
-    if (wasTaken) event.preventDefault()
-  }
-  document.addEventListener('keydown', onKeyDown)
-  return () => document.removeEventListener('keydown', onKeyDown)
 }
 
 function outermost(keys: ReaderKeys, event: KeyboardEvent): (() => void) | undefined {
@@ -87,11 +68,11 @@ const TEXT_FIELDS =
   'input, textarea, select, [contenteditable="true"], [contenteditable="true"] *, [role="textbox"], [role="combobox"]'
 
 /** Where the same keys move the cursor or press the control. */
-export function isEditableTarget(target: EventTarget | null): boolean {
+function isEditableTarget(target: EventTarget | null): boolean {
   return isTextField(target) || matches(target, 'button, a')
 }
 
-function isTextField(target: EventTarget | null): boolean {
+export function isTextField(target: EventTarget | null): boolean {
   return (target as Partial<HTMLElement> | null)?.isContentEditable === true || matches(target, TEXT_FIELDS)
 }
 

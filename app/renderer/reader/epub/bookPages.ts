@@ -114,6 +114,7 @@ export class BookPages {
 
     if (pages !== this.#shown?.pages) {
       pages.setVisible(true)
+      pages.onMoved = () => this.#report()
       this.#shown?.pages.setVisible(false)
       this.#shown = { section, pages }
       this.#drawHighlights()

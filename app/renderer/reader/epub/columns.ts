@@ -1,13 +1,9 @@
 // Lays a text out in columns as large as its frame. One column is a page: turning it moves the text under the frame.
 
-import { impose, READER_BACKGROUND } from './readerTheme.ts'
+import type { PageLayout, PageSize } from './pageLayout.ts'
+import { applyReaderTheme, impose, READER_BACKGROUND, type ReaderFont } from './readerTheme.ts'
 
-export interface PageSize {
-  width: number
-  height: number
-}
-
-export class Columns {
+export class Columns implements PageLayout {
   readonly #root: HTMLElement
   readonly #body: HTMLElement
   /** The side on which the next page lies. */
@@ -16,11 +12,15 @@ export class Columns {
   #page = 0
   #count = 1
 
-  constructor(document: Document) {
+  constructor(document: Document, onMoved: () => void) {
     this.#root = document.documentElement
     this.#body = document.body
-    // The browser moves the text too: towards a link that the keyboard reaches, and under a growing selection.
-    document.addEventListener('scroll', () => this.show(Math.round(this.#scrolled / this.#pitch)))
+    document.addEventListener('scroll', () => {
+      const page = Math.round(this.#scrolled / this.#pitch)
+      const isMoved = page !== this.#page
+      this.show(page)
+      if (isMoved) onMoved()
+    })
   }
 
   get page(): number {
@@ -31,8 +31,8 @@ export class Columns {
     return this.#count
   }
 
-  /** Leaves the first page on show. */
-  layOut(size: PageSize): void {
+  layOut(size: PageSize, font: ReaderFont): void {
+    applyReaderTheme(this.#body, font)
     const { writingMode, direction } = getComputedStyle(this.#body)
     this.#flow = writingMode.startsWith('vertical') ? 'down' : direction === 'rtl' ? 'left' : 'right'
     this.#size = size
@@ -56,6 +56,10 @@ export class Columns {
     this.show(0)
   }
 
+  endAt(page: number): void {
+    this.#count = Math.min(this.#count, page + 1)
+  }
+
   show(page: number): void {
     this.#page = Math.min(Math.max(page, 0), this.#count - 1)
     const distance = this.#page * this.#pitch
@@ -64,7 +68,6 @@ export class Columns {
     else this.#root.scrollLeft = this.#flow === 'left' ? -distance : distance
   }
 
-  /** The page on which something is drawn. */
   pageAt({ left, top, width, height }: DOMRect): number {
     const [x, y] = [left + width / 2, top + height / 2]
     const middle = { right: x, left: this.#size.width - x, down: y }[this.#flow]

@@ -6,6 +6,7 @@ import { decodeText, namedEncoding } from '../../library/import/decodeText.ts'
 import { openEpubArchive } from '../../library/import/epubArchive.ts'
 import { readDocument, readPackaging } from '../../library/import/epubPackage.ts'
 import type { BookSource } from '../../library/import/source.ts'
+import { drawnSizeOf } from './fixedPage.ts'
 import { type BookPage, createPageMaker } from './preparePage.ts'
 
 export interface BookSection {
@@ -18,6 +19,8 @@ export interface BookSection {
   cfiBase: string
   /** False for what is only reached by a link. */
   isLinear: boolean
+  /** Drawn in one size, like a comic's page. */
+  isFixed: boolean
   /** Of its file, in bytes. */
   size: number
 }
@@ -52,12 +55,13 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
   const contentsUrl = new URL(navPath || ncxPath, packageUrl).href
 
   const byPath = new Map<string, BookSection>()
-  const sections = spine.map(({ id, idref, linear }, index) => {
-    const href = manifest[idref ?? '']?.href ?? ''
+  const sections = spine.map(({ id, idref, linear, properties = [] }, index) => {
+    const { href = '', properties: more = [] } = manifest[idref ?? ''] ?? {}
+    const layout = [...properties, ...more].find((name) => name.startsWith('rendition:layout-')) ?? metadata.layout
     const { href: url } = new URL(href, packageUrl)
     const path = pathOf(url)
     const section: BookSection = {
-      ...{ index, href, url, size: archive.sizeOf(path) },
+      ...{ index, href, url, size: archive.sizeOf(path), isFixed: layout.endsWith('pre-paginated') },
       cfiBase: new EpubCFI().generateChapterComponent(spineNodeIndex, index, id),
       // Some books list a file once more for each of its headings.
       isLinear: linear !== 'no' && archive.has(path) && !byPath.has(path),
@@ -82,8 +86,11 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
       }
       return null
     },
-    // One damaged section leaves the others readable.
-    loadPage: async ({ url }) => preparePage(await readDocument(archive, pathOf(url)).catch(damagedPage), url),
+    async loadPage({ url, isFixed }) {
+      // One damaged section leaves the others readable.
+      const page = await preparePage(await readDocument(archive, pathOf(url)).catch(damagedPage), url)
+      return { ...page, drawnSize: isFixed ? drawnSizeOf(page.document) : null }
+    },
     async countCharacters({ url }) {
       const bytes = await archive.read(pathOf(url))
       return textLength(decodeText(bytes, namedEncoding('', bytes)))

@@ -1,7 +1,7 @@
 // The frame in which a section of a book is shown, and from which nothing gets out: no script runs in it, it can load
 // nothing and open nothing.
 
-import type { PageSize } from './columns.ts'
+import type { PageSize } from './pageLayout.ts'
 import type { BookPage } from './preparePage.ts'
 
 /** Beside the sandbox: whatever the page asks for, nothing runs and nothing is fetched. */
@@ -13,9 +13,11 @@ const PAGE_POLICY = [
   'font-src data:',
 ].join('; ')
 
+/** What would scroll or be cut off has to flow on to the next page. */
 const PAGE_STYLES = `
   [data-far] { display: none !important }
   img, svg, video { max-width: 100% !important; max-height: 95vh !important; object-fit: contain; break-inside: avoid }
+  body :not(svg, svg *) { overflow: visible !important }
   pre { white-space: pre-wrap !important }
   body { overflow-wrap: break-word }
   ::selection { background-color: rgb(207 222 249) }

@@ -7,6 +7,9 @@ const NEXT_ZONE = 0.7
 
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, section, article, blockquote, figure, ul, ol'
 
+/** The browser's own menu, links in new windows, forms, and files that would take the page's place. */
+const UNWANTED = ['contextmenu', 'auxclick', 'submit', 'dragover']
+
 export interface GestureListeners {
   /** Whether the pointer is selecting text. */
   isSelecting: () => boolean
@@ -41,8 +44,7 @@ export function attachPageGestures(document: Document, listeners: GestureListene
     },
     { signal },
   )
-  document.addEventListener('auxclick', (event) => event.preventDefault(), { signal })
-  document.addEventListener('submit', (event) => event.preventDefault(), { signal })
+  for (const type of UNWANTED) document.addEventListener(type, (event) => event.preventDefault(), { signal })
   document.addEventListener(
     'pointermove',
     (event) => listeners.onPointerMove(event.clientY / root.clientHeight, event.clientX / root.clientWidth),

@@ -1,10 +1,13 @@
 // Makes a page of a book complete in itself: the frame that shows it may load nothing. Only the head is changed, and
 // attributes in the body, because positions in a book count its elements.
 
+import type { PageSize } from './pageLayout.ts'
 import { completeStyles, type PageFiles, readStyleSheet } from './styleSheets.ts'
 
 export interface BookPage {
   document: Document
+  /** Only for a page that was drawn in one size. */
+  drawnSize?: PageSize | null
   /** Frees the pictures, once the page is no longer shown. */
   release(): void
 }

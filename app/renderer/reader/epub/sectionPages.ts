@@ -1,14 +1,18 @@
 // One section of a book on the screen, page by page.
 
-import { Columns, type PageSize } from './columns.ts'
+import { Columns } from './columns.ts'
 import { splitPage } from './farText.ts'
+import { FixedPage } from './fixedPage.ts'
 import { openPageFrame } from './pageFrame.ts'
+import type { PageLayout, PageSize } from './pageLayout.ts'
 import { boxOf, collectPieces, firstThat, isText, lastBoxOf, type Piece } from './pageText.ts'
 import type { BookPage } from './preparePage.ts'
-import { applyReaderTheme, type ReaderFont } from './readerTheme.ts'
+import type { ReaderFont } from './readerTheme.ts'
 
 /** A page is shown without the pictures that take longer. */
 const PICTURES_TIMEOUT_MS = 1000
+/** So many of the last texts and pictures tell on which page a section ends; some books draw them out of order. */
+const LAST_PIECES = 10
 
 export interface PageStart {
   /** A picture stands for itself. */
@@ -21,31 +25,39 @@ export class SectionPages {
   readonly frame: HTMLIFrameElement
   readonly document: Document
   readonly #page: BookPage
-  readonly #columns: Columns
+  readonly #layout: PageLayout
   /** One of them is there at a time. */
   readonly #parts: readonly Element[][]
   readonly #lengths: readonly number[]
   #size: PageSize
-  #layout = ''
+  #font: ReaderFont
   #part = 0
   #pieces: readonly Piece[] | undefined
   /** What stays in view when the text flows anew. */
   #anchor: Range | Element | undefined
+  /** Told when the browser itself has moved the page, as it does for a link that the keyboard reaches. */
+  onMoved = () => {}
 
   /** Invisible at first. */
   static async open(host: HTMLElement, page: BookPage, size: PageSize, font: ReaderFont): Promise<SectionPages> {
-    const pages = new SectionPages(await openPageFrame(host, page), page, size)
-    pages.layOut(size, font)
+    const pages = new SectionPages(await openPageFrame(host, page), page, size, font)
+    pages.#flow()
     await pages.#settle()
     return pages
   }
 
-  private constructor(frame: HTMLIFrameElement, page: BookPage, size: PageSize) {
+  private constructor(frame: HTMLIFrameElement, page: BookPage, size: PageSize, font: ReaderFont) {
     this.frame = frame
     this.document = frame.contentDocument as Document
     this.#page = page
     this.#size = size
-    this.#columns = new Columns(this.document)
+    this.#font = font
+    this.#layout = page.drawnSize
+      ? new FixedPage(this.document, page.drawnSize)
+      : new Columns(this.document, () => {
+          this.#anchor = undefined
+          this.onMoved()
+        })
     this.#parts = splitPage(this.document.body)
     this.#lengths = this.#parts.map((elements) =>
       elements.reduce((sum, { textContent }) => sum + textContent.length, 0),
@@ -54,33 +66,28 @@ export class SectionPages {
   }
 
   get isAtStart(): boolean {
-    return this.#part === 0 && this.#columns.page === 0
+    return this.#part === 0 && this.#layout.page === 0
   }
 
   get isAtEnd(): boolean {
-    return this.#part === this.#parts.length - 1 && this.#columns.page === this.#columns.count - 1
+    return this.#part === this.#parts.length - 1 && this.#layout.page === this.#layout.count - 1
   }
 
   /** Keeps the page that was last turned to. */
   layOut(size: PageSize, font: ReaderFont): void {
-    const layout = JSON.stringify([size, font])
-    if (layout === this.#layout) return
-    this.#layout = layout
-    if (this.#pieces) this.#anchor ??= this.start().at
+    const isSame = size.width === this.#size.width && size.height === this.#size.height && font === this.#font
     this.#size = size
-    this.frame.width = String(size.width)
-    this.frame.height = String(size.height)
-    applyReaderTheme(this.document.body, font)
-    this.#flow()
+    this.#font = font
+    if (!isSame) this.#flow()
   }
 
   /** Answers whether the section has a page on that side. */
   turn(step: 1 | -1): boolean {
-    const page = this.#columns.page + step
-    if (page >= 0 && page < this.#columns.count) this.#columns.show(page)
+    const page = this.#layout.page + step
+    if (page >= 0 && page < this.#layout.count) this.#layout.show(page)
     else if (this.#parts[this.#part + step]) {
       this.#showPart(this.#part + step)
-      if (step === -1) this.#columns.show(this.#columns.count - 1)
+      if (step === -1) this.#layout.show(this.#layout.count - 1)
     } else return false
     this.#anchor = undefined
     return true
@@ -88,13 +95,13 @@ export class SectionPages {
 
   showStart(): void {
     this.#showPart(0)
-    this.#columns.show(0)
+    this.#layout.show(0)
     this.#anchor = undefined
   }
 
   showEnd(): void {
     this.#showPart(this.#parts.length - 1)
-    this.#columns.show(this.#columns.count - 1)
+    this.#layout.show(this.#layout.count - 1)
     this.#anchor = undefined
   }
 
@@ -103,7 +110,7 @@ export class SectionPages {
     this.#showPart(this.#partOf(node))
     this.#anchor = target
     const box = boxOf(node, offset) ?? this.#boxAfter(node)
-    if (box) this.#columns.show(this.#columns.pageAt(box))
+    if (box) this.#layout.show(this.#layout.pageAt(box))
   }
 
   /** Whether the element begins on this page or on an earlier one. */
@@ -111,25 +118,22 @@ export class SectionPages {
     const part = this.#partOf(element)
     if (part !== this.#part) return part < this.#part
     const box = boxOf(element) ?? this.#boxAfter(element)
-    return !box || this.#columns.pageAt(box) <= this.#columns.page
+    return !box || this.#layout.pageAt(box) <= this.#layout.page
   }
 
   start(): PageStart {
-    const before = this.#lengths.slice(0, this.#part).reduce((sum, length) => sum + length, 0)
-    this.#pieces ??= collectPieces(this.#parts[this.#part] ?? [], before)
-    const pieces = this.#pieces
-    const isReached = (box: DOMRect | undefined) => !box || this.#columns.pageAt(box) >= this.#columns.page
+    const pieces = this.#piecesOfPart()
+    const isReached = (box: DOMRect | undefined) => !box || this.#layout.pageAt(box) >= this.#layout.page
     const index = firstThat(0, pieces.length - 1, (index) => isReached(lastBoxOf((pieces[index] as Piece).node)))
     const piece = pieces[index]
     if (!piece) return { at: this.document.body, share: 0 }
 
-    const total = this.#lengths.reduce((sum, length) => sum + length, 0) || 1
-    const { node } = piece
-    if (!isText(node)) return { at: node, share: piece.before / total }
-    const offset = firstThat(0, node.length - 1, (offset) => isReached(boxOf(node, offset)))
-    const at = this.document.createRange()
-    at.setStart(node, offset)
-    return { at, share: (piece.before + offset) / total }
+    const total = sum(this.#lengths) || 1
+    const { node, before } = piece
+    const offset = isText(node) ? firstThat(0, node.length - 1, (offset) => isReached(boxOf(node, offset))) : 0
+    const at = isText(node) ? rangeAt(node, offset) : node
+    this.#anchor ??= at
+    return { at, share: (before + offset) / total }
   }
 
   /** Replaces what was marked before. */
@@ -158,7 +162,13 @@ export class SectionPages {
   }
 
   #flow(): void {
-    this.#columns.layOut(this.#size)
+    this.frame.width = String(this.#size.width)
+    this.frame.height = String(this.#size.height)
+    this.#layout.layOut(this.#size, this.#font)
+    const ends = this.#piecesOfPart()
+      .slice(-LAST_PIECES)
+      .flatMap(({ node }) => lastBoxOf(node) ?? [])
+    if (ends.length > 0) this.#layout.endAt(Math.max(...ends.map((box) => this.#layout.pageAt(box))))
     if (this.#anchor) this.show(this.#anchor)
   }
 
@@ -168,7 +178,13 @@ export class SectionPages {
     setFar(this.#parts[index] ?? [], false)
     this.#part = index
     this.#pieces = undefined
-    this.#columns.layOut(this.#size)
+    this.#anchor = undefined
+    this.#flow()
+  }
+
+  #piecesOfPart(): readonly Piece[] {
+    this.#pieces ??= collectPieces(this.#parts[this.#part] ?? [], sum(this.#lengths.slice(0, this.#part)))
+    return this.#pieces
   }
 
   #partOf(node: Node): number {
@@ -179,8 +195,8 @@ export class SectionPages {
 
   #boxAfter(node: Node): DOMRect | undefined {
     const isAfter = (piece: Piece) => node.compareDocumentPosition(piece.node) & Node.DOCUMENT_POSITION_FOLLOWING
-    this.start()
-    const piece = this.#pieces?.find(isAfter) ?? this.#pieces?.at(-1)
+    const pieces = this.#piecesOfPart()
+    const piece = pieces.find(isAfter) ?? pieces.at(-1)
     return piece && boxOf(piece.node)
   }
 }
@@ -194,4 +210,14 @@ function startOf(target: Range | Element): [node: Node, offset: number] {
   const { startContainer, startOffset } = target
   if (isText(startContainer)) return [startContainer, startOffset]
   return [startContainer.childNodes[startOffset] ?? startContainer, 0]
+}
+
+function rangeAt(node: Text, offset: number): Range {
+  const range = node.ownerDocument.createRange()
+  range.setStart(node, offset)
+  return range
+}
+
+function sum(numbers: readonly number[]): number {
+  return numbers.reduce((total, number) => total + number, 0)
 }

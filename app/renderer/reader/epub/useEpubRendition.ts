@@ -77,9 +77,9 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
     let stopListening = () => {}
     const pages = new BookPages(book, host, font, {
       onRelocated: (location) => setState((state) => ({ ...state, location })),
-      onRendered({ document }, section) {
+      onRendered({ frame }, section) {
         stopListening()
-        stopListening = listenToPage(document, {
+        stopListening = listenToPage(frame, {
           bookId: input.bookId,
           cfiOf: (range) => book.cfiOf(section, range),
           onLink: (href) => void pages.followLink(href),

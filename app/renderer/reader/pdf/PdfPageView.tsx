@@ -7,21 +7,20 @@ import type { PageSize, PdfBook } from './pdfBook.ts'
 export interface PdfPageViewProps {
   pageNum: number
   pdf: PdfBook
-  shouldRender: boolean
   queue: DrawingQueue
-  /** The pictures are sharp for this width of the column, in device pixels. Zero before it is laid out. */
+  /** Draws the page anew whenever it changes. Zero leaves the sheet empty. */
   sharpFor: number
 }
 
-export const PdfPageView = memo(function PdfPageView({ shouldRender, ...page }: PdfPageViewProps) {
+export const PdfPageView = memo(function PdfPageView(page: PdfPageViewProps) {
   return (
     <div id={`pdf-page-${page.pageNum}`} className="pdf-page mx-auto my-2 bg-paper shadow-menu">
-      {shouldRender && page.sharpFor > 0 && <DrawnPage {...page} />}
+      {page.sharpFor > 0 && <DrawnPage {...page} />}
     </div>
   )
 })
 
-function DrawnPage({ pageNum, pdf, queue, sharpFor }: Omit<PdfPageViewProps, 'shouldRender'>) {
+function DrawnPage({ pageNum, pdf, queue, sharpFor }: PdfPageViewProps) {
   const picture = useRef<HTMLDivElement>(null)
   const text = useRef<HTMLDivElement>(null)
 

@@ -118,9 +118,8 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
           key={index}
           pageNum={index + 1}
           pdf={pdf}
-          shouldRender={pages.drawn.has(index + 1)}
           queue={queue}
-          sharpFor={pages.sharpFor}
+          sharpFor={pages.drawn.has(index + 1) ? pages.sharpFor : 0}
         />
       ))}
     </div>

@@ -77,12 +77,6 @@ export function clipboardRefHtml(ref: BookClipboardRef): string {
   return `<div ${CLIPBOARD_REF_ATTR}="${escaped(serializeClipboardRef(ref))}">${paragraphs(ref.blocks)}</div>`
 }
 
-export function rangeHtml(range: Range): string {
-  const holder = document.createElement('div')
-  holder.append(range.cloneContents())
-  return holder.innerHTML
-}
-
 function bookRef(bookId: string, text: string, position: ReaderPosition | null): BookClipboardRef {
   return { v: 1, kind: 'book', bookId, blocks: bookRefBlocks(text, position) }
 }

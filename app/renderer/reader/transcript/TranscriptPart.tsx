@@ -1,6 +1,8 @@
-// Some blocks of a transcript. The browser lays a part out when it comes near the view.
+// Some minutes of a transcript. Ten hours of speech are ten thousand blocks: only what comes near the view is drawn at
+// once, the rest when nothing else is to be done. From then on it stays, so that it can be selected and found.
 
-import { memo } from 'react'
+import { Fragment, memo, type RefObject, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn, focusRing } from '../../ui/index.ts'
 import { formatTimecode, type TranscriptBlock } from './transcriptService.ts'
@@ -8,36 +10,47 @@ import { formatTimecode, type TranscriptBlock } from './transcriptService.ts'
 export interface TranscriptPartProps {
   blocks: readonly TranscriptBlock[]
   speakerBefore: number | null | undefined
-  /** Which one is being spoken, -1 before the first. Null in all parts but that one. */
-  active: number | null
+  /** The block that the Tab key reaches; undefined in all parts but one. */
+  current: TranscriptBlock | undefined
+  /** Whether that one is being spoken. */
+  isSpoken: boolean
+  /** To the current block, which can only be brought into view if what stands around it has its true height. */
+  isNear: boolean
 }
 
-export const TranscriptPart = memo(function TranscriptPart({ blocks, speakerBefore, active }: TranscriptPartProps) {
+export const TranscriptPart = memo(function TranscriptPart(props: TranscriptPartProps) {
+  const { blocks, speakerBefore, current, isSpoken, isNear } = props
   const { t } = useTranslation('reader')
+  const part = useRef<HTMLDivElement>(null)
+  const isDue = useIsDue(part)
+  const height = `${estimateHeight(blocks)}px`
+  if (!isDue && !isNear) return <div ref={part} style={{ height }} />
+
   const seekHere = t('transcript.seekHere')
-  const reachable = active === null ? -1 : Math.max(active, 0)
   return (
-    <div style={{ contentVisibility: 'auto', containIntrinsicBlockSize: `auto ${estimateHeight(blocks)}px` }}>
-      {blocks.map(({ startMs, text, segIdxStart, speakerId }, index) => {
+    <div
+      ref={part}
+      style={{ contentVisibility: isNear ? 'visible' : 'auto', containIntrinsicBlockSize: `auto ${height}` }}
+    >
+      {blocks.map((block, index) => {
+        const { startMs, text, segIdxStart, speakerId } = block
         const before = index === 0 ? speakerBefore : blocks[index - 1]?.speakerId
-        const isActive = index === active
         return (
-          <div key={segIdxStart} data-start={startMs} aria-current={isActive || undefined}>
+          <Fragment key={segIdxStart}>
             {speakerId !== null && speakerId !== before && (
               <p className="select-none px-3 pt-4 pb-1 text-ink-3 text-small">
                 {t('transcript.speaker', { n: speakerId + 1 })}
               </p>
             )}
             <div
-              className={cn(
-                'flex items-baseline gap-3 rounded-menu px-3 py-1.5',
-                isActive ? 'bg-warn-soft outline-1 outline-warn/40' : 'hover:bg-wash',
-              )}
+              data-start={startMs}
+              aria-current={(isSpoken && block === current) || undefined}
+              className="flex items-baseline gap-3 rounded-menu px-3 py-1.5 hover:bg-wash aria-current:bg-warn-soft aria-current:outline-1 aria-current:outline-warn/40"
             >
               <button
                 type="button"
                 title={seekHere}
-                tabIndex={index === reachable ? 0 : -1}
+                tabIndex={block === current ? 0 : -1}
                 className={cn(
                   'min-w-11 shrink-0 cursor-default select-none rounded-badge text-left text-ink-3 text-tiny tabular-nums hover:text-primary',
                   focusRing,
@@ -52,12 +65,30 @@ export const TranscriptPart = memo(function TranscriptPart({ blocks, speakerBefo
                 {text}
               </p>
             </div>
-          </div>
+          </Fragment>
         )
       })}
     </div>
   )
 })
+
+function useIsDue(part: RefObject<HTMLElement | null>): boolean {
+  const [isDue, setIsDue] = useState(false)
+  useEffect(() => {
+    if (isDue || !part.current) return
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setIsDue(true), {
+      scrollMargin: '100%',
+    })
+    observer.observe(part.current)
+    // Drawn within the callback, so that the browser sees how long each part takes and stops in time.
+    const idle = requestIdleCallback(() => flushSync(() => setIsDue(true)))
+    return () => {
+      observer.disconnect()
+      cancelIdleCallback(idle)
+    }
+  }, [isDue, part])
+  return isDue
+}
 
 const isChinese = (text: string) => /\p{Script=Han}/u.test(text)
 

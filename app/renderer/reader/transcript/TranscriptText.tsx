@@ -1,15 +1,6 @@
 // The paragraphs of a recording. The one that is being spoken is marked and kept in view.
 
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  startTransition,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import type { Book } from '../../library/book.ts'
 import { ScrollArea } from '../../ui/index.ts'
 import { useScrollFocus } from '../useScrollFocus.ts'
@@ -19,7 +10,7 @@ import { TranscriptSelection } from './TranscriptSelection.tsx'
 import { findBlockAt, type TranscriptBlock } from './transcriptService.ts'
 import { isBubbleOpen, useTextSelection } from './useTextSelection.ts'
 
-const PART_LENGTH = 40
+const PART_SENTENCES = 100
 
 export interface TranscriptTextProps {
   book: Book
@@ -35,21 +26,18 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
   const { isTaken, selecting } = useTextSelection(scroller)
   useScrollFocus(scroller)
   const parts = useMemo(() => inParts(blocks), [blocks])
-  const active = findBlockAt(blocks, nowMs)
-  const activePart = Math.floor(Math.max(active, 0) / PART_LENGTH)
-
-  // Ten hours of speech are ten thousand blocks. The part to begin with is there at once, the others follow.
-  const [isWhole, setIsWhole] = useState(false)
-  useEffect(() => startTransition(() => setIsWhole(true)), [])
+  const spoken = blocks[findBlockAt(blocks, nowMs)]
+  const current = spoken ?? blocks[0]
+  const currentPart = parts.findIndex((part) => part.some((block) => block === current))
 
   const isSettled = useRef(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what else changes must not move the text
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only time moves the text
   useLayoutEffect(() => {
     const block = scroller.current?.querySelector('[aria-current]')
     if (scroller.current && block && !isBubbleOpen())
       keepInView(scroller.current, block, isSettled.current ? 'smooth' : 'instant')
-    isSettled.current = isWhole
-  }, [nowMs, isWhole])
+    isSettled.current = true
+  }, [nowMs])
 
   function play({ target }: MouseEvent): void {
     const block = (target as Element).closest<HTMLElement>('[data-start]')
@@ -72,18 +60,17 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
       <ScrollArea viewport={{ ref: scroller, tabIndex: 0, className: 'outline-none', ...selecting }} className="h-full">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: for the keyboard each block has its button */}
         <div onClick={play} onKeyDown={move} className="mx-auto max-w-170 px-2 pt-4 pb-24">
-          {parts.map(
-            (part, index) =>
-              (isWhole || index === activePart) && (
-                <TranscriptPart
-                  // biome-ignore lint/suspicious/noArrayIndexKey: the parts stand in one order
-                  key={index}
-                  blocks={part}
-                  speakerBefore={parts[index - 1]?.at(-1)?.speakerId}
-                  active={index === activePart ? active - index * PART_LENGTH : null}
-                />
-              ),
-          )}
+          {parts.map((part, index) => (
+            <TranscriptPart
+              // biome-ignore lint/suspicious/noArrayIndexKey: a part is the same stretch of speech, however it is grouped
+              key={index}
+              blocks={part}
+              speakerBefore={parts[index - 1]?.at(-1)?.speakerId}
+              current={index === currentPart ? current : undefined}
+              isSpoken={index === currentPart && spoken !== undefined}
+              isNear={Math.abs(index - currentPart) <= 1}
+            />
+          ))}
         </div>
       </ScrollArea>
       <TranscriptSelection book={book} pane={pane} />
@@ -91,7 +78,7 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
   )
 }
 
-function inParts(blocks: readonly TranscriptBlock[]): Array<readonly TranscriptBlock[]> {
-  const count = Math.ceil(blocks.length / PART_LENGTH)
-  return Array.from({ length: count }, (_, part) => blocks.slice(part * PART_LENGTH, (part + 1) * PART_LENGTH))
+function inParts(blocks: readonly TranscriptBlock[]): TranscriptBlock[][] {
+  const parts = Map.groupBy(blocks, ({ segIdxStart }) => Math.floor(segIdxStart / PART_SENTENCES))
+  return [...parts.values()]
 }

@@ -1,6 +1,6 @@
 // The text of a recording and the place in it, read again when its transcription has got further.
 
-import { startTransition, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { getTranscriptPosition, loadTranscriptBlocks, type TranscriptBlock } from './transcriptService.ts'
 
@@ -25,7 +25,7 @@ export function useTranscript(bookId: string): Transcript | null {
       getTranscriptPosition(bookId).catch(() => 0),
     ] as const
     void Promise.all(reading).then(([blocks, positionMs]) => {
-      if (isWanted) startTransition(() => setRead({ bookId, blocks, positionMs }))
+      if (isWanted) setRead({ bookId, blocks, positionMs })
     })
     return () => {
       isWanted = false

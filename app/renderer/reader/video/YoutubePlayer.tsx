@@ -41,7 +41,6 @@ export function YoutubePlayer({ videoId }: { videoId: string }) {
           title={t('youtube.playerTitle')}
           src={player.address}
           allow="autoplay; encrypted-media; picture-in-picture; fullscreen"
-          allowFullScreen
           referrerPolicy="strict-origin-when-cross-origin"
           onError={fail}
           className="aspect-video min-h-50 w-full bg-black"

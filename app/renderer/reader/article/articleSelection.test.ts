@@ -1,0 +1,47 @@
+import { beforeEach, expect, test } from 'vitest'
+import { readClipboardRef } from '../reference/clipboardRef.ts'
+import { copyParagraphs } from './articleSelection.ts'
+import { numberParagraphs } from './paragraphs.ts'
+
+beforeEach(() => {
+  document.body.innerHTML =
+    '<article><h2>Ice</h2><p>A lid on <b>the</b> lake.</p><pre>0 °C</pre><ul><li><p>Cold.</p></li></ul></article>'
+  numberParagraphs(article())
+})
+const article = () => document.querySelector('article') as HTMLElement
+
+function copied(from: [string, number], to: [string, number]) {
+  const node = (selector: string) => document.querySelector(selector)?.firstChild as Node
+  getSelection()?.setBaseAndExtent(node(from[0]), from[1], node(to[0]), to[1])
+  const data = new Map<string, string>()
+  const clipboard = {
+    clearData: () => data.clear(),
+    getData: (type: string) => data.get(type) ?? '',
+    setData: (type: string, text: string) => void data.set(type, text),
+  } as unknown as DataTransfer
+  const hasCopied = copyParagraphs(clipboard, article(), 'b', 7)
+  return hasCopied && readClipboardRef(clipboard)
+}
+
+test.each<[string, [string, number], [string, number], Array<[string, string]>]>([
+  [
+    'over three paragraphs',
+    ['h2', 1],
+    ['li p', 2],
+    [
+      ['para:0', 'ce'],
+      ['para:1', 'A lid on the lake.'],
+      ['para:2', 'Co'],
+      ['para:3', 'Co'],
+    ],
+  ],
+  ['inside one', ['b', 0], ['b', 2], [['para:1', 'th']]],
+  ['outside all of them', ['pre', 0], ['pre', 1], [['para:7', '0']]],
+])('a passage copied %s names the place of each paragraph', (_where, from, to, blocks) => {
+  const expected = blocks.map(([position, text]) => ({ position, text }))
+  expect(copied(from, to)).toEqual({ v: 1, kind: 'book', bookId: 'b', blocks: expected })
+})
+
+test('nothing is copied where nothing is selected', () => {
+  expect(copied(['b', 1], ['b', 1])).toBe(false)
+})

@@ -1,0 +1,105 @@
+// How long a reader waits for a book, and for each of its pages.
+
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { databaseAt } from '@quillmere/core/db/databaseAt.ts'
+import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
+import type { Page } from 'playwright-core'
+import { startApplication } from '../../test/application.ts'
+import type { Measurement } from '../bench.ts'
+import { epub } from '../books.ts'
+import { median } from './median.ts'
+
+const RUNS = 7
+const TURNS = 80
+
+export async function readerSpeed(): Promise<Measurement[]> {
+  const huge = epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(54)}`) })
+  const long = epub({ pages: [paragraphs(9000)] })
+  const app = await startApplication({ home: await homeWithBooks({ huge, long }) })
+  const { page } = app
+  await page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
+  await page.reload()
+
+  const opened: Record<'huge' | 'long', number[]> = { huge: [], long: [] }
+  for (let run = 0; run < RUNS; run++) {
+    for (const title of ['long', 'huge'] as const) opened[title].push(await openBook(page, title))
+  }
+  // The cover takes no keys from the page, but its fading costs the same frames.
+  await page.waitForTimeout(2500)
+  const turns = await page.evaluate(turnPages, TURNS)
+  await app.stop()
+  const megabytes = (bytes: Uint8Array) => `${Math.round(bytes.length / 1e6)} MB`
+  return [
+    {
+      name: `a book of ${megabytes(huge)} with 2,000 sections: first page`,
+      milliseconds: median(opened.huge),
+      limit: 500,
+    },
+    { name: `a book of one chapter, ${megabytes(long)} packed: first page`, milliseconds: median(opened.long) },
+    { name: 'a page turned', milliseconds: median(turns), limit: 34 },
+    { name: '  the slowest, into another section', milliseconds: Math.max(...turns) },
+  ]
+}
+
+async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string> {
+  const home = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
+  mkdirSync(join(home, 'data'))
+  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  await database.insert('settings', [{ key: 'ui_language', value: 'en' }])
+  for (const [title, bytes] of Object.entries(books)) {
+    const file = join(home, `${title}.epub`)
+    writeFileSync(file, bytes)
+    await database.insert('books', [{ id: title, title, file_path: file, created_at: 1 }])
+  }
+  database.connection.close()
+  return home
+}
+
+/** Words that nothing packs well, so that the book is as large as one with pictures. */
+function paragraphs(count: number): string {
+  const word = () =>
+    Math.random()
+      .toString(36)
+      .slice(2, 4 + Math.floor(Math.random() * 9))
+  return Array.from({ length: count }, () => `<p>${Array.from({ length: 100 }, word).join(' ')}</p>`).join('\n')
+}
+
+async function openBook(page: Page, title: string): Promise<number> {
+  await page.getByRole('button', { name: 'Sources' }).click()
+  await page.getByText(title, { exact: true }).waitFor()
+  return page.evaluate(async (title) => {
+    const isShown = (frame: HTMLIFrameElement) =>
+      frame.checkVisibility({ visibilityProperty: true }) && frame.contentDocument?.body.textContent !== ''
+    const name = [...document.querySelectorAll<HTMLElement>('main *')].find(
+      ({ childElementCount, textContent }) => childElementCount === 0 && textContent === title,
+    )
+    const start = performance.now()
+    name?.click()
+    while (![...document.querySelectorAll('iframe')].some(isShown)) await new Promise(requestAnimationFrame)
+    await new Promise((resolve) => setTimeout(resolve)) // once that frame is painted
+    return performance.now() - start
+  }, title)
+}
+
+/** From each key to the picture that shows the next page. */
+async function turnPages(count: number): Promise<number[]> {
+  const place = () => {
+    const frames = [...document.querySelectorAll('iframe')]
+    const shown = frames.findIndex((frame) => frame.checkVisibility({ visibilityProperty: true }))
+    return `${shown} ${frames[shown]?.contentDocument?.documentElement.scrollLeft}`
+  }
+  const times: number[] = []
+  for (let turn = 0; turn < count; turn++) {
+    const before = place()
+    await new Promise((resolve) => setTimeout(resolve, 100 + (turn % 16)))
+    const start = performance.now()
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true, cancelable: true }))
+    do await new Promise(requestAnimationFrame)
+    while (place() === before)
+    await new Promise((resolve) => setTimeout(resolve))
+    times.push(performance.now() - start)
+  }
+  return times
+}
