@@ -28,18 +28,26 @@ const SOURCES = [
   { id: 'attack', title: 'Attack', text: attacks },
   { id: 'file', title: 'Text file', text: attacks, file_path: '/a.txt' },
   { id: 'other', title: 'Other', text: attacks, format: 'other' },
+  { id: 'picture', title: 'Picture', text: '<p>A lake: <img src="SITE/lake.svg"></p>' },
   { id: 'film', title: 'Film', text: '<p>Words.</p>', source_url: 'https://youtu.be/abcdefghijk' },
   { id: 'kept', title: 'Kept film', text: '<p>Words.</p>', source_url: 'https://youtu.be/ABCDEFGHIJK' },
 ]
 
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" />'
+
 const site = createServer(({ url = '' }, response) => {
-  response.writeHead(url.startsWith('/oembed') && url.includes('ABCDEFGHIJK') ? 401 : 200)
-  response.end('The film')
+  const isPicture = url === '/lake.svg'
+  const isRefused = url.startsWith('/oembed') && url.includes('ABCDEFGHIJK')
+  response.writeHead(isRefused ? 401 : 200, { 'Content-Type': isPicture ? 'image/svg+xml' : 'text/html' })
+  response.end(isPicture ? PICTURE : 'The film')
 })
 let app: RunningApplication
 let env: Record<string, string>
 
 beforeAll(async () => {
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`
+  env = { QUILLMERE_YOUTUBE_URL: address, QUILLMERE_WECHAT_PICTURES_URL: address }
   const home = mkdtempSync(join(tmpdir(), 'quillmere-articles-'))
   mkdirSync(join(home, 'data'))
   const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
@@ -48,11 +56,9 @@ beforeAll(async () => {
     await database.insert('books', [
       { file_path: `https://a.org/${book.id}`, format: 'article', created_at: 1, ...book },
     ])
-    await database.insert('content_raw', [{ book_id: book.id, raw_text: text }])
+    await database.insert('content_raw', [{ book_id: book.id, raw_text: text.replace('SITE', address) }])
   }
   database.connection.close()
-  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
-  env = { QUILLMERE_YOUTUBE_URL: `http://127.0.0.1:${(site.address() as AddressInfo).port}` }
   app = await startApplication({ home, env })
   await app.page.getByRole('button', { name: 'Later' }).click()
 })
@@ -113,6 +119,12 @@ test('a copied formula is its source, and a price is none', async () => {
   )
   await app.page.keyboard.press('Control+c')
   expect(await copied).toBe('For $5, $E=mc^2$ is yours.')
+})
+
+test('a picture that its host shows on no other page is there from the first opening', async () => {
+  await open('Picture')
+  const picture = app.page.locator('.article-text img')
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(9)
 })
 
 test.each(['Attack', 'Text file', 'Other'])('no script of a page runs: %s', async (title) => {

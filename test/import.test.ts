@@ -11,10 +11,10 @@ import { type RunningApplication, startApplication } from './application.ts'
 const folder = mkdtempSync(join(tmpdir(), 'quillmere-books-'))
 const files = {
   'light.epub': epub({ title: 'Light', pages: ['<p>Light bends.</p>'] }),
-  'lake.pdf': pdf([{ lines: ['湖水为什么', '会变绿？'] }, {}, { lines: ['磷。'] }], {
+  'lake.pdf': pdf([{ isScanned: true }, { lines: ['湖水为什么', '会变绿？'] }, {}, { lines: ['磷。'] }], {
     ...{ title: '浅水湖泊', author: '王', language: 'zh-CN' },
   }),
-  'letters.pdf': pdf([{ isScanned: true }, { lines: ['never read'] }], { title: 'Old letters' }),
+  'letters.pdf': pdf([{ isScanned: true }, { isScanned: true }], { title: 'Old letters' }),
   'damaged.epub': 'no book',
   'notes.docx': 'no book either',
 }

@@ -29,6 +29,8 @@ export interface EpubOptions {
   /** Where the contents file lies; `contents` is written relative to it. */
   contentsPath?: string
   pageDirection?: 'ltr' | 'rtl'
+  /** Every page was drawn in one size, like a comic's. */
+  isFixed?: boolean
   /** Pictures, styles and fonts, beside the pages. */
   files?: Record<string, string | Uint8Array>
   /** Anywhere in the archive, also in place of what belongs there; null leaves a file out. */
@@ -62,7 +64,8 @@ export function epub(options: EpubOptions): Uint8Array<ArrayBuffer> {
   const description = `<?xml version="1.0"?>
     <package xmlns="http://www.idpf.org/2007/opf" version="${version}.0" unique-identifier="id">
       <metadata xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:identifier id="id">urn:book</dc:identifier>
-        ${element('title', title)}${element('creator', author)}${element('language', language)}</metadata>
+        ${element('title', title)}${element('creator', author)}${element('language', language)}
+        ${options.isFixed ? '<meta property="rendition:layout">pre-paginated</meta>' : ''}</metadata>
       <manifest>${item(contentsPath, 'contents', version === 3 ? ' properties="nav"' : '')}
         ${pages.map(({ href }, index) => item(href, `page-${index}`)).join('\n')}
         ${Object.keys(options.files ?? {})

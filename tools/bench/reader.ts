@@ -1,4 +1,4 @@
-// How long a reader waits for a book, and for each of its pages.
+// How long a reader waits for a book or an article, and for each page of a book.
 
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -13,18 +13,20 @@ import { median } from './median.ts'
 
 const RUNS = 7
 const TURNS = 80
+const SENTENCE = '湖水在春天变绿，在秋天变清，没有人说得出那是为什么。'
+const ARTICLE_CHARACTERS = 200_000
 
 export async function readerSpeed(): Promise<Measurement[]> {
-  const huge = epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(54)}`) })
+  const huge = epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(57)}`) })
   const long = epub({ pages: [paragraphs(9000)] })
   const app = await startApplication({ home: await homeWithBooks({ huge, long }) })
   const { page } = app
   await page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
   await page.reload()
 
-  const opened: Record<'huge' | 'long', number[]> = { huge: [], long: [] }
+  const opened: Record<'article' | 'huge' | 'long', number[]> = { article: [], huge: [], long: [] }
   for (let run = 0; run < RUNS; run++) {
-    for (const title of ['long', 'huge'] as const) opened[title].push(await openBook(page, title))
+    for (const title of ['article', 'long', 'huge'] as const) opened[title].push(await openBook(page, title))
   }
   // The cover takes no keys from the page, but its fading costs the same frames.
   await page.waitForTimeout(2500)
@@ -32,6 +34,7 @@ export async function readerSpeed(): Promise<Measurement[]> {
   await app.stop()
   const megabytes = (bytes: Uint8Array) => `${Math.round(bytes.length / 1e6)} MB`
   return [
+    { name: 'an article of 200,000 characters opened', milliseconds: median(opened.article), limit: 300 },
     {
       name: `a book of ${megabytes(huge)} with 2,000 sections: first page`,
       milliseconds: median(opened.huge),
@@ -53,6 +56,12 @@ async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string>
     writeFileSync(file, bytes)
     await database.insert('books', [{ id: title, title, file_path: file, created_at: 1 }])
   }
+  const paragraph = SENTENCE.repeat(4)
+  const article = `<p>${paragraph}</p>`.repeat(ARTICLE_CHARACTERS / paragraph.length)
+  await database.insert('books', [
+    { id: 'article', title: 'article', format: 'article', file_path: 'https://a.org', created_at: 1 },
+  ])
+  await database.insert('content_raw', [{ book_id: 'article', raw_text: article }])
   database.connection.close()
   return home
 }
@@ -77,7 +86,9 @@ async function openBook(page: Page, title: string): Promise<number> {
     )
     const start = performance.now()
     name?.click()
-    while (![...document.querySelectorAll('iframe')].some(isShown)) await new Promise(requestAnimationFrame)
+    while (!document.querySelector('.article-text') && ![...document.querySelectorAll('iframe')].some(isShown)) {
+      await new Promise(requestAnimationFrame)
+    }
     await new Promise((resolve) => setTimeout(resolve)) // once that frame is painted
     return performance.now() - start
   }, title)

@@ -3,6 +3,8 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { BookParser, BookSource } from './source.ts'
 
+const PAGES_THAT_TELL = 10
+
 export const pdfParser: BookParser = {
   supportedExtensions: ['pdf'],
 
@@ -25,8 +27,7 @@ export const pdfParser: BookParser = {
 
   deepParse: (source: BookSource) =>
     withDocument(source, async (document) => {
-      // One page tells: those that were scanned have no text anywhere, and reading thousands would take minutes.
-      if ((await readPage(document, 1)) === '') return { totalChars: 0, scanError: 'SCANNED_PDF' }
+      if (await isScanned(document)) return { totalChars: 0, scanError: 'SCANNED_PDF' }
       const pages: string[] = []
       for (let number = 1; number <= document.numPages; number++) {
         const text = await readPage(document, number).catch(() => '') // the others can still be read
@@ -34,6 +35,14 @@ export const pdfParser: BookParser = {
       }
       return { totalChars: pages.reduce((sum, { length }) => sum + length, 0), rawText: pages.join('\n\n') }
     }),
+}
+
+/** A few pages tell, and spare the reading of thousands. One is not enough: many books begin with a picture. */
+async function isScanned(document: PDFDocumentProxy): Promise<boolean> {
+  for (let number = 1; number <= Math.min(document.numPages, PAGES_THAT_TELL); number++) {
+    if ((await readPage(document, number)) !== '') return false
+  }
+  return true
 }
 
 async function withDocument<T>(source: BookSource, read: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
