@@ -78,7 +78,8 @@ const topmost = () =>
   app.page.evaluate(() => {
     const text = document.querySelector('.article-text')
     const edge = text?.closest('[tabindex]')?.getBoundingClientRect().top ?? 0
-    const shown = [...(text?.children ?? [])].find((child) => child.getBoundingClientRect().bottom > edge + 1)
+    const all = [...(text?.querySelectorAll('p') ?? [])]
+    const shown = all.find((paragraph) => paragraph.getBoundingClientRect().bottom > edge + 1)
     return shown && Number.parseInt(shown.textContent, 10)
   })
 

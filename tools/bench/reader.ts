@@ -17,7 +17,7 @@ const SENTENCE = '湖水在春天变绿，在秋天变清，没有人说得出�
 const ARTICLE_CHARACTERS = 200_000
 
 export async function readerSpeed(): Promise<Measurement[]> {
-  const huge = epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(57)}`) })
+  const huge = epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(58)}`) })
   const long = epub({ pages: [paragraphs(9000)] })
   const app = await startApplication({ home: await homeWithBooks({ huge, long }) })
   const { page } = app

@@ -3,6 +3,8 @@
 
 import type { CSSProperties, RefObject } from 'react'
 import type { Book, BookDetails } from '../library/book.ts'
+import type { BookSource } from '../library/import/source.ts'
+import type { ReaderSettings } from '../library/readerSettings.ts'
 import type { ReaderPosition } from './position.ts'
 
 export type { ReaderPosition }
@@ -130,13 +132,6 @@ export interface ReaderViewModel extends GlassStyles {
   nonEpubProgress: number
   nonEpubCurPage: number
   handleNonEpubProgress: (position: ReaderPosition, percent: number) => void
-}
-
-export type BookSource = { type: 'path'; path: string } | { type: 'file'; file: File; path: string }
-
-export interface ReaderSettings {
-  fontFamily: string
-  fontSize: number
 }
 
 export interface TranslationBubbleState {

@@ -11,6 +11,13 @@ export interface CheckboxProps extends Omit<ComponentProps<'input'>, 'type' | 'r
 }
 
 const mark = 'pointer-events-none absolute size-3 stroke-3 text-paper peer-disabled:text-ink-4'
+// Made once, so that React passes over them when a row is drawn again.
+const marks = (
+  <>
+    <Check className={cn(mark, 'hidden peer-checked:not-peer-indeterminate:block')} />
+    <Minus className={cn(mark, 'hidden peer-indeterminate:block')} />
+  </>
+)
 
 export function Checkbox({ indeterminate = false, onCheckedChange, onChange, className, ...props }: CheckboxProps) {
   return (
@@ -31,8 +38,7 @@ export function Checkbox({ indeterminate = false, onCheckedChange, onChange, cla
         )}
         {...props}
       />
-      <Check className={cn(mark, 'hidden peer-checked:not-peer-indeterminate:block')} />
-      <Minus className={cn(mark, 'hidden peer-indeterminate:block')} />
+      {marks}
     </span>
   )
 }

@@ -122,6 +122,10 @@ export default {
   epub: {
     prevPage: { zh: '上一页', en: 'Previous page' },
     nextPage: { zh: '下一页', en: 'Next page' },
+    fileMissing: {
+      zh: '源文件不可用（可能已被移动或删除）：{{path}}',
+      en: 'The source file is unavailable (it may have been moved or deleted): {{path}}',
+    },
     damagedSection: {
       zh: '这一部分在文件里已经损坏，无法显示。其他部分仍可阅读。',
       en: "This part is damaged in the file and can't be shown. You can still read the rest.",

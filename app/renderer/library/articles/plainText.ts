@@ -56,5 +56,10 @@ function linesOf(text: string): string[] {
 /** Chinese lines are joined as they are; in a text that sets its words apart, two would grow together. */
 function needsBlank(before: string, after: string): boolean {
   const areWords = before.includes(' ') || after.includes(' ')
-  return areWords && LATIN_END.test(before) && LATIN_START.test(after)
+  return areWords && isLatinSeam(before, after)
+}
+
+/** Whether two texts in Latin letters meet, which a blank keeps apart. */
+export function isLatinSeam(before: string, after: string): boolean {
+  return LATIN_END.test(before) && LATIN_START.test(after)
 }

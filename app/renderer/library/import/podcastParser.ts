@@ -3,6 +3,7 @@
 
 import { rssPodcast } from './rssPodcast.ts'
 import type { BookParser } from './source.ts'
+import { UNTITLED_EPISODE } from './title.ts'
 import { isOnHost } from './webSites.ts'
 import { xiaoyuzhouPodcast } from './xiaoyuzhouPodcast.ts'
 
@@ -19,8 +20,11 @@ export interface ResolvedEpisode {
 
 export interface PodcastResolver {
   isEpisodeUrl(link: string): boolean
-  /** A failure's message begins with its code. */
-  resolve(link: string): Promise<ResolvedEpisode>
+  /**
+   * A link to a whole podcast stands for its newest episode, or for the one that is in the library under `title`.
+   * A failure's message begins with its code.
+   */
+  resolve(link: string, title?: string): Promise<ResolvedEpisode>
 }
 
 const PODCAST_RESOLVERS: readonly PodcastResolver[] = [xiaoyuzhouPodcast, rssPodcast]
@@ -33,7 +37,7 @@ export const podcastParser: BookParser = {
   async quickParse({ path }) {
     const { title, podcastName, coverData, episodeUrl } = await resolvePodcastEpisode(path)
     return {
-      title: title || '未命名单集',
+      title: title || UNTITLED_EPISODE,
       author: podcastName,
       language: '',
       coverData,
@@ -48,9 +52,9 @@ export function isPodcastEpisodeUrl(link: string): boolean {
   return PODCAST_RESOLVERS.some((resolver) => resolver.isEpisodeUrl(link))
 }
 
-export async function resolvePodcastEpisode(link: string): Promise<ResolvedEpisode> {
+export async function resolvePodcastEpisode(link: string, title?: string): Promise<ResolvedEpisode> {
   const resolver = PODCAST_RESOLVERS.find((candidate) => candidate.isEpisodeUrl(link))
-  if (resolver) return resolver.resolve(link)
+  if (resolver) return resolver.resolve(link, title)
   throw new Error(isUnsupportedPodcastHost(link) ? 'UNSUPPORTED_PODCAST_SOURCE' : 'NOT_A_PODCAST')
 }
 

@@ -86,6 +86,15 @@ test('an episode is found in the feed that its page names, wherever the feed has
   })
 })
 
+test('the link to a podcast goes on meaning the episode that was imported with it', async () => {
+  sendFeed('/rss', item('c', '/c') + item('b', '/b') + item('', '/a', '<enclosure url="https://m/untitled.mp3"/>'))
+  const soundOf = async (title?: string) => (await resolvePodcastEpisode(`${site.origin}/rss`, title)).audioUrl
+  expect(await soundOf()).toBe('https://m/c.mp3')
+  expect(await soundOf('b')).toBe('https://m/b.mp3')
+  expect(await soundOf('未命名单集')).toBe('https://m/untitled.mp3')
+  await expect(soundOf('gone')).rejects.toThrow('RSS_EPISODE_NOT_FOUND')
+})
+
 test.each([
   ['<p>Sorry', 'RSS_PARSE_FAILED'],
   ['', 'RSS_NO_ITEMS'],

@@ -1,6 +1,7 @@
 // Podcasts with a feed: those of one hosting service, and every link that is a feed itself.
 
 import type { PodcastResolver } from './podcastParser.ts'
+import { cleanImportTitle, UNTITLED_EPISODE } from './title.ts'
 import { fetchImageAsDataUrl, fetchPage, fetchPageText } from './webPage.ts'
 import { isOnHost, isOnSite, pathOf } from './webSites.ts'
 
@@ -12,12 +13,12 @@ export const rssPodcast: PodcastResolver = {
   isEpisodeUrl: (link) =>
     isOnSite(link, 'fireside') || EXTRA_HOSTS.some((host) => isOnHost(link, host)) || FEED_PATH.test(pathOf(link)),
 
-  async resolve(link) {
+  async resolve(link, storedTitle) {
     const isFeed = FEED_PATH.test(pathOf(link))
     const text = await fetchPageText(isFeed ? link : await findFeed(link))
     const feed = new DOMParser().parseFromString(text.trimStart(), 'text/xml')
     if (feed.querySelector('parsererror')) throw new Error('RSS_PARSE_FAILED')
-    const item = pickRssItem(feed, isFeed ? null : link)
+    const item = isFeed ? pickByTitle(feed, storedTitle) : pickByPage(feed, link)
     const audioUrl = item.querySelector('enclosure')?.getAttribute('url')
     if (!audioUrl) throw new Error('RSS_ENCLOSURE_NOT_FOUND')
     const channel = feed.querySelector('channel') ?? feed
@@ -25,7 +26,7 @@ export const rssPodcast: PodcastResolver = {
     return {
       episodeUrl: link,
       audioUrl,
-      title: item.querySelector('title')?.textContent.trim() ?? '',
+      title: titleOf(item),
       podcastName: channel.querySelector('title')?.textContent.trim() || 'Podcast',
       coverData: await fetchImageAsDataUrl(cover),
     }
@@ -39,20 +40,31 @@ async function findFeed(episodePage: string): Promise<string> {
   return new URL(named || '/rss', address).href
 }
 
-/** The newest episode, or the one that has this page. */
-function pickRssItem(feed: Document, episodePage: string | null): Element {
-  const items = [...feed.querySelectorAll('item')]
-  const [newest] = items
-  if (!newest) throw new Error('RSS_NO_ITEMS')
-  if (!episodePage) return newest
-  const item = items.find((candidate) => {
+/** The newest episode, unless one is wanted that may have been followed by others. */
+function pickByTitle(feed: Document, storedTitle: string | undefined): Element {
+  return pickItem(
+    feed,
+    (item) => storedTitle === undefined || cleanImportTitle(titleOf(item) || UNTITLED_EPISODE) === storedTitle,
+  )
+}
+
+function pickByPage(feed: Document, episodePage: string): Element {
+  return pickItem(feed, (candidate) => {
     const link = [...candidate.children].find(({ nodeName }) => nodeName === 'link')?.textContent.trim() ?? ''
     // The host may differ: feeds are moved from one to another.
     return link !== '' && comparablePath(link) === comparablePath(episodePage)
   })
+}
+
+function pickItem(feed: Document, isWanted: (item: Element) => boolean): Element {
+  const items = [...feed.querySelectorAll('item')]
+  if (items.length === 0) throw new Error('RSS_NO_ITEMS')
+  const item = items.find(isWanted)
   if (!item) throw new Error('RSS_EPISODE_NOT_FOUND')
   return item
 }
+
+const titleOf = (item: Element) => item.querySelector('title')?.textContent.trim() ?? ''
 
 const comparablePath = (link: string) => (pathOf(link) || link).replace(/\/$/, '')
 

@@ -1,5 +1,6 @@
 // The title under which a source is stored, and the names of files from which it may come.
 
+export const UNTITLED_EPISODE = '未命名单集'
 const MAX_TITLE_LENGTH = 120
 
 /** How scanners and programs name what nobody has named. */

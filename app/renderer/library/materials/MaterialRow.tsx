@@ -50,6 +50,9 @@ export interface MaterialRowProps {
   actions: RowActions
 }
 
+// Most rows hold these, and React passes over what stays the same.
+const ellipsis = <Ellipsis />
+
 export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
   const { book, topic, rowIndex, top, isNarrow, isSelected, isSelecting, isCurrent, isPicking, actions } = props
   const { t } = useTranslation('materials')
@@ -120,15 +123,7 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
                 <Truncate text={topic.title} />
               </>
             ) : (
-              <>
-                <span className="group-hover/row:hidden group-has-focus-visible/row:hidden">
-                  {t('page.unclassified')}
-                </span>
-                <span className="hidden items-center gap-1.5 group-hover/row:flex group-has-focus-visible/row:flex">
-                  <Plus className="size-3.5" />
-                  {t('page.assign')}
-                </span>
-              </>
+              <Unsorted />
             )}
           </Chip>
         )}
@@ -162,11 +157,25 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
               aria-label={t('actions.moreFor', { title: book.title })}
               className={buttonVariants({ variant: 'ghost', size: 'icon-sm' })}
             >
-              <Ellipsis />
+              {ellipsis}
             </button>
           )}
         </RowReveal>
       </td>
     </TableRow>
+  )
+})
+
+/** Says what a click does once the pointer is near. */
+const Unsorted = memo(function Unsorted() {
+  const { t } = useTranslation('materials')
+  return (
+    <>
+      <span className="group-hover/row:hidden group-has-focus-visible/row:hidden">{t('page.unclassified')}</span>
+      <span className="hidden items-center gap-1.5 group-hover/row:flex group-has-focus-visible/row:flex">
+        <Plus className="size-3.5" />
+        {t('page.assign')}
+      </span>
+    </>
   )
 })

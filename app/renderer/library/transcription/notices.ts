@@ -6,6 +6,7 @@ import type { Book } from '../book.ts'
 import { classifyImportError } from '../importDialog/importErrors.ts'
 import type { TranscriptionState } from './transcriptionRuns.ts'
 
+const TITLE_LENGTH = 24
 /** The resolvers of podcast links fail with codes. */
 const CODE = /^(HTTP \d|[A-Z]+_)/
 /** For programs: the speech service's client puts one before a refused key. */
@@ -17,7 +18,8 @@ export function explainFailure(message: string): string {
 }
 
 export function notifyFailure({ id, title }: Book, message: string, retry: (bookId: string) => unknown): void {
-  toast.error(i18n.t('import:transcribe.failedFor', { title }), {
+  const shown = title.length > TITLE_LENGTH ? `${title.slice(0, TITLE_LENGTH)}…` : title
+  toast.error(i18n.t('import:transcribe.failedFor', { title: shown }), {
     id: 'transcription-failed', // one notice, however many fail for the same reason
     description: explainFailure(message),
     action: { label: i18n.t('app:update.retry'), onClick: () => retry(id) },

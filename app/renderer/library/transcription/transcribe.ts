@@ -32,7 +32,7 @@ export async function transcribePodcast(
   if (!isDesktop() || format !== 'transcript') return
   if (!sourceUrl) throw new Error(i18n.t('import:transcribe.noSourceUrl'))
   const key = await requireKey()
-  const { audioUrl } = await resolvePodcastEpisode(sourceUrl)
+  const { audioUrl } = await resolvePodcastEpisode(sourceUrl, book.title)
   await reporting(bookId, onProgress, async () => {
     const { segments, mediaPath } = await invoke('transcribe_remote', { input: { bookId, audioUrl, key } })
     if (mediaPath) {

@@ -1,11 +1,12 @@
 // What an article says, in the reader's font. Its links open in the system's browser.
 
-import { type MouseEvent, type RefObject, useEffect, useMemo } from 'react'
+import { type MouseEvent, type RefObject, useEffect, useLayoutEffect, useMemo } from 'react'
 import type { ReaderSettings } from '../../library/readerSettings.ts'
 import { isDesktop, openUrl } from '../../platform/index.ts'
 import './articleText.css'
 import { renderArticleMath } from './formulas.ts'
 import { loadGuardedPictures } from './guardedPictures.ts'
+import { divideIntoParts } from './parts.ts'
 
 export interface ArticleTextProps {
   ref: RefObject<HTMLDivElement | null>
@@ -18,6 +19,8 @@ export interface ArticleTextProps {
 export function ArticleText({ ref, html, sourceUrl, settings: { fontFamily, fontSize } }: ArticleTextProps) {
   const language = useMemo(() => languageOf(html), [html])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other parts
+  useLayoutEffect(() => divideIntoParts(ref.current as HTMLElement), [ref, html])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other formulas and pictures
   useEffect(() => {
     const article = ref.current as HTMLElement

@@ -1,4 +1,5 @@
-// Pictures of WeChat and Zhihu. Their hosts refuse a page that is not their own, so the main process fetches them.
+// Pictures that the page cannot load by itself: it takes none over an open connection, and the hosts of WeChat and Zhihu
+// give theirs to no other page. The main process fetches them.
 
 import { fetchImageAsDataUrl } from '../../library/import/webPage.ts'
 import { isOnSite } from '../../library/import/webSites.ts'
@@ -15,7 +16,8 @@ export function loadGuardedPictures(article: HTMLElement): () => void {
   }
   for (const picture of isDesktop() ? article.querySelectorAll('img') : []) {
     const address = picture.dataset.src ?? picture.src
-    if (HOSTS.some((host) => isOnSite(address, host))) void load(picture, address)
+    const isRefused = address.startsWith('http:') || HOSTS.some((host) => isOnSite(address, host))
+    if (isRefused) void load(picture, address)
   }
   return () => {
     isOver = true

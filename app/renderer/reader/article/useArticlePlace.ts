@@ -13,7 +13,7 @@ export interface ArticlePlaceInput {
   scroller: RefObject<HTMLElement | null>
   text: RefObject<HTMLElement | null>
   html: string
-  font: ReaderSettings
+  settings: ReaderSettings
   /** The paragraph to begin with. */
   start: number
   /** Told first when the article stands at its old place. */
@@ -28,7 +28,8 @@ export interface ArticlePlace {
 }
 
 export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
-  const { scroller: scrollerRef, text: textRef, html, font, start } = input
+  const { scroller: scrollerRef, text: textRef, html, start } = input
+  const { fontFamily, fontSize } = input.settings
   const report = useEffectEvent(input.onMove)
   /** The paragraph at the upper edge, and the part of it that lies above. */
   const place = useRef({ paragraph: start, passed: 0 })
@@ -93,7 +94,7 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
       observer.disconnect()
       scroller.removeEventListener('scroll', follow)
     }
-  }, [scrollerRef, textRef, html, font])
+  }, [scrollerRef, textRef, html, fontFamily, fontSize])
 
   return useMemo(
     () => ({

@@ -157,8 +157,7 @@ function useSavedHighlights(bookId: string, { ready, addHighlight }: EpubRenditi
   useEffect(() => {
     if (!ready) return
     for (const translation of allTranslations) {
-      if (translation.bookId === bookId && translation.cfiPosition)
-        addHighlight(translation.cfiPosition, translation.id)
+      if (translation.bookId === bookId && translation.cfiPosition) addHighlight(translation.cfiPosition)
     }
   }, [ready, bookId, allTranslations, addHighlight])
 }

@@ -12,7 +12,7 @@ export interface SelectionActionsInput {
   book: Book | undefined
   bubble: TranslationBubbleState
   /** Does nothing in readers that cannot mark passages. */
-  addHighlight: (cfiRange: string, id: string) => void
+  addHighlight: (cfiRange: string) => void
 }
 
 export function useSelectionActions({ book, bubble, addHighlight }: SelectionActionsInput) {
@@ -25,7 +25,7 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
     const { selectedText: text, cfiRange } = bubble
     const position = cfiRange || undefined
     const saved = await saveExcerpt({ bookId: source.id, bookTitle: source.title, text, translation, position })
-    if (saved && position) addHighlight(position, saved.blockId)
+    if (saved && position) addHighlight(position)
     return saved?.blockId ?? null
   }
 

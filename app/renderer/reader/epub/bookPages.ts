@@ -19,21 +19,22 @@ interface Shown {
 }
 
 export class BookPages {
-  readonly book: EpubBook
+  readonly #book: EpubBook
   readonly #host: HTMLElement
   readonly #handlers: BookPagesHandlers
   readonly #locations: BookLocations
   readonly #closing = new AbortController()
+  /** CFI ranges, in the whole book. */
   readonly #highlights = new Set<string>()
+  #isDrawingSoon = false
   /** The shown section and those beside it, so that no turn waits for a file. */
   readonly #open = new Map<BookSection, Promise<SectionPages>>()
-  readonly #waiting: Array<() => void> = []
   #font: ReaderFont
   #shown: Shown | undefined
   #lastRequest = 0
 
   constructor(book: EpubBook, host: HTMLElement, font: ReaderFont, handlers: BookPagesHandlers) {
-    this.book = book
+    this.#book = book
     this.#host = host
     this.#font = font
     this.#handlers = handlers
@@ -42,13 +43,13 @@ export class BookPages {
 
   /** Without a target, the beginning of the book. Fails when the target is not in it. */
   async display(target?: string): Promise<void> {
-    const place = target ? this.book.find(target) : this.#beginning()
+    const place = target ? this.#book.find(target) : this.#beginning()
     if (!place) throw new Error(`The book has no place ${target}`)
     await this.#show(place)
   }
 
   async followLink(href: string): Promise<void> {
-    const place = this.book.find(href, this.#shown?.section)
+    const place = this.#book.find(href, this.#shown?.section)
     if (place) await this.#show(place)
   }
 
@@ -68,30 +69,21 @@ export class BookPages {
 
   /** Tells the location once more when it is known exactly. */
   async countLocations(): Promise<void> {
-    await this.#locations.generate(this.book, this.#closing.signal)
+    await this.#locations.generate(this.#book, this.#closing.signal)
     if (!this.#closing.signal.aborted) this.#report()
   }
 
-  highlight(cfiRange: string, isOn: boolean): void {
-    if (isOn) this.#highlights.add(cfiRange)
-    else this.#highlights.delete(cfiRange)
-    this.#drawHighlights()
-  }
-
-  onceRendered(listener: () => void): void {
-    this.#waiting.push(listener)
+  addHighlight(cfiRange: string): void {
+    this.#highlights.add(cfiRange)
+    // An opened book gets all of them one after another: they are drawn together.
+    if (!this.#isDrawingSoon) queueMicrotask(() => this.#drawHighlights())
+    this.#isDrawingSoon = true
   }
 
   /** Whether the section on the screen has come to the element with this id. */
   hasReached(id: string): boolean {
     const element = this.#shown?.pages.document.getElementById(id)
     return element != null && this.#shown?.pages.hasReached(element) === true
-  }
-
-  /** Where the text is drawn, in its own frame; null when it is not in the section on the screen. */
-  rangeOf(cfi: string): Range | null {
-    const isHere = this.#shown && this.book.find(cfi)?.section === this.#shown.section
-    return isHere && this.#shown ? this.book.rangeOf(cfi, this.#shown.pages.document) : null
   }
 
   close(): void {
@@ -107,7 +99,7 @@ export class BookPages {
     if (request !== this.#lastRequest) return
     pages.layOut(pageSizeIn(this.#host), this.#font)
     const { document } = pages
-    const found = cfi ? this.book.rangeOf(cfi, document) : fragment && document.getElementById(fragment)
+    const found = cfi ? this.#book.rangeOf(cfi, document) : fragment && document.getElementById(fragment)
     if (found) pages.show(found)
     else if (edge === 'end') pages.showEnd()
     else pages.showStart()
@@ -119,7 +111,6 @@ export class BookPages {
       this.#shown = { section, pages }
       this.#drawHighlights()
       this.#handlers.onRendered(pages, section)
-      for (const listener of this.#waiting.splice(0)) listener()
       this.#loadNeighbours(section)
     }
     this.#report()
@@ -128,7 +119,7 @@ export class BookPages {
   #load(section: BookSection): Promise<SectionPages> {
     const known = this.#open.get(section)
     if (known) return known
-    const loading = this.book
+    const loading = this.#book
       .loadPage(section)
       .then((page) => SectionPages.open(this.#host, page, pageSizeIn(this.#host), this.#font))
     this.#open.set(section, loading)
@@ -161,7 +152,7 @@ export class BookPages {
     const { section, pages } = this.#shown
     const { at, share } = pages.start()
     this.#handlers.onRelocated({
-      cfi: this.book.cfiOf(section, at),
+      cfi: this.#book.cfiOf(section, at),
       percentage: this.#locations.percentageAt(section, share),
       href: section.href,
       atStart: pages.isAtStart && !this.#neighbour(section, -1),
@@ -170,18 +161,20 @@ export class BookPages {
   }
 
   #drawHighlights(): void {
+    this.#isDrawingSoon = false
     if (!this.#shown) return
-    const ranges = [...this.#highlights].flatMap((cfi) => this.rangeOf(cfi) ?? [])
-    this.#shown.pages.highlight(ranges)
+    const { section, pages } = this.#shown
+    const here = [...this.#highlights].filter((cfi) => this.#book.find(cfi)?.section === section)
+    pages.highlight(here.flatMap((cfi) => this.#book.rangeOf(cfi, pages.document) ?? []))
   }
 
   #beginning(): BookPlace | null {
-    const section = this.book.sections.find(({ isLinear }) => isLinear)
+    const section = this.#book.sections.find(({ isLinear }) => isLinear)
     return section ? { section } : null
   }
 
   #neighbour({ index }: BookSection, step: 1 | -1): BookSection | undefined {
-    const { sections } = this.book
+    const { sections } = this.#book
     return step === 1
       ? sections.slice(index + 1).find(({ isLinear }) => isLinear)
       : sections.slice(0, index).findLast(({ isLinear }) => isLinear)

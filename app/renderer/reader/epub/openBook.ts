@@ -3,7 +3,7 @@
 
 import { i18n } from '../../i18n/index.ts'
 import { decodeText, namedEncoding } from '../../library/import/decodeText.ts'
-import { openEpubArchive } from '../../library/import/epubArchive.ts'
+import { type EpubArchive, openEpubArchive } from '../../library/import/epubArchive.ts'
 import { readDocument, readPackaging } from '../../library/import/epubPackage.ts'
 import type { BookSource } from '../../library/import/source.ts'
 import { drawnSizeOf } from './fixedPage.ts'
@@ -52,13 +52,13 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
   const { manifest, metadata, navPath, ncxPath, spine, spineNodeIndex } = packaging
   const { EpubCFI } = await import('@likecoin/epub-ts')
   const packageUrl = BOOK_URL + encodeURI(packagePath)
-  const contentsUrl = new URL(navPath || ncxPath, packageUrl).href
+  const contentsUrl = URL.parse(navPath || ncxPath, packageUrl)?.href ?? packageUrl
 
   const byPath = new Map<string, BookSection>()
   const sections = spine.map(({ id, idref, linear, properties = [] }, index) => {
     const { href = '', properties: more = [] } = manifest[idref ?? ''] ?? {}
     const layout = [...properties, ...more].find((name) => name.startsWith('rendition:layout-')) ?? metadata.layout
-    const { href: url } = new URL(href, packageUrl)
+    const url = URL.parse(href, packageUrl)?.href ?? packageUrl
     const path = pathOf(url)
     const section: BookSection = {
       ...{ index, href, url, size: archive.sizeOf(path), isFixed: layout.endsWith('pre-paginated') },
@@ -88,7 +88,7 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
     },
     async loadPage({ url, isFixed }) {
       // One damaged section leaves the others readable.
-      const page = await preparePage(await readDocument(archive, pathOf(url)).catch(damagedPage), url)
+      const page = await preparePage(await readPage(archive, pathOf(url)).catch(damagedPage), url)
       return { ...page, drawnSize: isFixed ? drawnSizeOf(page.document) : null }
     },
     async countCharacters({ url }) {
@@ -104,6 +104,12 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
       }
     },
   }
+}
+
+async function readPage(archive: EpubArchive, path: string): Promise<Document> {
+  const page = await readDocument(archive, path)
+  if (page.querySelector('parsererror')) throw new Error(`${path} is no page`)
+  return page
 }
 
 function damagedPage(): Document {

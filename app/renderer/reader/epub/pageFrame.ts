@@ -42,6 +42,8 @@ export async function openPageFrame(host: HTMLElement, { document: page }: BookP
   host.append(frame)
   await loaded
 
+  frame.ariaLabel = page.title
+
   const styles = page.createElement('style')
   styles.textContent = PAGE_STYLES
   page.head.append(styles)

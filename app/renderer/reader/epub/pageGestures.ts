@@ -14,10 +14,9 @@ export interface GestureListeners {
   /** Whether the pointer is selecting text. */
   isSelecting: () => boolean
   onTap: () => void
-  onCentreTap: () => void
   onTurn: (step: 1 | -1) => void
   onLink: (href: string) => void
-  onPointerMove: (yFraction: number, xFraction: number) => void
+  onPointerMove: (yFraction: number) => void
 }
 
 /** Returns the way to stop. */
@@ -39,25 +38,15 @@ export function attachPageGestures(document: Document, listeners: GestureListene
       listeners.onTap()
       const x = event.clientX / root.clientWidth
       if (x < PREVIOUS_ZONE) listeners.onTurn(-1)
-      else if (x > NEXT_ZONE) listeners.onTurn(1)
-      else listeners.onCentreTap()
+      if (x > NEXT_ZONE) listeners.onTurn(1)
     },
     { signal },
   )
   for (const type of UNWANTED) document.addEventListener(type, (event) => event.preventDefault(), { signal })
-  document.addEventListener(
-    'pointermove',
-    (event) => listeners.onPointerMove(event.clientY / root.clientHeight, event.clientX / root.clientWidth),
-    { signal, passive: true },
-  )
-  document.addEventListener(
-    'wheel',
-    (event) => {
-      event.preventDefault()
-      event.stopPropagation()
-    },
-    { signal, capture: true, passive: false },
-  )
+  document.addEventListener('pointermove', ({ clientY }) => listeners.onPointerMove(clientY / root.clientHeight), {
+    signal,
+    passive: true,
+  })
   return () => listening.abort()
 }
 

@@ -29,11 +29,12 @@ export function boxOf(node: Node, from = 0): DOMRect | undefined {
 }
 
 export function lastBoxOf(node: Node): DOMRect | undefined {
-  return [...boxesOf(node)].at(-1)
+  const boxes = boxesOf(node)
+  return boxes[boxes.length - 1]
 }
 
-function boxesOf(node: Node, from = 0): DOMRectList {
-  if (!isText(node)) return (node as Element).getClientRects()
+function boxesOf(node: Node, from = 0): ArrayLike<DOMRect> {
+  if (!isText(node)) return node.nodeType === Node.ELEMENT_NODE ? (node as Element).getClientRects() : []
   const range = node.ownerDocument.createRange()
   range.setStart(node, from)
   range.setEnd(node, node.length)

@@ -1,6 +1,7 @@
 // Makes a page of a book complete in itself: the frame that shows it may load nothing. Only the head is changed, and
 // attributes in the body, because positions in a book count its elements.
 
+import { toDataUrl } from '../../library/dataUrl.ts'
 import type { PageSize } from './pageLayout.ts'
 import { completeStyles, type PageFiles, readStyleSheet } from './styleSheets.ts'
 
@@ -13,15 +14,15 @@ export interface BookPage {
 }
 
 const PICTURES: ReadonlyArray<[selector: string, attribute: string]> = [
-  ['img[src], video[src], audio[src], source[src]', 'src'],
-  ['video[poster]', 'poster'],
-  ['image[href]', 'href'],
-  ['image:not([href])', 'xlink:href'],
+  ['img, video, audio, source', 'src'],
+  ['video', 'poster'],
+  ['image', 'href'],
+  ['image', 'xlink:href'],
 ]
 
 /** `language` is the book's, for pages that name none: it decides how Chinese characters are drawn. */
 export function createPageMaker(read: PageFiles['read'], language: string) {
-  const fonts = new Map<string, Promise<string>>()
+  const loadFont = once(async (address: string) => toDataUrl(new Blob([await read(address)])))
 
   return async (document: Document, url: string): Promise<BookPage> => {
     const page = completePage(document)
@@ -30,22 +31,30 @@ export function createPageMaker(read: PageFiles['read'], language: string) {
     root.lang ||= root.getAttribute('xml:lang') || language
 
     const objectUrls: string[] = []
-    const files: PageFiles = {
-      read,
-      async loadPicture(address) {
-        const type = address.endsWith('.svg') ? 'image/svg+xml' : ''
-        const objectUrl = URL.createObjectURL(new Blob([await read(address)], { type }))
-        objectUrls.push(objectUrl)
-        return objectUrl
-      },
-      loadFont(address) {
-        const font = fonts.get(address) ?? read(address).then(toDataUrl)
-        fonts.set(address, font)
-        return font
+    const loadPicture = once(async (address: string) => {
+      const type = address.endsWith('.svg') ? 'image/svg+xml' : ''
+      const objectUrl = URL.createObjectURL(new Blob([await read(address)], { type }))
+      objectUrls.push(objectUrl)
+      return objectUrl
+    })
+    const files: PageFiles = { read, loadFont, loadPicture }
+    await Promise.all([inlineStyles(page, url, files), inlinePictures(page, url, files)])
+    return {
+      document: page,
+      release() {
+        for (const objectUrl of objectUrls) URL.revokeObjectURL(objectUrl)
       },
     }
-    await Promise.all([inlineStyles(page, url, files), inlinePictures(page, url, files)])
-    return { document: page, release: () => objectUrls.forEach(URL.revokeObjectURL) }
+  }
+}
+
+/** The same file is loaded once, however often it is named. */
+function once(load: (address: string) => Promise<string>): (address: string) => Promise<string> {
+  const known = new Map<string, Promise<string>>()
+  return (address) => {
+    const loading = known.get(address) ?? load(address)
+    known.set(address, loading)
+    return loading
   }
 }
 
@@ -77,7 +86,7 @@ async function inlineStyles(page: Document, url: string, files: PageFiles): Prom
   const links = [...page.querySelectorAll('link[rel~="stylesheet" i][href]')].map(async (link) => {
     const style = page.createElement('style')
     style.media = link.getAttribute('media') ?? ''
-    style.textContent = await readStyleSheet(new URL(link.getAttribute('href') ?? '', url).href, files)
+    style.textContent = await readStyleSheet(link.getAttribute('href') ?? '', url, files)
     link.replaceWith(style)
   })
   const styles = [...page.querySelectorAll('style')].map(async (style) => {
@@ -89,19 +98,11 @@ async function inlineStyles(page: Document, url: string, files: PageFiles): Prom
 async function inlinePictures(page: Document, url: string, files: PageFiles): Promise<void> {
   const pictures = PICTURES.flatMap(([selector, attribute]) =>
     [...page.querySelectorAll(selector)].map(async (element) => {
-      const address = URL.parse(element.getAttribute(attribute) ?? '', url)
+      const reference = element.getAttribute(attribute)
+      const address = reference && URL.parse(reference, url)
       if (!address || address.protocol === 'data:') return
       element.setAttribute(attribute, await files.loadPicture(address.href).catch(() => ''))
     }),
   )
   await Promise.all(pictures)
-}
-
-function toDataUrl(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(new Blob([bytes]))
-  })
 }

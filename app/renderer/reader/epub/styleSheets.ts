@@ -7,41 +7,45 @@ export interface PageFiles {
   loadFont(url: string): Promise<string>
 }
 
-const IMPORT = /@import\s+(?:url\(\s*)?["']?([^"')\s;]+)["']?\s*\)?([^;]*);/gi
-const ADDRESS = /url\(\s*(["']?)(?!data:|#)(.*?)\1\s*\)/gi
 const FONT = /\.(ttf|otf|ttc|woff2?)$/i
-/** Style sheets may name each other in a circle. */
-const MAX_IMPORT_DEPTH = 4
+const IMPORT = /@import\s+(?:url\(\s*)?["']?([^"')\s;]+)["']?\s*\)?([^;]*);/
+const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"')\s]*))\s*\)/
+const REFERENCE = new RegExp(`${IMPORT.source}|${ADDRESS.source}`, 'gi')
 
-export async function readStyleSheet(url: string, files: PageFiles, depth = 0): Promise<string> {
-  const text = await files.read(url).then(
-    (bytes) => new TextDecoder().decode(bytes),
-    () => '', // the page can be read without it
-  )
-  return completeStyles(text, url, files, depth)
-}
-
-/** `base` is the address of the file in which the text stands. */
-export async function completeStyles(text: string, base: string, files: PageFiles, depth = 0): Promise<string> {
-  const withImports = await replaceAll(text, IMPORT, async ([, href = '', condition = '']) => {
-    const url = URL.parse(href, base)
-    if (!url || depth === MAX_IMPORT_DEPTH) return ''
-    const imported = await readStyleSheet(url.href, files, depth + 1)
-    return condition.trim() ? `@media ${condition} {${imported}}` : imported
-  })
-  return replaceAll(withImports, ADDRESS, async ([, , href = '']) => {
-    const url = URL.parse(href, base)
-    if (!url) return 'url()'
-    const address = FONT.test(url.pathname) ? files.loadFont(url.href) : files.loadPicture(url.href)
-    return `url("${await address.catch(() => '')}")`
-  })
-}
-
-async function replaceAll(
+/** `base` is the address of the file in which the text stands, `known` those of the sheets that are already in. */
+export async function completeStyles(
   text: string,
-  pattern: RegExp,
-  replace: (match: RegExpExecArray) => Promise<string>,
+  base: string,
+  files: PageFiles,
+  known = new Set<string>(),
 ): Promise<string> {
-  const replacements = await Promise.all(Array.from(text.matchAll(pattern), replace))
-  return text.replace(pattern, () => replacements.shift() ?? '')
+  const replacements = await Promise.all(
+    Array.from(text.matchAll(REFERENCE), async ([whole, sheet, condition = '', ...quoted]) => {
+      if (sheet === undefined) return completeAddress(whole, quoted.join(''), base, files)
+      const imported = await readStyleSheet(sheet, base, files, known)
+      return condition.trim() ? `@media ${condition.trim()} { ${imported} }` : imported
+    }),
+  )
+  return text.replace(REFERENCE, () => replacements.shift() ?? '')
+}
+
+/** Empty for a sheet that is missing, or that is already in: some name each other in a circle. */
+export async function readStyleSheet(
+  href: string,
+  base: string,
+  files: PageFiles,
+  known = new Set<string>(),
+): Promise<string> {
+  const url = URL.parse(href, base)?.href
+  if (!url || known.has(url)) return ''
+  known.add(url)
+  const bytes = await files.read(url).catch(() => new Uint8Array())
+  return completeStyles(new TextDecoder().decode(bytes), url, files, known)
+}
+
+async function completeAddress(whole: string, href: string, base: string, files: PageFiles): Promise<string> {
+  const url = URL.parse(href, base)
+  if (!url || url.protocol === 'data:' || href.startsWith('#')) return whole
+  const loading = FONT.test(url.pathname) ? files.loadFont(url.href) : files.loadPicture(url.href)
+  return `url("${await loading.catch(() => '')}")`
 }

@@ -1,11 +1,11 @@
 // Turns an EPUB into pages inside one element, and tells what the reader does there.
 
 import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { i18n } from '../../i18n/index.ts'
 import type { BookSource } from '../../library/import/source.ts'
 import { DEFAULT_READER_SETTINGS } from '../../library/readerSettings.ts'
 import type { EpubLocation, ReaderSelection } from '../types.ts'
 import { BookPages } from './bookPages.ts'
-import { placeInReader } from './frameSelection.ts'
 import { listenToPage } from './listenToPage.ts'
 import { type EpubBook, openBook } from './openBook.ts'
 import type { ReaderFont } from './readerTheme.ts'
@@ -20,11 +20,10 @@ export interface EpubRenditionInput {
   /** Where to begin; later changes do not move the page. */
   initialCfi: string | undefined
   initialFontFamily: string | undefined
-  /** Fractions of the visible page, from its top and from its left. */
-  onPointerMove: (yFraction: number, xFraction: number) => void
+  /** How far down the visible page the pointer is, from 0 to 1. */
+  onPointerMove: (yFraction: number) => void
   /** A plain tap anywhere, before it turns a page. */
   onTap: () => void
-  onCentreTap?: () => void
   onSelected: (selection: ReaderSelection) => void
   onSelectionCleared: () => void
 }
@@ -35,37 +34,23 @@ export interface EpubRendition {
   ready: boolean
   error: string | null
   location: EpubLocation | null
-  fontFamily: string
-  fontSize: number
   prev: () => Promise<void>
   next: () => Promise<void>
-  /** Shows a CFI or the file of a chapter. Fails when the book has no such place. */
-  display: (target: string) => Promise<void>
   /** Shows an entry of the contents. */
   displayToAnchor: (href: string) => Promise<void>
   /** Shows the page that holds the text of a stored CFI. */
   displayToCfi: (cfi: string) => Promise<void>
-  setFontFamily: (family: string) => void
-  setFontSize: (pixels: number) => void
-  addHighlight: (cfiRange: string, id: string) => void
-  removeHighlight: (cfiRange: string) => void
   /** Whether the shown chapter's file has been read up to the element with this id. */
   hasReached: (id: string) => boolean
-  getBook: () => EpubBook | null
-  /** Pausing forgets a resize that has not been answered yet. */
-  setResizePaused: (paused: boolean) => void
-  reflowNow: (onDone?: () => void) => void
-  /** From the reader's own box; null when the text is not in the section on the screen. */
-  getHighlightRect: (cfiRange: string) => Pick<ReaderSelection, 'x' | 'y' | 'yBottom'> | null
-  /** Once, when the next section has come onto the screen. */
-  waitForRendered: (onRendered: () => void) => void
+  setFontFamily: (family: string) => void
+  setFontSize: (pixels: number) => void
+  addHighlight: (cfiRange: string) => void
 }
 
 export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
   const { source } = input
   const containerRef = useRef<HTMLDivElement>(null)
   const opened = useRef<BookPages>(null)
-  const resizeTimer = useRef<number>(undefined)
   const [state, setState] = useState<Pick<EpubRendition, 'ready' | 'error' | 'location'>>(CLOSED)
   const [font, setFont] = useState<ReaderFont>({
     family: input.initialFontFamily ?? DEFAULT_READER_SETTINGS.fontFamily,
@@ -85,8 +70,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
           onLink: (href) => void pages.followLink(href),
           onTurn: (step) => void pages.turn(step),
           onTap: () => tell(({ onTap }) => onTap()),
-          onCentreTap: () => tell(({ onCentreTap }) => onCentreTap?.()),
-          onPointerMove: (y, x) => tell(({ onPointerMove }) => onPointerMove(y, x)),
+          onPointerMove: (yFraction) => tell(({ onPointerMove }) => onPointerMove(yFraction)),
           onSelected: (selection) => tell(({ onSelected }) => onSelected(selection)),
           onSelectionCleared: () => tell(({ onSelectionCleared }) => onSelectionCleared()),
         })
@@ -110,7 +94,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
       pages.countLocations().catch(() => {}) // what the sizes of the files say is near enough
     }
     open(source, host).catch((error) => {
-      if (!isClosed) setState((state) => ({ ...state, error: messageOf(error) }))
+      if (!isClosed) setState((state) => ({ ...state, error: messageOf(error, source.path) }))
     })
     return () => {
       isClosed = true
@@ -124,14 +108,15 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
 
   useEffect(() => {
     if (!state.ready || !containerRef.current) return
+    let timer: number | undefined
     const observer = new ResizeObserver(() => {
-      clearTimeout(resizeTimer.current)
-      resizeTimer.current = window.setTimeout(() => opened.current?.layOut(), RESIZE_DEBOUNCE_MS)
+      clearTimeout(timer)
+      timer = window.setTimeout(() => opened.current?.layOut(), RESIZE_DEBOUNCE_MS)
     })
     observer.observe(containerRef.current)
     return () => {
       observer.disconnect()
-      clearTimeout(resizeTimer.current)
+      clearTimeout(timer)
     }
   }, [state.ready])
 
@@ -139,7 +124,6 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
     () => ({
       next: async () => opened.current?.turn(1),
       prev: async () => opened.current?.turn(-1),
-      display: async (target: string) => opened.current?.display(target),
       // Contents may name places that the book does not have.
       displayToAnchor: async (href: string) => opened.current?.display(href).catch(() => {}),
       async displayToCfi(cfi: string) {
@@ -147,28 +131,14 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
         if (containerRef.current?.offsetWidth) await opened.current?.display(cfi).catch(() => {})
         else console.warn('[epub.displayToCfi] container width still 0 after rAF, giving up position correction')
       },
+      hasReached: (id: string) => opened.current?.hasReached(id) ?? false,
       setFontFamily: (family: string) => setFont((font) => ({ ...font, family })),
       setFontSize: (size: number) => setFont((font) => ({ ...font, size })),
-      addHighlight: (cfiRange: string) => opened.current?.highlight(cfiRange, true),
-      removeHighlight: (cfiRange: string) => opened.current?.highlight(cfiRange, false),
-      hasReached: (id: string) => opened.current?.hasReached(id) ?? false,
-      getBook: () => opened.current?.book ?? null,
-      setResizePaused(paused: boolean) {
-        if (paused) clearTimeout(resizeTimer.current)
-      },
-      reflowNow(onDone?: () => void) {
-        opened.current?.layOut()
-        if (onDone) requestAnimationFrame(onDone)
-      },
-      getHighlightRect(cfiRange: string) {
-        const range = opened.current?.rangeOf(cfiRange)
-        return range ? placeInReader(range) : null
-      },
-      waitForRendered: (onRendered: () => void) => opened.current?.onceRendered(onRendered),
+      addHighlight: (cfiRange: string) => opened.current?.addHighlight(cfiRange),
     }),
     [],
   )
-  return { containerRef, ...state, fontFamily: font.family, fontSize: font.size, ...actions }
+  return { containerRef, ...state, ...actions }
 }
 
 async function displayFirst(pages: BookPages, cfi: string | undefined): Promise<void> {
@@ -181,7 +151,8 @@ async function displayFirst(pages: BookPages, cfi: string | undefined): Promise<
   }
 }
 
-/** What went wrong, without the code that other parts of the program read. */
-function messageOf(error: unknown): string {
-  return String(error instanceof Error ? error.message : error).replace(/^[A-Z_]+: /, '')
+function messageOf(error: unknown, path: string): string {
+  const message = String(error instanceof Error ? error.message : error)
+  if (message.startsWith('ENOENT')) return i18n.t('reader:epub.fileMissing', { path })
+  return message.replace(/^[A-Z_]+: /, '') // the code is for other parts of the program
 }

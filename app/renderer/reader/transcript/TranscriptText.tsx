@@ -8,6 +8,7 @@ import { keepInView } from './keepInView.ts'
 import { TranscriptPart } from './TranscriptPart.tsx'
 import { TranscriptSelection } from './TranscriptSelection.tsx'
 import { findBlockAt, type TranscriptBlock } from './transcriptService.ts'
+import { useSteadyPlace } from './useSteadyPlace.ts'
 import { isBubbleOpen, useTextSelection } from './useTextSelection.ts'
 
 const PART_SENTENCES = 100
@@ -23,7 +24,8 @@ export interface TranscriptTextProps {
 export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextProps) {
   const pane = useRef<HTMLDivElement>(null)
   const scroller = useRef<HTMLDivElement>(null)
-  const { isTaken, selecting } = useTextSelection(scroller)
+  const { isTaken, close, startSelecting } = useTextSelection(scroller)
+  const rememberPlace = useSteadyPlace(scroller, blocks)
   useScrollFocus(scroller)
   const parts = useMemo(() => inParts(blocks), [blocks])
   const spoken = blocks[findBlockAt(blocks, nowMs)]
@@ -55,9 +57,16 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
     next.focus()
   }
 
+  const viewport = {
+    ...{ ref: scroller, tabIndex: 0, className: 'outline-none', onMouseDown: startSelecting },
+    onScroll() {
+      close()
+      rememberPlace()
+    },
+  }
   return (
     <div ref={pane} className="relative min-h-0 flex-1 overflow-hidden">
-      <ScrollArea viewport={{ ref: scroller, tabIndex: 0, className: 'outline-none', ...selecting }} className="h-full">
+      <ScrollArea viewport={viewport} className="h-full">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: for the keyboard each block has its button */}
         <div onClick={play} onKeyDown={move} className="mx-auto max-w-170 px-2 pt-4 pb-24">
           {parts.map((part, index) => (

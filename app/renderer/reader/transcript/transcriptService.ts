@@ -1,6 +1,7 @@
 // The text of a recording as paragraphs with their times, and the place where listening was left off.
 
 import { execute, select } from '../../db/query.ts'
+import { isLatinSeam } from '../../library/articles/plainText.ts'
 
 export interface TranscriptBlock {
   startMs: number
@@ -43,7 +44,7 @@ export function groupIntoBlocks(sentences: readonly TranscriptSentence[]): Trans
     const text = sentence.cleanText?.trim() ? sentence.cleanText : sentence.text
     const block = blocks.at(-1)
     if (block && paragraph !== null && paragraph === previous?.paragraph && speakerId === previous.speakerId) {
-      block.text = joinSentences(block.text, text)
+      block.text += isLatinSeam(block.text, text) ? ` ${text}` : text
       block.endMs = endMs
     } else {
       blocks.push({ startMs, endMs, text, segIdxStart: idx, speakerId })
@@ -51,15 +52,6 @@ export function groupIntoBlocks(sentences: readonly TranscriptSentence[]): Trans
     previous = sentence
   }
   return blocks
-}
-
-// A letter or digit, and between it and the edge of its sentence at most punctuation, but none that brings its own gap.
-const ENDS_LATIN = /[\p{Script=Latin}\d][^\p{L}\p{N}\u3000-\u303f\uff00-\uffef]*$/u
-const BEGINS_LATIN = /^[^\p{L}\p{N}\u3000-\u303f\uff00-\uffef]*[\p{Script=Latin}\d]/u
-
-/** Chinese sentences follow each other without a blank, English ones do not. */
-function joinSentences(before: string, after: string): string {
-  return ENDS_LATIN.test(before) && BEGINS_LATIN.test(after) ? `${before} ${after}` : before + after
 }
 
 /** The last block that has begun by then; -1 before the first one. */

@@ -14,6 +14,11 @@ export function useTextSelection(scroller: RefObject<HTMLElement | null>) {
     hasClosed.current = isBubbleOpen()
     if (hasClosed.current) closeBubble()
   }
+  function startSelecting(): void {
+    close()
+    // Only after the event is the selection what the reader sees.
+    window.addEventListener('mouseup', () => setTimeout(offerActions), { once: true })
+  }
 
   function offerActions(): void {
     const selection = getSelection()
@@ -28,16 +33,9 @@ export function useTextSelection(scroller: RefObject<HTMLElement | null>) {
   }
 
   return {
+    ...{ close, startSelecting },
     /** Whether a click belongs to a selection, the one it has made or the one it has put away. */
     isTaken: () => hasClosed.current || getSelection()?.isCollapsed === false,
-    selecting: {
-      onScroll: close,
-      onMouseDown() {
-        close()
-        // Only after the event is the selection what the reader sees.
-        window.addEventListener('mouseup', () => setTimeout(offerActions), { once: true })
-      },
-    },
   }
 }
 

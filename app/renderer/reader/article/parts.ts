@@ -1,0 +1,22 @@
+// Divides a long text into parts, so that the browser lays out only those near the view. As one piece, a novel would
+// take seconds to open.
+
+const PART_LENGTH = 50
+/** Before each of these a line ends in any case. */
+const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, dl, pre, blockquote, figure, table, hr, div, section'
+
+export function divideIntoParts(text: HTMLElement): void {
+  for (const container of [text, ...text.querySelectorAll('div, section, article, main')]) {
+    if (container.children.length < 2 * PART_LENGTH) continue
+    const parts: HTMLElement[] = []
+    for (const node of [...container.childNodes]) {
+      const isFull = (parts.at(-1)?.childNodes.length ?? PART_LENGTH) >= PART_LENGTH
+      if (parts.length === 0 || (isFull && node instanceof Element && node.matches(BLOCKS))) {
+        parts.push(document.createElement('div'))
+      }
+      parts.at(-1)?.append(node)
+    }
+    for (const part of parts) part.className = 'article-part'
+    container.append(...parts)
+  }
+}

@@ -1,0 +1,126 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type BookSection, type EpubBook, openBook } from './openBook.ts'
+
+// Named by a variable, so that Node's types stay out of the interface's.
+const booksModule = '../../../../tools/books.ts'
+const { epub } = await import(booksModule)
+
+/** How many parts of the file were read. */
+let reads = 0
+let pictures: string[]
+
+beforeEach(() => {
+  reads = 0
+  pictures = []
+  // There is none in a test's page.
+  URL.createObjectURL = (blob) => `blob:${pictures.push((blob as Blob).type) - 1}`
+})
+
+function open(options: object): Promise<EpubBook> {
+  const file = new File([epub({ pages: [], ...options })], 'book.epub')
+  const slice = file.slice.bind(file)
+  vi.spyOn(file, 'slice').mockImplementation((...range) => {
+    reads++
+    return slice(...range)
+  })
+  return openBook({ type: 'file', file, path: 'book.epub' })
+}
+
+const section = (book: EpubBook, index = 0) => book.sections[index] as BookSection
+
+test('a book of 2,000 sections opens by reading what describes it, and shows one by reading that one', async () => {
+  const book = await open({ pages: Array(2000).fill('<p>Water</p>') })
+  expect([book.sections.length, reads]).toEqual([2000, 4])
+  await book.loadPage(section(book, 1999))
+  expect(reads).toBe(5)
+})
+
+test('links find their section, wherever the file lies in which they stand', async () => {
+  const book = await open({
+    pages: ['One', { href: 'text/第二章.xhtml', body: 'Two' }, { href: 'text/three.xhtml', body: 'Three' }],
+    contentsPath: 'contents/nav.xhtml',
+  })
+  const find = (target: string, from?: BookSection) => {
+    const place = book.find(target, from)
+    return place && [place.section.index, place.fragment ?? place.cfi]
+  }
+  expect([
+    find('text/第二章.xhtml#第一节'),
+    find('text/%E7%AC%AC%E4%BA%8C%E7%AB%A0.xhtml'),
+    find('../text/three.xhtml#a'), // as the contents say it
+    find('three.xhtml', section(book, 1)),
+    find('#note', section(book, 2)),
+    find('epubcfi(/6/4!/4/2)'),
+  ]).toEqual([
+    [1, '第一节'],
+    [1, ''],
+    [2, 'a'],
+    [2, ''],
+    [2, 'note'],
+    [1, 'epubcfi(/6/4!/4/2)'],
+  ])
+  for (const target of ['https://example.org/page-1.xhtml', 'nowhere.xhtml', 'epubcfi(/6/40!/4)', 'javascript:x']) {
+    expect(book.find(target)).toBeNull()
+  }
+})
+
+test('a file that a book lists once more for each heading is read once', async () => {
+  const spine = ['page-1.xhtml', 'page-1.xhtml#two', 'page-2.xhtml', 'gone.xhtml']
+  const items = spine.map((href, index) => `<item id="i${index}" href="${href}" media-type="application/xhtml+xml"/>`)
+  const itemrefs = spine.map((_, index) => `<itemref idref="i${index}"/>`)
+  const book = await open({
+    pages: ['One', 'Two'],
+    archiveFiles: {
+      'book/package.opf': `<package xmlns="http://www.idpf.org/2007/opf"><metadata/>
+        <manifest>${items.join('')}</manifest><spine>${itemrefs.join('')}</spine></package>`,
+    },
+  })
+  expect(book.sections.map(({ isLinear }) => isLinear)).toEqual([true, false, true, false])
+})
+
+test('a page brings along what it names in the book, and nothing that acts or comes from elsewhere', async () => {
+  const book = await open({
+    language: 'ja',
+    pages: [
+      {
+        href: 'text/one.xhtml',
+        head: `<base href="https://example.org/"/><meta http-equiv="refresh" content="0;url=https://example.org/"/>
+          <link rel="stylesheet" href="../styles/main.css" media="screen"/><style>p { background: url(a.png) }</style>`,
+        body: `<p onclick="alert()">Text</p><img src="a.png" onerror="alert()"/><img src="https://example.org/spy.png"/>
+          <svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">
+          <image xlink:href="../b.svg"/></svg><iframe src="https://example.org/" srcdoc="x"></iframe>`,
+      },
+    ],
+    files: {
+      'text/a.png': 'picture',
+      'b.svg': '<svg/>',
+      'styles/main.css': '@import "more.css" print; @import "main.css"; h1 { color: red }',
+      'styles/more.css':
+        '@font-face { src: url("../fonts/f.ttf") } p > b { background: url(https://example.org/x.png) }',
+      'fonts/f.ttf': 'font',
+    },
+  })
+  const { document, release } = await book.loadPage(section(book))
+  const { head, body, documentElement: root } = document
+  expect(root.lang).toBe('ja')
+  expect([...head.querySelectorAll('base, meta, link')]).toEqual([])
+  const font = `url("data:application/octet-stream;base64,${btoa('font')}")`
+  expect([...head.querySelectorAll('style')].map(({ media, textContent }) => [media, textContent])).toEqual([
+    ['screen', `@media print { @font-face { src: ${font} } p > b { background: url("") } }  h1 { color: red }`],
+    ['', expect.stringMatching(/^p \{ background: url\("blob:\d"\) \}$/)],
+  ])
+  expect(root.outerHTML).not.toMatch(/example\.org|alert|srcdoc/)
+  expect(body.querySelector('image')?.getAttribute('xlink:href')).toMatch(/^blob:/)
+  expect(pictures.sort()).toEqual(['', 'image/svg+xml'])
+
+  const freed = vi.fn()
+  URL.revokeObjectURL = freed
+  release()
+  expect(freed).toHaveBeenCalledTimes(2)
+})
+
+test('a damaged section says so, and the others can be read', async () => {
+  const book = await open({ pages: ['One', 'Two'], archiveFiles: { 'book/page-1.xhtml': new Uint8Array() } })
+  const text = async (index: number) => (await book.loadPage(section(book, index))).document.body.textContent
+  expect([await text(0), await text(1)]).toEqual([expect.stringContaining('damaged'), 'Two'])
+})

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { attachPageGestures } from './pageGestures.ts'
+import { createSelectionArbiter } from './selectionArbiter.ts'
+
+let page: Document
+let log: string[]
+let isSelecting: boolean
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  log = []
+  isSelecting = false
+  page = document.implementation.createHTMLDocument()
+  Object.defineProperty(page.documentElement, 'clientWidth', { value: 100 })
+  page.body.innerHTML = `<p id="text">Text</p><a id="note" href="#note">1</a><a id="web" href="https://example.org">Web</a>
+    <a id="wrapped" href="next.xhtml"><p>A whole paragraph</p></a><a id="picture" href="next.xhtml"><img></a>`
+  attachPageGestures(page, {
+    isSelecting: () => isSelecting,
+    onTap: () => log.push('tap'),
+    onTurn: (step) => log.push(`turn ${step}`),
+    onLink: (href) => log.push(href),
+    onPointerMove: () => {},
+  })
+  return () => vi.useRealTimers()
+})
+
+/** Answers whether the browser was kept from doing something of its own. */
+function tap(id: string, clientX = 50): boolean {
+  const target = page.getElementById(id)
+  target?.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  isSelecting = false // a press takes the selection away
+  return !target?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, clientX }))
+}
+
+test.each([
+  ['on the left', 'text', 29, ['tap', 'turn -1']],
+  ['in the middle', 'text', 50, ['tap']],
+  ['on the right', 'text', 71, ['tap', 'turn 1']],
+  ['on a link', 'note', 71, ['#note']],
+  ['on a link out of the book', 'web', 71, ['https://example.org']],
+  ['on a paragraph inside a link', 'wrapped', 71, ['tap', 'turn 1']],
+  ['on a picture inside a link', 'picture', 50, ['tap']],
+])('a tap %s', (_where, id, clientX, outcome) => {
+  expect(tap(id, clientX)).toBe(id !== 'text')
+  expect(log).toEqual(outcome)
+})
+
+test('a tap that takes a selection away turns no page', () => {
+  isSelecting = true
+  tap('text', 90)
+  expect(log).toEqual([])
+})
+
+test('a selection is reported once it is finished, by mouse or by keyboard', async () => {
+  let selected: string | null = 'a word'
+  const arbiter = createSelectionArbiter({
+    capture: () => selected,
+    onFinished: (text) => log.push(text),
+    onCleared: () => log.push('cleared'),
+  })
+  arbiter.mouseUp('a')
+  await vi.advanceTimersByTimeAsync(100)
+  arbiter.selectionChange()
+  arbiter.mouseUp('a word')
+  expect([arbiter.isPending, log]).toEqual([true, []])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([arbiter.isPending, log]).toEqual([false, ['a word']])
+
+  for (selected of ['a word m', 'a word more']) arbiter.selectionChange()
+  await vi.advanceTimersByTimeAsync(349)
+  expect(log).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(1)
+  arbiter.selectionChange()
+  arbiter.cleared()
+  arbiter.mouseUp(null)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(log).toEqual(['a word', 'a word more', 'cleared'])
+})

@@ -1,0 +1,25 @@
+// A new recording may be open already while its sentences are grouped into paragraphs. What stands at the top of the
+// view then stays there.
+
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { findBlockAt, type TranscriptBlock } from './transcriptService.ts'
+
+/** Answers what to call when the text was scrolled. */
+export function useSteadyPlace(scroller: RefObject<HTMLElement | null>, blocks: readonly TranscriptBlock[]) {
+  const topMs = useRef<number | null>(null)
+
+  useLayoutEffect(() => {
+    const view = scroller.current
+    const block = topMs.current === null ? undefined : blocks[findBlockAt(blocks, topMs.current)]
+    const shown = view?.querySelector(`[data-start="${block?.startMs}"]`)
+    if (!view || !shown) return
+    const top = shown.getBoundingClientRect().top - view.getBoundingClientRect().top
+    view.scrollBy({ top, behavior: 'instant' })
+  }, [scroller, blocks])
+
+  return () => {
+    const { left, top, width } = scroller.current?.getBoundingClientRect() ?? new DOMRect()
+    const shown = document.elementFromPoint(left + width / 2, top + 8)?.closest<HTMLElement>('[data-start]')
+    if (shown) topMs.current = Number(shown.dataset.start)
+  }
+}
