@@ -10,7 +10,7 @@ import { defineConfig, type Plugin } from 'vite'
 export default defineConfig({
   root: `${import.meta.dirname}/renderer`,
   base: '/',
-  plugins: [react(), tailwind(), textsAsJson(), pdfFiles()],
+  plugins: [react(), tailwind(), textsAsJson(), facesFirst(), pdfFiles()],
   server: { host: '127.0.0.1', port: 5173, strictPort: true },
   build: {
     outDir: '../dist',
@@ -38,6 +38,25 @@ function textsAsJson(): Plugin {
         )
         return `export const catalogue = {${namespaces}}`
       },
+    },
+  }
+}
+
+/** The first screen shows no letter before its two Latin faces are there, so they load beside the script, not after it. */
+function facesFirst(): Plugin {
+  return {
+    name: 'faces-first',
+    apply: 'build',
+    transformIndexHtml: {
+      order: 'post',
+      handler: (_html, { bundle = {} }) =>
+        Object.keys(bundle)
+          .filter((file) => /source-(sans-3-latin-wght|serif-4-latin-opsz)-normal/.test(file))
+          .map((file) => ({
+            tag: 'link',
+            injectTo: 'head-prepend',
+            attrs: { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href: `/${file}` },
+          })),
     },
   }
 }

@@ -15,16 +15,9 @@ declare global {
   }
 }
 
-export interface RunningApplication {
-  readonly process: ChildProcess
+export interface RunningApplication extends LaunchedApplication {
   readonly browser: Browser
   readonly page: Page
-  readonly home: string
-  readonly dataDir: string
-  /** What the main process has written to the terminal so far. */
-  output(): string
-  /** Resolves with the exit code. */
-  readonly ended: Promise<number | null>
   /** Takes hold of the new window after a relaunch. */
   reattach(): Promise<void>
   /** Closes the window as a user does. */
@@ -46,7 +39,20 @@ export interface StartOptions {
   dialogAnswers?: readonly unknown[]
 }
 
-export async function startApplication(options: StartOptions = {}): Promise<RunningApplication> {
+export interface LaunchedApplication {
+  readonly process: ChildProcess
+  readonly home: string
+  readonly dataDir: string
+  /** Where the window can be driven from. */
+  readonly port: number
+  /** What the main process has written to the terminal so far. */
+  output(): string
+  /** Resolves with the exit code. */
+  readonly ended: Promise<number | null>
+}
+
+/** The application alone, with nobody attached to its window. */
+export async function launchApplication(options: StartOptions = {}): Promise<LaunchedApplication> {
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'quillmere-test-'))
   const dataDir = join(home, 'data')
   const port = await freePort()
@@ -73,13 +79,15 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
     })
   }
   const ended = new Promise<number | null>((resolve) => child.once('exit', resolve))
+  return { process: child, home, dataDir, port, ended, output: () => output }
+}
+
+export async function startApplication(options: StartOptions = {}): Promise<RunningApplication> {
+  const launched = await launchApplication(options)
+  const { process: child, home, ended } = launched
 
   const attach = async () => {
-    const browser = await connect(
-      port,
-      () => child.exitCode !== null,
-      () => output,
-    )
+    const browser = await connect(launched)
     return { browser, page: await firstPage(browser) }
   }
   const running = await attach()
@@ -92,14 +100,13 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
   }
 
   return {
-    ...{ process: child, home, dataDir, ended, close },
+    ...{ ...launched, close },
     get browser() {
       return running.browser
     },
     get page() {
       return running.page
     },
-    output: () => output,
     async reattach() {
       await running.browser.close()
       Object.assign(running, await attach())
@@ -111,13 +118,13 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
   }
 }
 
-async function connect(port: number, hasEnded: () => boolean, output: () => string): Promise<Browser> {
+async function connect({ port, process, output }: LaunchedApplication): Promise<Browser> {
   const giveUp = Date.now() + PATIENCE_MS
   for (;;) {
     try {
       return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true })
     } catch (error) {
-      if (hasEnded()) throw new Error(`The application ended at its start: ${output()}`)
+      if (process.exitCode !== null) throw new Error(`The application ended at its start: ${output()}`)
       if (Date.now() > giveUp) throw error
       await sleep(50)
     }

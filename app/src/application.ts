@@ -2,9 +2,12 @@
 
 import { join } from 'node:path'
 import { requireKeyring } from '@quillmere/core/keychain/keychain.ts'
-import type { Shell } from '@quillmere/shell/shell.ts'
+import { serviceAddresses } from '@quillmere/core/services.ts'
+import type { Booted } from '@quillmere/shell/boot.ts'
+import { createShell } from '@quillmere/shell/shell.ts'
 import { scheduleAttachmentSweep } from './agentAttachments.ts'
 import { shutdownAgent } from './agentHost.ts'
+import { exposeBridge } from './bridge.ts'
 import './commands/index.ts'
 import { closeDb, openDb } from './db/index.ts'
 import { registerHttpProxy } from './http.ts'
@@ -18,7 +21,13 @@ import { registerUpdater } from './updates/updater.ts'
 const INTERFACE_DIR = join(import.meta.dirname, '..', 'dist')
 
 /** Runs until the window is closed or the system asks the process to end. */
-export async function runApplication(shell: Shell, { isDev }: { isDev: boolean }): Promise<void> {
+export async function runApplication(booted: Booted, { isDev }: { isDev: boolean }): Promise<void> {
+  const shell = createShell(booted, {
+    expose: exposeBridge,
+    exposed: serviceAddresses(process.env),
+    development: isDev,
+    dialogAnswers: isDev ? process.env.VELTO_DIALOG_ANSWERS : undefined,
+  })
   registerProtocolHandlers(shell, INTERFACE_DIR)
   registerIpc(shell)
   registerUpdater(shell, { isDev })

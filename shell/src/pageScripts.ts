@@ -3,6 +3,7 @@
 // application's page, and nothing else, its way to the main process.
 
 import type { PageTransport } from './transport.ts'
+import type { letterReader, writeLetter } from './wire.ts'
 
 export interface PageConnection {
   origin: string
@@ -54,8 +55,8 @@ export function guardPage(development: boolean): void {
 
 export function connectPage(
   connection: PageConnection,
-  encode: (message: unknown) => string | Uint8Array<ArrayBuffer>,
-  decode: (data: string | ArrayBuffer) => unknown,
+  write: typeof writeLetter,
+  reader: typeof letterReader,
   expose: (transport: PageTransport) => void,
 ): void {
   if (window !== window.top || window.location.origin !== connection.origin) return
@@ -64,17 +65,17 @@ export function connectPage(
   type Listener = (...args: never[]) => void
   const answers = new Map<number, Answer>()
   const listeners = new Map<string, Set<Listener>>()
-  const waiting: Array<string | Uint8Array<ArrayBuffer>> = []
+  const waiting: unknown[] = []
   const filePaths = new WeakMap<File, string>()
   let lastId = 0
 
   const socket = new WebSocket(`${connection.origin.replace(/^http/, 'ws')}/~bridge?${connection.token}`)
   socket.binaryType = 'arraybuffer'
   socket.addEventListener('open', () => {
-    for (const data of waiting.splice(0)) socket.send(data)
+    for (const message of waiting.splice(0)) send(message)
   })
-  socket.addEventListener('message', ({ data }) => {
-    const [kind, target, ...rest] = decode(data) as [string, never, ...unknown[]]
+  const read = reader((message) => {
+    const [kind, target, ...rest] = message as [string, never, ...unknown[]]
     if (kind === 'event') {
       for (const listener of [...(listeners.get(target) ?? [])]) listener(...(rest as never[]))
       return
@@ -84,15 +85,19 @@ export function connectPage(
     if (kind === 'answer') answer?.resolve(rest[0])
     else answer?.reject(new Error(rest[0] as string))
   })
+  socket.addEventListener('message', ({ data }) => read(typeof data === 'string' ? data : new Uint8Array(data)))
   socket.addEventListener('close', () => {
     for (const { reject } of answers.values()) reject(new Error('The main process has ended'))
     answers.clear()
   })
 
   function send(message: unknown): void {
-    const data = encode(message)
-    if (socket.readyState === WebSocket.CONNECTING) waiting.push(data)
-    else socket.send(data)
+    if (socket.readyState === WebSocket.CONNECTING) {
+      waiting.push(message)
+      return
+    }
+    const { text, enclosed } = write(message)
+    for (const piece of [text, ...enclosed]) socket.send(piece)
   }
 
   function request(channel: string, ...args: unknown[]): Promise<unknown> {

@@ -9,7 +9,7 @@ import {
   type Server,
   type ServerResponse,
 } from 'node:http'
-import { type AddressInfo, connect } from 'node:net'
+import { connect } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
@@ -34,7 +34,7 @@ const BRIDGE_PATH = '/~bridge'
 const ASSET_USES = new Set(['image', 'audio', 'video', 'track', 'empty'])
 const MAX_MESSAGE_BYTES = 1024 ** 3
 
-export async function startServer(options: ServerOptions): Promise<{ port: number; close(): void }> {
+export function createPageServer(options: ServerOptions): { http: Server; close(): void } {
   const { host } = new URL(options.origin)
   const server = createServer((request, response) => {
     if (request.headers.host !== host) refuse(response)
@@ -49,22 +49,13 @@ export async function startServer(options: ServerOptions): Promise<{ port: numbe
       proxySocket(options.devServer, request, socket, head)
     } else socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
   })
-  await listen(server)
   return {
-    port: (server.address() as AddressInfo).port,
+    http: server,
     close() {
       for (const socket of sockets.clients) socket.terminate()
-      server.close()
       server.closeAllConnections()
     },
   }
-}
-
-function listen(server: Server): Promise<void> {
-  return new Promise((resolve, reject) => {
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', resolve)
-  })
 }
 
 function isOurPage({ origin, token, cookie }: ServerOptions, request: IncomingMessage): boolean {

@@ -3,32 +3,23 @@
 
 import { randomBytes } from 'node:crypto'
 import type { WebSocket } from 'ws'
-import { findBrowser, startBrowser } from './browser.ts'
+import { type Booted, ShellError } from './boot.ts'
 import { Channels, type Page } from './channels.ts'
 import { createDialogs, type Dialogs } from './dialogs.ts'
 import { RELAUNCH_EXIT_CODE } from './exitCodes.ts'
 import { openExternal } from './external.ts'
 import type { SchemeHandler } from './schemes.ts'
-import { startServer } from './server.ts'
-import { becomeOnlyInstance } from './singleInstance.ts'
+import { createPageServer } from './server.ts'
 import type { PageTransport } from './transport.ts'
 import { type AppWindow, takeWindow } from './window.ts'
-import { decodeMessage, encodeMessage } from './wire.ts'
+import { letterReader, writeLetter } from './wire.ts'
 
 export interface ShellOptions<T> {
-  /** The folder that the browser keeps its profile in. */
-  profileDir: string
-  width: number
-  height: number
   /** Puts the application's own object into the page. Sent there as source text, so it may use nothing outside itself. */
   expose: (transport: PageTransport, exposed: T) => void
   /** Plain data that the function gets as well. */
   exposed: T
   development: boolean
-  /** Development only: where the interface is served with hot reload. */
-  devServer?: string | undefined
-  /** Development and tests only: the port on which the browser can be driven from outside. */
-  debugPort?: string | undefined
   /** Development and tests only: a file of prepared answers to dialogs. */
   dialogAnswers?: string | undefined
 }
@@ -50,51 +41,23 @@ export interface Shell {
   relaunch(): Promise<never>
 }
 
-const PAGE_ORIGIN = 'http://bundle.app.localhost'
-
-export class ShellError extends Error {
-  override name = 'ShellError'
-  readonly code: 'NO_SCREEN' | 'NO_BROWSER' | 'BROWSER_ENDED'
-
-  constructor(code: ShellError['code']) {
-    super(code)
-    this.code = code
-  }
-}
-
-/** Starts the browser at once, so that it boots while the application gets ready. Null when it already runs. */
-export async function startShell<T>(options: ShellOptions<T>): Promise<Shell | null> {
-  const { DISPLAY, WAYLAND_DISPLAY } = process.env
-  if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new ShellError('NO_SCREEN')
-  const executable = findBrowser()
-  if (!executable) throw new ShellError('NO_BROWSER')
-  let window: AppWindow | undefined
-  const isFirst = await becomeOnlyInstance(options.profileDir, () => void window?.bringToFront().catch(() => {}))
-  if (!isFirst) return null
-
-  const devServer = options.devServer ? new URL(options.devServer) : undefined
-  const origin = devServer?.origin ?? PAGE_ORIGIN
+export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell {
+  const { browser, origin, devServer } = booted
   const token = randomBytes(32).toString('hex')
   const cookie = { name: 'shell', value: randomBytes(32).toString('hex') }
   const dropKey = `drop-${randomBytes(8).toString('hex')}`
 
   const channels = new Channels()
-  const dialogs = createDialogs({ answersFile: options.dialogAnswers })
   const handlers = new Map<string, SchemeHandler>()
   const ready = Promise.withResolvers<void>()
-  const server = await startServer({
+  const server = createPageServer({
     ...{ origin, token, cookie, devServer, handlers, ready: ready.promise },
     onSocket: (socket) => connectSocket(channels, socket),
   })
-  const browser = startBrowser({
-    ...{ executable, profileDir: options.profileDir, width: options.width, height: options.height },
-    url: devServer?.href ?? `${origin}/index.html`,
-    flags: [
-      `--host-resolver-rules=MAP ${hostAndPort(origin)} 127.0.0.1:${server.port}`,
-      ...(options.debugPort ? [`--remote-debugging-port=${options.debugPort}`] : []),
-      ...(devServer && !options.debugPort ? ['--auto-open-devtools-for-tabs'] : []),
-    ],
-  })
+  booted.serve(server.http)
+
+  let window: AppWindow | undefined
+  booted.onSecondStart(() => void window?.bringToFront().catch(() => {})) // a window that is closing stays so
 
   function leave(url: string): void {
     const { protocol, origin: target } = new URL(url)
@@ -110,11 +73,12 @@ export async function startShell<T>(options: ShellOptions<T>): Promise<Shell | n
   async function close(): Promise<void> {
     await browser.close()
     server.close()
+    booted.stopListening()
   }
 
   return {
     channels,
-    dialogs,
+    dialogs: createDialogs({ answersFile: options.dialogAnswers }),
     serve: (scheme, handler) => void handlers.set(scheme, handler),
     async openWindow() {
       const taken = takeWindow(browser, {
@@ -137,14 +101,11 @@ export async function startShell<T>(options: ShellOptions<T>): Promise<Shell | n
   }
 }
 
-function hostAndPort(origin: string): string {
-  const { hostname, port } = new URL(origin)
-  return `${hostname}:${port || 80}`
-}
-
 function connectSocket(channels: Channels, socket: WebSocket): void {
-  const send = (...message: unknown[]): void => {
-    if (socket.readyState === socket.OPEN) socket.send(encodeMessage(message))
+  function send(...message: unknown[]): void {
+    if (socket.readyState !== socket.OPEN) return
+    const { text, enclosed } = writeLetter(message)
+    for (const piece of [text, ...enclosed]) socket.send(piece)
   }
   const page: Page = {
     get alive() {
@@ -155,20 +116,29 @@ function connectSocket(channels: Channels, socket: WebSocket): void {
   channels.addPage(page)
   socket.on('close', () => channels.removePage(page))
   socket.on('error', () => socket.terminate())
+  const read = letterReader((message) => void receive(message as [string, number, string, ...unknown[]]))
   socket.on('message', (data: Buffer, isBinary) => {
-    receive(isBinary ? data : data.toString()).catch((error) => {
+    try {
+      read(isBinary ? ownBytes(data) : data.toString())
+    } catch (error) {
       console.error('[shell] dropped a page that sent a damaged message:', error)
       socket.terminate()
-    })
+    }
   })
 
-  async function receive(data: string | Buffer): Promise<void> {
-    const [kind, id, channel, ...args] = decodeMessage(data) as [string, number, string, ...unknown[]]
-    if (kind === 'message') return channels.message(page, channel, args)
+  async function receive([kind, id, channel, ...args]: [string, number, string, ...unknown[]]): Promise<void> {
     try {
-      send('answer', id, (await channels.request(page, channel, args)) ?? null)
+      if (kind === 'message') channels.message(page, channel, args)
+      else send('answer', id, (await channels.request(page, channel, args)) ?? null)
     } catch (error) {
-      send('failure', id, error instanceof Error ? error.message : String(error))
+      if (kind === 'message') console.error(`[shell] ${channel}:`, error)
+      else send('failure', id, error instanceof Error ? error.message : String(error))
     }
   }
+}
+
+/** Small messages share their memory with others, which must not be handed on. */
+function ownBytes(data: Buffer): Uint8Array {
+  const isAlone = data.byteLength === data.buffer.byteLength
+  return isAlone ? new Uint8Array(data.buffer) : Uint8Array.from(data)
 }

@@ -5,7 +5,7 @@ import type { Browser } from './browser.ts'
 import { takeFirstPage } from './firstPage.ts'
 import { connectPage, guardPage, type PageConnection } from './pageScripts.ts'
 import type { PageTransport } from './transport.ts'
-import { decodeMessage, encodeMessage } from './wire.ts'
+import { letterReader, writeLetter } from './wire.ts'
 
 export interface WindowOptions<T> {
   connection: PageConnection
@@ -41,18 +41,22 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
 
   const { origin, development } = connection
   const exposeData = `(transport) => (${expose})(transport, ${JSON.stringify(exposed)})`
-  const connect = `(${connectPage})(${JSON.stringify(connection)}, ${encodeMessage}, ${decodeMessage}, ${exposeData})`
-  await Promise.all([
+  const connect = `(${connectPage})(${JSON.stringify(connection)}, ${writeLetter}, ${letterReader}, ${exposeData})`
+  // The page waits for what it cannot do without; the rest is in force a moment later.
+  const needed = Promise.all([
     send('Page.enable'),
     send('Page.addScriptToEvaluateOnNewDocument', { source: `(${guardPage})(${development})` }),
     send('Page.addScriptToEvaluateOnNewDocument', { source: connect }),
-    send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     send('Network.setCookie', { ...cookie, url: origin, httpOnly: true, sameSite: 'Strict' }),
-    tools.send('Browser.grantPermissions', {
-      origin,
-      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
-    }),
   ])
+  const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite']
+  for (const later of [
+    send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+    tools.send('Browser.grantPermissions', { origin, permissions }),
+  ]) {
+    later.catch((error) => console.error('[shell]', error))
+  }
+  await needed
 
   return {
     closed,

@@ -2,14 +2,14 @@
 
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { startApplication } from '../../test/application.ts'
 import type { Measurement } from '../bench.ts'
+import { openBareWindow } from './bareWindow.ts'
 
 export async function bridgeSpeed(): Promise<Measurement[]> {
-  const app = await startApplication()
+  const app = await openBareWindow()
   const book = join(app.home, 'book.epub')
   writeFileSync(book, Buffer.alloc(50e6, 1))
-  const { statement, bytes } = await app.page.evaluate(async (path) => {
+  const { statement, bytes } = await app.evaluate(async (path: string) => {
     const { db, fs } = window.velto
     const middle = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
     async function times(count: number, run: () => Promise<unknown>): Promise<number[]> {
@@ -26,7 +26,7 @@ export async function bridgeSpeed(): Promise<Measurement[]> {
     const bytes = middle(await times(7, () => fs.readFile(path)))
     return { statement, bytes }
   }, book)
-  await app.stop()
+  await app.close()
   return [
     { name: 'a statement over the bridge, median', milliseconds: statement, limit: 0.5 },
     { name: '50 MB from the disk to the page', milliseconds: bytes, limit: 600 },

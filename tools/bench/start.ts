@@ -4,15 +4,23 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser, startBrowser } from '@quillmere/shell/browser.ts'
-import { startApplication } from '../../test/application.ts'
+import { takeFirstPage } from '@quillmere/shell/firstPage.ts'
 import type { Measurement } from '../bench.ts'
+import { openBareWindow } from './bareWindow.ts'
 import { median } from './median.ts'
 
 const RUNS = 7
-/** When the page showed its first text, on the machine's clock. */
-const PAINTED = `new Promise((resolve) => new PerformanceObserver((list) => {
-  for (const entry of list.getEntriesByName('first-contentful-paint')) resolve(performance.timeOrigin + entry.startTime)
-}).observe({ type: 'paint', buffered: true }))`
+/** In the page: when it showed its first text, on the machine's clock. */
+function whenPainted(): Promise<number> {
+  return new Promise((resolve) => {
+    const observer = new PerformanceObserver((list) => {
+      for (const { startTime } of list.getEntriesByName('first-contentful-paint')) {
+        resolve(performance.timeOrigin + startTime)
+      }
+    })
+    observer.observe({ type: 'paint', buffered: true })
+  })
+}
 
 export async function startSpeed(): Promise<Measurement[]> {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
@@ -32,9 +40,8 @@ export async function startSpeed(): Promise<Measurement[]> {
 
 async function startedApplication(home: string): Promise<number> {
   const start = Date.now()
-  const app = await startApplication({ home })
-  await app.page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length > 0)
-  const painted = (await app.page.evaluate(PAINTED)) as number
+  const app = await openBareWindow({ home })
+  const painted = await app.evaluate(whenPainted, null)
   await app.close()
   return painted - start
 }
@@ -43,14 +50,11 @@ async function startedBrowser(profileDir: string): Promise<number> {
   const start = Date.now()
   const url = 'data:text/html,Quillmere'
   const browser = startBrowser({ executable: findBrowser() ?? '', profileDir, url, width: 1280, height: 900 })
-  const { targetInfos } = await browser.tools.send('Target.getTargets')
-  const { targetId } = targetInfos.find(({ type }: { type: string }) => type === 'page')
-  const { sessionId } = await browser.tools.send('Target.attachToTarget', { targetId, flatten: true })
-  const { result } = await browser.tools.send(
-    'Runtime.evaluate',
-    { expression: PAINTED, awaitPromise: true, returnByValue: true },
-    sessionId,
-  )
+  const page = await takeFirstPage(browser.tools)
+  const askPainted = () =>
+    page.send('Runtime.evaluate', { expression: `(${whenPainted})()`, awaitPromise: true, returnByValue: true })
+  // The empty first document may be asked just before the real one takes its place.
+  const { result } = await askPainted().catch(askPainted)
   await browser.close()
   return result.value - start
 }

@@ -1,5 +1,5 @@
-// Pictures that the page cannot load by itself: it takes none over an open connection, and the hosts of WeChat and Zhihu
-// give theirs to no other page. The main process fetches them.
+// Pictures that the page cannot load by itself: it takes none over an unsafe connection, and the hosts of WeChat and
+// Zhihu give theirs to no other page. The main process fetches them.
 
 import { fetchImageAsDataUrl } from '../../library/import/webPage.ts'
 import { isOnSite } from '../../library/import/webSites.ts'
@@ -16,7 +16,8 @@ export function loadGuardedPictures(article: HTMLElement): () => void {
   }
   for (const picture of isDesktop() ? article.querySelectorAll('img') : []) {
     const address = picture.dataset.src ?? picture.src
-    const isRefused = address.startsWith('http:') || HOSTS.some((host) => isOnSite(address, host))
+    const isUnsafe = address.startsWith('http:') && !address.startsWith(location.origin)
+    const isRefused = isUnsafe || HOSTS.some((host) => isOnSite(address, host))
     if (isRefused) void load(picture, address)
   }
   return () => {

@@ -8,8 +8,6 @@ import { FileParts } from './fileParts.ts'
 /** More than the sharpest screens need, and less than what a canvas may hold. */
 const MAX_PIXELS = 2 ** 24
 
-const DRAWINGS_BETWEEN_CLEANUPS = 100
-
 /** In CSS pixels, before the page is fitted into the column. */
 export interface PageSize {
   width: number
@@ -41,7 +39,6 @@ export function openPdfBook(path: string, { onOpen, onError }: PdfListeners): ()
   worker.promise.catch(() => {}) // closed before it had started
   let task: PDFDocumentLoadingTask | undefined
   let isClosed = false
-  let drawings = 0
 
   async function open(): Promise<PdfBook> {
     const size = await fileSize(path)
@@ -53,11 +50,7 @@ export function openPdfBook(path: string, { onOpen, onError }: PdfListeners): ()
       firstPage: naturalSize(firstPage),
       isScanned: isEmpty(firstPage),
       sizeOf: async (page) => naturalSize(await document.getPage(page)),
-      async draw(page, width, signal) {
-        // Fonts and pictures of the pages that went past; a page that is still stopping keeps them until next time.
-        if (++drawings % DRAWINGS_BETWEEN_CLEANUPS === 0) await document.cleanup().catch(() => {})
-        return drawPicture(await document.getPage(page), width, signal)
-      },
+      draw: async (page, width, signal) => drawPicture(await document.getPage(page), width, signal),
       layText: async (page, element, signal) => layText(await document.getPage(page), element, signal),
     }
   }

@@ -1,0 +1,88 @@
+// Gets the browser going as early as it can be. Most of a start is spent waiting for it, so nothing is loaded before
+// that it does not need: it is told of a port behind which the server appears while it boots.
+
+import type { Server as HttpServer } from 'node:http'
+import { type AddressInfo, createServer } from 'node:net'
+import { type Browser, findBrowser, startBrowser } from './browser.ts'
+import { becomeOnlyInstance } from './singleInstance.ts'
+
+export interface BootOptions {
+  /** The folder that the browser keeps its profile in. */
+  profileDir: string
+  width: number
+  height: number
+  /** Development only: where the interface is served with hot reload. */
+  devServer?: string | undefined
+  /** Development and tests only: the port on which the browser can be driven from outside. */
+  debugPort?: string | undefined
+}
+
+export interface Booted {
+  readonly browser: Browser
+  /** The address at which the window sees our server, whatever its port. */
+  readonly origin: string
+  readonly devServer: URL | undefined
+  /** Answers from here on; what the browser asked before has waited. */
+  serve(server: HttpServer): void
+  stopListening(): void
+  onSecondStart(listener: () => void): void
+}
+
+export class ShellError extends Error {
+  override name = 'ShellError'
+  readonly code: 'NO_SCREEN' | 'NO_BROWSER' | 'BROWSER_ENDED'
+
+  constructor(code: ShellError['code']) {
+    super(code)
+    this.code = code
+  }
+}
+
+const PAGE_ORIGIN = 'http://bundle.app.localhost'
+
+/** Null when the application runs already; its window has then come forward. */
+export async function bootBrowser(options: BootOptions): Promise<Booted | null> {
+  const { profileDir, width, height, debugPort } = options
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new ShellError('NO_SCREEN')
+  const executable = findBrowser()
+  if (!executable) throw new ShellError('NO_BROWSER')
+  let secondStart = () => {}
+  if (!(await becomeOnlyInstance(profileDir, () => secondStart()))) return null
+
+  const devServer = options.devServer ? new URL(options.devServer) : undefined
+  const origin = devServer?.origin ?? PAGE_ORIGIN
+  const server = Promise.withResolvers<HttpServer>()
+  const listener = createServer({ pauseOnConnect: true }, async (socket) => {
+    ;(await server.promise).emit('connection', socket)
+    socket.resume()
+  })
+  await new Promise<void>((resolve, reject) => {
+    listener.once('error', reject)
+    listener.listen(0, '127.0.0.1', resolve)
+  })
+
+  const { port } = listener.address() as AddressInfo
+  const browser = startBrowser({
+    ...{ executable, profileDir, width, height },
+    url: devServer?.href ?? `${origin}/index.html`,
+    flags: [
+      `--host-resolver-rules=MAP ${hostAndPort(origin)} 127.0.0.1:${port}`,
+      ...(debugPort ? [`--remote-debugging-port=${debugPort}`] : []),
+      ...(devServer && !debugPort ? ['--auto-open-devtools-for-tabs'] : []),
+    ],
+  })
+  return {
+    ...{ browser, origin, devServer },
+    serve: server.resolve,
+    stopListening: () => void listener.close(),
+    onSecondStart(listener) {
+      secondStart = listener
+    },
+  }
+}
+
+function hostAndPort(origin: string): string {
+  const { hostname, port } = new URL(origin)
+  return `${hostname}:${port || 80}`
+}

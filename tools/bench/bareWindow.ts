@@ -1,0 +1,57 @@
+// The real window with next to nothing attached. The test driver has every message reported to it, which makes large
+// ones many times slower than they are for a user.
+
+import { rmSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { launchApplication, type StartOptions } from '../../test/application.ts'
+
+export interface BareWindow {
+  readonly home: string
+  /** Runs a function in the page, with one plain argument. */
+  evaluate<A, R>(run: (argument: A) => R | Promise<R>, argument: A): Promise<R>
+  close(): Promise<void>
+}
+
+export async function openBareWindow(options: StartOptions = {}): Promise<BareWindow> {
+  const { port, home, ended } = await launchApplication(options)
+  const socket = new WebSocket(await addressOfPage(port))
+  await new Promise((resolve) => socket.addEventListener('open', resolve, { once: true }))
+
+  function evaluateText(expression: string): Promise<never> {
+    const params = { expression, awaitPromise: true, returnByValue: true }
+    socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+    return new Promise((resolve, reject) => {
+      const settle = ({ data }: MessageEvent) => {
+        const { result, error } = JSON.parse(data)
+        if (error || result.exceptionDetails) reject(new Error(error?.message ?? result.result.description))
+        else resolve(result.result.value as never)
+      }
+      socket.addEventListener('message', settle, { once: true })
+    })
+  }
+
+  // Until the application's page has taken the place of the browser's empty one.
+  while ((await evaluateText('typeof velto').catch(() => null)) !== 'object') await sleep(50)
+
+  return {
+    home,
+    evaluate: (run, argument) => evaluateText(`(${run})(${JSON.stringify(argument)})`),
+    async close() {
+      socket.send(JSON.stringify({ id: 2, method: 'Page.close' }))
+      await ended
+      if (!options.home) rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+    },
+  }
+}
+
+async function addressOfPage(port: number): Promise<string> {
+  for (;;) {
+    const targets = await fetch(`http://127.0.0.1:${port}/json/list`).then(
+      (response) => response.json() as Promise<Array<{ type: string; webSocketDebuggerUrl: string }>>,
+      () => [], // the browser is still booting
+    )
+    const page = targets.find(({ type }) => type === 'page')
+    if (page) return page.webSocketDebuggerUrl
+    await sleep(100)
+  }
+}
