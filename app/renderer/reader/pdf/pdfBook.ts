@@ -33,10 +33,9 @@ export interface PdfListeners {
   onError: (error: unknown) => void
 }
 
-/** Answers how to close the document, which frees everything and may be done at any time. */
-export function openPdfBook(path: string, { onOpen, onError }: PdfListeners): () => void {
-  const worker = new PDFWorker()
-  worker.promise.catch(() => {}) // closed before it had started
+/** Answers how to close the document, which ends the worker and may be done at any time. */
+export function openPdfBook(path: string, port: Worker, { onOpen, onError }: PdfListeners): () => void {
+  const worker = new PDFWorker({ port })
   let task: PDFDocumentLoadingTask | undefined
   let isClosed = false
 
@@ -62,7 +61,10 @@ export function openPdfBook(path: string, { onOpen, onError }: PdfListeners): ()
   function close(): void {
     isClosed = true
     const closing = task?.destroy().catch(() => {}) // the worker ends in any case
-    void Promise.resolve(closing).then(() => worker.destroy())
+    void Promise.resolve(closing).then(() => {
+      worker.destroy()
+      port.terminate()
+    })
   }
 
   open().then((book) => isClosed || onOpen(book), fail)

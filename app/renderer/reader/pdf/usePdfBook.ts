@@ -1,5 +1,6 @@
 // Holds a PDF document open for as long as its reader shows it.
 
+import workerAddress from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 import { useEffect, useState } from 'react'
 import { i18n } from '../../i18n/index.ts'
 import type { Book } from '../../library/book.ts'
@@ -21,11 +22,13 @@ export function usePdfBook({ id, filePath }: Book): OpenedPdf {
       setOpened({ error: i18n.t('reader:pdf.desktopOnly') })
       return
     }
+    // It takes as long to start as the library takes to load.
+    const worker = new Worker(workerAddress, { type: 'module' })
     let isOver = false
-    let close = () => {}
+    let close = () => worker.terminate()
     const onError = (error: unknown) => setOpened({ error: String(error) })
     import('./pdfBook.ts').then(({ openPdfBook }) => {
-      if (!isOver) close = openPdfBook(filePath, { onOpen: (pdf) => setOpened({ pdf }), onError })
+      if (!isOver) close = openPdfBook(filePath, worker, { onOpen: (pdf) => setOpened({ pdf }), onError })
     }, onError)
     return () => {
       isOver = true
