@@ -66,6 +66,7 @@ export async function launchApplication(options: StartOptions = {}): Promise<Lau
       ...process.env,
       XDG_CONFIG_HOME: join(home, 'config'),
       QUILLMERE_DATA_DIR: dataDir,
+      QUILLMERE_KEYRING_SERVICE: home, // a key saved in one test is not there in the next
       VELTO_DEBUG_PORT: String(port),
       VELTO_RENDERER_URL: '', // the built interface
       VELTO_DIALOG_ANSWERS: answers,

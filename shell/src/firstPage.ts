@@ -11,28 +11,24 @@ export interface BrowserPage {
   readonly closed: Promise<void>
 }
 
-export async function takeFirstPage(tools: DevTools, onOther: (url: string) => void = () => {}): Promise<BrowserPage> {
-  let targetId: string | undefined
-  const closed = Promise.withResolvers<void>()
-  const found = Promise.withResolvers<string>()
-  tools.on('Target.targetDestroyed', (gone) => {
-    if (gone.targetId === targetId) closed.resolve()
+export function takeFirstPage(tools: DevTools, onOther: (url: string) => void = () => {}): Promise<BrowserPage> {
+  return new Promise((resolve, reject) => {
+    let first: string | undefined
+    const closed = Promise.withResolvers<void>()
+    tools.on('Target.detachedFromTarget', ({ sessionId }) => {
+      if (sessionId === first) closed.resolve()
+    })
+    tools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }) => {
+      if (first) {
+        tools.send('Target.closeTarget', { targetId }).catch(() => {}) // it may have gone by itself
+        if (url) onOther(url)
+        return
+      }
+      first = sessionId
+      const send: BrowserPage['send'] = (method, params) => tools.send(method, params, sessionId)
+      resolve({ targetId, sessionId, send, closed: closed.promise })
+    })
+    const options = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter: [{ type: 'page' }] }
+    tools.send('Target.setAutoAttach', options).catch(reject)
   })
-  tools.on('Target.targetCreated', ({ targetInfo }) => {
-    if (targetInfo.type !== 'page') return
-    if (targetId) {
-      tools.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {}) // it may have gone by itself
-      if (targetInfo.url) onOther(targetInfo.url)
-    } else {
-      targetId = targetInfo.targetId as string
-      found.resolve(targetId)
-    }
-  })
-  await tools.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
-  const first = await found.promise
-  const { sessionId } = await tools.send('Target.attachToTarget', { targetId: first, flatten: true })
-  return {
-    ...{ targetId: first, sessionId, closed: closed.promise },
-    send: (method, params) => tools.send(method, params, sessionId),
-  }
 }

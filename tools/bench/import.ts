@@ -78,7 +78,7 @@ async function allRead(page: Page): Promise<void> {
 }
 
 /** Of the largest of the browser's pages, in megabytes. */
-async function pageMemory(page: Page): Promise<number> {
+export async function pageMemory(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page)
   await session.send('HeapProfiler.collectGarbage')
   const browser = await page.context().browser()?.newBrowserCDPSession()

@@ -9,10 +9,13 @@ import type { Page } from 'playwright-core'
 import { startApplication } from '../../test/application.ts'
 import type { Measurement } from '../bench.ts'
 import { epub } from '../books.ts'
+import { pdf } from '../pdfs.ts'
+import { pageMemory } from './import.ts'
 import { median } from './median.ts'
 
 const RUNS = 7
 const TURNS = 80
+const TITLES = ['article', 'document', 'long', 'huge'] as const
 const SENTENCE = '湖水在春天变绿，在秋天变清，没有人说得出那是为什么。'
 const ARTICLE_CHARACTERS = 200_000
 
@@ -24,13 +27,14 @@ export async function readerSpeed(): Promise<Measurement[]> {
   await page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
   await page.reload()
 
-  const opened: Record<'article' | 'huge' | 'long', number[]> = { article: [], huge: [], long: [] }
+  const opened: Record<(typeof TITLES)[number], number[]> = { article: [], document: [], long: [], huge: [] }
   for (let run = 0; run < RUNS; run++) {
-    for (const title of ['article', 'long', 'huge'] as const) opened[title].push(await openBook(page, title))
+    for (const title of TITLES) opened[title].push(await openBook(page, title))
   }
   // The cover takes no keys from the page, but its fading costs the same frames.
   await page.waitForTimeout(2500)
   const turns = await page.evaluate(turnPages, TURNS)
+  const kept = await memoryOfScrolling(page)
   await app.stop()
   const megabytes = (bytes: Uint8Array) => `${Math.round(bytes.length / 1e6)} MB`
   return [
@@ -41,6 +45,8 @@ export async function readerSpeed(): Promise<Measurement[]> {
       limit: 500,
     },
     { name: `a book of one chapter, ${megabytes(long)} packed: first page`, milliseconds: median(opened.long) },
+    { name: 'a PDF of 2,000 pages: first page', milliseconds: median(opened.document), limit: 800 },
+    { name: '  memory that scrolling through it adds', megabytes: kept, limit: 200 },
     { name: 'a page turned', milliseconds: median(turns), limit: 34 },
     { name: '  the slowest, into another section', milliseconds: Math.max(...turns) },
   ]
@@ -62,6 +68,9 @@ async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string>
     { id: 'article', title: 'article', format: 'article', file_path: 'https://a.org', created_at: 1 },
   ])
   await database.insert('content_raw', [{ book_id: 'article', raw_text: article }])
+  const file = join(home, 'document.pdf')
+  writeFileSync(file, pdf(Array(2000).fill({ lines: Array(28).fill(SENTENCE) })))
+  await database.insert('books', [{ id: 'document', title: 'document', format: 'pdf', file_path: file, created_at: 1 }])
   database.connection.close()
   return home
 }
@@ -86,12 +95,31 @@ async function openBook(page: Page, title: string): Promise<number> {
     )
     const start = performance.now()
     name?.click()
-    while (!document.querySelector('.article-text') && ![...document.querySelectorAll('iframe')].some(isShown)) {
+    while (
+      !document.querySelector('.article-text, .pdf-page canvas') &&
+      ![...document.querySelectorAll('iframe')].some(isShown)
+    ) {
       await new Promise(requestAnimationFrame)
     }
     await new Promise((resolve) => setTimeout(resolve)) // once that frame is painted
     return performance.now() - start
   }, title)
+}
+
+/** In megabytes, from the first page to the last. */
+async function memoryOfScrolling(page: Page): Promise<number> {
+  await openBook(page, 'document')
+  await page.waitForTimeout(1000)
+  const before = await pageMemory(page)
+  await page.evaluate(async () => {
+    const scroller = document.querySelector('.pdf-page')?.parentElement as HTMLElement
+    while (scroller.scrollTop + scroller.clientHeight < scroller.scrollHeight) {
+      scroller.scrollTop += 10 * scroller.clientHeight
+      await new Promise((resolve) => setTimeout(resolve, 60))
+    }
+  })
+  await page.waitForTimeout(1000)
+  return (await pageMemory(page)) - before
 }
 
 /** From each key to the picture that shows the next page. */

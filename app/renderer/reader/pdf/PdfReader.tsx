@@ -1,27 +1,15 @@
 // A PDF as one column of pages that scrolls. Only the pages around the view are drawn.
 
-import {
-  type ClipboardEvent,
-  type CSSProperties,
-  type MouseEvent,
-  useEffect,
-  useEffectEvent,
-  useImperativeHandle,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type CSSProperties, useEffect, useEffectEvent, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { ErrorState, Notice } from '../../ui/index.ts'
 import type { FormatReaderProps } from '../formatReaders.ts'
 import { pagePosition, parseReaderPosition } from '../progress/readerPosition.ts'
-import { writeSelectionRef } from '../reference/copyWithSource.ts'
 import { createDrawingQueue } from './drawingQueue.ts'
 import { PdfPageView } from './PdfPageView.tsx'
 import type { PdfBook } from './pdfBook.ts'
 import './pdfPages.css'
-import { selectedPassage, selectionPosition } from './pdfSelection.ts'
-import { followDrag } from './textDrag.ts'
+import { selectionHandlers } from './pdfSelection.ts'
 import { usePdfBook } from './usePdfBook.ts'
 import { useScrolledPages } from './useScrolledPages.ts'
 
@@ -71,37 +59,13 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
     if (document.activeElement === document.body) scroller.current?.focus({ preventScroll: true })
   }, [])
 
-  function press(event: MouseEvent<HTMLElement>): void {
-    const { currentTarget, target, nativeEvent } = event
-    if (event.button !== 0 || (target === currentTarget && nativeEvent.offsetX >= currentTarget.clientWidth)) return
-    // Two and three clicks select a word and a line by themselves.
-    if (event.detail === 1) {
-      event.preventDefault()
-      currentTarget.focus({ preventScroll: true })
-      followDrag(currentTarget, nativeEvent)
-    }
-    const select = () => {
-      const passage = selectedPassage(currentTarget)
-      if (passage) onSelect(passage)
-    }
-    // Only after the event is the selection what the reader sees.
-    window.addEventListener('mouseup', () => setTimeout(select), { once: true })
-  }
-  function copy(event: ClipboardEvent<HTMLElement>): void {
-    const selection = getSelection()
-    const position = selectionPosition(event.currentTarget, selection)
-    if (position && writeSelectionRef(event.clipboardData, selection, book.id, position)) event.preventDefault()
-  }
-
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: only watches what is selected inside
     <div
       ref={scroller}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys have to scroll it
       tabIndex={0}
       onScroll={pages.onScroll}
-      onMouseDown={press}
-      onCopy={copy}
+      {...selectionHandlers(book.id, onSelect)}
       className="relative h-full overflow-y-scroll bg-muted px-4 outline-none"
       style={
         {

@@ -35,7 +35,7 @@ export interface PdfListeners {
 
 /** Answers how to close the document, which ends the worker and may be done at any time. */
 export function openPdfBook(path: string, port: Worker, { onOpen, onError }: PdfListeners): () => void {
-  const worker = new PDFWorker({ port })
+  const worker = new PDFWorker({ port: port as never }) // declared without a type
   let task: PDFDocumentLoadingTask | undefined
   let isClosed = false
 

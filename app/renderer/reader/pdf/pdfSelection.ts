@@ -1,24 +1,57 @@
-// Text that is selected on the pages of a PDF, and where it stands.
+// Text that is selected on the pages of a PDF: where it stands, and what is copied of it.
 
+import type { ClipboardEvent, MouseEvent } from 'react'
 import { pagePosition } from '../progress/readerPosition.ts'
+import { writeSelectionRef } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderPosition, ReaderSelection } from '../types.ts'
+import { followDrag } from './textDrag.ts'
 
-/** Null when nothing is selected there. */
-export function selectedPassage(scroller: HTMLElement): ReaderSelection | null {
+/** What can be done with a selection has to find room below it, also when the selection fills the view. */
+const ROOM_BELOW_PX = 68
+
+/** For the element in which the pages scroll. */
+export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSelection) => void) {
+  function onMouseDown(event: MouseEvent<HTMLElement>): void {
+    const { currentTarget: scroller, target, nativeEvent } = event
+    const isOnScrollBar = target === scroller && nativeEvent.offsetX >= scroller.clientWidth
+    if (event.button !== 0 || isOnScrollBar) return
+    // Two clicks select a word and three a line, as everywhere.
+    if (event.detail === 1) {
+      event.preventDefault()
+      scroller.focus({ preventScroll: true })
+      followDrag(scroller, nativeEvent)
+    }
+    const finish = () => {
+      const passage = selectedPassage(scroller)
+      if (passage) onSelect(passage)
+    }
+    // The browser updates the selection after the event.
+    window.addEventListener('mouseup', () => setTimeout(finish), { once: true })
+  }
+  function onCopy(event: ClipboardEvent<HTMLElement>): void {
+    const selection = getSelection()
+    const position = selectionPosition(event.currentTarget, selection)
+    if (position && writeSelectionRef(event.clipboardData, selection, bookId, position)) event.preventDefault()
+  }
+  return { onMouseDown, onCopy }
+}
+
+function selectedPassage(scroller: HTMLElement): ReaderSelection | null {
   const selection = getSelection()
   const position = selectionPosition(scroller, selection)
   const selectedText = selection?.toString().trim()
   if (!selection || !position || !selectedText) return null
-  const box = selection.getRangeAt(0).getBoundingClientRect()
+  const view = scroller.getBoundingClientRect()
+  const { x, y, yBottom } = selectionAnchor(selection.getRangeAt(0).getBoundingClientRect(), view)
   return {
     ...{ cfiRange: position, selectedText, contextSentence: selectedText },
-    ...selectionAnchor(box, scroller.getBoundingClientRect()),
+    ...{ x, y, yBottom: Math.min(yBottom, view.height - ROOM_BELOW_PX) },
   }
 }
 
 /** The page on which the selection begins. */
-export function selectionPosition(scroller: HTMLElement, selection: Selection | null): ReaderPosition | null {
+function selectionPosition(scroller: HTMLElement, selection: Selection | null): ReaderPosition | null {
   if (!selection || selection.isCollapsed) return null
   const { startContainer } = selection.getRangeAt(0)
   const element = startContainer instanceof Element ? startContainer : startContainer.parentElement

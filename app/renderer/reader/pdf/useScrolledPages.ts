@@ -68,10 +68,9 @@ export function useScrolledPages(
     (page: number) => {
       const scroller = scrollerRef.current
       if (!scroller || !pdfPageElement(scroller, page)) return false
-      // Over a long way nobody could follow, and every page on it would have to be drawn.
-      const isNear = Math.abs(page - place.current.page) <= 1
-      scroller.scrollTo({ top: extentOf(scroller, page).top, behavior: isNear ? 'smooth' : 'instant' })
-      if (!isNear) onScroll()
+      // At once: the sizes of pages that are drawn on the way would move the goal.
+      scroller.scrollTop = extentOf(scroller, page).top
+      onScroll()
       return true
     },
     [scrollerRef, onScroll],
