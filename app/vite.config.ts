@@ -19,6 +19,7 @@ export default defineConfig({
     // Files come from this machine, so another request costs less than a style sheet with fonts inside.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    chunkSizeWarningLimit: 1500, // kB; read from this disk, not over a network
     // One import from the kit must not bring the rest of it along.
     rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /renderer\/ui\//, sideEffects: false }] } },
   },
