@@ -90,10 +90,12 @@ test('only sources are read, by their full path', async () => {
     'd',
     'df',
   ])
+  expect(await ask('velto:fs:fileSize', book)).toBe(3)
   await expect(read({ start: 0 })).rejects.toThrow('BAD_ARGS: part.length must be a number')
   await expect(ask('velto:fs:readFile', 'book.pdf')).rejects.toThrow('不能读取这个文件：book.pdf')
   setUiLanguage('en')
   await expect(ask('velto:fs:readFile', '/etc/x.json')).rejects.toThrow("Can't read this file: /etc/x.json")
+  await expect(ask('velto:fs:fileSize', '/etc/x.json')).rejects.toThrow("Can't read this file: /etc/x.json")
   await expect(ask('velto:fs:readFile', join(folder, 'none.md'))).rejects.toThrow('ENOENT')
 })
 

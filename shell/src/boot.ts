@@ -68,7 +68,8 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
     url: devServer?.href ?? `${origin}/index.html`,
     flags: [
       `--host-resolver-rules=MAP ${hostAndPort(origin)} 127.0.0.1:${port}`,
-      ...(debugPort ? [`--remote-debugging-port=${debugPort}`] : []),
+      // Whoever drives the window does so also while another one covers it.
+      ...(debugPort ? [`--remote-debugging-port=${debugPort}`, '--disable-backgrounding-occluded-windows'] : []),
       ...(devServer && !debugPort ? ['--auto-open-devtools-for-tabs'] : []),
     ],
   })

@@ -5,6 +5,7 @@ import type { Book } from '../library/book.ts'
 import { ReaderSelectionOverlay } from './epub/ReaderSelectionOverlay.tsx'
 import { FORMAT_READERS, PLAIN_TEXT_READER } from './formatReaders.ts'
 import { ReaderDocHead } from './head/ReaderDocHead.tsx'
+import { selectionAnchor } from './selection/placement.ts'
 import { ReaderSettingsDrawer } from './settings/ReaderSettingsDrawer.tsx'
 import type { ReaderViewModel } from './types.ts'
 
@@ -13,6 +14,16 @@ export function NonEpubReaderLayout({ vm, book }: { vm: ReaderViewModel; book: B
   const { Reader, hasFontSettings } = FORMAT_READERS[book.format] ?? PLAIN_TEXT_READER
   function closeBubble(): void {
     if (vm.bubble.visible || vm.bubble.showActionBar) vm.closeBubble()
+  }
+  /** What takes its size only now, above the view, scrolls the rest without moving it. */
+  function closeWhenMoved(): void {
+    const selection = getSelection()
+    const area = vm.contentAreaRef.current
+    if (area && selection?.rangeCount) {
+      const { y } = selectionAnchor(selection.getRangeAt(0).getBoundingClientRect(), area.getBoundingClientRect())
+      if (Math.abs(y - vm.bubble.y) < 2) return
+    }
+    closeBubble()
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col" style={{ background: vm.themeBg, color: vm.themeFg }}>
@@ -24,7 +35,7 @@ export function NonEpubReaderLayout({ vm, book }: { vm: ReaderViewModel; book: B
       {hasFontSettings && <ReaderSettingsDrawer vm={vm} />}
       <div ref={vm.contentAreaRef} className="relative min-h-0 flex-1 overflow-hidden">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: only closes what stands beside a selection */}
-        <div className="contents" onMouseDown={closeBubble} onScrollCapture={closeBubble}>
+        <div className="contents" onMouseDown={closeBubble} onScrollCapture={closeWhenMoved}>
           <Reader
             ref={vm.nonEpubReaderRef}
             book={book}

@@ -28,8 +28,9 @@ function DrawnPage({ pageNum, pdf, queue, sharpFor }: PdfPageViewProps) {
   useEffect(() => {
     const holder = picture.current as HTMLElement
     return queue.add(pageNum, async (signal) => {
-      takeSize(holder.parentElement as HTMLElement, await pdf.sizeOf(pageNum))
-      const width = Math.round(holder.getBoundingClientRect().width * devicePixelRatio)
+      const page = holder.parentElement as HTMLElement
+      takeSize(page, await pdf.sizeOf(pageNum))
+      const width = Math.round(page.getBoundingClientRect().width * devicePixelRatio)
       const canvas = await pdf.draw(pageNum, width, signal)
       // Until now the old picture stood here, larger or smaller than it was drawn.
       freePicture(holder)
@@ -47,7 +48,8 @@ function DrawnPage({ pageNum, pdf, queue, sharpFor }: PdfPageViewProps) {
 
   return (
     <>
-      <div ref={picture} className="size-full" />
+      {/* Without a box of its own, or a selection across two pages would seem to be as large as the second one. */}
+      <div ref={picture} className="contents" />
       <div ref={text} className="pdf-text" />
     </>
   )

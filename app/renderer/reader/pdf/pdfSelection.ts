@@ -7,8 +7,8 @@ import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderPosition, ReaderSelection } from '../types.ts'
 import { followDrag } from './textDrag.ts'
 
-/** What can be done with a selection has to find room below it, also when the selection fills the view. */
-const ROOM_BELOW_PX = 68
+/** Also below a selection that fills the view there is room for what can be done with it, above the page number. */
+const ROOM_BELOW_PX = 114
 
 /** For the element in which the pages scroll. */
 export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSelection) => void) {
@@ -26,8 +26,8 @@ export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSe
       const passage = selectedPassage(scroller)
       if (passage) onSelect(passage)
     }
-    // The browser updates the selection after the event.
-    window.addEventListener('mouseup', () => setTimeout(finish), { once: true })
+    // After the event the browser updates the selection, and tells of scrolling, which closes what stands beside it.
+    window.addEventListener('mouseup', () => requestAnimationFrame(finish), { once: true })
   }
   function onCopy(event: ClipboardEvent<HTMLElement>): void {
     const selection = getSelection()

@@ -42,8 +42,8 @@ export function followDrag(scroller: HTMLElement, press: MouseEvent): void {
   window.addEventListener(
     'mouseup',
     () => {
-      window.removeEventListener('mousemove', follow)
       clearInterval(scrolling)
+      window.removeEventListener('mousemove', follow)
     },
     { once: true },
   )

@@ -15,10 +15,6 @@ export interface ScrolledPages extends PageWindow {
   scrollToPage: (page: number) => boolean
 }
 
-export function pdfPageElement(scroller: HTMLElement, page: number): HTMLElement | null {
-  return scroller.querySelector(`#pdf-page-${page}`)
-}
-
 export function useScrolledPages(
   scrollerRef: RefObject<HTMLElement | null>,
   pageCount: number,
@@ -88,6 +84,10 @@ function usePixelRatio(): number {
     return () => query.removeEventListener('change', update)
   }, [ratio])
   return ratio
+}
+
+function pdfPageElement(scroller: HTMLElement, page: number): HTMLElement | null {
+  return scroller.querySelector(`#pdf-page-${page}`)
 }
 
 /** With the space above it, and everything that stands before the first page. */
