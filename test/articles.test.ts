@@ -112,14 +112,14 @@ test('a copied formula is its source, and a price is none', async () => {
   await open('Formula')
   await app.page.locator('.katex').waitFor()
   await app.page.keyboard.press('Control+a')
-  const copied = app.page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        window.addEventListener('copy', ({ clipboardData }) => resolve(clipboardData?.getData('text/plain'))),
-      ),
-  )
+  // Listening has begun before the keys are pressed; the text is asked for after.
+  const copied = await app.page.evaluateHandle(() => ({
+    text: new Promise((resolve) =>
+      window.addEventListener('copy', ({ clipboardData }) => resolve(clipboardData?.getData('text/plain'))),
+    ),
+  }))
   await app.page.keyboard.press('Control+c')
-  expect(await copied).toBe('For $5, $E=mc^2$ is yours.')
+  expect(await copied.evaluate(({ text }) => text)).toBe('For $5, $E=mc^2$ is yours.')
 })
 
 test('a picture that its host shows on no other page is there from the first opening', async () => {
