@@ -1,6 +1,7 @@
 // Draws the interface into the page. Nothing here waits for the main process, so the window is never empty for long.
 
 import { StrictMode } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 // First, so that every text and the page's language are there before anything is drawn.
 import './i18n/index.ts'
@@ -13,12 +14,16 @@ import { TooltipProvider } from './ui/index.ts'
 installSelfCheck()
 makeStreamsIterable()
 
-createRoot(document.getElementById('root') as HTMLElement).render(
-  <StrictMode>
-    <AppErrorBoundary>
-      <TooltipProvider>
-        <AppShell />
-      </TooltipProvider>
-    </AppErrorBoundary>
-  </StrictMode>,
+const root = createRoot(document.getElementById('root') as HTMLElement)
+// At once, while this script still runs: what has run by its end the browser keeps compiled for the next start.
+flushSync(() =>
+  root.render(
+    <StrictMode>
+      <AppErrorBoundary>
+        <TooltipProvider>
+          <AppShell />
+        </TooltipProvider>
+      </AppErrorBoundary>
+    </StrictMode>,
+  ),
 )

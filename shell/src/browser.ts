@@ -62,6 +62,10 @@ const FLAGS = [
     'GlobalMediaControls',
     'PasswordManagerOnboarding',
     'LocalNetworkAccessChecks',
+    // It keeps the first page after a start from using the scripts that earlier starts have compiled.
+    'BackgroundResourceFetch',
+    // It starts a second page process beside the one that the window waits for.
+    'SpareRendererForSitePerProcess',
   ].join(',')}`,
 ]
 
@@ -126,7 +130,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     '--remote-debugging-pipe',
     `--user-data-dir=${options.profileDir}`,
     `--window-size=${options.width},${options.height}`,
-    ...(process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(process.platform === 'linux' ? linuxFlags() : []),
     ...(options.flags ?? []),
     `--app=${options.url}`,
   ]
@@ -150,6 +154,14 @@ export function startBrowser(options: BrowserOptions): Browser {
       clearTimeout(insist)
     },
   }
+}
+
+function linuxFlags(): string[] {
+  return [
+    // One process less to wait for. Elsewhere that process has a sandbox, which is worth the time.
+    '--enable-features=NetworkServiceInProcess2',
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ]
 }
 
 function prepareProfile(profileDir: string): void {
