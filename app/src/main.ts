@@ -3,7 +3,6 @@
 
 import { bootBrowser } from '@quillmere/shell/boot.ts'
 import { profileDir } from './profileDir.ts'
-import { exitCodeFor, explain } from './startProblems.ts'
 
 /** A development build; `npm start` runs the application proper. */
 const isDev = process.argv.includes('--dev')
@@ -23,6 +22,7 @@ try {
   }
   process.exit(0)
 } catch (error) {
+  const { exitCodeFor, explain } = await import('./startProblems.ts')
   console.error(explain(error))
   process.exit(exitCodeFor(error))
 }

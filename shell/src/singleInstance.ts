@@ -1,6 +1,5 @@
 // One running application per profile. A second start only brings the first window forward.
 
-import { createHash } from 'node:crypto'
 import { mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -20,11 +19,16 @@ export async function becomeOnlyInstance(profileDir: string, onSecondStart: () =
 }
 
 function addressFor(profileDir: string): string {
-  const name = `instance-${createHash('sha256').update(profileDir).digest('hex').slice(0, 16)}`
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${shortName(profileDir)}`
   mkdirSync(profileDir, { recursive: true, mode: 0o700 })
   const address = join(profileDir, 'instance')
-  return address.length <= LONGEST_SOCKET_PATH ? address : join(tmpdir(), name)
+  return address.length <= LONGEST_SOCKET_PATH ? address : join(tmpdir(), shortName(profileDir))
+}
+
+function shortName(profileDir: string): string {
+  // Most starts do without it, and loading it would hold up the browser.
+  const { createHash } = process.getBuiltinModule('node:crypto')
+  return `instance-${createHash('sha256').update(profileDir).digest('hex').slice(0, 16)}`
 }
 
 function wake(address: string): Promise<boolean> {
