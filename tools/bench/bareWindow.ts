@@ -12,8 +12,14 @@ export interface BareWindow {
   close(): Promise<void>
 }
 
-export async function openBareWindow(options: StartOptions = {}): Promise<BareWindow> {
+export interface BareWindowOptions extends StartOptions {
+  /** How long nobody asks for the window: asking slows its start. */
+  leaveAloneMs?: number
+}
+
+export async function openBareWindow({ leaveAloneMs = 0, ...options }: BareWindowOptions = {}): Promise<BareWindow> {
   const { port, home, ended } = await launchApplication(options)
+  await sleep(leaveAloneMs)
   const socket = new WebSocket(await addressOfPage(port))
   await new Promise((resolve) => socket.addEventListener('open', resolve, { once: true }))
 

@@ -40,7 +40,7 @@ export async function startSpeed(): Promise<Measurement[]> {
 
 async function startedApplication(home: string): Promise<number> {
   const start = Date.now()
-  const app = await openBareWindow({ home })
+  const app = await openBareWindow({ home, leaveAloneMs: 1500 })
   const painted = await app.evaluate(whenPainted, null)
   await app.close()
   return painted - start
