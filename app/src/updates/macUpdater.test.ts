@@ -157,7 +157,7 @@ test('a package with another digest is removed unopened', async () => {
 })
 
 test('a download that stalls fails after a minute without data, and another attempt succeeds', async () => {
-  const archive = packedApplication()
+  const archive = feed.files['new.ZIP'] as Buffer
   const updates = updater()
   await updates.check()
   const begun = new Promise<void>((resolve) => {
