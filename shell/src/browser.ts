@@ -69,6 +69,8 @@ const FLAGS = [
   ].join(',')}`,
 ]
 
+const GRAPHICS_DEVICES = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg']
+
 /** Keeps the browser from offering to remember what is typed here, API keys above all. */
 const PREFERENCES = {
   credentials_enable_service: false,
@@ -160,6 +162,8 @@ function linuxFlags(): string[] {
   return [
     // One process less to wait for. Elsewhere that process has a sandbox, which is worth the time.
     '--enable-features=NetworkServiceInProcess2',
+    // Without a graphics card it would try one driver after the other before it draws by itself.
+    ...(GRAPHICS_DEVICES.some(existsSync) ? [] : ['--disable-gpu']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]
 }
