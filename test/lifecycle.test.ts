@@ -1,7 +1,7 @@
 // Starting and ending: one instance, nothing left behind whoever is killed, and a clear word where something is missing.
 
 import { spawn } from 'node:child_process'
-import { globSync, mkdtempSync, readFileSync } from 'node:fs'
+import { globSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -67,6 +67,20 @@ test('a second start ends at once and leaves the first window open', async () =>
   })
   expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0)
   expect(await app.page.evaluate(() => window.velto.app.version())).toMatch(/^\d+\.\d+\.\d+$/)
+})
+
+test('a damaged library is reported, kept as it is, and does not end the application', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'quillmere-damaged-'))
+  const file = join(home, 'data', 'tarnel-qox.db')
+  mkdirSync(join(home, 'data'))
+  writeFileSync(file, 'This is no database. '.repeat(500))
+  const before = readFileSync(file)
+  // With its relay link the development build opens the library at the start, as the application proper does.
+  app = await startApplication({ home, env: { VELTO_RELAY: '1', QUILLMERE_RELAY_URL: 'http://127.0.0.1:9' } })
+  await app.page.getByRole('button', { name: 'Later' }).click()
+  await app.page.getByRole('button', { name: 'Sources' }).click()
+  await app.page.getByText("Couldn't load sources").waitFor()
+  expect(readFileSync(file)).toEqual(before)
 })
 
 test.each([

@@ -44,7 +44,12 @@ export async function runApplication(booted: Booted, { isDev }: { isDev: boolean
   void startLocalServer()
   // A development build opens the database when the interface asks for it.
   if (!isDev || process.env.VELTO_RELAY === '1') {
-    openDb()
+    try {
+      openDb()
+    } catch (error) {
+      // The interface asks for it as well: it tells the user, and can try again.
+      console.error('[db] failed to open the library:', error)
+    }
     void startRelay()
   }
 

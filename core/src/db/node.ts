@@ -31,9 +31,10 @@ export function toBindable(value: unknown): SQLInputValue {
 export function openNodeSqlite(path: string): DbConnection {
   const db = new DatabaseSync(path)
   try {
+    // First, since the next lines already wait for whoever holds the file.
+    db.exec(`PRAGMA busy_timeout = ${BUSY_TIMEOUT_MS}`)
     db.exec('PRAGMA foreign_keys = ON')
     if (path !== ':memory:') db.exec('PRAGMA journal_mode = WAL')
-    db.exec(`PRAGMA busy_timeout = ${BUSY_TIMEOUT_MS}`)
   } catch (error) {
     db.close()
     throw error
