@@ -28,7 +28,7 @@ export function registerHttpProxy(channels: Channels): void {
   })
 }
 
-export function onlyHttp(url: string): void {
+function onlyHttp(url: string): void {
   const { protocol } = new URL(url)
   if (protocol !== 'http:' && protocol !== 'https:') throw new Error(`不支持的地址：${url}`)
 }
@@ -52,7 +52,7 @@ async function start(page: Page, id: string, request: HttpRequest): Promise<Http
 }
 
 /** Streams one body to the page: its chunks, then one end or one error. */
-export async function pump(page: Page, id: string, body: ReadableStream<Uint8Array>): Promise<void> {
+async function pump(page: Page, id: string, body: ReadableStream<Uint8Array>): Promise<void> {
   try {
     for await (const chunk of body) {
       if (!page.alive) return // which also ends the download
@@ -79,6 +79,7 @@ type Dispatch = (options: object, handler: unknown) => boolean
 
 /** The client behind `fetch`, which by itself gives up on a server that is silent for five minutes. */
 function patientClient(): Client | undefined {
+  void Headers // the first use of any web class puts the client in its place
   const client: Client | undefined = Reflect.get(globalThis, Symbol.for('undici.globalDispatcher.2'))
   return client?.compose(
     (dispatch) => (options, handler) => dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler),

@@ -56,7 +56,7 @@ function interfaceHeaders(path: string, { status, headers }: SchemeAnswer): Reco
 }
 
 /** The interface writes the whole path as one encoded piece. */
-export function assetUrlToPath(url: string): string {
+function assetUrlToPath(url: string): string {
   return decodeURIComponent(new URL(url).pathname.slice(1))
 }
 

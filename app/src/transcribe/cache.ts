@@ -9,7 +9,7 @@ import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
 import { APP_IDENTIFIER } from '@quillmere/core/paths.ts'
 import { REMOTE_MODEL } from './dashscope.ts'
 
-export function cacheRoot(): string {
+function cacheRoot(): string {
   return join(userCacheDir(), APP_IDENTIFIER)
 }
 

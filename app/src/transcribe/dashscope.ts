@@ -148,7 +148,7 @@ export async function fetchTranscription(url: string): Promise<TranscriptSegment
   return segments
 }
 
-export function authError(status: number): Error {
+function authError(status: number): Error {
   return new Error(
     `${AUTH_FAIL_TAG} ${tr(
       `百炼 API Key 无效或未授权（HTTP ${status}）。请在「API 设置」核对填的是百炼/DashScope 的 Key 且已开通服务。`,

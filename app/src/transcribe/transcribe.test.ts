@@ -2,16 +2,14 @@ import { mkdtemp, readdir, readFile, realpath, rm, symlink, truncate, utimes, wr
 import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
-import type { TranscribeProgress } from '@quillmere/core/bridge/transcription.ts'
 import { migrate } from '@quillmere/core/db/migrate.ts'
-import { Channels } from '@quillmere/shell/channels.ts'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import '../commands/index.ts'
 import { runCommand } from '../commands/registry.ts'
 import { closeDb, dbExecute, dbSelect, openDb } from '../db/index.ts'
-import { registerIpc } from '../ipc.ts'
 import { setUiLanguage } from '../language.ts'
 import { assetAllowed } from '../protocol.ts'
+import { openTestWindow, type TestWindow } from '../testWindow.ts'
 import { uploadToDashscope } from './dashscope.ts'
 import { writeSegments } from './segments.ts'
 import { EPISODE, KEY, type SpeechService, startSpeechService } from './speechService.ts'
@@ -26,22 +24,19 @@ const POLLING = { pollIntervalMs: 1 }
 let dataDir: string
 let folder: string
 let service: SpeechService
-let progress: TranscribeProgress[]
+let window: TestWindow
 
 beforeAll(async () => {
   dataDir = await mkdtemp(join(tmpdir(), 'quillmere-transcripts-'))
   await migrate(openDb(dataDir))
   await dbExecute("INSERT INTO books (id, file_path, title, created_at) VALUES ('b1', 'x', 'Light', 0)")
-  const channels = new Channels()
-  channels.addPage({ alive: true, send: (_channel, _event, payload) => void progress.push(payload as never) })
-  registerIpc({ channels } as never)
 })
 afterAll(async () => {
   closeDb()
   await rm(dataDir, { recursive: true })
 })
 beforeEach(async () => {
-  progress = []
+  window = openTestWindow()
   folder = await realpath(await mkdtemp(join(tmpdir(), 'quillmere-transcribe-')))
   service = await startSpeechService()
   for (const variable of ['HOME', 'LOCALAPPDATA', 'XDG_CACHE_HOME']) vi.stubEnv(variable, folder)
@@ -55,7 +50,13 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-const phases = () => progress.splice(0).map(({ phase }) => phase)
+/** What the interface has heard since the last look. */
+function progress() {
+  const heard = window.received('transcribe-progress')
+  window = openTestWindow()
+  return heard
+}
+const phases = () => progress().map(({ phase }) => phase)
 const stored = async () =>
   (await dbSelect('SELECT idx, text, clean_text, paragraph FROM transcript_segments ORDER BY idx')).map(Object.values)
 const podcast = (audioUrl = `${service.origin}/moved/episode.mp3?from=feed`, key = KEY) =>
@@ -66,7 +67,7 @@ test('an episode is fetched and recognised once, however often it is asked for',
   expect(segments).toEqual(SEGMENTS)
   expect([mediaPath.endsWith('audio.mp3'), await readFile(mediaPath, 'utf8')]).toEqual([true, EPISODE])
   expect(service.sound()).toBe(`${service.origin}/episode`)
-  expect(progress).toEqual([
+  expect(progress()).toEqual([
     { phase: 'download', bookId: 'b1' },
     { phase: 'asr', bookId: 'b1' },
     { phase: 'asr_polling', bookId: 'b1' },
@@ -74,10 +75,9 @@ test('an episode is fetched and recognised once, however often it is asked for',
     { phase: 'done', bookId: 'b1', sentences: 2, cached: false },
   ])
   await dbExecute('DELETE FROM transcript_segments')
-  progress = []
   service.requests.length = 0
   expect([await podcast(), service.requests]).toEqual([{ segments, mediaPath }, []])
-  expect(progress).toEqual([
+  expect(progress()).toEqual([
     { phase: 'download', bookId: 'b1' },
     { phase: 'cache_hit', bookId: 'b1', sentences: 2 },
     { phase: 'done', bookId: 'b1', sentences: 2, cached: true },
@@ -140,7 +140,7 @@ test.skipIf(process.platform === 'win32')('a media file: its sound is sent, and 
   const options = { ...POLLING, converter: await standInConverter() }
   const input = { bookId: 'b1', mediaPath: await media('talk'), key: ` ${KEY}\n` }
   const running = transcribeMedia(input, options)
-  await vi.waitFor(() => expect(progress.length).toBeGreaterThan(0))
+  await vi.waitFor(() => expect(window.received('transcribe-progress')).not.toEqual([]))
   await expect(transcribeMedia(input, options)).rejects.toThrow('该文件正在转写中，请等当前任务完成后再试')
   expect(await running).toEqual(SEGMENTS)
   expect(service.sound()).toBe('-f m4af -d aac -c 1 talk')
