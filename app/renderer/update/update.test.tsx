@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../i18n/index.ts'
 import { browserPlatform } from '../platform/browser.ts'
 import { setPlatform, type UpdateInfo } from '../platform/index.ts'
+import { AboutSection } from '../settings/AboutSection.tsx'
 import { Toaster } from '../ui/index.ts'
 import { UpdateDialog } from './UpdateDialog.tsx'
 import { useStartupUpdateCheck } from './useStartupUpdateCheck.ts'
@@ -84,6 +85,20 @@ test('a notice leads to the dialog, unless the user has put the update off', asy
   await act(async () => root.render(<Shell key="anew" />))
   await pass(8_100)
   expect([platform.checkUpdate.mock.calls.length, document.querySelector('[data-sonner-toast]')]).toEqual([2, null])
+})
+
+test('a check that ends after the settings were closed interrupts nobody', async () => {
+  const check = Promise.withResolvers<UpdateInfo>()
+  platform.checkUpdate.mockReturnValueOnce(check.promise)
+  const settings = createRoot(document.body.appendChild(document.createElement('div')))
+  await act(async () => settings.render(<AboutSection />))
+  await act(async () => document.querySelector<HTMLButtonElement>('section button')?.click())
+  await act(async () => settings.unmount())
+  await act(async () => check.resolve(found))
+  await pass(100)
+  expect(dialog()).toBeNull()
+  await press('View')
+  expect(dialog()?.textContent).toContain('1.0.0')
 })
 
 test('a download keeps the dialog open until it has failed or succeeded, and a failed restart can be repeated', async () => {
