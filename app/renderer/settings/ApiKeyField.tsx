@@ -1,5 +1,6 @@
 // One provider's key: what it is for at the left, the field and the way to a key at the right.
 
+import { toast } from 'sonner'
 import { useTranslation } from '../i18n/index.ts'
 import { openUrl } from '../platform/index.ts'
 import { serviceAddress } from '../platform/services.ts'
@@ -27,6 +28,12 @@ export function ApiKeyField({
       : field.state === 'unsaved'
         ? t('keychainSaveFailed')
         : undefined
+
+  function openConsole() {
+    const address = serviceAddress(provider.console)
+    openUrl(address).catch(() => toast.error(t('apiSettings.openFailed', { address })))
+  }
+
   return (
     <div className="grid grid-cols-[216px_1fr] gap-4">
       <div>
@@ -64,13 +71,7 @@ export function ApiKeyField({
             </p>
           )}
         </div>
-        <Button
-          variant="link"
-          size="sm"
-          className="mt-0.5"
-          aria-describedby={`${id}-label`}
-          onClick={() => openUrl(serviceAddress(provider.console))}
-        >
+        <Button variant="link" size="sm" className="mt-0.5" aria-describedby={`${id}-label`} onClick={openConsole}>
           {t('apiSettings.getKey')}
         </Button>
       </div>

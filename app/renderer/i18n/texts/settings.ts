@@ -18,6 +18,7 @@ export default {
       en: "The app doesn't include an AI account. AI features use your own API keys, which are stored only in this device's system keychain.",
     },
     getKey: { zh: '去获取', en: 'Get key' },
+    openFailed: { zh: '打不开网页，请自行访问 {{address}}', en: "Couldn't open the page. Go to {{address}}" },
     readFailed: {
       zh: '已存的 key 读不出来。留空就不会改动它。',
       en: "Couldn't read the stored key. Leave this empty to keep it.",
