@@ -1,8 +1,6 @@
 // Feeds, folders and items in the database.
 
-import { executeBatchAtomic, getDb } from '../db/index.ts'
-import { execute, select } from '../db/query.ts'
-import { isDesktop } from '../platform/index.ts'
+import { execute, executeAll, select } from '../db/query.ts'
 import type { Feed, FeedFolder, FeedItem } from './feed.ts'
 
 /** The newest items that are kept in memory. */
@@ -52,9 +50,7 @@ export async function renameFolder(id: string, name: string): Promise<void> {
 
 /** Its feeds stay, without a folder. */
 export async function deleteFolder(id: string): Promise<void> {
-  if (!isDesktop()) return
-  await getDb()
-  await executeBatchAtomic([
+  await executeAll([
     { sql: 'UPDATE feeds SET folder_id = NULL WHERE folder_id = ?', params: [id] },
     { sql: 'DELETE FROM feed_folders WHERE id = ?', params: [id] },
   ])

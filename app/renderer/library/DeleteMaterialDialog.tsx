@@ -3,6 +3,7 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { RichText, useTranslation } from '../i18n/index.ts'
+import { shortened } from '../i18n/shortened.ts'
 import { moveBooksToTopic } from '../topics/bookTopics.ts'
 import {
   AlertDialog,
@@ -109,8 +110,4 @@ async function deleteMaterials(books: readonly Material[]): Promise<void> {
   const topics = topicRelsByBook(useWikiIndexStore.getState().index)
   if (root !== null && ids.some((id) => topics.has(id))) await moveBooksToTopic(root, ids, null)
   for (const id of ids) await useBookStore.getState().removeBook(id)
-}
-
-function shortened(title: string, length: number): string {
-  return title.length > length ? `${title.slice(0, length)}…` : title
 }

@@ -1,7 +1,9 @@
 // The user's API keys, read and saved through the main process. Earlier releases kept some of them in the settings
 // table: a key that is found only there moves to the key ring.
 
-import { execute, select } from '../db/query.ts'
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { execute } from '../db/query.ts'
+import { readSetting } from '../db/settings.ts'
 import { i18n } from '../i18n/index.ts'
 import { invoke, isDesktop } from '../platform/index.ts'
 
@@ -73,9 +75,7 @@ export async function hasLlmApiKey(provider: string): Promise<boolean> {
 }
 
 async function readLegacyKey(setting: string | undefined): Promise<string> {
-  if (!setting) return ''
-  const rows = await select<{ value: string }>('SELECT value FROM settings WHERE key = ?', [setting]).catch(() => [])
-  return rows[0]?.value ?? ''
+  return (setting && (await readSetting(setting).catch(() => null))) ?? ''
 }
 
 async function forgetLegacyKey(setting: string | undefined): Promise<void> {
@@ -84,6 +84,6 @@ async function forgetLegacyKey(setting: string | undefined): Promise<void> {
 
 /** Messages are shown and logged; a key never is. */
 function withoutKey(error: unknown, key: string): Error {
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   return new Error(key ? message.replaceAll(key, '…') : message)
 }

@@ -1,6 +1,7 @@
 // The font in which sources are read.
 
-import { execute, select } from '../db/query.ts'
+import { select } from '../db/query.ts'
+import { saveSetting } from '../db/settings.ts'
 
 export interface ReaderSettings {
   /** As in a style sheet. */
@@ -36,11 +37,4 @@ export async function getReaderSettings(): Promise<ReaderSettings> {
 export async function saveReaderSettings({ fontFamily, fontSize }: Partial<ReaderSettings>): Promise<void> {
   if (fontFamily !== undefined) await saveSetting('reader_font_family', fontFamily)
   if (fontSize !== undefined) await saveSetting('reader_font_size', String(fontSize))
-}
-
-async function saveSetting(key: string, value: string): Promise<void> {
-  await execute(
-    'INSERT INTO settings (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
-    [key, value],
-  )
 }

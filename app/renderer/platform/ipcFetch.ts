@@ -1,6 +1,7 @@
 // A standard fetch whose requests the main process sends: the page itself may open no remote connection.
 
 import type { HttpRequest, WindowBridge } from '@quillmere/core/bridge/windowBridge.ts'
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import type { Fetch } from './adapter.ts'
 import { type ByteStream, StreamedResponse } from './streamedResponse.ts'
 
@@ -59,7 +60,7 @@ export function createIpcFetch({ http }: Pick<WindowBridge, 'http'>): Fetch {
     } catch (error) {
       stop()
       signal.throwIfAborted()
-      throw new TypeError(error instanceof Error ? error.message : String(error), { cause: error })
+      throw new TypeError(messageOf(error), { cause: error })
     }
   }
 }

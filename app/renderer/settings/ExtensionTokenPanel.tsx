@@ -1,5 +1,6 @@
 // What the browser extension needs to reach the application.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -21,7 +22,7 @@ export function ExtensionTokenPanel() {
   useEffect(() => {
     invoke('get_extension_import_token')
       .then((text) => setInfo(JSON.parse(text)))
-      .catch((failure) => setError(failure instanceof Error ? failure.message : String(failure)))
+      .catch((failure) => setError(messageOf(failure)))
   }, [])
 
   return (

@@ -1,6 +1,7 @@
 // The code that pairs an outside assistant with this application, from the request until it expires.
 
 import type { PairingCode } from '@quillmere/core/bridge/commands.ts'
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { useEffect, useState } from 'react'
 import { invoke } from '../platform/index.ts'
 
@@ -20,7 +21,7 @@ export function usePairingCode() {
       setIsExpired(answer.expires_at <= Date.now())
       return null
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : String(failure)
+      const message = messageOf(failure)
       setError(message)
       return message
     } finally {

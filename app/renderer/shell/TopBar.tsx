@@ -2,6 +2,7 @@
 
 import { Minimize2 } from 'lucide-react'
 import { useTranslation } from '../i18n/index.ts'
+import { shortened } from '../i18n/shortened.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { type BreadcrumbEntry, PageBreadcrumb } from '../topics/PageBreadcrumb.tsx'
 import { IconButton, ScreenHeader } from '../ui/index.ts'
@@ -30,7 +31,7 @@ export function TopBar(props: TopBarProps) {
       : [
           { label: t('topBar.topics'), onClick: props.onOpenTopicsHome },
           {
-            label: shortened(index.byRel.get(topic)?.title ?? titleOfRel(topic)),
+            label: shortened(index.byRel.get(topic)?.title ?? titleOfRel(topic), TOPIC_TITLE_LENGTH),
             onClick: () => props.onOpenTopic(topic),
             isTitle: true,
           },
@@ -61,8 +62,4 @@ export function TopBar(props: TopBarProps) {
       />
     </ScreenHeader>
   )
-}
-
-function shortened(title: string): string {
-  return title.length > TOPIC_TITLE_LENGTH ? `${title.slice(0, TOPIC_TITLE_LENGTH)}…` : title
 }

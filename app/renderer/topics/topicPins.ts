@@ -2,6 +2,7 @@
 
 import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
+import { shortened } from '../i18n/shortened.ts'
 import type { WikiIndex } from '../wiki/wikiIndex.ts'
 import { type TopicPins, useTopicPinsStore } from './useTopicPinsStore.ts'
 
@@ -24,8 +25,7 @@ export function pinTopic(root: string, rel: string, title: string, position?: nu
   pin(root, rel)
   if (position !== undefined) move(root, rel, position)
   if (before.includes(rel)) return
-  const shortTitle = title.length > TOAST_TITLE_LENGTH ? `${title.slice(0, TOAST_TITLE_LENGTH)}…` : title
-  toastWithUndo(i18n.t('page:pins.pinned', { title: shortTitle }), root, before)
+  toastWithUndo(i18n.t('page:pins.pinned', { title: shortened(title, TOAST_TITLE_LENGTH) }), root, before)
 }
 
 export function unpinTopic(root: string, rel: string): void {

@@ -1,6 +1,7 @@
 // Offers a newer version: gets it and starts the application again, or leads to the installer where the application
 // cannot replace itself.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { openUrl, type UpdateInfo } from '../platform/index.ts'
@@ -61,7 +62,7 @@ function UpdateSteps({ update, isDownloading, onDownloading, onPostpone, onClose
   const manualUrl = update?.manualDownloadUrl
 
   function fail(error: unknown): void {
-    setMessage(error instanceof Error ? error.message : String(error))
+    setMessage(messageOf(error))
     setOutcome('error')
   }
 

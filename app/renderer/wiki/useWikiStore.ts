@@ -1,7 +1,7 @@
 // The chosen wiki folder, and what its pages tell the rest of the interface.
 
 import { create } from 'zustand'
-import { select } from '../db/query.ts'
+import { readSetting } from '../db/settings.ts'
 
 export interface RelMove {
   from: string
@@ -25,15 +25,11 @@ export const useWikiStore = create<WikiState>()((set) => ({
   dirty: false,
   lastRelMoves: null,
   async loadRoot() {
-    set({ root: await readRoot().catch(() => null) })
+    const root = await readSetting('wiki_root').catch(() => null)
+    set({ root: root || null })
   },
   setDirty: (dirty) => set({ dirty }),
   noteRelMoves: (root, moves) => {
     if (moves.length > 0) set({ lastRelMoves: { root, moves, at: Date.now() } })
   },
 }))
-
-async function readRoot(): Promise<string | null> {
-  const [row] = await select<{ value: string }>("SELECT value FROM settings WHERE key = 'wiki_root'")
-  return row?.value || null
-}

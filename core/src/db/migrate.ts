@@ -1,6 +1,7 @@
 // Brings a database from whatever schema version it holds to the newest one, then puts back tables that an
 // interrupted upgrade or a foreign hand left missing.
 
+import { messageOf } from '../messageOf.ts'
 import type { DbConnection } from './connection.ts'
 import { MIGRATIONS, type Migration } from './migrations.ts'
 import {
@@ -117,8 +118,4 @@ export async function healCreateDrift(
     console.warn(`[migrate] v${version} 漂移自愈：补建表 ${missing.join(', ')}`)
     await db.execute(sql)
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

@@ -2,6 +2,7 @@
 
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../../topics/bookTopics.ts'
 import { useTopicPinsStore } from '../../topics/useTopicPinsStore.ts'
 import {
@@ -30,7 +31,7 @@ export async function moveMaterials(
       toastWithUndo(i18n.t('materials:move.detached'), undo, i18n.t('materials:move.undoFailed'))
       return true
     }
-    const title = shortened(index.byRel.get(targetRel)?.title ?? targetRel)
+    const title = shortened(index.byRel.get(targetRel)?.title ?? targetRel, TITLE_LENGTH)
     const hasLeftAnother = changes.some(({ rel, removed }) => rel !== targetRel && removed.length > 0)
     const text = hasLeftAnother
       ? i18n.t('materials:move.movedFrom', { title })
@@ -57,7 +58,7 @@ export async function createTopicAndMove(root: string, typed: string, bookIds: r
     const changes = await moveBooksToTopic(root, bookIds, rel)
     await refreshWikiTreeAndIndex()
     toastWithUndo(
-      i18n.t('materials:move.created', { title: shortened(title) }),
+      i18n.t('materials:move.created', { title: shortened(title, TITLE_LENGTH) }),
       async () => {
         await deleteFile(root, rel)
         if (changes.length > 0) await revertBooksTopics(root, changes)
@@ -80,8 +81,4 @@ export function errorMessageOr(error: unknown, fallback: string): string {
 function toastWithUndo(text: string, undo: () => Promise<void>, failure: string): void {
   const onClick = () => undo().catch((error) => toast.error(errorMessageOr(error, failure)))
   toast.success(text, { action: { label: i18n.t('materials:move.undo'), onClick } })
-}
-
-function shortened(title: string): string {
-  return title.length > TITLE_LENGTH ? `${title.slice(0, TITLE_LENGTH)}…` : title
 }

@@ -1,5 +1,6 @@
 // The folders of the feeds, each with its own menu, and last the feeds that are filed nowhere.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { CheckCheck, Pencil, Trash2 } from 'lucide-react'
 import { flushSync } from 'react-dom'
 import { toast } from 'sonner'
@@ -18,7 +19,6 @@ import {
 } from '../../ui/index.ts'
 import { hasUnfiledFeeds } from './currentEntry.ts'
 import { FolderNameInput } from './FolderNameInput.tsx'
-import { messageOf } from './messageOf.ts'
 import { PAGE_PANEL_ID } from './props.ts'
 
 interface FeedFoldersProps {

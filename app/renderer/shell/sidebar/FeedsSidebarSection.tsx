@@ -1,5 +1,6 @@
 // The feeds: the daily digest, all items with the folders that sort them, and the table of feeds.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { FolderPlus, Plus, Rss } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
@@ -18,7 +19,6 @@ import {
 import { currentFeedsEntry } from './currentEntry.ts'
 import { FeedFolders } from './FeedFolders.tsx'
 import { FoldButton } from './FoldButton.tsx'
-import { messageOf } from './messageOf.ts'
 import { PAGE_PANEL_ID, type SidebarProps } from './props.ts'
 import { useFeedsSidebarStore } from './useFeedsSidebarStore.ts'
 

@@ -1,11 +1,11 @@
 // A folder's name, edited in the place of its row.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import type { FeedFolder } from '../../feeds/feed.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { RenameField } from '../../ui/index.ts'
-import { messageOf } from './messageOf.ts'
 
 export function FolderNameInput({ folder, onDone }: { folder: FeedFolder; onDone: () => void }) {
   const { t } = useTranslation('sidebar')
