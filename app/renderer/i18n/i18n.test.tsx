@@ -1,27 +1,17 @@
-import type { DbConnection, Row } from '@quillmere/core/db/connection.ts'
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openTestDatabase, type TestDatabase } from '../db/testDatabase.ts'
 import { catalogue } from './catalogue.ts'
 import type { PlainText, PluralText, Texts } from './text.ts'
 
 type Interface = typeof import('./index.ts')
 
-interface TestDatabase {
-  connection: DbConnection
-  insert(table: string, rows: Row[]): Promise<void>
-  rows(table: string): Promise<Row[]>
-}
-
-// A real database. Named by a variable, so that Node's types stay out of the interface's.
-const databaseModule = '@quillmere/core/db/databaseAt.ts'
-const { databaseAt } = await import(databaseModule)
-
 let database: TestDatabase
 let sent: string[]
 
 beforeEach(async () => {
-  database = await databaseAt(107)
+  database = await openTestDatabase()
   sent = []
   localStorage.clear()
   vi.spyOn(navigator, 'language', 'get').mockReturnValue('en-GB')

@@ -1,20 +1,11 @@
 // For tests: a desktop shell whose key ring is a map beside a real database.
 
-import type { DbConnection, Row } from '@quillmere/core/db/connection.ts'
 import { vi } from 'vitest'
+import { openTestDatabase } from '../db/testDatabase.ts'
 import { browserPlatform } from '../platform/browser.ts'
 import { setPlatform } from '../platform/index.ts'
 
-interface TestDatabase {
-  connection: DbConnection
-  insert(table: string, rows: Row[]): Promise<void>
-  rows(table: string): Promise<Row[]>
-}
-
-// Named by a variable, so that Node's types stay out of the interface's.
-const databaseModule = '@quillmere/core/db/databaseAt.ts'
-const { databaseAt } = await import(databaseModule)
-export const database: TestDatabase = await databaseAt(107)
+export const database = await openTestDatabase()
 
 /** By account. */
 export const keys = new Map<string, string>()

@@ -1,25 +1,18 @@
 // For tests: a desktop shell with a real database and the main process's own library commands.
 
 import type { CommandName } from '@quillmere/core/bridge/commands.ts'
-import type { BatchStatement, DbConnection, Row } from '@quillmere/core/db/connection.ts'
+import type { BatchStatement, Row } from '@quillmere/core/db/connection.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { vi } from 'vitest'
+import { openTestDatabase } from '../db/testDatabase.ts'
 import { browserPlatform } from '../platform/browser.ts'
 import { setPlatform } from '../platform/index.ts'
 
-interface TestDatabase {
-  connection: DbConnection
-  insert(table: string, rows: Row[]): Promise<void>
-  rows(table: string): Promise<Row[]>
-}
-
 // Named by variables, so that Node's types stay out of the interface's.
-const modules = ['db/databaseAt.ts', 'db/transaction.ts', 'commands/library.ts'].map(
-  (path) => `@quillmere/core/${path}`,
-)
-const [{ databaseAt }, { inTransaction }, library] = await Promise.all(modules.map((path) => import(path)))
+const modules = ['db/transaction.ts', 'commands/library.ts'].map((path) => `@quillmere/core/${path}`)
+const [{ inTransaction }, library] = await Promise.all(modules.map((path) => import(path)))
 
-export const database: TestDatabase = await databaseAt(107)
+export const database = await openTestDatabase()
 const db = database.connection
 const enqueue = serialQueue()
 
