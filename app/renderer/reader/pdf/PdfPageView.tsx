@@ -4,25 +4,30 @@ import { memo, useEffect, useRef } from 'react'
 import type { DrawingQueue } from './drawingQueue.ts'
 import type { PageSize, PdfBook } from './pdfBook.ts'
 
-export interface PdfPageViewProps {
+interface PageProps {
   pageNum: number
   pdf: PdfBook
   queue: DrawingQueue
-  /** Draws the page anew whenever it changes. Zero leaves the sheet empty. */
-  sharpFor: number
 }
 
-export const PdfPageView = memo(function PdfPageView(page: PdfPageViewProps) {
+export interface PdfPageViewProps extends PageProps {
+  /** Draws the page anew whenever it changes. Zero leaves the sheet empty. */
+  sharpFor: number
+  /** An empty sheet keeps its text then: taken out of the document, it would drop out of the selection. */
+  isSelected: boolean
+}
+
+export const PdfPageView = memo(function PdfPageView({ sharpFor, isSelected, ...page }: PdfPageViewProps) {
   return (
     <div id={`pdf-page-${page.pageNum}`} className="pdf-page mx-auto my-2 bg-paper shadow-menu">
-      {page.sharpFor > 0 && <DrawnPage {...page} />}
+      {sharpFor > 0 && <PagePicture {...page} sharpFor={sharpFor} />}
+      {(sharpFor > 0 || isSelected) && <PageText {...page} />}
     </div>
   )
 })
 
-function DrawnPage({ pageNum, pdf, queue, sharpFor }: PdfPageViewProps) {
+function PagePicture({ pageNum, pdf, queue, sharpFor }: PageProps & { sharpFor: number }) {
   const picture = useRef<HTMLDivElement>(null)
-  const text = useRef<HTMLDivElement>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another width needs another picture
   useEffect(() => {
@@ -38,21 +43,28 @@ function DrawnPage({ pageNum, pdf, queue, sharpFor }: PdfPageViewProps) {
     })
   }, [pdf, pageNum, queue, sharpFor])
   useEffect(() => {
-    const layer = text.current as HTMLElement
-    return queue.add(pageNum, (signal) => pdf.layText(pageNum, layer, signal))
-  }, [pdf, pageNum, queue])
-  useEffect(() => {
     const holder = picture.current as HTMLElement
     return () => freePicture(holder)
   }, [])
 
-  return (
-    <>
-      {/* Without a box of its own, or a selection across two pages would seem to be as large as the second one. */}
-      <div ref={picture} className="contents" />
-      <div ref={text} className="pdf-text" />
-    </>
-  )
+  // Without a box of its own, or a selection across two pages would seem to be as large as the second one.
+  return <div ref={picture} className="contents" />
+}
+
+function PageText({ pageNum, pdf, queue }: PageProps) {
+  const text = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const layer = text.current as HTMLElement
+    return queue.add(pageNum, async (signal) => {
+      try {
+        takeSize(layer.parentElement as HTMLElement, await pdf.sizeOf(pageNum))
+        await pdf.layText(pageNum, layer, signal)
+      } finally {
+        layer.removeAttribute('aria-busy')
+      }
+    })
+  }, [pdf, pageNum, queue])
+  return <div ref={text} aria-busy className="pdf-text" />
 }
 
 /** An undrawn page is taken to be as large as the first one. */

@@ -4,12 +4,13 @@ import { type CSSProperties, useEffect, useEffectEvent, useImperativeHandle, use
 import { useTranslation } from '../../i18n/index.ts'
 import { ErrorState, Notice } from '../../ui/index.ts'
 import type { FormatReaderProps } from '../formatReaders.ts'
-import { pagePosition, parseReaderPosition } from '../progress/readerPosition.ts'
+import { pagePosition, parseReaderPosition } from '../position.ts'
+import { useScrollFocus } from '../useScrollFocus.ts'
 import { createDrawingQueue } from './drawingQueue.ts'
 import { PdfPageView } from './PdfPageView.tsx'
 import type { PdfBook } from './pdfBook.ts'
 import './pdfPages.css'
-import { selectionHandlers } from './pdfSelection.ts'
+import { selectionHandlers, useSelectedPages } from './pdfSelection.ts'
 import { usePdfBook } from './usePdfBook.ts'
 import { useScrolledPages } from './useScrolledPages.ts'
 
@@ -30,6 +31,7 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
   const { pageCount, firstPage } = pdf
   const scroller = useRef<HTMLDivElement>(null)
   const pages = useScrolledPages(scroller, pageCount, startPage(book.progress?.cfiPosition, pageCount))
+  const isSelected = useSelectedPages(scroller)
   const queue = useMemo(createDrawingQueue, [])
   const { current, scrollToPage } = pages
   const [isScanned, setIsScanned] = useState(false)
@@ -54,10 +56,7 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
     [scrollToPage],
   )
 
-  useEffect(() => {
-    // The page keys scroll what has the focus.
-    if (document.activeElement === document.body) scroller.current?.focus({ preventScroll: true })
-  }, [])
+  useScrollFocus(scroller)
 
   return (
     <div
@@ -84,6 +83,7 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
           pdf={pdf}
           queue={queue}
           sharpFor={pages.drawn.has(index + 1) ? pages.sharpFor : 0}
+          isSelected={isSelected(index + 1)}
         />
       ))}
     </div>

@@ -1,7 +1,7 @@
 // Text that is selected on the pages of a PDF: where it stands, and what is copied of it.
 
-import type { ClipboardEvent, MouseEvent } from 'react'
-import { pagePosition } from '../progress/readerPosition.ts'
+import { type ClipboardEvent, type MouseEvent, type RefObject, useSyncExternalStore } from 'react'
+import { pagePosition } from '../position.ts'
 import { writeSelectionRef } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderPosition, ReaderSelection } from '../types.ts'
@@ -10,24 +10,47 @@ import { followDrag } from './textDrag.ts'
 /** Also below a selection that fills the view there is room for what can be done with it, above the page number. */
 const ROOM_BELOW_PX = 114
 
+/** There is one selection in the window, so one passage can be waiting for its text. */
+let waiting = 0
+
+/** Answers whether a page lies between the two ends of the selection. */
+export function useSelectedPages(scroller: RefObject<HTMLElement | null>): (page: number) => boolean {
+  const endOf = (end: 'startContainer' | 'endContainer') => () => {
+    const selection = getSelection()
+    return selection?.rangeCount ? pageOf(scroller.current, selection.getRangeAt(0)[end]) : null
+  }
+  const first = useSyncExternalStore(followSelection, endOf('startContainer'))
+  const last = useSyncExternalStore(followSelection, endOf('endContainer')) ?? first
+  return (page) => first !== null && last !== null && first <= page && page <= last
+}
+
+function followSelection(onChange: () => void): () => void {
+  document.addEventListener('selectionchange', onChange)
+  return () => document.removeEventListener('selectionchange', onChange)
+}
+
 /** For the element in which the pages scroll. */
 export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSelection) => void) {
   function onMouseDown(event: MouseEvent<HTMLElement>): void {
     const { currentTarget: scroller, target, nativeEvent } = event
     const isOnScrollBar = target === scroller && nativeEvent.offsetX >= scroller.clientWidth
     if (event.button !== 0 || isOnScrollBar) return
+    cancelAnimationFrame(waiting)
     // Two clicks select a word and three a line, as everywhere.
     if (event.detail === 1) {
       event.preventDefault()
       scroller.focus({ preventScroll: true })
       followDrag(scroller, nativeEvent)
     }
-    const finish = () => {
-      const passage = selectedPassage(scroller)
-      if (passage) onSelect(passage)
-    }
     // After the event the browser updates the selection, and tells of scrolling, which closes what stands beside it.
-    window.addEventListener('mouseup', () => requestAnimationFrame(finish), { once: true })
+    const finish = () => {
+      waiting = requestAnimationFrame(() => {
+        if (isTextMissing(scroller)) return finish()
+        const passage = selectedPassage(scroller)
+        if (passage) onSelect(passage)
+      })
+    }
+    window.addEventListener('mouseup', finish, { once: true })
   }
   function onCopy(event: ClipboardEvent<HTMLElement>): void {
     const selection = getSelection()
@@ -50,11 +73,21 @@ function selectedPassage(scroller: HTMLElement): ReaderSelection | null {
   }
 }
 
+/** Whether the selection spans pages that went past too fast for their text. */
+function isTextMissing(scroller: HTMLElement): boolean {
+  const selection = getSelection()
+  return [...scroller.querySelectorAll('.pdf-text[aria-busy]')].some((text) => selection?.containsNode(text, true))
+}
+
 /** The page on which the selection begins. */
 function selectionPosition(scroller: HTMLElement, selection: Selection | null): ReaderPosition | null {
   if (!selection || selection.isCollapsed) return null
-  const { startContainer } = selection.getRangeAt(0)
-  const element = startContainer instanceof Element ? startContainer : startContainer.parentElement
-  const page = scroller.contains(element) && element?.closest('.pdf-page')
-  return page ? pagePosition(Number(page.id.slice('pdf-page-'.length))) : null
+  const page = pageOf(scroller, selection.getRangeAt(0).startContainer)
+  return page === null ? null : pagePosition(page)
+}
+
+function pageOf(scroller: HTMLElement | null, node: Node): number | null {
+  const element = node instanceof Element ? node : node.parentElement
+  const page = scroller?.contains(element) && element?.closest('.pdf-page')
+  return page ? Number(page.id.slice('pdf-page-'.length)) : null
 }
