@@ -8,8 +8,9 @@ export interface PageFiles {
 }
 
 const FONT = /\.(ttf|otf|ttc|woff2?)$/i
-const IMPORT = /@import\s+(?:url\(\s*)?["']?([^"')\s;]+)["']?\s*\)?([^;]*);/
-const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"')\s]*))\s*\)/
+// Neither may search the rest of the text in vain: a hostile sheet could hold up the window for hours.
+const IMPORT = /@import\s+(?:url\(\s*)?["']?([^"')\s;]+)["']?\s*\)?([^;]*);?/
+const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]+))\s*\)/
 const REFERENCE = new RegExp(`${IMPORT.source}|${ADDRESS.source}`, 'gi')
 
 /** `base` is the address of the file in which the text stands, `known` those of the sheets that are already in. */
