@@ -19,6 +19,7 @@ import { topicRelsByBook } from '../wiki/topicRelations.ts'
 import { useWikiIndex, useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import type { Book } from './book.ts'
+import { errorMessageOr } from './materials/moveMaterials.ts'
 import { useBookStore } from './useBookStore.ts'
 
 type Material = Pick<Book, 'id' | 'title'>
@@ -46,7 +47,7 @@ export function DeleteMaterialDialog({ books, onOpenChange, onDeleted }: DeleteM
       toast.success(t('deleteDialog.deleted'))
       for (const { id } of books) onDeleted?.(id)
     } catch (error) {
-      toast.error((error instanceof Error && error.message) || t('deleteDialog.failed'))
+      toast.error(errorMessageOr(error, t('deleteDialog.failed')))
     } finally {
       setIsDeleting(false)
     }

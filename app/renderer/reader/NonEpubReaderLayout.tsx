@@ -2,10 +2,10 @@
 
 import { useTranslation } from '../i18n/index.ts'
 import type { Book } from '../library/book.ts'
-import { ReaderSelectionOverlay } from './epub/ReaderSelectionOverlay.tsx'
 import { FORMAT_READERS, PLAIN_TEXT_READER } from './formatReaders.ts'
 import { ReaderDocHead } from './head/ReaderDocHead.tsx'
 import { selectionAnchor } from './selection/placement.ts'
+import { ReaderSelectionOverlay } from './selection/ReaderSelectionOverlay.tsx'
 import { ReaderSettingsDrawer } from './settings/ReaderSettingsDrawer.tsx'
 import type { ReaderViewModel } from './types.ts'
 

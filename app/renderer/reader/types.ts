@@ -48,7 +48,6 @@ export interface NonEpubReaderHandle {
 }
 
 export interface GlassStyles {
-  glass: { bg: string; stroke: string; shadow: string; text: string }
   glassIconStyle: CSSProperties
   glassBarStyle: CSSProperties
   resizeOverlay: ResizeOverlayStyle
@@ -63,7 +62,6 @@ export interface ResizeOverlayStyle {
 }
 
 export interface ReaderViewModel extends GlassStyles {
-  bookId: string
   book: Book | undefined
   /** The cover and the contents; empty until they are read. */
   details: BookDetails
@@ -73,7 +71,6 @@ export interface ReaderViewModel extends GlassStyles {
   source: BookSource | null
 
   readerSettings: ReaderSettings
-  updateSettings: (patch: Partial<ReaderSettings>) => Promise<void>
   fontFamily: string
   fontSize: number
   handleFontFamily: (family: string) => void
@@ -123,6 +120,8 @@ export interface ReaderViewModel extends GlassStyles {
   handleActionBarTranslate: () => void
   handleActionBarSave: () => void
   handleActionBarCopy: () => void
+  /** Missing where there is no assistant. */
+  handleActionBarAsk: (() => void) | undefined
   handleSaveTranslation: () => void
   handleRetryTranslation: () => void
   closeBubble: () => void

@@ -5,7 +5,7 @@ import { type ClipboardEvent, type KeyboardEvent, type ReactNode, type Ref, useI
 import { useTranslation } from '../../i18n/index.ts'
 import { ScrollArea } from '../../ui/index.ts'
 import type { FormatReaderProps } from '../formatReaders.ts'
-import { paraPosition, parseReaderPosition } from '../progress/readerPosition.ts'
+import { paraPosition, parseReaderPosition } from '../position.ts'
 import type { NonEpubReaderHandle } from '../types.ts'
 import { useScrollFocus } from '../useScrollFocus.ts'
 import { YoutubePlayer } from '../video/YoutubePlayer.tsx'

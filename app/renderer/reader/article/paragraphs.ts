@@ -1,6 +1,6 @@
 // The paragraphs of an article: their numbers, by which positions name them, and what a selection takes from each.
 
-import { paraPosition } from '../progress/readerPosition.ts'
+import { paraPosition } from '../position.ts'
 import type { BookRefBlock } from '../reference/clipboardRef.ts'
 import { readableContents } from './formulas.ts'
 

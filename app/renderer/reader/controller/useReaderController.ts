@@ -5,13 +5,13 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Book } from '../../library/book.ts'
 import { useBookDetails } from '../../library/useBookDetails.ts'
 import { getBookSource, useBookStore } from '../../library/useBookStore.ts'
-import { useReaderSettingsStore } from '../../library/useReaderSettingsStore.ts'
+import { type ReaderSettingsStore, useReaderSettingsStore } from '../../library/useReaderSettingsStore.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 import { findTocHref, findTocLabel } from '../contents/toc.ts'
 import { readerGlassStyles } from '../epub/readerGlassStyles.ts'
 import { READER_BACKGROUND, READER_TEXT_COLOR } from '../epub/readerTheme.ts'
 import { type EpubRendition, useEpubRendition } from '../epub/useEpubRendition.ts'
-import { parseReaderPosition } from '../progress/readerPosition.ts'
+import { parseReaderPosition } from '../position.ts'
 import { useChapterReadTracker } from '../progress/useChapterReadTracker.ts'
 import { useEpubProgressSaver } from '../progress/useEpubProgressSaver.ts'
 import { useMarkBookOpened } from '../progress/useMarkBookOpened.ts'
@@ -39,8 +39,10 @@ export interface ReaderControllerInput {
 
 export function useReaderController(input: ReaderControllerInput): ReaderViewModel {
   const { bookId, active, embedded } = input
-  const { books, loaded, saveProgress } = useBookStore()
-  const book = books.find(({ id }) => id === bookId)
+  // Not the whole store: it also changes with every step of a transcription.
+  const book = useBookStore(({ books }) => books.find(({ id }) => id === bookId))
+  const loaded = useBookStore(({ loaded }) => loaded)
+  const { saveProgress } = useBookStore.getState()
   const isEpub = book && book.format === 'epub'
   const details = useBookDetails(bookId) ?? NO_DETAILS
   const source = useSource(book)
@@ -52,7 +54,7 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const readerAreaRef = useRef<HTMLDivElement>(null)
   const contentAreaRef = useRef<HTMLDivElement>(null)
   const nav = useImmersiveNav()
-  const settings = useReaderSettingsStore()
+  const settings = useReaderSettings()
 
   const handleSelected = useCallback(
     (selection: ReaderSelection) =>
@@ -63,7 +65,7 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
     [setBubble],
   )
   const rendition = useEpubRendition({
-    ...{ source, bookId, initialCfi: book?.progress?.cfiPosition, initialFontFamily: settings.reader.fontFamily },
+    ...{ source, bookId, initialCfi: book?.progress?.cfiPosition, font: settings.reader },
     onPointerMove: nav.handleIframeMouseMove,
     onTap: closeBubble,
     onSelected: handleSelected,
@@ -89,7 +91,6 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
     onLocationChange()
   }, [cfi, closeBubble, onLocationChange])
   useSavedHighlights(bookId, rendition)
-  useStoredFont(rendition)
 
   useReaderKeys({
     ...{ active, ...turns, tocOpen, setTocOpen, bubble, closeBubble },
@@ -101,16 +102,10 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
 
   const { saveApiKey, ...keys } = useKeyDrafts()
   return {
-    ...{ bookId, book, details, source, embedded, bookMissing: !book && loaded },
-    ...{ readerSettings: settings.reader, updateSettings: settings.update, ...settings.reader },
-    handleFontFamily(fontFamily) {
-      rendition.setFontFamily(fontFamily)
-      remember(settings.update({ fontFamily }))
-    },
-    handleFontSize(fontSize) {
-      rendition.setFontSize(fontSize)
-      remember(settings.update({ fontSize }))
-    },
+    ...{ book, details, source, embedded, bookMissing: !book && loaded },
+    ...{ readerSettings: settings.reader, ...settings.reader },
+    handleFontFamily: (fontFamily) => remember(settings.update({ fontFamily })),
+    handleFontSize: (fontSize) => remember(settings.update({ fontSize })),
     ...{ settingsOpen, setSettingsOpen, ...keys },
     async handleSaveApiKey() {
       await saveApiKey()
@@ -162,17 +157,14 @@ function useSavedHighlights(bookId: string, { ready, addHighlight }: EpubRenditi
   }, [ready, bookId, allTranslations, addHighlight])
 }
 
-function useStoredFont({ ready, setFontFamily, setFontSize }: EpubRendition): void {
-  const { loaded, load } = useReaderSettingsStore()
+/** Read with the first source that is opened. */
+function useReaderSettings(): ReaderSettingsStore {
+  const settings = useReaderSettingsStore()
+  const { loaded, load } = settings
   useEffect(() => {
-    load().catch((error) => console.warn('[reader] the stored font cannot be read:', error))
-  }, [load])
-  useEffect(() => {
-    if (!loaded || !ready) return
-    const { fontFamily, fontSize } = useReaderSettingsStore.getState().reader
-    setFontFamily(fontFamily)
-    setFontSize(fontSize)
-  }, [loaded, ready, setFontFamily, setFontSize])
+    if (!loaded) load().catch((error) => console.warn('[reader] the stored font cannot be read:', error))
+  }, [loaded, load])
+  return settings
 }
 
 function useNonEpubReader(book: Book | undefined) {

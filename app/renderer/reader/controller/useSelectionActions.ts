@@ -1,8 +1,11 @@
-// What can be done with a selected passage: translate it, keep it as an excerpt, copy it.
+// What can be done with a selected passage: translate it, keep it as an excerpt, copy it, ask the assistant about it.
 
+import { askAiAbout } from '../../assistant/askAiAbout.ts'
 import { i18n } from '../../i18n/index.ts'
 import type { Book } from '../../library/book.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
+import { isAgentAvailable } from '../../platform/index.ts'
+import { bookShortId } from '../../tools/shortIds.ts'
 import { useSaveExcerpt } from '../../wiki/useSaveExcerpt.ts'
 import { copyWithSource } from '../reference/copyWithSource.ts'
 import { translateInBubble } from '../selection/translateInBubble.ts'
@@ -29,22 +32,35 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
     return saved?.blockId ?? null
   }
 
+  /** What takes a while may end when the bubble stands at another selection. */
+  function isStillShown(): boolean {
+    const current = useTranslationStore.getState().bubble
+    return current.selectedText === bubble.selectedText && current.cfiRange === bubble.cfiRange
+  }
+
+  function ask(source: Book): void {
+    const quoted = { kind: 'book', title: source.title, short_id: bookShortId(source.id) } as const
+    if (askAiAbout(bubble.selectedText, quoted)) closeBubble()
+  }
+
   return {
     handleActionBarTranslate: translate,
     handleRetryTranslation: translate,
     async handleActionBarSave() {
       if (!book || !bubble.selectedText) return
+      closeBubble() // a second press would keep it twice
       await keep(book)
-      closeBubble()
     },
     async handleActionBarCopy() {
       if (!book || !bubble.selectedText) return
       await copyWithSource(bubble, book.id)
-      closeBubble()
+      if (isStillShown()) closeBubble()
     },
+    /** Missing where there is no assistant. */
+    handleActionBarAsk: isAgentAvailable() && book ? () => ask(book) : undefined,
     async handleSaveTranslation() {
       const savedId = book && bubble.result && (await keep(book, bubble.result.translation))
-      if (savedId) setBubble({ savedId })
+      if (savedId && isStillShown()) setBubble({ savedId })
     },
   }
 }

@@ -5,9 +5,9 @@ import type { CSSProperties, MouseEvent } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn, ErrorState, focusRing, Hint } from '../../ui/index.ts'
 import { NAV_ZONE_FRACTION } from '../controller/useImmersiveNav.ts'
+import { ReaderSelectionOverlay } from '../selection/ReaderSelectionOverlay.tsx'
 import type { ReaderViewModel } from '../types.ts'
 import { BookCoverOverlay } from './BookCoverOverlay.tsx'
-import { ReaderSelectionOverlay } from './ReaderSelectionOverlay.tsx'
 import { ReflowOverlay } from './ReflowOverlay.tsx'
 
 /** Lines longer than this are hard to follow. */

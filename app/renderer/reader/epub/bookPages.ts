@@ -1,16 +1,16 @@
 // An open book on the screen: turns its pages, from one section into the next, and tells where it stands.
 
+import type { ReaderSettings } from '../../library/readerSettings.ts'
 import type { EpubLocation } from '../types.ts'
 import { BookLocations } from './bookLocations.ts'
 import type { BookPlace, BookSection, EpubBook } from './openBook.ts'
 import { pageSizeIn } from './pageFrame.ts'
-import type { ReaderFont } from './readerTheme.ts'
 import { SectionPages } from './sectionPages.ts'
 
 export interface BookPagesHandlers {
   onRelocated(location: EpubLocation): void
-  /** Another section is on the screen. */
-  onRendered(pages: SectionPages, section: BookSection): void
+  /** Another section is on the screen. Answers the way to stop listening to it. */
+  onRendered(pages: SectionPages, section: BookSection): () => void
 }
 
 interface Shown {
@@ -29,11 +29,12 @@ export class BookPages {
   #isDrawingSoon = false
   /** The shown section and those beside it, so that no turn waits for a file. */
   readonly #open = new Map<BookSection, Promise<SectionPages>>()
-  #font: ReaderFont
+  #font: ReaderSettings
   #shown: Shown | undefined
+  #stopListening = () => {}
   #lastRequest = 0
 
-  constructor(book: EpubBook, host: HTMLElement, font: ReaderFont, handlers: BookPagesHandlers) {
+  constructor(book: EpubBook, host: HTMLElement, font: ReaderSettings, handlers: BookPagesHandlers) {
     this.#book = book
     this.#host = host
     this.#font = font
@@ -89,6 +90,8 @@ export class BookPages {
   close(): void {
     this.#closing.abort()
     this.#lastRequest++
+    this.#stopListening()
+    this.#shown = undefined
     this.#keepOnly([])
   }
 
@@ -110,7 +113,8 @@ export class BookPages {
       this.#shown?.pages.setVisible(false)
       this.#shown = { section, pages }
       this.#drawHighlights()
-      this.#handlers.onRendered(pages, section)
+      this.#stopListening()
+      this.#stopListening = this.#handlers.onRendered(pages, section)
       this.#loadNeighbours(section)
     }
     this.#report()
@@ -119,9 +123,11 @@ export class BookPages {
   #load(section: BookSection): Promise<SectionPages> {
     const known = this.#open.get(section)
     if (known) return known
-    const loading = this.#book
-      .loadPage(section)
-      .then((page) => SectionPages.open(this.#host, page, pageSizeIn(this.#host), this.#font))
+    const loading = this.#book.loadPage(section).then((page) => {
+      // The host may have left the window, and no frame loads there.
+      if (this.#closing.signal.aborted) page.release()
+      return SectionPages.open(this.#host, page, pageSizeIn(this.#host), this.#font)
+    })
     this.#open.set(section, loading)
     loading.catch(() => this.#open.delete(section))
     return loading

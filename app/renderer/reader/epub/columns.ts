@@ -1,7 +1,8 @@
 // Lays a text out in columns as large as its frame. One column is a page: turning it moves the text under the frame.
 
+import type { ReaderSettings } from '../../library/readerSettings.ts'
 import type { PageLayout, PageSize } from './pageLayout.ts'
-import { applyReaderTheme, impose, READER_BACKGROUND, type ReaderFont } from './readerTheme.ts'
+import { applyReaderTheme, impose, READER_BACKGROUND } from './readerTheme.ts'
 
 export class Columns implements PageLayout {
   readonly #root: HTMLElement
@@ -31,7 +32,7 @@ export class Columns implements PageLayout {
     return this.#count
   }
 
-  layOut(size: PageSize, font: ReaderFont): void {
+  layOut(size: PageSize, font: ReaderSettings): void {
     applyReaderTheme(this.#body, font)
     const { writingMode, direction } = getComputedStyle(this.#body)
     this.#flow = writingMode.startsWith('vertical') ? 'down' : direction === 'rtl' ? 'left' : 'right'

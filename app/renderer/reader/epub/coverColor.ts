@@ -1,15 +1,6 @@
 // The colour of a book that has no cover: always the same for the same title.
 
-export const COVER_COLORS = [
-  '#1a1a2e',
-  '#16213e',
-  '#1a472a',
-  '#2d1b69',
-  '#4a1942',
-  '#2c3e50',
-  '#1b2a4a',
-  '#3d2314',
-] as const
+const COVER_COLORS = ['#1a1a2e', '#16213e', '#1a472a', '#2d1b69', '#4a1942', '#2c3e50', '#1b2a4a', '#3d2314'] as const
 
 export function coverColorForTitle(title: string): string {
   let hash = 0

@@ -73,7 +73,7 @@ function captureSelection(document: Document, cfiOf: (range: Range) => string): 
 }
 
 /** Where text in a book's frame stands, from the edges of the reader's own box. */
-export function placeInReader(range: Range): Pick<ReaderSelection, 'x' | 'y' | 'yBottom'> {
+function placeInReader(range: Range): Pick<ReaderSelection, 'x' | 'y' | 'yBottom'> {
   const { left, top, bottom, width } = range.getBoundingClientRect()
   const frame = range.startContainer.ownerDocument?.defaultView?.frameElement as HTMLElement
   const reader = (frame.parentElement?.offsetParent ?? frame).getBoundingClientRect()

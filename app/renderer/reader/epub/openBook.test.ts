@@ -59,7 +59,13 @@ test('links find their section, wherever the file lies in which they stand', asy
     [2, 'note'],
     [1, 'epubcfi(/6/4!/4/2)'],
   ])
-  for (const target of ['https://example.org/page-1.xhtml', 'nowhere.xhtml', 'epubcfi(/6/40!/4)', 'javascript:x']) {
+  for (const target of [
+    'https://example.org/page-1.xhtml',
+    'nowhere.xhtml',
+    'epubcfi(/6/40!/4)',
+    'epubcfi(/6/4',
+    'javascript:x',
+  ]) {
     expect(book.find(target)).toBeNull()
   }
 })
@@ -86,7 +92,8 @@ test('a page brings along what it names in the book, and nothing that acts or co
         href: 'text/one.xhtml',
         head: `<base href="https://example.org/"/><meta http-equiv="refresh" content="0;url=https://example.org/"/>
           <link rel="stylesheet" href="../styles/main.css" media="screen"/><style>p { background: url(a.png) }</style>`,
-        body: `<p onclick="alert()">Text</p><img src="a.png" onerror="alert()"/><img src="https://example.org/spy.png"/>
+        body: `<p onclick="alert()">Text</p><img src="a.png" srcset="large.png 2x" onerror="alert()"/>
+          <img src="https://example.org/spy.png"/>
           <svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">
           <image xlink:href="../b.svg"/></svg><iframe src="https://example.org/" srcdoc="x"></iframe>`,
       },
@@ -109,7 +116,7 @@ test('a page brings along what it names in the book, and nothing that acts or co
     ['screen', `@media print { @font-face { src: ${font} } p > b { background: url("") } }  h1 { color: red }`],
     ['', expect.stringMatching(/^p \{ background: url\("blob:\d"\) \}$/)],
   ])
-  expect(root.outerHTML).not.toMatch(/example\.org|alert|srcdoc/)
+  expect(root.outerHTML).not.toMatch(/example\.org|alert|srcdoc|srcset/)
   expect(body.querySelector('image')?.getAttribute('xlink:href')).toMatch(/^blob:/)
   expect(pictures.sort()).toEqual(['', 'image/svg+xml'])
 

@@ -70,12 +70,20 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
     return section
   })
 
+  function sectionOfCfi(cfi: string): BookSection | undefined {
+    try {
+      return sections[new EpubCFI(cfi).spinePos]
+    } catch {
+      return undefined // it is cut short, or only begins like one
+    }
+  }
+
   const preparePage = createPageMaker((url) => archive.read(pathOf(url)), metadata.language)
   return {
     sections,
     find(target, from) {
       if (target.startsWith('epubcfi(')) {
-        const section = sections[new EpubCFI(target).spinePos]
+        const section = sectionOfCfi(target)
         return section ? { section, cfi: target } : null
       }
       // Older libraries hold the links of the contents as they stand there, seen from the contents' own folder.

@@ -1,6 +1,6 @@
 // How a section becomes pages: text flows into columns, while a comic's page only has to fit.
 
-import type { ReaderFont } from './readerTheme.ts'
+import type { ReaderSettings } from '../../library/readerSettings.ts'
 
 export interface PageSize {
   width: number
@@ -12,7 +12,7 @@ export interface PageLayout {
   readonly page: number
   readonly count: number
   /** Leaves the first page on show. */
-  layOut(size: PageSize, font: ReaderFont): void
+  layOut(size: PageSize, font: ReaderSettings): void
   show(page: number): void
   /** Leaves out the pages behind this one, on which nothing is drawn. */
   endAt(page: number): void

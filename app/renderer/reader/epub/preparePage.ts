@@ -96,6 +96,8 @@ async function inlineStyles(page: Document, url: string, files: PageFiles): Prom
 }
 
 async function inlinePictures(page: Document, url: string, files: PageFiles): Promise<void> {
+  // The browser would choose one of the other sizes, and find none.
+  for (const element of page.querySelectorAll('[srcset]')) element.removeAttribute('srcset')
   const pictures = PICTURES.flatMap(([selector, attribute]) =>
     [...page.querySelectorAll(selector)].map(async (element) => {
       const reference = element.getAttribute(attribute)

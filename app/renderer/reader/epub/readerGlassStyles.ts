@@ -17,7 +17,6 @@ const surface = {
 }
 
 const styles: GlassStyles = {
-  glass,
   glassIconStyle: { ...surface, backdropFilter: 'blur(20px) saturate(1.6)' },
   glassBarStyle: { ...surface, backdropFilter: 'blur(26px) saturate(1.7)' },
   resizeOverlay: {

@@ -1,22 +1,18 @@
 // How the pages of a book look, whatever its own styles say about them.
 
+import type { ReaderSettings } from '../../library/readerSettings.ts'
+
 export const READER_BACKGROUND = '#ffffff'
 export const READER_TEXT_COLOR = '#1a1a1a'
 
-export interface ReaderFont {
-  family: string
-  /** In pixels. */
-  size: number
-}
-
-export function applyReaderTheme(body: HTMLElement, { family, size }: ReaderFont): void {
+export function applyReaderTheme(body: HTMLElement, { fontFamily, fontSize }: ReaderSettings): void {
   impose(body, {
     background: READER_BACKGROUND,
     color: READER_TEXT_COLOR,
-    'font-family': family,
+    'font-family': fontFamily,
     'box-sizing': 'border-box',
     'line-height': '1.8',
-    'font-size': `${size}px`,
+    'font-size': `${fontSize}px`,
     padding: '0 0.5em',
     'user-select': 'text',
     '-webkit-user-select': 'text',

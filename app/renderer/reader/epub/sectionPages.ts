@@ -1,5 +1,6 @@
 // One section of a book on the screen, page by page.
 
+import type { ReaderSettings } from '../../library/readerSettings.ts'
 import { Columns } from './columns.ts'
 import { splitPage } from './farText.ts'
 import { FixedPage } from './fixedPage.ts'
@@ -7,7 +8,6 @@ import { openPageFrame } from './pageFrame.ts'
 import type { PageLayout, PageSize } from './pageLayout.ts'
 import { boxOf, collectPieces, firstThat, isText, lastBoxOf, type Piece } from './pageText.ts'
 import type { BookPage } from './preparePage.ts'
-import type { ReaderFont } from './readerTheme.ts'
 
 /** A page is shown without the pictures that take longer. */
 const PICTURES_TIMEOUT_MS = 1000
@@ -30,7 +30,7 @@ export class SectionPages {
   readonly #parts: readonly Element[][]
   readonly #lengths: readonly number[]
   #size: PageSize
-  #font: ReaderFont
+  #font: ReaderSettings
   #part = 0
   #pieces: readonly Piece[] | undefined
   /** What stays in view when the text flows anew. */
@@ -39,14 +39,14 @@ export class SectionPages {
   onMoved = () => {}
 
   /** Invisible at first. */
-  static async open(host: HTMLElement, page: BookPage, size: PageSize, font: ReaderFont): Promise<SectionPages> {
+  static async open(host: HTMLElement, page: BookPage, size: PageSize, font: ReaderSettings): Promise<SectionPages> {
     const pages = new SectionPages(await openPageFrame(host, page), page, size, font)
     pages.#flow()
     await pages.#settle()
     return pages
   }
 
-  private constructor(frame: HTMLIFrameElement, page: BookPage, size: PageSize, font: ReaderFont) {
+  private constructor(frame: HTMLIFrameElement, page: BookPage, size: PageSize, font: ReaderSettings) {
     this.frame = frame
     this.document = frame.contentDocument as Document
     this.#page = page
@@ -74,7 +74,7 @@ export class SectionPages {
   }
 
   /** Keeps the page that was last turned to. */
-  layOut(size: PageSize, font: ReaderFont): void {
+  layOut(size: PageSize, font: ReaderSettings): void {
     const isSame = size.width === this.#size.width && size.height === this.#size.height && font === this.#font
     this.#size = size
     this.#font = font

@@ -1,14 +1,14 @@
 // Turns an EPUB into pages inside one element, and tells what the reader does there.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { i18n } from '../../i18n/index.ts'
 import type { BookSource } from '../../library/import/source.ts'
-import { DEFAULT_READER_SETTINGS } from '../../library/readerSettings.ts'
+import type { ReaderSettings } from '../../library/readerSettings.ts'
 import type { EpubLocation, ReaderSelection } from '../types.ts'
 import { BookPages } from './bookPages.ts'
 import { listenToPage } from './listenToPage.ts'
 import { type EpubBook, openBook } from './openBook.ts'
-import type { ReaderFont } from './readerTheme.ts'
 
 const RESIZE_DEBOUNCE_MS = 150
 const CLOSED = { ready: false, error: null, location: null }
@@ -19,7 +19,7 @@ export interface EpubRenditionInput {
   bookId: string
   /** Where to begin; later changes do not move the page. */
   initialCfi: string | undefined
-  initialFontFamily: string | undefined
+  font: ReaderSettings
   /** How far down the visible page the pointer is, from 0 to 1. */
   onPointerMove: (yFraction: number) => void
   /** A plain tap anywhere, before it turns a page. */
@@ -42,29 +42,21 @@ export interface EpubRendition {
   displayToCfi: (cfi: string) => Promise<void>
   /** Whether the shown chapter's file has been read up to the element with this id. */
   hasReached: (id: string) => boolean
-  setFontFamily: (family: string) => void
-  setFontSize: (pixels: number) => void
   addHighlight: (cfiRange: string) => void
 }
 
 export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
-  const { source } = input
+  const { source, font } = input
   const containerRef = useRef<HTMLDivElement>(null)
   const opened = useRef<BookPages>(null)
   const [state, setState] = useState<Pick<EpubRendition, 'ready' | 'error' | 'location'>>(CLOSED)
-  const [font, setFont] = useState<ReaderFont>({
-    family: input.initialFontFamily ?? DEFAULT_READER_SETTINGS.fontFamily,
-    size: DEFAULT_READER_SETTINGS.fontSize,
-  })
 
   const tell = useEffectEvent((report: (input: EpubRenditionInput) => void) => report(input))
   const createPages = useEffectEvent((book: EpubBook, host: HTMLElement) => {
-    let stopListening = () => {}
     const pages = new BookPages(book, host, font, {
       onRelocated: (location) => setState((state) => ({ ...state, location })),
-      onRendered({ frame }, section) {
-        stopListening()
-        stopListening = listenToPage(frame, {
+      onRendered: ({ frame }, section) =>
+        listenToPage(frame, {
           bookId: input.bookId,
           cfiOf: (range) => book.cfiOf(section, range),
           onLink: (href) => void pages.followLink(href),
@@ -73,8 +65,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
           onPointerMove: (yFraction) => tell(({ onPointerMove }) => onPointerMove(yFraction)),
           onSelected: (selection) => tell(({ onSelected }) => onSelected(selection)),
           onSelectionCleared: () => tell(({ onSelectionCleared }) => onSelectionCleared()),
-        })
-      },
+        }),
     })
     return { pages, initialCfi: input.initialCfi }
   })
@@ -94,7 +85,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
       pages.countLocations().catch(() => {}) // what the sizes of the files say is near enough
     }
     open(source, host).catch((error) => {
-      if (!isClosed) setState((state) => ({ ...state, error: messageOf(error, source.path) }))
+      if (!isClosed) setState((state) => ({ ...state, error: explain(error, source.path) }))
     })
     return () => {
       isClosed = true
@@ -132,8 +123,6 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
         else console.warn('[epub.displayToCfi] container width still 0 after rAF, giving up position correction')
       },
       hasReached: (id: string) => opened.current?.hasReached(id) ?? false,
-      setFontFamily: (family: string) => setFont((font) => ({ ...font, family })),
-      setFontSize: (size: number) => setFont((font) => ({ ...font, size })),
       addHighlight: (cfiRange: string) => opened.current?.addHighlight(cfiRange),
     }),
     [],
@@ -151,8 +140,8 @@ async function displayFirst(pages: BookPages, cfi: string | undefined): Promise<
   }
 }
 
-function messageOf(error: unknown, path: string): string {
-  const message = String(error instanceof Error ? error.message : error)
+function explain(error: unknown, path: string): string {
+  const message = messageOf(error)
   if (message.startsWith('ENOENT')) return i18n.t('reader:epub.fileMissing', { path })
   return message.replace(/^[A-Z_]+: /, '') // the code is for other parts of the program
 }

@@ -4,6 +4,8 @@ import { Ellipsis, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { i18n, useTranslation } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
+import { errorMessageOr } from '../../library/materials/moveMaterials.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../../topics/bookTopics.ts'
 import { TopicAssignFlow } from '../../topics/TopicAssignFlow.tsx'
 import { TOPIC_STATUS_RINGS } from '../../topics/topicStatus.ts'
@@ -60,7 +62,7 @@ export function BookTopics({ lead, bookId, currentRel, onOpenTopic }: BookTopics
             onClick={onOpenTopic && (() => onOpenTopic(topic.rel))}
           >
             <StatusRing status={TOPIC_STATUS_RINGS[topic.status]} />
-            {shortened(topic.title)}
+            {shortened(topic.title, TITLE_LENGTH)}
           </Chip>
         </Hint>
       ))}
@@ -77,7 +79,7 @@ export function BookTopics({ lead, bookId, currentRel, onOpenTopic }: BookTopics
       {topics.length === 0 && !current && <Chip>{t('docHead.unsorted')}</Chip>}
       {current && isElsewhere && (
         <PutButton
-          label={t('docHead.putInto', { title: shortened(current.title) })}
+          label={t('docHead.putInto', { title: shortened(current.title, TITLE_LENGTH) })}
           disabled={root === null}
           busy={isPutting}
           onClick={() => root !== null && putIntoCurrent(root, current)}
@@ -113,7 +115,7 @@ async function putInto(root: string, bookId: string, topic: WikiPageEntry): Prom
   try {
     const changes = await moveBooksToTopic(root, [bookId], topic.rel)
     const hasMoved = changes.some(({ rel, removed }) => rel !== topic.rel && removed.length > 0)
-    const title = shortened(topic.title)
+    const title = shortened(topic.title, TITLE_LENGTH)
     toast.success(
       hasMoved ? i18n.t('reader:docHead.putIntoDoneMoved', { title }) : i18n.t('reader:docHead.putIntoDone', { title }),
       {
@@ -121,20 +123,12 @@ async function putInto(root: string, bookId: string, topic: WikiPageEntry): Prom
           label: i18n.t('reader:docHead.undo'),
           onClick: () =>
             revertBooksTopics(root, changes).catch((error) =>
-              toast.error(messageOf(error) || i18n.t('reader:docHead.undoFailed')),
+              toast.error(errorMessageOr(error, i18n.t('reader:docHead.undoFailed'))),
             ),
         },
       },
     )
   } catch (error) {
-    toast.error(messageOf(error) || i18n.t('reader:docHead.putIntoFailed'))
+    toast.error(errorMessageOr(error, i18n.t('reader:docHead.putIntoFailed')))
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : ''
-}
-
-function shortened(title: string): string {
-  return title.length > TITLE_LENGTH ? `${title.slice(0, TITLE_LENGTH)}…` : title
 }

@@ -2,6 +2,7 @@
 
 import { X } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
 import { cn, focusRingInside, IconButton } from '../../ui/index.ts'
 import type { TranslationBubbleState } from '../types.ts'
 import { classifySelection, placePopup } from './placement.ts'
@@ -59,7 +60,7 @@ export function TranslationBubble({ bubble, containerWidth, containerHeight, ...
               isParagraph ? 'line-clamp-2' : 'truncate',
             )}
           >
-            {isParagraph ? selectedText : shortened(selectedText)}
+            {isParagraph ? selectedText : shortened(selectedText, HEADING_LENGTH)}
           </p>
           <IconButton size="sm" label={t('page:tabs.close')} onClick={props.onClose}>
             <X />
@@ -89,8 +90,4 @@ export function TranslationBubble({ bubble, containerWidth, containerHeight, ...
       </section>
     </SelectionPopup>
   )
-}
-
-function shortened(text: string): string {
-  return text.length > HEADING_LENGTH ? `${text.slice(0, HEADING_LENGTH)}…` : text
 }

@@ -1,5 +1,6 @@
 // What "translate" and "try again" do in every reader.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { translateSelection } from '../../library/translations.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 
@@ -15,13 +16,13 @@ export async function translateInBubble(missingKeyMessage: string): Promise<void
 
   const outcome = await translateSelection(selectedText, contextSentence, apiKey).then(
     (result) => ({ result }),
-    (error: unknown) => ({ error: messageOf(error).slice(0, ERROR_LENGTH) }),
+    (error: unknown) => ({
+      error: messageOf(error)
+        .replace(/^Error: /, '')
+        .slice(0, ERROR_LENGTH),
+    }),
   )
   // By now the bubble may be closed, or stand at another selection.
   const current = useTranslationStore.getState().bubble
   if (current.loading && current.selectedText === selectedText) setBubble({ ...outcome, loading: false })
-}
-
-function messageOf(error: unknown): string {
-  return (error instanceof Error ? error.message : String(error)).replace(/^Error: /, '')
 }

@@ -1,12 +1,9 @@
 // What can be done with words that are selected in a transcript, and their translation.
 
 import type { RefObject } from 'react'
-import { askAiAbout } from '../../assistant/askAiAbout.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import type { Book } from '../../library/book.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
-import { isAgentAvailable } from '../../platform/index.ts'
-import { bookShortId } from '../../tools/shortIds.ts'
 import { useSelectionActions } from '../controller/useSelectionActions.ts'
 import { SelectionActionBar } from '../selection/SelectionActionBar.tsx'
 import { TranslationBubble } from '../selection/TranslationBubble.tsx'
@@ -22,11 +19,6 @@ export function TranscriptSelection({ book, pane }: { book: Book; pane: RefObjec
   const translate = () => void translateInBubble(t('translation.noApiKey'))
   const [width, height] = [pane.current?.offsetWidth ?? 0, pane.current?.offsetHeight ?? 0]
 
-  function ask(): void {
-    const source = { kind: 'book', title: book.title, short_id: bookShortId(book.id) } as const
-    if (askAiAbout(bubble.selectedText, source)) closeBubble()
-  }
-
   return (
     <>
       {bubble.showActionBar && (
@@ -36,7 +28,7 @@ export function TranscriptSelection({ book, pane }: { book: Book; pane: RefObjec
           onTranslate={translate}
           onSave={actions.handleActionBarSave}
           onCopy={actions.handleActionBarCopy}
-          onAskAi={isAgentAvailable() ? ask : undefined}
+          onAskAi={actions.handleActionBarAsk}
         />
       )}
       <TranslationBubble

@@ -2,16 +2,13 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { type RefObject, useState } from 'react'
-import { askAiAbout } from '../../assistant/askAiAbout.ts'
 import { insertIntoCiteSession } from '../../editor/citeSession.ts'
-import { isAgentAvailable } from '../../platform/index.ts'
-import { bookShortId } from '../../tools/shortIds.ts'
 import { CiteMenu } from '../../wiki/CiteMenu.tsx'
 import { bookExcerptContainer } from '../reference/excerptContainer.ts'
-import { SelectionActionBar } from '../selection/SelectionActionBar.tsx'
-import { SelectionPopup } from '../selection/SelectionPopup.tsx'
-import { TranslationBubble } from '../selection/TranslationBubble.tsx'
 import type { ReaderViewModel } from '../types.ts'
+import { SelectionActionBar } from './SelectionActionBar.tsx'
+import { SelectionPopup } from './SelectionPopup.tsx'
+import { TranslationBubble } from './TranslationBubble.tsx'
 
 const CITE_POPOVER_WIDTH = 280
 const MARGIN = 8
@@ -51,11 +48,6 @@ function SelectionActions({ vm, width }: { vm: ReaderViewModel; width: number })
     if (insertIntoCiteSession(node, `book:${book.id}`)) vm.closeBubble()
     else setCited(cited ? null : node)
   }
-  function ask(): void {
-    if (!book) return
-    const source = { kind: 'book', title: book.title, short_id: bookShortId(book.id) } as const
-    if (askAiAbout(selectedText, source)) vm.closeBubble()
-  }
 
   return (
     <>
@@ -66,10 +58,11 @@ function SelectionActions({ vm, width }: { vm: ReaderViewModel; width: number })
         onTranslate={vm.handleActionBarTranslate}
         onSave={vm.handleActionBarSave}
         onCopy={vm.handleActionBarCopy}
-        onAskAi={isAgentAvailable() && book ? ask : undefined}
+        onAskAi={vm.handleActionBarAsk}
       />
       {cited && (
         <SelectionPopup
+          data-wheel-passthrough
           style={{
             left: Math.max(MARGIN, Math.min(x - CITE_POPOVER_WIDTH / 2, width - CITE_POPOVER_WIDTH - MARGIN)),
             top: yBottom + MARGIN,
