@@ -5,7 +5,7 @@ import { currentPlatform, setPlatform } from '../../platform/index.ts'
 import { updateArticleContent } from '../libraryService.ts'
 import { database, resetLibrary } from '../testLibrary.ts'
 import { articleImageFileName, localizeArticleImages } from './articleImages.ts'
-import { getContentRawText, toShownHtml } from './contentRaw.ts'
+import { getContentRawText, toShownHtml, toStoredHtml } from './contentRaw.ts'
 import { textToArticleHtml, toStoredText } from './plainText.ts'
 
 const platform = currentPlatform()
@@ -46,6 +46,16 @@ test.each([
   ['markup is text', 'if (a <b> c) & d', '<p>if (a &lt;b&gt; c) &amp; d</p>'],
 ])('in a plain text %s', (_rule, text, html) => {
   expect([textToArticleHtml(text), toShownHtml(toStoredText(text))]).toEqual([html, html])
+})
+
+test('a long list of words opens as fast as any other text', () => {
+  const words = Array.from({ length: 100_000 }, (_, index) => `word ${index}`)
+  expect(textToArticleHtml(words.join('\n'))).toBe(`<p>${words.join(' ')}</p>`)
+})
+
+test('a page without a single tag is shown as the page that it is', () => {
+  expect(toShownHtml(toStoredHtml('Tea &amp; milk'))).toBe('<p>Tea &amp; milk</p>')
+  expect(toStoredHtml('<script>1</script>')).toBe('')
 })
 
 test('pictures are kept here and load from here; those that cannot be had stay on the web', async () => {

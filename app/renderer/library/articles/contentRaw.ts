@@ -11,6 +11,12 @@ export async function getContentRawText(bookId: string): Promise<string> {
   return row?.raw_text ?? ''
 }
 
+/** How the HTML of a page stands in the database: with a tag, so that it is never taken for plain text. */
+export function toStoredHtml(html: string | HTMLElement): string {
+  const clean = sanitizeArticleHtml(html)
+  return clean.includes('<') || !clean.trim() ? clean : `<p>${clean}</p>`
+}
+
 /** HTML that may be put on the screen, with pictures that load. Also for what a feed carries. */
 export function toShownHtml(storedText: string): string {
   if (!storedText.includes('<')) return sanitizeArticleHtml(textToArticleHtml(storedText))

@@ -19,20 +19,21 @@ export function toStoredText(text: string): string {
 
 export function textToArticleHtml(text: string): string {
   const parts: string[] = []
-  let paragraph = ''
+  let paragraph: string[] = []
   function endParagraph(): void {
-    if (paragraph) parts.push(`<p>${escapeHtml(paragraph)}</p>`)
-    paragraph = ''
+    if (paragraph.length > 0) parts.push(`<p>${escapeHtml(joinLines(paragraph))}</p>`)
+    paragraph = []
   }
   for (const line of linesOf(text)) {
+    const before = paragraph.at(-1)
     if (HEADING.test(line)) {
       endParagraph()
       parts.push(`<h3>${escapeHtml(line)}</h3>`)
-    } else if (paragraph && (/[：:]$/.test(paragraph) || line.length < SHORT_LINE)) {
-      paragraph += needsBlank(paragraph, line) ? ` ${line}` : line
+    } else if (before !== undefined && (/[：:]$/.test(before) || line.length < SHORT_LINE)) {
+      paragraph.push(line)
     } else {
       endParagraph()
-      paragraph = line
+      paragraph = [line]
     }
   }
   endParagraph()
@@ -54,9 +55,12 @@ function linesOf(text: string): string[] {
 }
 
 /** Chinese lines are joined as they are; in a text that sets its words apart, two would grow together. */
-function needsBlank(before: string, after: string): boolean {
-  const areWords = before.includes(' ') || after.includes(' ')
-  return areWords && isLatinSeam(before, after)
+function joinLines(lines: readonly string[]): string {
+  const areWords = lines.some((line) => line.includes(' '))
+  return lines.reduce((joined, line, index) => {
+    const needsBlank = areWords && isLatinSeam(lines[index - 1] ?? '', line)
+    return joined + (needsBlank ? ' ' : '') + line
+  })
 }
 
 /** Whether two texts in Latin letters meet, which a blank keeps apart. */

@@ -87,6 +87,15 @@ test('a page that needs its scripts is what it says of itself, and nothing witho
   await expect(read('/empty')).rejects.toThrow(/^READABILITY_FAILED: Couldn't extract/)
 })
 
+test('a plain text keeps its paragraphs and every word', async () => {
+  const text = `${ENGLISH}\n\nA List<T> holds them.\n\n${ENGLISH}`
+  site.answers['/lake.txt'] = [200, 'text/plain', text]
+  const paragraph = `<p>${ENGLISH.trim()}`
+  expect((await read('/lake.txt')).rawText).toContain(`${paragraph} A List&lt;T&gt; holds them.</p>${paragraph}</p>`)
+  site.answers['/lake.txt'] = [200, 'text/plain', `<!DOCTYPE html><title>Lake</title><p>${ENGLISH}</p>`]
+  expect(await read('/lake.txt')).toMatchObject({ title: 'Lake', rawText: expect.stringContaining(paragraph) })
+})
+
 test('what is no page is not read', async () => {
   site.answers['/paper'] = [200, 'application/pdf', '%PDF-1.7']
   await expect(read('/paper')).rejects.toThrow('Unsupported format: application/pdf')

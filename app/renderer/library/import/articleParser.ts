@@ -1,11 +1,12 @@
 // Web articles: pages behind a link, of which only the article is kept, and pages whose HTML somebody else has captured.
 
 import { i18n } from '../../i18n/index.ts'
-import { toStoredText } from '../articles/plainText.ts'
+import { toStoredHtml } from '../articles/contentRaw.ts'
+import { textToArticleHtml, toStoredText } from '../articles/plainText.ts'
 import { sanitizeArticleHtml } from '../articles/sanitizeArticleHtml.ts'
 import { openPage } from './pageDocument.ts'
 import type { BookParser, DeepParseResult, ExtensionPayload, ImportInput, QuickParseResult } from './source.ts'
-import { fetchImageAsDataUrl, fetchPage } from './webPage.ts'
+import { fetchImageAsDataUrl, fetchPage, type WebPage } from './webPage.ts'
 import { isOnSite } from './webSites.ts'
 
 export const articleParser: BookParser = {
@@ -32,16 +33,17 @@ export function parseExtensionPayload({ url, title, html, siteName }: ExtensionP
     coverData: null,
     toc: [],
     format: 'article',
-    rawText: sanitizeArticleHtml(openPage(html, url).body),
+    rawText: toStoredHtml(openPage(html, url).body),
   }
 }
 
 async function parseArticle(link: string): Promise<QuickParseResult> {
-  const { text: source, address } = await fetchPage(link, {
+  const answer = await fetchPage(link, {
     accept: /html|xml|^text\/plain|^$/,
     explanation: i18n.t('import:parser.urlUnreachable', { url: link }),
   })
-  const page = openPage(source, address)
+  const { address } = answer
+  const page = openPage(htmlOf(answer), address)
   const isWechat = isOnSite(address, 'wechat')
   // The site hides an article until its own script has run.
   if (isWechat) page.getElementById('js_content')?.removeAttribute('style')
@@ -66,4 +68,10 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
     format: 'article',
     rawText: sanitizeArticleHtml(article?.content ?? '') || toStoredText(text),
   }
+}
+
+/** Some servers call their pages plain text, too. */
+function htmlOf({ text, type }: WebPage): string {
+  const isText = type.startsWith('text/plain') && !/^\s*<(!doctype|html)\b/i.test(text)
+  return isText ? textToArticleHtml(text) : text
 }

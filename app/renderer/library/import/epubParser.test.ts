@@ -69,6 +69,11 @@ test('entries of an older book stay where they are, whatever their ids, and deep
   expect(toc).toEqual([entry('1', entry('2', entry('3'))), entry('5')])
 })
 
+test('a title of nothing but brackets holds up nobody', async () => {
+  const title = '['.repeat(1e6)
+  expect((await read({ title, pages: ['1'] })).title).toBe(title)
+})
+
 test('a book that says little about itself is taken as it is', async () => {
   const pages = [{ body: 'Text' }]
   const bare = { title: '', author: '', language: '', toc: [] }

@@ -57,8 +57,9 @@ async function readCover(archive: EpubArchive, { cover }: EpubPackage): Promise<
 
 /** Without the marks that sellers and archives put round a title, and without what they add in square brackets. */
 export function cleanTitle(title: string): string {
-  return title
-    .replace(/\[.*?\]/gs, '')
+  // Behind the last closing bracket no part can end, and looking for that end takes long in a hostile title.
+  const end = title.lastIndexOf(']') + 1
+  return (title.slice(0, end).replace(/\[.*?\]/gs, '') + title.slice(end))
     .replace(/[《》【】]/g, '')
     .replace(/\s+/g, ' ')
     .trim()

@@ -1,4 +1,5 @@
 import type { Events } from '@quillmere/core/bridge/events.ts'
+import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { currentPlatform, setPlatform } from '../../platform/index.ts'
 import { database, resetLibrary } from '../testLibrary.ts'
@@ -85,4 +86,13 @@ test('the interface listens once, and tries again after a failure', async () => 
   expect(listeners.length).toBe(1)
   listeners[0]?.({ payload: page('https://a.org/1', 'Light', '<p>a</p>') })
   await vi.waitFor(() => expect(shown()).toEqual(['Light']))
+})
+
+test('a page that cannot be stored is not lost in silence', async () => {
+  const notice = vi.spyOn(toast, 'error')
+  await database.connection.execute(
+    "CREATE TRIGGER full BEFORE INSERT ON books BEGIN SELECT RAISE(ABORT, 'disk full'); END",
+  )
+  await importFromExtension(page('https://a.org/1', 'Light', '<p>a</p>'))
+  expect(notice.mock.calls).toEqual([[expect.stringContaining('Light')]])
 })

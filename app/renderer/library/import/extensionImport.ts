@@ -1,12 +1,15 @@
 // Pages that the browser extension has captured. One that is in the library already is refreshed.
 
 import { youtubeVideoId } from '@quillmere/core/youtube.ts'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
 import { isDesktop, listen } from '../../platform/index.ts'
 import { localizeArticleImages } from '../articles/articleImages.ts'
 import type { Book } from '../book.ts'
 import { findBookBySourceUrl, updateArticleContent } from '../libraryService.ts'
 import { useBookStore } from '../useBookStore.ts'
 import { pickParser } from './importBook.ts'
+import { classifyImportError } from './importErrors.ts'
 import type { CapturedSource, ExtensionPayload } from './source.ts'
 import { cleanImportTitle } from './title.ts'
 
@@ -18,7 +21,10 @@ export async function registerExtensionImportListener(): Promise<void> {
   isRegistered = true
   try {
     await listen('extension-import', ({ payload }) => {
-      importFromExtension(payload).catch((error) => console.error('[extensionImport] failed to save:', error))
+      importFromExtension(payload).catch((error) => {
+        console.error('[extensionImport] failed to save:', error)
+        notifyFailure(payload, String(error))
+      })
     })
   } catch (error) {
     isRegistered = false
@@ -56,6 +62,8 @@ async function create(source: CapturedSource): Promise<'created' | 'ignored'> {
   const [result] = await useBookStore.getState().importBooks([source])
   if (!result?.book) {
     console.error('[extensionImport] import failed:', result?.error, result?.errorMessage)
+    // Saved twice at the same moment, it is in the library all the same.
+    if (result?.error !== 'DUPLICATE') notifyFailure(source.extensionPayload, result?.errorMessage ?? '')
     return 'ignored'
   }
   console.log('[extensionImport] created', result.book.title)
@@ -81,4 +89,10 @@ async function refresh(book: Book, source: CapturedSource): Promise<'updated' | 
   }
   console.log('[extensionImport] updated', title, '(re-saved same URL)')
   return 'updated'
+}
+
+/** In the browser, the page was reported as saved. */
+function notifyFailure({ title, url }: Pick<ExtensionPayload, 'title' | 'url'>, message: string): void {
+  const reason = classifyImportError(message, i18n.t('import:chat.importError'))
+  toast.error(i18n.t('import:chat.done.failed', { title: title.trim() || url, reason }))
 }

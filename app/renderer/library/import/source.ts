@@ -1,5 +1,6 @@
 // What the import takes, and what each kind of source makes of it. A new kind is a parser in a file of its own and its
-// name in the list of parsers.ts; it loads large libraries only when it reads something.
+// name in the list of parsers.ts; it loads large libraries only when it reads something. For a new kind of file, the
+// dialog that chooses files needs its extension, too (pickImportFiles.ts).
 
 import { readFile } from '../../platform/index.ts'
 import type { BookDetails, BookFormat } from '../book.ts'

@@ -20,6 +20,8 @@ const COVER: Limits = { maxBytes: 8 * 2 ** 20, timeoutMs: 15_000 }
 
 export interface WebPage {
   text: string
+  /** In lower case; empty where the server names none. */
+  type: string
   /** Where the link has led in the end. */
   address: string
 }
@@ -35,7 +37,7 @@ interface FetchOptions {
 export async function fetchPage(link: string, options?: FetchOptions): Promise<WebPage> {
   const { content, address } = await download(link, TEXT, options)
   const bytes = new Uint8Array(await content.arrayBuffer())
-  return { text: decodeText(bytes, namedEncoding(content.type, bytes)), address }
+  return { text: decodeText(bytes, namedEncoding(content.type, bytes)), type: content.type, address }
 }
 
 export async function fetchPageText(link: string, options?: FetchOptions): Promise<string> {

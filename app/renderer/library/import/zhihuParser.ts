@@ -4,7 +4,7 @@
 import type { CaptureProgress } from '@quillmere/core/bridge/zhihu.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { invoke, isDesktop, listen } from '../../platform/index.ts'
-import { sanitizeArticleHtml } from '../articles/sanitizeArticleHtml.ts'
+import { toStoredHtml } from '../articles/contentRaw.ts'
 import { countCapturedText } from './articleParser.ts'
 import type { BookParser } from './source.ts'
 import { isOnSite, pathOf } from './webSites.ts'
@@ -34,7 +34,7 @@ export const zhihuParser: BookParser = {
       coverData: null,
       toc: [],
       format: 'article',
-      rawText: sanitizeArticleHtml(contentHtml),
+      rawText: toStoredHtml(contentHtml),
     }
   },
   deepParse: countCapturedText,

@@ -31,7 +31,13 @@ afterEach(async () => {
   vi.unstubAllGlobals()
 })
 
-async function importLink(link: string, onImported: (ids: readonly string[]) => void) {
+function type(link: string): void {
+  const field = document.querySelector('input') as HTMLInputElement
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, link)
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+async function importLink(link: string, onImported: () => void) {
   const onOpenChange = vi.fn()
   await act(async () =>
     root.render(
@@ -42,13 +48,10 @@ async function importLink(link: string, onImported: (ids: readonly string[]) => 
   )
   const tab = [...document.querySelectorAll<HTMLElement>('[role=tab]')].at(-1)
   await act(async () => tab?.click())
+  await act(async () => type(link))
   const field = document.querySelector('input') as HTMLInputElement
-  await act(async () => {
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, link)
-    field.dispatchEvent(new Event('input', { bubbles: true }))
-  })
   await act(async () => field.form?.requestSubmit())
-  await vi.waitFor(() => expect(notices).not.toEqual([]))
+  await act(() => vi.waitFor(() => expect(notices).not.toEqual([])))
   return { closed: onOpenChange.mock.calls.length > 0, left: field.value }
 }
 
@@ -67,4 +70,25 @@ test('a new source stays when its topic cannot take it', async () => {
   ])
   expect(outcome).toEqual({ closed: true, left: '' })
   expect(useBookStore.getState().books).toMatchObject([{ filePath: 'https://example.com/a' }])
+})
+
+test('what is typed while a link is imported stays', async () => {
+  const next = 'https://example.com/b'
+  const outcome = await importLink('https://example.com/a', () => type(next))
+  expect(outcome).toEqual({ closed: true, left: next })
+})
+
+/** Whether the dialog takes what is dragged over it or dropped, and so keeps it from the field below. */
+function takes(event: 'dragover' | 'drop', type: string): boolean {
+  const drag = Object.assign(new Event(event, { bubbles: true, cancelable: true }), {
+    dataTransfer: { types: [type], files: [] },
+  })
+  return document.querySelector('input')?.dispatchEvent(drag) === false
+}
+
+test('files are taken unless others are being imported, and a link falls into its field', async () => {
+  const taken: boolean[] = []
+  await importLink('https://example.com/a', () => void taken.push(takes('dragover', 'Files')))
+  await act(async () => void taken.push(takes('drop', 'text/uri-list'), takes('dragover', 'Files')))
+  expect(taken).toEqual([false, false, true])
 })

@@ -4,9 +4,9 @@ import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { useTranslation } from '../../i18n/index.ts'
 import { Dialog, DialogContent, DialogHeader, DialogTitle, Tab, TabList, TabPanel, Tabs } from '../../ui/index.ts'
+import { classifyImportError } from '../import/importErrors.ts'
 import { FilePanel } from './FilePanel.tsx'
 import { importFiles, importLink } from './importActions.ts'
-import { classifyImportError } from './importErrors.ts'
 import { LinkPanel } from './LinkPanel.tsx'
 import { pickImportFiles } from './pickImportFiles.ts'
 import { useFileDrop } from './useFileDrop.ts'
@@ -68,12 +68,14 @@ export function ImportModal({ open, onOpenChange, onImported }: ImportModalProps
   }
 
   async function importTypedLink(): Promise<void> {
-    if (await run(() => importLink(link.trim()), t('modal.networkFailed'))) setLink('')
+    const isNew = await run(() => importLink(link.trim()), t('modal.networkFailed'))
+    // The next one may have been typed meanwhile.
+    if (isNew) setLink((typed) => (typed === link ? '' : typed))
   }
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent closeLabel={t('agent:close')} className="pb-6" {...dropTarget}>
+      <DialogContent closeLabel={t('agent:close')} className="pb-6" {...(busy ? {} : dropTarget)}>
         <DialogHeader>
           <DialogTitle>{t('modal.title')}</DialogTitle>
         </DialogHeader>

@@ -3,10 +3,10 @@
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { isImportablePath, type ScanIssue } from '../import/importBook.ts'
+import { classifyImportError } from '../import/importErrors.ts'
 import { type BookSource, isWebAddress } from '../import/source.ts'
 import { fileExtension, pathBaseName } from '../import/title.ts'
 import { useBookStore } from '../useBookStore.ts'
-import { classifyImportError } from './importErrors.ts'
 
 export async function importFiles(files: readonly BookSource[]): Promise<string[]> {
   const refused = files.filter(({ path }) => !isImportablePath(path))

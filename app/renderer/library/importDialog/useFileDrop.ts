@@ -10,7 +10,7 @@ export function useFileDrop(onFiles: (files: BookSource[]) => void) {
     isOver,
     dropTarget: {
       onDragOver(event: DragEvent) {
-        if (!event.dataTransfer.types.includes('Files')) return
+        if (!carriesFiles(event)) return
         event.preventDefault()
         setIsOver(true)
       },
@@ -18,6 +18,7 @@ export function useFileDrop(onFiles: (files: BookSource[]) => void) {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsOver(false)
       },
       onDrop(event: DragEvent) {
+        if (!carriesFiles(event)) return // a link may be dropped into the field for it
         event.preventDefault()
         setIsOver(false)
         const files = [...event.dataTransfer.files].map(toSource)
@@ -25,6 +26,10 @@ export function useFileDrop(onFiles: (files: BookSource[]) => void) {
       },
     },
   }
+}
+
+function carriesFiles({ dataTransfer }: DragEvent): boolean {
+  return dataTransfer.types.includes('Files')
 }
 
 function toSource(file: File): BookSource {

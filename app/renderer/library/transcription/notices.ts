@@ -2,8 +2,9 @@
 
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
 import type { Book } from '../book.ts'
-import { classifyImportError } from '../importDialog/importErrors.ts'
+import { classifyImportError } from '../import/importErrors.ts'
 import type { TranscriptionState } from './transcriptionRuns.ts'
 
 const TITLE_LENGTH = 24
@@ -18,8 +19,7 @@ export function explainFailure(message: string): string {
 }
 
 export function notifyFailure({ id, title }: Book, message: string, retry: (bookId: string) => unknown): void {
-  const shown = title.length > TITLE_LENGTH ? `${title.slice(0, TITLE_LENGTH)}…` : title
-  toast.error(i18n.t('import:transcribe.failedFor', { title: shown }), {
+  toast.error(i18n.t('import:transcribe.failedFor', { title: shortened(title, TITLE_LENGTH) }), {
     id: 'transcription-failed', // one notice, however many fail for the same reason
     description: explainFailure(message),
     action: { label: i18n.t('app:update.retry'), onClick: () => retry(id) },

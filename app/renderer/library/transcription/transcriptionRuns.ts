@@ -1,6 +1,7 @@
 // The transcriptions that run now, as part of the books store: one for each source, and none that is waited for in vain.
 
 import type { TranscribeProgress } from '@quillmere/core/bridge/transcription.ts'
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { i18n } from '../../i18n/index.ts'
 import type { Book } from '../book.ts'
 import { notifyFailure } from './notices.ts'
@@ -87,7 +88,7 @@ export function transcriptionRuns(
         get().patchBook(id, { transcriptReady: true })
       } catch (error) {
         console.error('[transcription]', error)
-        const message = error instanceof Error ? error.message : String(error)
+        const message = messageOf(error)
         end(id, message)
         // A source that was deleted meanwhile has nowhere to put its text, and that is no news.
         if (get().books.some((other) => other.id === id)) notifyFailure(book, message, get().retryTranscription)
