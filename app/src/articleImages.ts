@@ -6,7 +6,7 @@ import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
 import { articleImagesDir } from '@quillmere/core/paths.ts'
 import { optional, text } from './arguments.ts'
 import { registerCommand } from './commands/registry.ts'
-import { messageOf } from './http.ts'
+import { messageWithReason } from './http.ts'
 import { tr } from './language.ts'
 
 const DOWNLOAD_TIMEOUT_MS = 15_000
@@ -100,6 +100,6 @@ async function* received({ body }: Response): AsyncGenerator<Uint8Array> {
 }
 
 function fail(error: unknown): never {
-  const message = messageOf(error)
+  const message = messageWithReason(error)
   throw new Error(tr(`下载图片失败: ${message}`, `Failed to download image: ${message}`), { cause: error })
 }

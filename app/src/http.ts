@@ -39,7 +39,7 @@ async function start(page: Page, id: string, request: HttpRequest): Promise<Http
   inflight.set(id, abort)
   const response = await send(request, abort.signal).catch((error) => {
     inflight.delete(id)
-    throw new Error(messageOf(error), { cause: error })
+    throw new Error(messageWithReason(error), { cause: error })
   })
   if (response.body) {
     void pump(page, id, response.body)
@@ -60,7 +60,7 @@ async function pump(page: Page, id: string, body: ReadableStream<Uint8Array>): P
     }
     page.send('velto:http:end', id)
   } catch (error) {
-    page.send('velto:http:error', id, messageOf(error))
+    page.send('velto:http:error', id, messageWithReason(error))
   } finally {
     inflight.delete(id)
   }
@@ -87,7 +87,7 @@ function patientClient(): Client | undefined {
 }
 
 /** "fetch failed" says nothing; the reason stands in the cause. */
-export function messageOf(error: unknown): string {
+export function messageWithReason(error: unknown): string {
   const { message, cause } = error as Error & { cause?: Partial<NodeJS.ErrnoException> }
   const reason = cause?.message || cause?.code
   return reason ? `${message}: ${reason}` : message

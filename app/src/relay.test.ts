@@ -8,7 +8,7 @@ import { runCommand } from './commands/registry.ts'
 import { closeDb, dbExecute, openDb } from './db/index.ts'
 import { setUiLanguage } from './language.ts'
 import { RELAY_TIMINGS } from './relay/connection.ts'
-import { type RelayService, startRelayService } from './relay/relayService.ts'
+import { type RelayService, startRelayService } from './relay/testRelayService.ts'
 import { shutdownRelay, startRelay } from './relay.ts'
 import { openTestWindow, type TestWindow } from './testWindow.ts'
 

@@ -3,7 +3,7 @@ import { browserPlatform } from '../platform/browser.ts'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
 import { findSemanticSearchKey, getSemanticSearchKey, saveSemanticSearchKey } from '../tools/semanticSearchKey.ts'
 import { findApiKey, getDeepseekApiKey, hasLlmApiKey, readApiKey, saveApiKey } from './apiKeys.ts'
-import { keys, locked, resetKeyRing, settingsRows, written } from './fakeKeyRing.ts'
+import { keys, locked, resetKeyRing, settingsRows, written } from './testKeyRing.ts'
 import { useTranslationStore } from './useTranslationStore.ts'
 
 beforeEach(async () => {

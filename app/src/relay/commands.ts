@@ -2,7 +2,7 @@
 
 import type { PairingCode } from '@quillmere/core/bridge/commands.ts'
 import { registerCommand } from '../commands/registry.ts'
-import { messageOf } from '../http.ts'
+import { messageWithReason } from '../http.ts'
 import { toUiLanguage, tr } from '../language.ts'
 import { relayBaseUrl, relayIdentity, relayStatus, setLinkLanguage } from '../relay.ts'
 
@@ -37,7 +37,7 @@ async function ask(url: string, request: RequestInit): Promise<{ status: number;
     const response = await fetch(url, { ...request, signal: AbortSignal.timeout(PAIRING_TIMEOUT_MS) })
     return { status: response.status, body: await response.text() }
   } catch (error) {
-    console.warn('[relay] pairing code request failed:', messageOf(error))
+    console.warn('[relay] pairing code request failed:', messageWithReason(error))
     throw new Error(
       tr('连不上中转服务，请检查网络后重试', "Can't reach the relay service. Check your network and try again."),
       { cause: error },

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { TranscriptSegment } from '@quillmere/core/bridge/transcription.ts'
 import type { BothLanguages } from '@quillmere/core/language.ts'
 import { serviceAddresses } from '@quillmere/core/services.ts'
-import { messageOf } from '../http.ts'
+import { messageWithReason } from '../http.ts'
 import { emit } from '../ipc.ts'
 import { tr } from '../language.ts'
 import { fileForm } from './fileForm.ts'
@@ -172,7 +172,7 @@ async function ask(
     const response = await fetch(url, { ...init, headers })
     return { status: response.status, body: await response.text() }
   } catch (error) {
-    throw new Error(`${tr(failure.zh, failure.en)}: ${withoutKey(key, messageOf(error))}`)
+    throw new Error(`${tr(failure.zh, failure.en)}: ${withoutKey(key, messageWithReason(error))}`)
   }
 }
 

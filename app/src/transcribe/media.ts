@@ -6,7 +6,7 @@ import { open, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
-import { messageOf } from '../http.ts'
+import { messageWithReason } from '../http.ts'
 import { tr } from '../language.ts'
 import { USER_AGENT } from './dashscope.ts'
 
@@ -85,7 +85,7 @@ export function downloadExtension(url: string): string {
 /** Answers the address at which the redirects ended. */
 export async function downloadAudio(url: string, file: string): Promise<string> {
   const fail = (error: unknown): never => {
-    throw new Error(`${tr('下载音频失败', 'Failed to download audio')}: ${messageOf(error)}`)
+    throw new Error(`${tr('下载音频失败', 'Failed to download audio')}: ${messageWithReason(error)}`)
   }
   const response = await fetch(url, { headers: { 'User-Agent': USER_AGENT } }).catch(fail)
   if (!response.ok) {

@@ -12,7 +12,7 @@ import { assetAllowed } from '../protocol.ts'
 import { openTestWindow, type TestWindow } from '../testWindow.ts'
 import { uploadToDashscope } from './dashscope.ts'
 import { writeSegments } from './segments.ts'
-import { EPISODE, KEY, type SpeechService, startSpeechService } from './speechService.ts'
+import { EPISODE, KEY, type SpeechService, startSpeechService } from './testSpeechService.ts'
 import { transcribeMedia, transcribeRemote } from './transcribe.ts'
 
 const SEGMENTS = [

@@ -3,7 +3,7 @@
 
 import { createHash } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
-import { messageOf } from '../http.ts'
+import { messageWithReason } from '../http.ts'
 import { tr } from '../language.ts'
 import type { PackageFile } from './manifest.ts'
 
@@ -64,7 +64,7 @@ async function* receive(url: string): AsyncGenerator<{ chunk: Uint8Array; length
       yield { chunk, length }
     }
   } catch (error) {
-    throw new Error(messageOf(error), { cause: error })
+    throw new Error(messageWithReason(error), { cause: error })
   } finally {
     clearTimeout(timer)
     silence.abort() // lets go of an answer that was not read to its end
