@@ -1,4 +1,4 @@
-// What begins once the shell is on the screen, in this order. Each step fails on its own and leaves the others running.
+// What begins as soon as the shell is drawn, in this order. Each step fails on its own and leaves the others running.
 
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { initUiLanguageFromDb } from '../i18n/index.ts'
