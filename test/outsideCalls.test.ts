@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { type RelayService, startRelayService } from '../app/src/relay/testRelayService.ts'
+import { type RelayService, startRelayService } from '../app/src/relay/testing/testRelayService.ts'
 import { type RunningApplication, startApplication } from './application.ts'
 
 let app: RunningApplication

@@ -3,8 +3,8 @@
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { databaseAt } from '@quillmere/core/db/databaseAt.ts'
 import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
+import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApplication, startApplication } from './application.ts'
 

@@ -1,8 +1,8 @@
 // A podcast episode becomes a text that is read along while it plays.
 
-import { type ChatService, startChatService } from '@quillmere/core/testChatService.ts'
+import { type ChatService, startChatService } from '@quillmere/core/testing/testChatService.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { KEY, type SpeechService, startSpeechService } from '../app/src/transcribe/testSpeechService.ts'
+import { KEY, type SpeechService, startSpeechService } from '../app/src/transcribe/testing/testSpeechService.ts'
 import { type RunningApplication, startApplication } from './application.ts'
 
 const SENTENCES = ['a lake is deep', 'why is it green', 'because of phosphorus'].map((text, index) => ({

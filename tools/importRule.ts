@@ -1,4 +1,6 @@
-// Imports point one way. This finds those that do not, and everything that the interface would draw in from Node.
+// Imports point one way: between the areas, and from floor to floor inside the interface and the core. This finds
+// those that do not, files that import each other in a circle, and everything that the interface would draw in from
+// Node. Where the order stands in the way of a simpler design, change it here and in ARCHITECTURE.md.
 
 import { globSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -13,8 +15,29 @@ const ALLOWED: Record<string, readonly string[]> = {
   'app/renderer': ['core'],
 }
 
-const IMPORT = /^\s*(?:import|export)\b(?!\s+type\b)[^'"]*?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm
-const TYPE_IMPORT = /^\s*(?:import|export)\s+type\b[^'"]*?['"]([^'"]+)['"]/gm
+/** Stands for the files that lie directly in an ordered tree. */
+const SINGLE_FILES = '.'
+
+/** From the ground up, one floor a line: a folder imports only those before it. */
+const ORDERS: Record<string, readonly string[]> = {
+  'app/renderer': [
+    ...['platform', 'db', 'i18n', 'styles', 'ui', 'module-runtime', 'widgets'],
+    ...['library', 'wiki', 'feeds', 'navigation', 'tools'],
+    ...['filing', 'assistant', 'editor', 'reader', 'map', 'documents'],
+    ...['materials', 'topics', 'inbox', 'settings'],
+    ...['selfCheck', 'shell', SINGLE_FILES],
+  ],
+  'core/src': [
+    ...[SINGLE_FILES, 'testing', 'files'],
+    ...['db', 'keychain', 'wiki', 'agent'],
+    ...['fts', 'vector', 'commands', 'retrieval'],
+    ...['tools'],
+    ...['node', 'bridge'],
+  ],
+}
+
+const IMPORT = /^\s*(?:import|export)\b(?!\s+type\b)[^'"=(]*?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm
+const TYPE_IMPORT = /^\s*(?:import|export)\s+type\b[^'"=]*?['"]([^'"]+)['"]/gm
 
 export interface SourceTree {
   files: readonly string[]
@@ -23,34 +46,65 @@ export interface SourceTree {
 
 export function treeAt(root: string): SourceTree {
   const files = globSync(
-    ['core', 'shell', 'mcp', 'agent', 'app/src', 'app/renderer'].map((area) => `${area}/**/*.{ts,tsx}`),
-    {
-      cwd: root,
-      exclude: (name) => name.includes('node_modules'),
-    },
+    Object.keys(ALLOWED).map((area) => `${area}/**/*.{ts,tsx}`),
+    { cwd: root, exclude: (name) => name.includes('node_modules') },
   )
-  return { files, read: (file) => readFileSync(join(root, file), 'utf8') }
+  return {
+    files: files.map((file) => file.replaceAll('\\', '/')).sort(),
+    read: (file) => readFileSync(join(root, file), 'utf8'),
+  }
 }
 
 export function brokenImports(tree: SourceTree): string[] {
-  const problems: string[] = []
-  for (const file of tree.files) {
-    const area = areaOf(file)
-    for (const target of [...importsOf(tree, file, IMPORT), ...importsOf(tree, file, TYPE_IMPORT)]) {
-      const other = areaOf(target)
-      if (other && other !== area && !ALLOWED[area ?? '']?.includes(other)) {
-        problems.push(`${file} imports ${target}: ${area} may not use ${other}`)
-      }
+  const imports = new Map(
+    tree.files.map((file) => [file, [...importsOf(tree, file, IMPORT), ...importsOf(tree, file, TYPE_IMPORT)]]),
+  )
+  const refused = [...imports].flatMap(([file, targets]) =>
+    targets.flatMap((target) => {
+      const reason = whyRefused(file, target)
+      return reason ? [`${file} imports ${target}: ${reason}`] : []
+    }),
+  )
+  return [...foldersWithoutFloor(tree), ...refused, ...circles(imports), ...nodeInInterface(tree)]
+}
+
+function whyRefused(file: string, target: string): string | null {
+  const [area, otherArea] = [areaOf(file), areaOf(target)]
+  if (!area || !otherArea) return null
+  if (area !== otherArea && !ALLOWED[area]?.includes(otherArea)) return `${area} may not use ${otherArea}`
+  if (isForTests(target) && !isForTests(file)) return 'only tests may use it'
+  const [place, otherPlace] = [placeOf(file), placeOf(target)]
+  if (!place || !otherPlace || place.tree !== otherPlace.tree || place.rank < 0) return null
+  return otherPlace.rank > place.rank ? `${otherPlace.folder} stands above ${place.folder}` : null
+}
+
+function foldersWithoutFloor(tree: SourceTree): string[] {
+  const folders = tree.files
+    .map(placeOf)
+    .flatMap((place) => (place?.rank === -1 ? `${place.tree}/${place.folder}` : []))
+  return [...new Set(folders)].map((folder) => `${folder} has no place in the order`)
+}
+
+/** One line for each import that closes a circle. */
+function circles(imports: ReadonlyMap<string, readonly string[]>): string[] {
+  const found: string[] = []
+  const done = new Set<string>()
+  function visit(file: string, trail: readonly string[]): void {
+    if (trail.includes(file)) found.push(`a circle: ${[...trail.slice(trail.indexOf(file)), file].join(' → ')}`)
+    else if (!done.has(file)) {
+      for (const target of new Set(imports.get(file))) visit(target, [...trail, file])
+      done.add(file)
     }
   }
-  return [...problems, ...nodeInInterface(tree)]
+  for (const file of imports.keys()) visit(file, [])
+  return found
 }
 
 /** The interface runs in a page: nothing that it reaches, however far, may need Node or a disk. */
 function nodeInInterface(tree: SourceTree): string[] {
   const problems: string[] = []
-  const isTest = (file: string) => /\.test\.tsx?$/.test(file)
-  const from = new Map(tree.files.filter((file) => areaOf(file) === 'app/renderer' && !isTest(file)).map((f) => [f, f]))
+  const own = tree.files.filter((file) => areaOf(file) === 'app/renderer' && !isForTests(file))
+  const from = new Map(own.map((file) => [file, file]))
   for (const [file, origin] of from) {
     for (const target of importsOf(tree, file, IMPORT)) {
       if (target.startsWith('node:')) problems.push(`${origin} draws in ${target} through ${file}`)
@@ -60,9 +114,10 @@ function nodeInInterface(tree: SourceTree): string[] {
   return problems
 }
 
-/** Our own files by their path from the root, everything else by its name. */
+/** Our own files by their path from the root, everything else by its name. A query (`?raw`) stays: that is an asset. */
 function importsOf(tree: SourceTree, file: string, pattern: RegExp): string[] {
-  return [...tree.read(file).matchAll(pattern)].map(([, named, loaded]) => {
+  const code = tree.read(file).replace(/^\s*\/\/.*$/gm, '')
+  return [...code.matchAll(pattern)].map(([, named, loaded]) => {
     const target = named ?? loaded ?? ''
     const workspace = /^@quillmere\/(\w+)\/(.+)$/.exec(target)
     if (workspace) return `${workspace[1]}/src/${workspace[2]}`
@@ -72,4 +127,17 @@ function importsOf(tree: SourceTree, file: string, pattern: RegExp): string[] {
 
 function areaOf(file: string): string | undefined {
   return Object.keys(ALLOWED).find((area) => file.startsWith(`${area}/`))
+}
+
+/** The rank is -1 for a folder that the order does not name. */
+function placeOf(file: string): { tree: string; folder: string; rank: number } | undefined {
+  const [tree, order] = Object.entries(ORDERS).find(([root]) => file.startsWith(`${root}/`)) ?? []
+  if (!tree || !order) return undefined
+  const [first = '', ...below] = file.slice(tree.length + 1).split('/')
+  const folder = below.length > 0 ? first : SINGLE_FILES
+  return { tree, folder, rank: order.indexOf(folder) }
+}
+
+function isForTests(file: string): boolean {
+  return /\.test\.tsx?$|\/testing\//.test(file)
 }

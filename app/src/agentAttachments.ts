@@ -14,8 +14,8 @@ import {
   attachmentKind,
   isAttachmentId,
 } from '@quillmere/core/agent/attachments.ts'
-import { liesBelow } from '@quillmere/core/node/liesBelow.ts'
-import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
+import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
+import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 import { attachmentsDir, sessionsDir } from '@quillmere/core/paths.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { openExternal } from '@quillmere/shell/external.ts'

@@ -9,7 +9,7 @@ import { isAgentRunning, setHostEntry, shutdownAgent } from './agentHost.ts'
 import './commands/agent.ts'
 import { runCommand } from './commands/registry.ts'
 import { setUiLanguage } from './language.ts'
-import { openTestWindow, type TestWindow } from './testWindow.ts'
+import { openTestWindow, type TestWindow } from './testing/testWindow.ts'
 
 const NOTING_HOST = `
   const requests = []

@@ -2,7 +2,7 @@
 
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { join, parse } from 'node:path'
-import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
+import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 import { articleImagesDir } from '@quillmere/core/paths.ts'
 import { optional, text } from './arguments.ts'
 import { registerCommand } from './commands/registry.ts'

@@ -9,8 +9,8 @@ import type {
   FilePart,
   OpenDialogOptions,
 } from '@quillmere/core/bridge/windowBridge.ts'
-import { liesBelow } from '@quillmere/core/node/liesBelow.ts'
-import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
+import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
+import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 import { getAppDataDir } from '@quillmere/core/paths.ts'
 import type { Channels } from '@quillmere/shell/channels.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'

@@ -10,7 +10,7 @@ import './commands/index.ts'
 import { runCommand } from './commands/registry.ts'
 import { setUiLanguage } from './language.ts'
 import { localEndpoint, MAX_BODY_BYTES, startLocalServer } from './localServer.ts'
-import { type AnswerCall, openTestWindow, type TestWindow } from './testWindow.ts'
+import { type AnswerCall, openTestWindow, type TestWindow } from './testing/testWindow.ts'
 
 const VIDEO = 'a_b-C123456'
 const ANY_PORT = [0]

@@ -3,8 +3,8 @@
 
 import { realpath } from 'node:fs/promises'
 import { extname, join, normalize, resolve } from 'node:path'
+import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
 import { PORT_CANDIDATES } from '@quillmere/core/localServer.ts'
-import { liesBelow } from '@quillmere/core/node/liesBelow.ts'
 import { articleImagesDir, attachmentsDir, getAppDataDir } from '@quillmere/core/paths.ts'
 import { serveFile, textAnswer } from '@quillmere/shell/files.ts'
 import type { SchemeAnswer, SchemeRequest } from '@quillmere/shell/schemes.ts'

@@ -8,9 +8,9 @@ import { runCommand } from './commands/registry.ts'
 import { closeDb, dbExecute, openDb } from './db/index.ts'
 import { setUiLanguage } from './language.ts'
 import { RELAY_TIMINGS } from './relay/connection.ts'
-import { type RelayService, startRelayService } from './relay/testRelayService.ts'
+import { type RelayService, startRelayService } from './relay/testing/testRelayService.ts'
 import { shutdownRelay, startRelay } from './relay.ts'
-import { openTestWindow, type TestWindow } from './testWindow.ts'
+import { openTestWindow, type TestWindow } from './testing/testWindow.ts'
 
 const PATIENT = { ...RELAY_TIMINGS, retryFromMs: 1, retryUpToMs: 4 }
 const DEVICE = { device_id: '0B8F57E4-3c9e-4a55-9d0c-3f1f6a6f7a11', device_secret: 'aB'.repeat(32) }

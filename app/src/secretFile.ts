@@ -3,7 +3,7 @@
 
 import { chmod, mkdir, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
+import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 
 const ONLY_THIS_USER = 0o600
 

@@ -2,7 +2,7 @@ import type { ToolCall } from '@quillmere/core/bridge/events.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { runCommand } from './commands/registry.ts'
 import { setUiLanguage } from './language.ts'
-import { openTestWindow } from './testWindow.ts'
+import { openTestWindow } from './testing/testWindow.ts'
 import { dispatchToFrontend, timeoutMessage } from './toolBridge.ts'
 
 afterEach(() => {

@@ -10,7 +10,7 @@ import { openCapture } from '@quillmere/shell/capture.ts'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { runCommand } from './commands/registry.ts'
 import { setUiLanguage } from './language.ts'
-import { openTestWindow } from './testWindow.ts'
+import { openTestWindow } from './testing/testWindow.ts'
 import './zhihu.ts'
 import { TAKE_REPORTS, zhihuFetchScript } from './zhihuCapture.ts'
 

@@ -6,8 +6,9 @@ import { expect, test } from 'vitest'
 import { linuxDialogs } from './dialogs/linux.ts'
 import { macDialogs } from './dialogs/macos.ts'
 import type { Ending, RunProgram } from './dialogs/program.ts'
+import type { Dialogs, OpenOptions, QuestionOptions } from './dialogs/types.ts'
 import { windowsDialogs } from './dialogs/windows.ts'
-import { createDialogs, type Dialogs, type OpenOptions, type QuestionOptions } from './dialogs.ts'
+import { createDialogs } from './dialogs.ts'
 
 const question: QuestionOptions = {
   title: '--help & "书" $(id)',

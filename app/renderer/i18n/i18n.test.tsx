@@ -1,7 +1,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { openTestDatabase, type TestDatabase } from '../db/testDatabase.ts'
+import { openTestDatabase, type TestDatabase } from '../db/testing/testDatabase.ts'
 import { catalogue } from './catalogue.ts'
 import type { PlainText, PluralText, Texts } from './text.ts'
 

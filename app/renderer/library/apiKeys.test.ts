@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { browserPlatform } from '../platform/browser.ts'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
-import { findSemanticSearchKey, getSemanticSearchKey, saveSemanticSearchKey } from '../tools/semanticSearchKey.ts'
 import { findApiKey, getDeepseekApiKey, hasLlmApiKey, readApiKey, saveApiKey } from './apiKeys.ts'
-import { keys, locked, resetKeyRing, settingsRows, written } from './testKeyRing.ts'
+import { findSemanticSearchKey, getSemanticSearchKey, saveSemanticSearchKey } from './semanticSearchKey.ts'
+import { keys, locked, resetKeyRing, settingsRows, written } from './testing/testKeyRing.ts'
 import { useTranslationStore } from './useTranslationStore.ts'
 
 beforeEach(async () => {

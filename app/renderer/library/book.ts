@@ -1,6 +1,6 @@
 // A source of the library, as every screen sees it.
 
-import type { ReaderPosition } from '../reader/position.ts'
+import type { ReaderPosition } from './position.ts'
 
 export type BookFormat = 'epub' | 'pdf' | 'article' | 'transcript'
 

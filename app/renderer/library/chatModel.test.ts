@@ -1,6 +1,6 @@
 // What the chat model's client makes of everything that the service may answer.
 
-import type { ChatService, PreparedAnswer } from '@quillmere/core/testChatService.ts'
+import type { ChatService, PreparedAnswer } from '@quillmere/core/testing/testChatService.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { i18n } from '../i18n/index.ts'
 import { browserPlatform } from '../platform/browser.ts'
@@ -11,7 +11,7 @@ let service: ChatService
 
 beforeAll(async () => {
   // Named by a variable, so that Node's types stay out of the interface's.
-  const serviceModule = '@quillmere/core/testChatService.ts'
+  const serviceModule = '@quillmere/core/testing/testChatService.ts'
   service = await (await import(serviceModule)).startChatService()
   await i18n.changeLanguage('en')
   vi.stubGlobal('velto', { services: { deepseek: service.url } })

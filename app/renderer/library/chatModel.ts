@@ -2,6 +2,7 @@
 
 import { serviceAddress } from '../platform/services.ts'
 import { DEEPSEEK_KEY, NoApiKeyError, readApiKey } from './apiKeys.ts'
+import type { ChatCompletionResult, ToolCall } from './chatAnswer.ts'
 import { fetchWithRetry, type RetryOptions } from './fetchWithRetry.ts'
 import { withoutToolMarkup } from './toolMarkup.ts'
 
@@ -30,13 +31,6 @@ export interface ChatMessage {
   content: string
 }
 
-export interface ToolCall {
-  id: string
-  type: 'function'
-  /** The arguments are JSON. */
-  function: { name: string; arguments: string }
-}
-
 export interface LlmRequestOptions extends Omit<RetryOptions, 'retries'> {
   thinking?: boolean
   /** Has no effect while thinking. */
@@ -48,18 +42,6 @@ export interface LlmRequestOptions extends Omit<RetryOptions, 'retries'> {
   parallelToolCalls?: boolean
   /** In place of the stored one. */
   apiKey?: string
-}
-
-export interface ChatCompletionResult {
-  model: string
-  content: string
-  /** "length" when the answer was cut at `maxTokens`. */
-  finishReason: string
-  toolCalls?: ToolCall[] | undefined
-  reasoningContent?: string | undefined
-  usage?: { promptTokens: number; completionTokens: number; totalTokens: number } | undefined
-  /** Whether some of the tool calls were read out of the text. */
-  salvaged?: true
 }
 
 export async function chatCompletion(

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as library from './libraryService.ts'
 import { getReaderSettings, saveReaderSettings } from './readerSettings.ts'
-import { database, resetLibrary } from './testLibrary.ts'
+import { database, resetLibrary } from './testing/testLibrary.ts'
 import { createTopic, deleteTopic, getAllTopics, moveBookToTopic, renameTopic } from './topicGroups.ts'
 
 beforeEach(() => resetLibrary())

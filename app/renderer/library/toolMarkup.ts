@@ -1,7 +1,7 @@
 // The chat model sometimes writes a tool call into its text, in markup that is meant for the service itself. Such
 // markup is never shown, and the calls in it are read back.
 
-import type { ChatCompletionResult, ToolCall } from './chatModel.ts'
+import type { ChatCompletionResult, ToolCall } from './chatAnswer.ts'
 
 // <|DSML|, with one or two bars of either width
 const OPENING = '<[|｜]{1,2}DSML[|｜]{1,2}'

@@ -1,9 +1,9 @@
 // How a selection is put to the chat model, what is made of its answer, and which translations a reader finds again.
 
-import type { ChatService, PreparedAnswer } from '@quillmere/core/testChatService.ts'
+import type { ChatService, PreparedAnswer } from '@quillmere/core/testing/testChatService.ts'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../i18n/index.ts'
-import { resetLibrary } from './testLibrary.ts'
+import { resetLibrary } from './testing/testLibrary.ts'
 import { translateSelection } from './translations.ts'
 import { useTranslationStore } from './useTranslationStore.ts'
 
@@ -11,7 +11,7 @@ let service: ChatService
 
 beforeAll(async () => {
   // Named by a variable, so that Node's types stay out of the interface's.
-  const serviceModule = '@quillmere/core/testChatService.ts'
+  const serviceModule = '@quillmere/core/testing/testChatService.ts'
   service = await (await import(serviceModule)).startChatService()
 })
 beforeEach(async () => {

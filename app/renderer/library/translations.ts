@@ -2,8 +2,8 @@
 
 import { execute, select } from '../db/query.ts'
 import { currentUiLanguage, i18n, type UiLanguage } from '../i18n/index.ts'
-import type { ReaderPosition } from '../reader/position.ts'
 import { chatCompletion } from './chatModel.ts'
+import type { ReaderPosition } from './position.ts'
 
 const TRANSLATION_MIN_TOKENS = 256
 const TRANSLATION_MAX_TOKENS = 4096

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { link, note } from './import/testParsers.ts'
-import { database, resetLibrary } from './testLibrary.ts'
+import { link, note } from './import/testing/testParsers.ts'
+import { database, resetLibrary } from './testing/testLibrary.ts'
 import { getBookSource, useBookStore } from './useBookStore.ts'
 
-vi.mock('./import/parsers.ts', () => import('./import/testParsers.ts'))
+vi.mock('./import/parsers.ts', () => import('./import/testing/testParsers.ts'))
 
 const library = useBookStore.getState()
 const shown = () => useBookStore.getState().books

@@ -6,7 +6,8 @@ import type { Book, BookProgress } from './book.ts'
 import { importBook, type ScanIssue } from './import/importBook.ts'
 import type { BookSource, ImportInput } from './import/source.ts'
 import { getAllBooks, markBookOpened, removeBook, saveProgress, updateBookMeta } from './libraryService.ts'
-import { findUntranscribed, type TranscriptionState, transcriptionRuns } from './transcription/transcriptionRuns.ts'
+import { findUntranscribed, transcriptionRuns } from './transcription/transcriptionRuns.ts'
+import type { TranscriptionState } from './transcription/transcriptionState.ts'
 
 export type ImportResult = { filePath: string } & (
   | { book: Book; error?: undefined }

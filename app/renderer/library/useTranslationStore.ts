@@ -2,7 +2,6 @@
 // the key of the chat model.
 
 import { create } from 'zustand'
-import type { TranslationBubbleState } from '../reader/types.ts'
 import { getDeepseekApiKey, saveDeepseekApiKey } from './apiKeys.ts'
 import {
   deleteTranslation,
@@ -11,6 +10,21 @@ import {
   saveTranslation,
   type Translation,
 } from './translations.ts'
+
+export interface TranslationBubbleState {
+  visible: boolean
+  showActionBar: boolean
+  x: number
+  y: number
+  yBottom: number
+  selectedText: string
+  cfiRange: string
+  contextSentence: string
+  result: { translation: string; partOfSpeech: string; explanation: string; truncated?: boolean } | null
+  loading: boolean
+  error: string | null
+  savedId: string | null
+}
 
 interface TranslationState {
   /** Of the books read so far, each book's newest first. */

@@ -1,20 +1,11 @@
 // The readers of everything but EPUB. Each is one entry here.
 
-import type { ComponentType, Ref } from 'react'
-import type { Book, BookFormat } from '../library/book.ts'
-import type { ReaderSettings } from '../library/readerSettings.ts'
+import type { ComponentType } from 'react'
+import type { BookFormat } from '../library/book.ts'
 import { ArticleReader } from './article/ArticleReader.tsx'
 import { PdfReader } from './pdf/PdfReader.tsx'
 import { PlainTextReader } from './text/PlainTextReader.tsx'
-import type { NonEpubReaderHandle, ReaderPosition, ReaderSelection } from './types.ts'
-
-export interface FormatReaderProps {
-  ref: Ref<NonEpubReaderHandle>
-  book: Book
-  settings: ReaderSettings
-  onProgress: (position: ReaderPosition, percent: number) => void
-  onSelect: (selection: ReaderSelection) => void
-}
+import type { FormatReaderProps } from './types.ts'
 
 export interface FormatReader {
   Reader: ComponentType<FormatReaderProps>

@@ -1,11 +1,20 @@
 // What the parts of the reader tell each other: where the page stands, what was selected, and the one open source
 // as its layouts see it.
 
-import type { CSSProperties, RefObject } from 'react'
+import type { CSSProperties, Ref, RefObject } from 'react'
 import type { Book, BookDetails } from '../library/book.ts'
 import type { BookSource } from '../library/import/source.ts'
+import type { ReaderPosition } from '../library/position.ts'
 import type { ReaderSettings } from '../library/readerSettings.ts'
-import type { ReaderPosition } from './position.ts'
+import type { TranslationBubbleState } from '../library/useTranslationStore.ts'
+
+export interface FormatReaderProps {
+  ref: Ref<NonEpubReaderHandle>
+  book: Book
+  settings: ReaderSettings
+  onProgress: (position: ReaderPosition, percent: number) => void
+  onSelect: (selection: ReaderSelection) => void
+}
 
 export type { ReaderPosition }
 
@@ -131,19 +140,4 @@ export interface ReaderViewModel extends GlassStyles {
   nonEpubProgress: number
   nonEpubCurPage: number
   handleNonEpubProgress: (position: ReaderPosition, percent: number) => void
-}
-
-export interface TranslationBubbleState {
-  visible: boolean
-  showActionBar: boolean
-  x: number
-  y: number
-  yBottom: number
-  selectedText: string
-  cfiRange: string
-  contextSentence: string
-  result: { translation: string; partOfSpeech: string; explanation: string; truncated?: boolean } | null
-  loading: boolean
-  error: string | null
-  savedId: string | null
 }

@@ -4,9 +4,9 @@ import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { getAppVersion } from '../platform/index.ts'
 import { Button } from '../ui/index.ts'
-import { announceUpdate } from '../update/announceUpdate.ts'
-import { checkForUpdate } from '../update/updateService.ts'
-import { useUpdateStore } from '../update/useUpdateStore.ts'
+import { announceUpdate } from './update/announceUpdate.ts'
+import { checkForUpdate } from './update/updateService.ts'
+import { useUpdateStore } from './update/useUpdateStore.ts'
 
 export function AboutSection() {
   const { t } = useTranslation('settings')

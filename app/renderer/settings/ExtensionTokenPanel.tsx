@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { invoke } from '../platform/index.ts'
 import { Button } from '../ui/index.ts'
-import { copyTextWithToast } from './copyTextWithToast.ts'
+import { copyTextWithToast } from '../widgets/copyTextWithToast.ts'
 import { SettingsSection } from './SettingsSection.tsx'
 
 interface ConnectionInfo {

@@ -3,8 +3,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { hasLlmApiKey } from '../library/apiKeys.ts'
+import { getSemanticSearchKey } from '../library/semanticSearchKey.ts'
 import { readStored, store } from '../platform/pageStorage.ts'
-import { getSemanticSearchKey } from '../tools/semanticSearchKey.ts'
 import {
   Button,
   Dialog,

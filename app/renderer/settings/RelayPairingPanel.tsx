@@ -8,7 +8,7 @@ import { useTranslation } from '../i18n/index.ts'
 import { invoke, listen } from '../platform/index.ts'
 import { serviceAddress } from '../platform/services.ts'
 import { Button, cn } from '../ui/index.ts'
-import { copyTextWithToast } from './copyTextWithToast.ts'
+import { copyTextWithToast } from '../widgets/copyTextWithToast.ts'
 import { SettingsSection } from './SettingsSection.tsx'
 import { usePairingCode } from './usePairingCode.ts'
 

@@ -3,8 +3,8 @@
 import type { ServiceName } from '@quillmere/core/services.ts'
 import { i18n } from '../i18n/index.ts'
 import { DEEPSEEK_KEY, findApiKey, saveApiKey, saveDashscopeApiKey } from '../library/apiKeys.ts'
+import { findSemanticSearchKey, saveSemanticSearchKey } from '../library/semanticSearchKey.ts'
 import { useTranslationStore } from '../library/useTranslationStore.ts'
-import { findSemanticSearchKey, saveSemanticSearchKey } from '../tools/semanticSearchKey.ts'
 
 export interface KeyProvider {
   readonly id: string

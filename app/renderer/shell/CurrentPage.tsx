@@ -1,5 +1,7 @@
 // The page of the current route, with what it may ask of the shell.
 
+import type { RouteEntry } from '../navigation/routes.ts'
+import type { TopicImports } from '../navigation/useTopicImports.ts'
 import { WorkbenchHome } from '../topics/WorkbenchHome.tsx'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import { openFeedItem, openFeedManager, openInbox } from './feedsNavigation.ts'
@@ -17,8 +19,6 @@ import {
 } from './navigation.ts'
 import { useNavigationStack } from './navigationStack.ts'
 import { FeedsPage, MaterialsPage, OutputDocumentPage, QuestionsPage, ReaderPage, TopicPage } from './pages.ts'
-import type { RouteEntry } from './routes.ts'
-import type { TopicImports } from './useTopicImports.ts'
 
 export function CurrentPage({ route, imports }: { route: RouteEntry; imports: TopicImports }) {
   const hasWikiRoot = useWikiStore((state) => state.root !== null)

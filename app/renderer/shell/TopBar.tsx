@@ -4,13 +4,13 @@ import { Minimize2 } from 'lucide-react'
 import { useTranslation } from '../i18n/index.ts'
 import { shortened } from '../i18n/shortened.ts'
 import { useBookStore } from '../library/useBookStore.ts'
-import { type BreadcrumbEntry, PageBreadcrumb } from '../topics/PageBreadcrumb.tsx'
+import { fromTopicRel } from '../navigation/routes.ts'
+import { useLayoutStore, useWideLayout } from '../navigation/useLayoutStore.ts'
 import { IconButton, ScreenHeader } from '../ui/index.ts'
+import { type BreadcrumbEntry, PageBreadcrumb } from '../widgets/PageBreadcrumb.tsx'
 import { titleOfRel } from '../wiki/paths.ts'
 import { useWikiIndex } from '../wiki/useWikiIndexStore.ts'
-import { fromTopicRel } from './routes.ts'
 import type { TopBarProps } from './sidebar/props.ts'
-import { useLayoutStore, useWideLayout } from './useLayoutStore.ts'
 
 const TOPIC_TITLE_LENGTH = 16
 

@@ -2,19 +2,19 @@
 
 import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
 import { i18n } from '../i18n/index.ts'
+import type { ReaderPosition } from '../library/position.ts'
 import { notifyNotReady } from '../library/transcription/notices.ts'
 import { useBookStore } from '../library/useBookStore.ts'
-import { confirmAction } from '../platform/confirmAction.ts'
-import type { ReaderPosition } from '../reader/position.ts'
-import { pushRecentEntry, type RecentEntry } from '../topics/recentEntries.ts'
+import { fromTopicRel, type ReaderOrigin, type RouteEntry, type Tab } from '../navigation/routes.ts'
+import { isWideLayout } from '../navigation/useLayoutStore.ts'
+import { usePeekRequestStore } from '../navigation/usePeekRequestStore.ts'
+import { confirmAction } from '../widgets/confirmAction.ts'
 import { isOutputDocRel } from '../wiki/paths.ts'
-import { outputTopicRels, topicRelsByBook } from '../wiki/topicRelations.ts'
+import { pushRecentEntry, type RecentEntry } from '../wiki/recentEntries.ts'
+import { outputTopicRels, topicRelsByBook } from '../wiki/topics/topicRelations.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import { currentRoute, useNavigationStack } from './navigationStack.ts'
-import { fromTopicRel, type ReaderOrigin, type RouteEntry, type Tab } from './routes.ts'
-import { isWideLayout } from './useLayoutStore.ts'
-import { usePeekRequestStore } from './usePeekRequestStore.ts'
 
 const BRIEFING = /^digests\/(\d{4}-\d{2}-\d{2})\.md$/
 

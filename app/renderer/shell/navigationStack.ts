@@ -1,9 +1,9 @@
 // Where the reader has been since the start, newest last. There is no address bar: this list is the whole history.
 
 import { create } from 'zustand'
+import type { RouteEntry } from '../navigation/routes.ts'
 import { isOutputDocRel } from '../wiki/paths.ts'
 import { type RelMove, useWikiStore } from '../wiki/useWikiStore.ts'
-import type { RouteEntry } from './routes.ts'
 
 /** Never empty. */
 export type NavigationStack = readonly [RouteEntry, ...RouteEntry[]]

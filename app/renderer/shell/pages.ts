@@ -2,12 +2,10 @@
 
 import { onDemand } from './onDemand.tsx'
 
-export const FeedsPage = onDemand(async () => (await import('../feeds/FeedsPage.tsx')).FeedsPage)
-export const MaterialsPage = onDemand(
-  async () => (await import('../library/materials/MaterialsPage.tsx')).MaterialsPage,
-)
+export const FeedsPage = onDemand(async () => (await import('../inbox/FeedsPage.tsx')).FeedsPage)
+export const MaterialsPage = onDemand(async () => (await import('../materials/MaterialsPage.tsx')).MaterialsPage)
 export const OutputDocumentPage = onDemand(
-  async () => (await import('../wiki/OutputDocumentPage.tsx')).OutputDocumentPage,
+  async () => (await import('../documents/OutputDocumentPage.tsx')).OutputDocumentPage,
 )
 export const QuestionsPage = onDemand(async () => (await import('../topics/QuestionsPage.tsx')).QuestionsPage)
 export const ReaderPage = onDemand(async () => (await import('../reader/ReaderPage.tsx')).ReaderPage)

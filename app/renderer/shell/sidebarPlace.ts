@@ -1,7 +1,7 @@
 // Which entry of the sidebar stands for the page that is shown.
 
+import { fromTopicRel, type RouteEntry, type Tab } from '../navigation/routes.ts'
 import { currentRoute, type NavigationStack } from './navigationStack.ts'
-import { fromTopicRel, type RouteEntry, type Tab } from './routes.ts'
 import type { SidebarProps } from './sidebar/props.ts'
 
 type SidebarPlace = Pick<

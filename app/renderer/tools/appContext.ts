@@ -1,6 +1,6 @@
 // What the reader has in front of them, kept so that the assistant can be told.
 
-import type { RouteEntry } from '../shell/routes.ts'
+import type { RouteEntry } from '../navigation/routes.ts'
 
 let route: RouteEntry | null = null
 

@@ -1,9 +1,9 @@
 // The home of the topics that the reader researches.
 
 import { useTranslation } from '../i18n/index.ts'
-import { NothingHereYet } from '../shell/NothingHereYet.tsx'
-import type { ReaderOrigin } from '../shell/routes.ts'
-import { useWikiRoot } from './useWikiRoot.ts'
+import type { ReaderOrigin } from '../navigation/routes.ts'
+import { NothingHereYet } from '../widgets/NothingHereYet.tsx'
+import { useWikiRoot } from '../wiki/useWikiRoot.ts'
 
 export interface QuestionsPageProps {
   onOpenPage: (rel: string) => void

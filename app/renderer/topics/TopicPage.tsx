@@ -1,10 +1,10 @@
 // One topic, or another page of the wiki folder.
 
 import { useTranslation } from '../i18n/index.ts'
-import type { ReaderPosition } from '../reader/position.ts'
-import { NothingHereYet } from '../shell/NothingHereYet.tsx'
-import type { OpenBookRequest, ReaderOrigin } from '../shell/routes.ts'
-import type { TopicImportEvent } from '../shell/useTopicImports.ts'
+import type { ReaderPosition } from '../library/position.ts'
+import type { OpenBookRequest, ReaderOrigin } from '../navigation/routes.ts'
+import type { TopicImportEvent } from '../navigation/useTopicImports.ts'
+import { NothingHereYet } from '../widgets/NothingHereYet.tsx'
 import { titleOfRel } from '../wiki/paths.ts'
 
 export interface TopicPageProps {

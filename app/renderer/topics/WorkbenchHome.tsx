@@ -1,8 +1,8 @@
 // The first screen.
 
 import { useTranslation } from '../i18n/index.ts'
-import { NothingHereYet } from '../shell/NothingHereYet.tsx'
-import { useWikiRoot } from './useWikiRoot.ts'
+import { NothingHereYet } from '../widgets/NothingHereYet.tsx'
+import { useWikiRoot } from '../wiki/useWikiRoot.ts'
 
 export interface WorkbenchHomeProps {
   onOpenPage: (rel: string) => void

@@ -5,7 +5,7 @@ import { mkdir, readFile, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { TranscriptSegment } from '@quillmere/core/bridge/transcription.ts'
-import { replaceFile } from '@quillmere/core/node/replaceFile.ts'
+import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 import { APP_IDENTIFIER } from '@quillmere/core/paths.ts'
 import { REMOTE_MODEL } from './dashscope.ts'
 

@@ -9,10 +9,10 @@ import { runCommand } from '../commands/registry.ts'
 import { closeDb, dbExecute, dbSelect, openDb } from '../db/index.ts'
 import { setUiLanguage } from '../language.ts'
 import { assetAllowed } from '../protocol.ts'
-import { openTestWindow, type TestWindow } from '../testWindow.ts'
+import { openTestWindow, type TestWindow } from '../testing/testWindow.ts'
 import { uploadToDashscope } from './dashscope.ts'
 import { writeSegments } from './segments.ts'
-import { EPISODE, KEY, type SpeechService, startSpeechService } from './testSpeechService.ts'
+import { EPISODE, KEY, type SpeechService, startSpeechService } from './testing/testSpeechService.ts'
 import { transcribeMedia, transcribeRemote } from './transcribe.ts'
 
 const SEGMENTS = [

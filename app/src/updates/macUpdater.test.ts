@@ -17,7 +17,7 @@ import { promisify } from 'node:util'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { macInstallScript } from './macInstallScript.ts'
 import { macUpdater } from './macUpdater.ts'
-import { sha512, startTestFeed, type TestFeed } from './testFeed.ts'
+import { sha512, startTestFeed, type TestFeed } from './testing/testFeed.ts'
 
 const STAND_INS = {
   ditto: '[ "$1" = -x ] || exec cp -R "$1" "$2"\nmkdir "$4" && tar -xf "$3" -C "$4"',

@@ -12,7 +12,7 @@ import { compareVersions } from './compareVersions.ts'
 import { downloadPackage, fetchText } from './download.ts'
 import { macInstallScript } from './macInstallScript.ts'
 import { type PackageFile, parseUpdateManifest } from './manifest.ts'
-import type { Updater, UpdaterOptions } from './updater.ts'
+import type { Updater, UpdaterOptions } from './systemUpdater.ts'
 
 interface MacSystem {
   /** The program that runs now. */

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { Channels, type Page } from '@quillmere/shell/channels.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setUiLanguage } from '../language.ts'
-import { sha512, startTestFeed, type TestFeed } from './testFeed.ts'
+import { sha512, startTestFeed, type TestFeed } from './testing/testFeed.ts'
 import { installDownloadedUpdate, registerUpdater } from './updater.ts'
 
 const CHECK = 'velto:update:check'

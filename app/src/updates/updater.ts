@@ -1,28 +1,13 @@
 // Looks for a newer version of the application, gets it and changes over to it, where the system allows that.
 
 import type { Events } from '@quillmere/core/bridge/events.ts'
-import type { UpdateOffer } from '@quillmere/core/bridge/windowBridge.ts'
 import { serviceAddresses } from '@quillmere/core/services.ts'
 import type { Page } from '@quillmere/shell/channels.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
 import { tr } from '../language.ts'
-import type { Progress } from './download.ts'
 import { macUpdater } from './macUpdater.ts'
+import type { Updater, UpdaterOptions } from './systemUpdater.ts'
 import { windowsUpdater } from './windowsUpdater.ts'
-
-export interface Updater {
-  check(): Promise<UpdateOffer | null>
-  download(onProgress: Progress): Promise<void>
-  /** Ends the application and answers true, unless there is nothing to install. */
-  install(): Promise<boolean>
-}
-
-export interface UpdaterOptions {
-  /** The folder that holds the update server's files, with a slash at its end. */
-  feedUrl: string
-  /** Ends the application in order. */
-  quit(): void
-}
 
 const UPDATERS: Partial<Record<NodeJS.Platform, (options: UpdaterOptions) => Updater>> = {
   darwin: macUpdater,

@@ -4,7 +4,7 @@ import { chmodSync, globSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { sha512, startTestFeed, type TestFeed } from './testFeed.ts'
+import { sha512, startTestFeed, type TestFeed } from './testing/testFeed.ts'
 import { windowsUpdater } from './windowsUpdater.ts'
 
 /** The client asks for the one of the system that it runs on. */

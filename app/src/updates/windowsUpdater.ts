@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { NsisUpdater } from 'electron-updater'
 import manifest from '../../package.json' with { type: 'json' }
 import { downloadPackage, fetchText } from './download.ts'
-import type { Updater, UpdaterOptions } from './updater.ts'
+import type { Updater, UpdaterOptions } from './systemUpdater.ts'
 
 export function windowsUpdater({ feedUrl, quit }: UpdaterOptions): Updater {
   let created: Promise<NsisUpdater> | null = null

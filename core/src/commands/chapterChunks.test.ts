@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { databaseAt, type TestDatabase } from '../db/databaseAt.ts'
+import { databaseAt, type TestDatabase } from '../db/testing/databaseAt.ts'
 import { ftsTokenize } from '../fts/chunkTokens.ts'
 import { updateChunkContextsBatch, writeChapterPhase1 } from './chapterChunks.ts'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { databaseAt, type TestDatabase } from '../db/databaseAt.ts'
+import { databaseAt, type TestDatabase } from '../db/testing/databaseAt.ts'
 import { deleteBookWithDegrade, deleteTopicWithDegrade, moveBookToTopic } from './library.ts'
 
 let db: TestDatabase

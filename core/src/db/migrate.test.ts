@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DbConnection } from './connection.ts'
 import { migrate } from './migrate.ts'
-import type { Migration } from './migrations.ts'
 import { openNodeSqlite } from './node.ts'
+import type { Migration } from './schema/migration.ts'
 
 const SHELVES: Migration[] = [
   { version: 1, sql: 'CREATE TABLE IF NOT EXISTS shelves (id TEXT PRIMARY KEY);' },

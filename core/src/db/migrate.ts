@@ -3,7 +3,7 @@
 
 import { messageOf } from '../messageOf.ts'
 import type { DbConnection } from './connection.ts'
-import { MIGRATIONS, type Migration } from './migrations.ts'
+import { MIGRATIONS } from './migrations.ts'
 import {
   type AddedColumn,
   isSelfManaged,
@@ -11,6 +11,7 @@ import {
   parseCreateIfNotExistsStatements,
   parseDropTableStatements,
 } from './migrationText.ts'
+import type { Migration } from './schema/migration.ts'
 
 export async function migrate(db: DbConnection, migrations: readonly Migration[] = MIGRATIONS): Promise<void> {
   let current = await readVersion(db)

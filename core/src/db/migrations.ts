@@ -1,17 +1,11 @@
 // The one list of migrations, oldest first. The runner relies on the versions rising along it.
 
+import type { Migration } from './schema/migration.ts'
 import { SCHEMA_V1_V12 } from './schema/v1_v12.ts'
 import { SCHEMA_V13_V20 } from './schema/v13_v20.ts'
 import { SCHEMA_V21_V35 } from './schema/v21_v35.ts'
 import { SCHEMA_V36_V50 } from './schema/v36_v50.ts'
 import { SCHEMA_V70_PLUS } from './schema/v70_plus.ts'
-
-export interface Migration {
-  /** The schema version that the migration produces. */
-  readonly version: number
-  /** One or more statements, each ended by a semicolon, the last one too. */
-  readonly sql: string
-}
 
 export const MIGRATIONS: readonly Migration[] = [
   ...SCHEMA_V1_V12,

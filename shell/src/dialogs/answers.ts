@@ -1,7 +1,7 @@
 // Prepared answers in place of dialogs, so that a test can drive the application past one.
 
 import { readFileSync } from 'node:fs'
-import type { Dialogs } from '../dialogs.ts'
+import type { Dialogs } from './types.ts'
 
 /**
  * Each dialog takes the next line of the file. The file is read anew each time, so that a test can append answers

@@ -2,8 +2,8 @@
 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { Dialogs, FileFilter } from '../dialogs.ts'
 import { dialogFailure, type RunProgram, startingPlace } from './program.ts'
+import type { Dialogs, FileFilter } from './types.ts'
 
 export function kdialogDialogs(run: RunProgram): Dialogs {
   /** What the user chose, null after a cancel. */

@@ -1,8 +1,8 @@
 // Dialogs on Linux come from whichever program the desktop brought along.
 
-import type { Dialogs } from '../dialogs.ts'
 import { kdialogDialogs } from './kdialog.ts'
 import type { RunProgram } from './program.ts'
+import type { Dialogs } from './types.ts'
 import { zenityDialogs } from './zenity.ts'
 
 export function linuxDialogs(run: RunProgram): Dialogs {

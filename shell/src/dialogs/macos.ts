@@ -1,7 +1,7 @@
 // The dialogs of macOS, through its scripting. The script is fixed: what to show reaches it as one argument.
 
-import type { Dialogs } from '../dialogs.ts'
 import { dialogFailure, type RunProgram, startingPlace } from './program.ts'
+import type { Dialogs } from './types.ts'
 
 // Runs in osascript. -128 is the system's number for "User canceled".
 const SCRIPT = `

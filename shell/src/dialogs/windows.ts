@@ -1,8 +1,8 @@
 // The dialogs of Windows, through the PowerShell that comes with it. The scripts are fixed: what to show reaches
 // them in the environment. They hold no double quotes, which would need care on a Windows command line.
 
-import type { Dialogs, FileFilter } from '../dialogs.ts'
 import { dialogFailure, type RunProgram, startingPlace } from './program.ts'
+import type { Dialogs, FileFilter } from './types.ts'
 
 // The owner keeps the dialog in front of the application's window. Answers go out in Base64, since the console's
 // character set may lack their letters.

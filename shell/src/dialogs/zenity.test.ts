@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { startScreen } from '../../../tools/screen.ts'
-import { KEYS, type Keyboard, plugInKeyboard } from './keyboard.ts'
 import { linuxDialogs } from './linux.ts'
 import { type RunProgram, runProgram } from './program.ts'
+import { KEYS, type Keyboard, plugInKeyboard } from './testing/keyboard.ts'
 
 const isInstalled = !spawnSync('zenity', ['--version']).error
 

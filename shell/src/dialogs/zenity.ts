@@ -2,8 +2,8 @@
 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { Dialogs, FileFilter } from '../dialogs.ts'
 import { dialogFailure, type RunProgram, startingPlace } from './program.ts'
+import type { Dialogs, FileFilter } from './types.ts'
 
 // Unless told otherwise, zenity ends with 1 for a cancel and for a missing display alike.
 const CANCELLED = 100

@@ -3,7 +3,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { currentPlatform, setPlatform } from '../../platform/index.ts'
 import { updateArticleContent } from '../libraryService.ts'
-import { database, resetLibrary } from '../testLibrary.ts'
+import { database, resetLibrary } from '../testing/testLibrary.ts'
 import { articleImageFileName, localizeArticleImages } from './articleImages.ts'
 import { getContentRawText, toShownHtml, toStoredHtml } from './contentRaw.ts'
 import { textToArticleHtml, toStoredText } from './plainText.ts'

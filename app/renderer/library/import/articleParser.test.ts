@@ -5,7 +5,7 @@ import { i18n } from '../../i18n/index.ts'
 import { browserPlatform } from '../../platform/browser.ts'
 import { setPlatform } from '../../platform/index.ts'
 import { articleParser } from './articleParser.ts'
-import { openTestSite, type TestSite } from './testSite.ts'
+import { openTestSite, type TestSite } from './testing/testSite.ts'
 
 let site: TestSite
 

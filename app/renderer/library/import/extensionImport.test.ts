@@ -2,7 +2,7 @@ import type { Events } from '@quillmere/core/bridge/events.ts'
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { currentPlatform, setPlatform } from '../../platform/index.ts'
-import { database, resetLibrary } from '../testLibrary.ts'
+import { database, resetLibrary } from '../testing/testLibrary.ts'
 import { useBookStore } from '../useBookStore.ts'
 import { importFromExtension, registerExtensionImportListener } from './extensionImport.ts'
 

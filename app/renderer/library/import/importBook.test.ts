@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getBookDetails } from '../libraryService.ts'
-import { database, resetLibrary } from '../testLibrary.ts'
+import { database, resetLibrary } from '../testing/testLibrary.ts'
 import { importBook, isImportablePath } from './importBook.ts'
-import { link, note, reads } from './testParsers.ts'
+import { link, note, reads } from './testing/testParsers.ts'
 
-vi.mock('./parsers.ts', () => import('./testParsers.ts'))
+vi.mock('./parsers.ts', () => import('./testing/testParsers.ts'))
 
 beforeEach(async () => {
   await resetLibrary()

@@ -11,7 +11,7 @@ import {
 } from 'pdfjs-dist'
 import workerAddress from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
 import { fileSize } from '../../platform/index.ts'
-import { FileParts } from '../../reader/pdf/fileParts.ts'
+import { FileParts } from './fileParts.ts'
 import type { BookSource } from './source.ts'
 
 GlobalWorkerOptions.workerSrc = workerAddress

@@ -1,31 +1,12 @@
 // Podcast episodes behind a link. Their address leads to a sound file, which becomes text later; since such files move,
 // transcribing an episode resolves its link again.
 
+import type { PodcastResolver, ResolvedEpisode } from './podcastResolver.ts'
 import { rssPodcast } from './rssPodcast.ts'
 import type { BookParser } from './source.ts'
 import { UNTITLED_EPISODE } from './title.ts'
 import { isOnHost } from './webSites.ts'
 import { xiaoyuzhouPodcast } from './xiaoyuzhouPodcast.ts'
-
-export interface ResolvedEpisode {
-  /** The link under which the episode is stored. */
-  episodeUrl: string
-  audioUrl: string
-  /** May be empty. */
-  title: string
-  podcastName: string
-  /** A data URL. */
-  coverData: string | null
-}
-
-export interface PodcastResolver {
-  isEpisodeUrl(link: string): boolean
-  /**
-   * A link to a whole podcast stands for its newest episode, or for the one that is in the library under `title`.
-   * A failure's message begins with its code.
-   */
-  resolve(link: string, title?: string): Promise<ResolvedEpisode>
-}
 
 const PODCAST_RESOLVERS: readonly PodcastResolver[] = [xiaoyuzhouPodcast, rssPodcast]
 /** They give their sound only to their own programs. */

@@ -5,7 +5,7 @@ import { browserPlatform } from '../../platform/browser.ts'
 import { setPlatform } from '../../platform/index.ts'
 import { pickParser } from './importBook.ts'
 import { podcastParser, resolvePodcastEpisode } from './podcastParser.ts'
-import { openTestSite, type TestSite } from './testSite.ts'
+import { openTestSite, type TestSite } from './testing/testSite.ts'
 
 let site: TestSite
 

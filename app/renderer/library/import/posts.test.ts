@@ -8,7 +8,7 @@ import { browserPlatform } from '../../platform/browser.ts'
 import { setPlatform } from '../../platform/index.ts'
 import { pickParser } from './importBook.ts'
 import type { ImportInput } from './source.ts'
-import { openTestSite, type TestSite } from './testSite.ts'
+import { openTestSite, type TestSite } from './testing/testSite.ts'
 import { draftBlocksToHtml } from './xPostParser.ts'
 import { ZHIHU_FETCH_TIMEOUT_MS } from './zhihuParser.ts'
 

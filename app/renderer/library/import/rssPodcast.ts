@@ -1,6 +1,6 @@
 // Podcasts with a feed: those of one hosting service, and every link that is a feed itself.
 
-import type { PodcastResolver } from './podcastParser.ts'
+import type { PodcastResolver } from './podcastResolver.ts'
 import { cleanImportTitle, UNTITLED_EPISODE } from './title.ts'
 import { fetchImageAsDataUrl, fetchPage, fetchPageText } from './webPage.ts'
 import { isOnHost, isOnSite, pathOf } from './webSites.ts'

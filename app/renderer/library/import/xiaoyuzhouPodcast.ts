@@ -1,6 +1,6 @@
 // Episodes on Xiaoyuzhou. Their pages carry the data from which they were made.
 
-import type { PodcastResolver } from './podcastParser.ts'
+import type { PodcastResolver } from './podcastResolver.ts'
 import { fetchImageAsDataUrl, fetchPageText } from './webPage.ts'
 import { isOnSite, pathOf } from './webSites.ts'
 

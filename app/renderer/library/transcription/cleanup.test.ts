@@ -1,4 +1,4 @@
-import type { ChatService, PreparedAnswer } from '@quillmere/core/testChatService.ts'
+import type { ChatService, PreparedAnswer } from '@quillmere/core/testing/testChatService.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { browserPlatform } from '../../platform/browser.ts'
 import { setPlatform } from '../../platform/index.ts'
@@ -8,7 +8,7 @@ let service: ChatService
 
 beforeAll(async () => {
   // Named by a variable, so that Node's types stay out of the interface's.
-  const serviceModule = '@quillmere/core/testChatService.ts'
+  const serviceModule = '@quillmere/core/testing/testChatService.ts'
   service = await (await import(serviceModule)).startChatService()
   vi.stubGlobal('velto', { services: { deepseek: service.url } })
   vi.spyOn(console, 'warn').mockImplementation(() => {})

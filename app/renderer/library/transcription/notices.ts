@@ -5,7 +5,7 @@ import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import type { Book } from '../book.ts'
 import { classifyImportError } from '../import/importErrors.ts'
-import type { TranscriptionState } from './transcriptionRuns.ts'
+import type { TranscriptionState } from './transcriptionState.ts'
 
 const TITLE_LENGTH = 24
 /** The resolvers of podcast links fail with codes. */

@@ -3,7 +3,7 @@ import { toast } from 'sonner'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
 import { currentPlatform, setPlatform } from '../../platform/index.ts'
-import { resetLibrary } from '../testLibrary.ts'
+import { resetLibrary } from '../testing/testLibrary.ts'
 import { useBookStore } from '../useBookStore.ts'
 
 const RECORDING = { type: 'path', path: '/talks/lakes.mp3' } as const

@@ -5,21 +5,11 @@ import { messageOf } from '@quillmere/core/messageOf.ts'
 import { i18n } from '../../i18n/index.ts'
 import type { Book } from '../book.ts'
 import { notifyFailure } from './notices.ts'
-import { type TranscribeProgressView, transcribeProgressView } from './progressView.ts'
+import { transcribeProgressView } from './progressView.ts'
 import { transcribeLocalMedia, transcribePodcast } from './transcribe.ts'
+import type { TranscriptionState } from './transcriptionState.ts'
 
 const STALL_MS = 15 * 60_000
-
-export interface TranscriptionState {
-  transcribingIds: ReadonlySet<string>
-  /** Of the sources that are being transcribed. */
-  transcribeProgress: ReadonlyMap<string, TranscribeProgressView>
-  /** Why a source has no text, from its last transcription. */
-  transcribeErrors: ReadonlyMap<string, string>
-  /** Never rejects: a failure stands in `transcribeErrors`, and the user is told. Does nothing while one runs. */
-  runTranscription(book: Book): Promise<void>
-  retryTranscription(bookId: string): Promise<void>
-}
 
 interface Store extends TranscriptionState {
   books: readonly Book[]

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { readClipboardRef } from '../reference/clipboardRef.ts'
+import { readClipboardRef } from '../../editor/cite/clipboardRef.ts'
 import { copyParagraphs } from './articleSelection.ts'
 import { numberParagraphs } from './paragraphs.ts'
 

@@ -1,6 +1,6 @@
 // What is selected in an article: for the actions beside it, and for the clipboard.
 
-import { paraPosition } from '../position.ts'
+import { paraPosition } from '../../library/position.ts'
 import { writeRefToClipboard } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderSelection } from '../types.ts'

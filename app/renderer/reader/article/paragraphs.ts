@@ -1,7 +1,7 @@
 // The paragraphs of an article: their numbers, by which positions name them, and what a selection takes from each.
 
-import { paraPosition } from '../position.ts'
-import type { BookRefBlock } from '../reference/clipboardRef.ts'
+import type { BookRefBlock } from '../../editor/cite/clipboardRef.ts'
+import { paraPosition } from '../../library/position.ts'
 import { readableContents } from './formulas.ts'
 
 const PARAGRAPHS = 'p, h1, h2, h3, h4, h5, h6, li, blockquote'

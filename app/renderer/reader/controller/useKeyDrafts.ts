@@ -3,8 +3,8 @@
 import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
+import { getSemanticSearchKey, saveSemanticSearchKey } from '../../library/semanticSearchKey.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
-import { getSemanticSearchKey, saveSemanticSearchKey } from '../../tools/semanticSearchKey.ts'
 
 export function useKeyDrafts() {
   const { apiKey, loadApiKey, setApiKey } = useTranslationStore()

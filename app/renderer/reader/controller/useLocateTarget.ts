@@ -3,7 +3,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { parseReaderPosition } from '../position.ts'
+import { parseReaderPosition } from '../../library/position.ts'
 import type { NonEpubReaderHandle, ReaderPosition } from '../types.ts'
 
 const LOCATE_RETRY_MS = 120

@@ -3,11 +3,11 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Book } from '../../library/book.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
-import type { SavedExcerpt } from '../../wiki/useSaveExcerpt.ts'
+import type { SavedExcerpt } from '../../wiki/pages/useSaveExcerpt.ts'
 import { useSelectionActions } from './useSelectionActions.ts'
 
 const saveExcerpt = vi.hoisted(() => vi.fn())
-vi.mock('../../wiki/useSaveExcerpt.ts', () => ({ useSaveExcerpt: () => saveExcerpt }))
+vi.mock('../../wiki/pages/useSaveExcerpt.ts', () => ({ useSaveExcerpt: () => saveExcerpt }))
 
 let root: Root
 let actions: ReturnType<typeof useSelectionActions>

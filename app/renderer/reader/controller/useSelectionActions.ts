@@ -1,15 +1,15 @@
 // What can be done with a selected passage: translate it, keep it as an excerpt, copy it, ask the assistant about it.
 
+import { bookShortId } from '@quillmere/core/tools/shortIds.ts'
 import { askAiAbout } from '../../assistant/askAiAbout.ts'
 import { i18n } from '../../i18n/index.ts'
 import type { Book } from '../../library/book.ts'
+import type { TranslationBubbleState } from '../../library/useTranslationStore.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 import { isAgentAvailable } from '../../platform/index.ts'
-import { bookShortId } from '../../tools/shortIds.ts'
-import { useSaveExcerpt } from '../../wiki/useSaveExcerpt.ts'
+import { useSaveExcerpt } from '../../wiki/pages/useSaveExcerpt.ts'
 import { copyWithSource } from '../reference/copyWithSource.ts'
 import { translateInBubble } from '../selection/translateInBubble.ts'
-import type { TranslationBubbleState } from '../types.ts'
 
 export interface SelectionActionsInput {
   book: Book | undefined

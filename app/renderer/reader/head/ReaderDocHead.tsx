@@ -3,11 +3,11 @@
 import { TableOfContents } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
 import type { Book } from '../../library/book.ts'
+import { formatLabel } from '../../library/formatLabel.ts'
 import { IconButton } from '../../ui/index.ts'
 import type { EmbeddedReader } from '../types.ts'
 import { BookTopics } from './BookTopics.tsx'
 import { DocHeadBar, DocHeadSettingsButton, FocusModeButton } from './DocHeadBar.tsx'
-import { formatLabel } from './formatLabel.ts'
 
 export interface ReaderDocHeadProps {
   book: Book

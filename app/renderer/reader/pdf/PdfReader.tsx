@@ -2,9 +2,9 @@
 
 import { type CSSProperties, useEffect, useEffectEvent, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
+import { pagePosition, parseReaderPosition } from '../../library/position.ts'
 import { ErrorState, Notice } from '../../ui/index.ts'
-import type { FormatReaderProps } from '../formatReaders.ts'
-import { pagePosition, parseReaderPosition } from '../position.ts'
+import type { FormatReaderProps } from '../types.ts'
 import { useScrollFocus } from '../useScrollFocus.ts'
 import { createDrawingQueue } from './drawingQueue.ts'
 import { PdfPageView } from './PdfPageView.tsx'

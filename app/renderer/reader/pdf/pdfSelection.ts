@@ -1,7 +1,7 @@
 // Text that is selected on the pages of a PDF: where it stands, and what is copied of it.
 
 import { type ClipboardEvent, type MouseEvent, type RefObject, useSyncExternalStore } from 'react'
-import { pagePosition } from '../position.ts'
+import { pagePosition } from '../../library/position.ts'
 import { writeSelectionRef } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderPosition, ReaderSelection } from '../types.ts'

@@ -1,7 +1,7 @@
 // Counts how long each chapter is on the screen while someone reads it.
 
+import { upsertChapterReadStatus } from '../../library/readingStatusRepo.ts'
 import { addReadSeconds, flushDailyReadStats } from './dailyReadStats.ts'
-import { upsertChapterReadStatus } from './readingStatusRepo.ts'
 
 const CHAPTER_READ_SECONDS = 30
 /** Without a page turn for so long, nobody is reading. */

@@ -1,9 +1,6 @@
 // Copies text out of a reader together with where it stands. Other programs see the text alone.
 
 import { toast } from 'sonner'
-import { i18n } from '../../i18n/index.ts'
-import type { ReaderPosition } from '../position.ts'
-import type { ReaderSelection } from '../types.ts'
 import {
   type BookClipboardRef,
   type BookRefBlock,
@@ -12,7 +9,10 @@ import {
   CLIPBOARD_REF_MIME,
   type ClipboardRef,
   serializeClipboardRef,
-} from './clipboardRef.ts'
+} from '../../editor/cite/clipboardRef.ts'
+import { i18n } from '../../i18n/index.ts'
+import type { ReaderPosition } from '../../library/position.ts'
+import type { ReaderSelection } from '../types.ts'
 
 const NOTICE = { duration: 1500 }
 

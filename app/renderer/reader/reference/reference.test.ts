@@ -3,7 +3,6 @@
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { toast } from 'sonner'
 import { afterEach, expect, test, vi } from 'vitest'
-import { i18n } from '../../i18n/index.ts'
 import {
   type BookClipboardRef,
   CLIPBOARD_REF_ATTR,
@@ -11,10 +10,11 @@ import {
   type PageClipboardRef,
   parseClipboardRef,
   readClipboardRef,
-} from './clipboardRef.ts'
+} from '../../editor/cite/clipboardRef.ts'
+import { bookExcerptContainer, pageExcerptContainer, parseExcerptSource } from '../../editor/cite/excerptContainer.ts'
+import { attachBookCitations, attachPageCitations } from '../../editor/cite/pasteCitations.ts'
+import { i18n } from '../../i18n/index.ts'
 import { copyWithSource, writeRefToClipboard, writeSelectionRef } from './copyWithSource.ts'
-import { bookExcerptContainer, pageExcerptContainer, parseExcerptSource } from './excerptContainer.ts'
-import { attachBookCitations, attachPageCitations } from './pasteCitations.ts'
 
 afterEach(() => {
   vi.restoreAllMocks()

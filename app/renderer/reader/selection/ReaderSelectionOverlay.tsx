@@ -2,9 +2,9 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { type RefObject, useState } from 'react'
-import { insertIntoCiteSession } from '../../editor/citeSession.ts'
-import { CiteMenu } from '../../wiki/CiteMenu.tsx'
-import { bookExcerptContainer } from '../reference/excerptContainer.ts'
+import { CiteMenu } from '../../editor/cite/CiteMenu.tsx'
+import { insertIntoCiteSession } from '../../editor/cite/citeSession.ts'
+import { bookExcerptContainer } from '../../editor/cite/excerptContainer.ts'
 import type { ReaderViewModel } from '../types.ts'
 import { SelectionActionBar } from './SelectionActionBar.tsx'
 import { SelectionPopup } from './SelectionPopup.tsx'

@@ -3,9 +3,9 @@
 import { Toolbar } from '@base-ui/react/toolbar'
 import { Copy, Highlighter, Languages, Quote } from 'lucide-react'
 import { Fragment } from 'react'
+import { AskAiOrbIcon } from '../../assistant/AskAiOrbIcon.tsx'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn, focusRingInside, Hint } from '../../ui/index.ts'
-import { AskAiOrbIcon } from './AskAiOrbIcon.tsx'
 import { BELOW, placeActionBar, type SelectionAnchor } from './placement.ts'
 import { SelectionPopup } from './SelectionPopup.tsx'
 

@@ -2,8 +2,8 @@
 
 import { RotateCw } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
+import type { TranslationBubbleState } from '../../library/useTranslationStore.ts'
 import { cn, IconButton, Skeleton } from '../../ui/index.ts'
-import type { TranslationBubbleState } from '../types.ts'
 
 type TranslationResultProps = Pick<TranslationBubbleState, 'result' | 'loading' | 'error'> & {
   onRetry: () => void

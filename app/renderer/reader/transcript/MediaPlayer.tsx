@@ -4,10 +4,10 @@ import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import type { Book } from '../../library/book.ts'
 import { fileExtension } from '../../library/import/title.ts'
+import { saveTranscriptPosition } from '../../library/transcription/transcriptService.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { convertFileSrc, invoke, isDesktop } from '../../platform/index.ts'
 import { Notice } from '../../ui/index.ts'
-import { saveTranscriptPosition } from './transcriptService.ts'
 
 const VIDEO_EXTS = ['mp4', 'mov']
 const SAVE_INTERVAL_MS = 3000

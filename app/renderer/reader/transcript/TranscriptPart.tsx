@@ -4,8 +4,8 @@
 import { Fragment, memo, type RefObject, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from '../../i18n/index.ts'
+import { formatTimecode, type TranscriptBlock } from '../../library/transcription/transcriptService.ts'
 import { cn, focusRing } from '../../ui/index.ts'
-import { formatTimecode, type TranscriptBlock } from './transcriptService.ts'
 
 export interface TranscriptPartProps {
   blocks: readonly TranscriptBlock[]

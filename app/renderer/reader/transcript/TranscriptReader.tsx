@@ -3,13 +3,13 @@
 import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import type { Book } from '../../library/book.ts'
-import { TranscriptionStatus } from '../../library/transcription/TranscriptionStatus.tsx'
+import { findBlockAt } from '../../library/transcription/transcriptService.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 import { EmptyState } from '../../ui/index.ts'
 import { MediaPlayer } from './MediaPlayer.tsx'
+import { TranscriptionStatus } from './TranscriptionStatus.tsx'
 import { TranscriptText } from './TranscriptText.tsx'
-import { findBlockAt } from './transcriptService.ts'
 import { type Transcript, useTranscript } from './useTranscript.ts'
 
 export interface TranscriptReaderHandle {

@@ -2,12 +2,12 @@
 
 import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import type { Book } from '../../library/book.ts'
+import { findBlockAt, type TranscriptBlock } from '../../library/transcription/transcriptService.ts'
 import { ScrollArea } from '../../ui/index.ts'
 import { useScrollFocus } from '../useScrollFocus.ts'
 import { keepInView } from './keepInView.ts'
 import { TranscriptPart } from './TranscriptPart.tsx'
 import { TranscriptSelection } from './TranscriptSelection.tsx'
-import { findBlockAt, type TranscriptBlock } from './transcriptService.ts'
 import { useSteadyPlace } from './useSteadyPlace.ts'
 import { isBubbleOpen, useTextSelection } from './useTextSelection.ts'
 

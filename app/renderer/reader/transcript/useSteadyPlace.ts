@@ -2,7 +2,7 @@
 // view then stays there.
 
 import { type RefObject, useLayoutEffect, useRef } from 'react'
-import { findBlockAt, type TranscriptBlock } from './transcriptService.ts'
+import { findBlockAt, type TranscriptBlock } from '../../library/transcription/transcriptService.ts'
 
 /** Answers what to call when the text was scrolled. */
 export function useSteadyPlace(scroller: RefObject<HTMLElement | null>, blocks: readonly TranscriptBlock[]) {

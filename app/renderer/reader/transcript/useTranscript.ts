@@ -1,8 +1,12 @@
 // The text of a recording and the place in it, read again when its transcription has got further.
 
 import { useEffect, useState } from 'react'
+import {
+  getTranscriptPosition,
+  loadTranscriptBlocks,
+  type TranscriptBlock,
+} from '../../library/transcription/transcriptService.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
-import { getTranscriptPosition, loadTranscriptBlocks, type TranscriptBlock } from './transcriptService.ts'
 
 export interface Transcript {
   blocks: readonly TranscriptBlock[]

@@ -2,8 +2,8 @@
 
 import { Settings } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
+import { useLayoutStore } from '../../navigation/useLayoutStore.ts'
 import { ApplicationMark, Sidebar as Column, cn, ScrollArea, SidebarEntry } from '../../ui/index.ts'
-import { useLayoutStore } from '../useLayoutStore.ts'
 import { FeedsSidebarSection } from './FeedsSidebarSection.tsx'
 import { LanguageSwitch } from './LanguageSwitch.tsx'
 import type { SidebarProps } from './props.ts'

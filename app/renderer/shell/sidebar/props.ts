@@ -1,7 +1,7 @@
 // What the shell tells the sidebar and the reader's top bar, and what they may ask of it.
 
 import type { FeedView } from '../../feeds/feed.ts'
-import type { ReaderOrigin, Tab } from '../routes.ts'
+import type { ReaderOrigin, Tab } from '../../navigation/routes.ts'
 
 /** The element that holds the page: what the entries of the sidebar fill. */
 export const PAGE_PANEL_ID = 'app-page-panel'

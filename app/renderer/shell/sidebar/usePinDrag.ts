@@ -1,8 +1,8 @@
 // Lets topics be dragged into the pinned list: its own rows to another place, topic cards from anywhere.
 
 import { type DragEvent, useState } from 'react'
-import { pinTopic, TOPIC_DRAG_MIME } from '../../topics/topicPins.ts'
-import { useTopicPinsStore } from '../../topics/useTopicPinsStore.ts'
+import { pinTopic, TOPIC_DRAG_MIME } from '../../wiki/topics/topicPins.ts'
+import { useTopicPinsStore } from '../../wiki/topics/useTopicPinsStore.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 

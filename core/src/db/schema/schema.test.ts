@@ -5,9 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { databaseAt, type TestDatabase } from '../databaseAt.ts'
-import { LIVE_TABLES, type LiveTable } from '../liveTables.ts'
-import { MIGRATIONS, type Migration } from '../migrations.ts'
+import { MIGRATIONS } from '../migrations.ts'
 import {
   isSelfManaged,
   parseAddColumnStatements,
@@ -15,7 +13,10 @@ import {
   parseDropTableStatements,
 } from '../migrationText.ts'
 import { openNodeSqlite } from '../node.ts'
-import { missingFrom, tablesOf, type WrittenRow, writeLibrary, writeToEveryTable } from './oldRows.ts'
+import { databaseAt, type TestDatabase } from '../testing/databaseAt.ts'
+import { LIVE_TABLES, type LiveTable } from '../testing/liveTables.ts'
+import type { Migration } from './migration.ts'
+import { missingFrom, tablesOf, type WrittenRow, writeLibrary, writeToEveryTable } from './testing/oldRows.ts'
 
 const NEWEST = 107
 
@@ -76,7 +77,7 @@ test('an upgrade that is killed again and again goes on where it was, and loses 
     old.connection.close()
 
     for (const version of [20, 54, 95]) {
-      const script = join(import.meta.dirname, 'killedUpgrade.ts')
+      const script = join(import.meta.dirname, 'testing', 'killedUpgrade.ts')
       const upgrade = spawnSync(process.execPath, [script, path, String(version)], { encoding: 'utf8' })
       expect(upgrade).toMatchObject({ signal: 'SIGKILL', stderr: '' })
       const survivor = openNodeSqlite(path)

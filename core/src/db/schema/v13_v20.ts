@@ -1,6 +1,6 @@
 // The research canvas with its clusters, nodes and edges, and the projects that gather several books on one canvas.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 export const SCHEMA_V13_V20: readonly Migration[] = [
   {

@@ -1,6 +1,6 @@
 // The library: its items, reading positions and excerpts, their text cut into searchable passages, and topics.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 export const SCHEMA_V1_V12: readonly Migration[] = [
   {

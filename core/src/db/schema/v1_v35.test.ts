@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Row } from '../connection.ts'
-import { databaseAt, type TestDatabase } from '../databaseAt.ts'
+import { databaseAt, type TestDatabase } from '../testing/databaseAt.ts'
 
 const BOOKS = ['colour', 'light'].map((id) => ({ id, file_path: `/${id}.epub`, title: id, created_at: 1 }))
 

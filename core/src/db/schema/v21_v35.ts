@@ -1,6 +1,6 @@
 // One live project for each topic, what of a book a project shows, transcripts, and the sources of canvas nodes.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 const NOW_MS = "CAST(strftime('%s', 'now') AS INTEGER) * 1000"
 

@@ -1,6 +1,6 @@
 // The research canvas gains islands, which group top-level clusters, and its clusters become cards.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 export const V36_TO_V49: readonly Migration[] = [
   {

@@ -1,6 +1,6 @@
 // Versions 36 to 69, despite the name, which dates from when the list ended at 50.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 import { V36_TO_V49 } from './v36_v49.ts'
 import { V50 } from './v50.ts'
 import { V53 } from './v53.ts'

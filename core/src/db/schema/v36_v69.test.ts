@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { databaseAt, type TestDatabase } from '../databaseAt.ts'
+import { databaseAt, type TestDatabase } from '../testing/databaseAt.ts'
 
 const book = (id: string, title = id, language = 'zh') => ({ id, file_path: `/${id}`, title, language, created_at: 1 })
 const project = (id: string, name = id) => ({ id, name, created_at: 1, updated_at: 1 })

@@ -1,6 +1,6 @@
 // The tables of the former research agent. Version 99 drops them; until then later versions reshape them.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 export const V50: Migration = {
   version: 50,

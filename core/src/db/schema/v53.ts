@@ -1,6 +1,6 @@
 // Research sessions record how they ended, and their searches and turns get tables of their own.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 // Renaming the sessions makes the references of the two other tables follow to the old name, which is then dropped.
 // Rebuilding those two, in this order, is what points them at the new sessions.

@@ -1,6 +1,6 @@
 // Conversations are filed under "project:<id>" or "book:<id>", no longer under a book alone or a topic's name.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 /** The project that took the book in first, else the book itself. */
 function conversationKey(bookId: string): string {

@@ -1,6 +1,6 @@
 // Full-text search over the books' passages, and all conversations become one.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 export const V56_TO_V69: readonly Migration[] = [
   {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { databaseAt } from '../databaseAt.ts'
+import { databaseAt } from '../testing/databaseAt.ts'
 import { MOVED_FEEDS } from './v98_v107.ts'
 
 const at = { created_at: 1, updated_at: 1 }

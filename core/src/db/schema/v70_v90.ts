@@ -2,7 +2,7 @@
 // Nothing in the program uses these tables any more; libraries that hold rows in them keep them.
 // There is no version 80 and no version 87, and 80 stays free: a withdrawn build left databases at that number.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 export const V70_TO_V90: readonly Migration[] = [
   {

@@ -1,7 +1,7 @@
 // How a topic's outline was laid out on its canvas, and the library of styles, templates and components for it.
 // Nothing in the program uses these tables any more; libraries that hold rows in them keep them.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 export const V91_TO_V97: readonly Migration[] = [
   {

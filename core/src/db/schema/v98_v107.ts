@@ -1,6 +1,6 @@
 // The page state of the wiki, the feeds and the marker of unread books come in, the former assistant goes out.
 
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 /** Feeds of the built-in directory that have moved. The directory must list each under exactly its new address. */
 export const MOVED_FEEDS = [

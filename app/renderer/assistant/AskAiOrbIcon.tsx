@@ -1,0 +1,11 @@
+// The assistant's face as an icon, before the words "Ask AI". It does not move.
+
+import { AssistantDisc } from '../ui/index.ts'
+
+export function AskAiOrbIcon({ size = 12 }: { size?: number }) {
+  return (
+    <span className="block shrink-0" style={{ width: size, height: size }}>
+      <AssistantDisc state="waiting" className="size-full" />
+    </span>
+  )
+}

@@ -1,0 +1,160 @@
+// Finds a topic by its title, or makes a new one of what was typed. What Enter would choose is marked.
+
+import { Check, CircleDashed, CornerDownLeft, Plus, Search } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
+import { useTranslation } from '../i18n/index.ts'
+import { cn, Separator, StatusRing } from '../ui/index.ts'
+import { TOPIC_STATUS_RINGS } from '../wiki/topics/topicStatus.ts'
+import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
+
+export interface TopicPickerProps {
+  topics: ReadonlyArray<Pick<WikiPageEntry, 'rel' | 'title' | 'status'>>
+  /** Carries a tick. */
+  currentRel?: string | undefined
+  placeholder?: string | undefined
+  onPick: (rel: string) => void
+  onCreate?: ((title: string) => void) | undefined
+  /** Offers to take the thing out of its topic. */
+  onDetach?: (() => void) | undefined
+}
+
+interface Choice {
+  key: string
+  run: () => void
+  content: ReactNode
+}
+
+export function TopicPicker({ topics, currentRel, placeholder, onPick, onCreate, onDetach }: TopicPickerProps) {
+  const { t } = useTranslation('map')
+  const [typed, setTyped] = useState('')
+  /** The choice that the arrow keys or the pointer have reached. */
+  const [reached, setReached] = useState<number | null>(null)
+  const id = useId()
+
+  const query = typed.trim()
+  const wanted = query.toLowerCase()
+  const found = topics.filter(({ title }) => title.toLowerCase().includes(wanted))
+  const choices: Choice[] = found.map(({ rel, title, status }) => ({
+    key: rel,
+    run: () => onPick(rel),
+    content: (
+      <>
+        <StatusRing status={TOPIC_STATUS_RINGS[status]} />
+        <MarkedTitle title={title} wanted={wanted} />
+        {rel === currentRel && <Check role="img" aria-label={t('drawer.currentTopic')} className="text-ink-3" />}
+      </>
+    ),
+  }))
+
+  const canCreate = onCreate && query !== '' && !topics.some(({ title }) => title.toLowerCase() === wanted)
+  if (canCreate) {
+    choices.push({
+      key: 'new',
+      run: () => onCreate(query),
+      content: (
+        <>
+          <Plus className="text-ink-3" />
+          <span className="truncate">{t('drawer.createTopic', { title: query })}</span>
+        </>
+      ),
+    })
+  }
+  const canDetach = onDetach && query === ''
+  if (canDetach) {
+    choices.push({
+      key: 'none',
+      run: onDetach,
+      content: (
+        <>
+          <CircleDashed className="text-ink-3" />
+          {t('drawer.detachToUnsorted')}
+        </>
+      ),
+    })
+  }
+
+  // Until one is reached: the only topic found, else the new one.
+  const meant = query === '' ? -1 : found.length === 1 ? 0 : canCreate ? found.length : -1
+  const marked = reached ?? meant
+
+  function handleKey(event: KeyboardEvent): void {
+    if (event.nativeEvent.isComposing) return
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) {
+      event.preventDefault()
+      const next = Math.min(Math.max(marked + step, 0), choices.length - 1)
+      setReached(next)
+      document.getElementById(`${id}${next}`)?.scrollIntoView({ block: 'nearest' })
+    } else if (event.key === 'Enter') {
+      event.preventDefault()
+      choices[marked]?.run()
+    }
+  }
+
+  const options = choices.map(({ key, run, content }, index) => (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keys stay with the field
+    <div
+      key={key}
+      role="option"
+      id={`${id}${index}`}
+      aria-selected={index === marked}
+      tabIndex={-1}
+      onPointerMove={() => setReached(index)}
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={run}
+      className={cn(
+        'flex h-7.5 cursor-default items-center gap-2.5 rounded-badge px-2',
+        index === marked && 'bg-hover',
+      )}
+    >
+      {content}
+      <CornerDownLeft className={cn('ml-auto size-3 text-ink-3', index !== marked && 'invisible')} />
+    </div>
+  ))
+
+  return (
+    <>
+      <div className="flex h-8.5 items-center gap-2 border-line border-b px-2.5">
+        <Search className="text-ink-2" />
+        <input
+          role="combobox"
+          aria-expanded="true"
+          aria-controls={id}
+          aria-activedescendant={marked < 0 ? undefined : `${id}${marked}`}
+          aria-label={t('drawer.searchTopics')}
+          placeholder={placeholder ?? (onCreate ? t('drawer.movePlaceholderCreate') : t('drawer.movePlaceholder'))}
+          value={typed}
+          onChange={(event) => {
+            setTyped(event.target.value)
+            setReached(null)
+          }}
+          onKeyDown={handleKey}
+          className="h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-ink-3"
+        />
+      </div>
+      <div role="listbox" id={id} aria-label={t('drawer.searchTopics')} className="p-1">
+        <div className="max-h-60 overflow-y-auto">
+          {options.slice(0, found.length)}
+          {canCreate && found.length > 0 && <Separator className="mx-2 my-1 w-auto!" />}
+          {canCreate && options.at(-1)}
+          {found.length === 0 && !canCreate && <p className="px-2 py-1.5 text-ink-3">{t('drawer.noTopics')}</p>}
+        </div>
+        {canDetach && <Separator className="mx-2 my-1 w-auto!" />}
+        {canDetach && options.at(-1)}
+      </div>
+    </>
+  )
+}
+
+/** With the part that was searched for in bold. */
+function MarkedTitle({ title, wanted }: { title: string; wanted: string }) {
+  const start = title.toLowerCase().indexOf(wanted)
+  const end = start + wanted.length
+  return (
+    <span title={title} className="truncate">
+      {title.slice(0, start)}
+      <b className="font-semibold">{title.slice(start, end)}</b>
+      {title.slice(end)}
+    </span>
+  )
+}

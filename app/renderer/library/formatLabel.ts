@@ -1,0 +1,16 @@
+// What the interface calls a kind of source.
+
+import { i18n } from '../i18n/index.ts'
+import type { BookFormat } from './book.ts'
+
+const FORMAT_LABELS: Record<BookFormat, () => string> = {
+  article: () => i18n.t('materials:format.article'),
+  transcript: () => i18n.t('materials:format.transcript'),
+  epub: () => 'EPUB',
+  pdf: () => 'PDF',
+}
+
+/** Also for a format that a newer release may have stored. */
+export function formatLabel(format: string): string {
+  return FORMAT_LABELS[format as BookFormat]?.() ?? i18n.t('reader:docHead.sourceFallback')
+}

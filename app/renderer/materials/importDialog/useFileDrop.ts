@@ -1,0 +1,39 @@
+// Takes files that are dropped on an element.
+
+import { type DragEvent, useState } from 'react'
+import type { BookSource } from '../../library/import/source.ts'
+import { isDesktop } from '../../platform/index.ts'
+
+export function useFileDrop(onFiles: (files: BookSource[]) => void) {
+  const [isOver, setIsOver] = useState(false)
+  return {
+    isOver,
+    dropTarget: {
+      onDragOver(event: DragEvent) {
+        if (!carriesFiles(event)) return
+        event.preventDefault()
+        setIsOver(true)
+      },
+      onDragLeave(event: DragEvent) {
+        if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsOver(false)
+      },
+      onDrop(event: DragEvent) {
+        if (!carriesFiles(event)) return // a link may be dropped into the field for it
+        event.preventDefault()
+        setIsOver(false)
+        const files = [...event.dataTransfer.files].map(toSource)
+        if (files.length > 0) onFiles(files)
+      },
+    },
+  }
+}
+
+function carriesFiles({ dataTransfer }: DragEvent): boolean {
+  return dataTransfer.types.includes('Files')
+}
+
+function toSource(file: File): BookSource {
+  return isDesktop()
+    ? { type: 'path', path: window.velto?.pathForFile(file) ?? '' }
+    : { type: 'file', file, path: file.name }
+}

@@ -1,0 +1,70 @@
+// Which sources the table lists, and what it says about each.
+
+import { i18n } from '../i18n/index.ts'
+import { formatShortDate } from '../i18n/shortDate.ts'
+import type { Book } from '../library/book.ts'
+import { formatLabel } from '../library/formatLabel.ts'
+
+export type MaterialSort = 'newest' | 'oldest'
+
+/** Among the topics that a filter names: the sources in no topic. */
+export const UNCLASSIFIED_FILTER = '__unclassified'
+
+/** From the id of a source to its topics. */
+export type TopicsByBook = ReadonlyMap<string, readonly string[]>
+
+/** The name of the site, or null where the text is no address. */
+export function sourceHost(url: string | undefined): string | null {
+  const address = url ? URL.parse(url) : null
+  return address?.hostname.replace(/^www\./, '') || null
+}
+
+export function sortByAdded<Source extends Pick<Book, 'createdAt'>>(
+  books: readonly Source[],
+  sort: MaterialSort,
+): Source[] {
+  return books.toSorted((a, b) => (sort === 'newest' ? b.createdAt - a.createdAt : a.createdAt - b.createdAt))
+}
+
+type Searched = Pick<Book, 'title' | 'sourceUrl'>
+
+// Every key typed looks at the whole library, and taking an address apart is the slow part of it.
+const searchedTexts = new WeakMap<Searched, readonly string[]>()
+
+export function matchesMaterialQuery(book: Searched, query: string): boolean {
+  const wanted = query.trim().toLowerCase()
+  if (wanted === '') return true
+  let texts = searchedTexts.get(book)
+  if (!texts) {
+    texts = [book.title.toLowerCase(), sourceHost(book.sourceUrl)?.toLowerCase() ?? '']
+    searchedTexts.set(book, texts)
+  }
+  return texts.some((text) => text.includes(wanted))
+}
+
+/** An empty list of formats or topics lets everything through. */
+export function filterMaterials<Source extends Pick<Book, 'id' | 'format'>>(
+  books: readonly Source[],
+  formats: readonly string[],
+  topics: readonly string[],
+  topicsByBook: TopicsByBook,
+): readonly Source[] {
+  if (formats.length === 0 && topics.length === 0) return books
+  return books.filter(({ id, format }) => {
+    if (formats.length > 0 && !formats.includes(format)) return false
+    const own = topicsByBook.get(id) ?? [UNCLASSIFIED_FILTER]
+    return topics.length === 0 || own.some((topic) => topics.includes(topic))
+  })
+}
+
+/** Where the source is from: its site, or else what kind it is. */
+export function sourceLabel(book: Pick<Book, 'sourceUrl' | 'format'>): string {
+  return sourceHost(book.sourceUrl) ?? formatLabel(book.format)
+}
+
+/** Everything that a card says about a source below its title. */
+export function bookInfoLine(book: Pick<Book, 'sourceUrl' | 'format' | 'createdAt'>): string {
+  const date = formatShortDate(book.createdAt)
+  const added = date && i18n.t('materials:bookInfo.added', { date })
+  return [sourceHost(book.sourceUrl), formatLabel(book.format), added].filter(Boolean).join(' · ')
+}

@@ -1,8 +1,0 @@
-// The interface's yes-or-no question. Not part of the module's index: the catalogue itself builds on that.
-
-import { i18n } from '../i18n/index.ts'
-import { confirmDialog } from './index.ts'
-
-export function confirmAction(message: string): Promise<boolean> {
-  return confirmDialog(message, { okLabel: i18n.t('app:common.ok'), cancelLabel: i18n.t('app:common.cancel') })
-}

@@ -1,0 +1,44 @@
+// Why a recording cannot be read yet: how far its text is, or that there will be none, and the way to try again.
+
+import { useTranslation } from '../../i18n/index.ts'
+import { explainFailure } from '../../library/transcription/notices.ts'
+import { useBookStore } from '../../library/useBookStore.ts'
+import { Button, Hint, Spinner, Truncate } from '../../ui/index.ts'
+
+export function TranscriptionStatus({ bookId, tabIndex }: { bookId: string; tabIndex?: number }) {
+  const { t } = useTranslation(['import', 'app'])
+  const progress = useBookStore((state) => state.transcribeProgress.get(bookId))
+  const error = useBookStore((state) => state.transcribeErrors.get(bookId))
+  const retry = useBookStore((state) => state.retryTranscription)
+
+  if (progress) {
+    return (
+      <span className="flex min-w-0 items-center gap-1.5">
+        <Spinner className="size-3.5" />
+        <Truncate text={progress.label} />
+        <span className="tabular-nums">{progress.percent}%</span>
+      </span>
+    )
+  }
+  const again = (
+    <Button variant="link" size="sm" tabIndex={tabIndex} onClick={() => retry(bookId)}>
+      {error === undefined ? t('transcribe.start') : t('app:update.retry')}
+    </Button>
+  )
+  if (error === undefined) {
+    return (
+      <span className="flex items-center gap-2">
+        {t('transcribe.notStarted')}
+        {again}
+      </span>
+    )
+  }
+  return (
+    <Hint text={explainFailure(error)} align="start">
+      <span className="flex items-center gap-2 text-danger">
+        {t('transcribe.failed')}
+        {again}
+      </span>
+    </Hint>
+  )
+}

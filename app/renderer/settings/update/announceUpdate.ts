@@ -1,0 +1,17 @@
+// Tells of a newer version without interrupting anybody: a notice leads to the dialog.
+
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import type { UpdateInfo } from '../../platform/index.ts'
+import { useUpdateStore } from './useUpdateStore.ts'
+
+const NOTICE_MS = 10_000
+
+export function announceUpdate(update: UpdateInfo): void {
+  const { showUpdate, setDialogOpen } = useUpdateStore.getState()
+  showUpdate(update)
+  toast(i18n.t('app:update.toast', { version: update.version }), {
+    duration: NOTICE_MS,
+    action: { label: i18n.t('app:update.view'), onClick: () => setDialogOpen(true) },
+  })
+}

@@ -1,0 +1,42 @@
+// Pins and unpins a topic where the reader sees it, with a way back.
+
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
+import type { WikiIndex } from '../wikiIndex.ts'
+import { type TopicPins, useTopicPinsStore } from './useTopicPinsStore.ts'
+
+/** The kind of drag data that topic cards carry and the sidebar pins: the path of the topic's page. */
+export const TOPIC_DRAG_MIME = 'application/x-velto-topic'
+
+const TOAST_TITLE_LENGTH = 14
+
+/** The pins whose topics still exist. The others stay stored, in case the page comes back. */
+export function pinnedTopicRels(pins: TopicPins, root: string | null, index: WikiIndex): string[] {
+  return (root === null ? [] : (pins[root] ?? [])).filter((rel) => index.byRel.get(rel)?.type === 'question')
+}
+
+/** Without a position a new pin goes to the end, and an old one stays where it is. */
+export function pinTopic(root: string, rel: string, title: string, position?: number): void {
+  const { pins, topicsOpen, pinnedOpen, setTopicsOpen, setPinnedOpen, pin, move } = useTopicPinsStore.getState()
+  if (!topicsOpen) setTopicsOpen(true)
+  if (!pinnedOpen) setPinnedOpen(true)
+  const before = pins[root] ?? []
+  pin(root, rel)
+  if (position !== undefined) move(root, rel, position)
+  if (before.includes(rel)) return
+  toastWithUndo(i18n.t('page:pins.pinned', { title: shortened(title, TOAST_TITLE_LENGTH) }), root, before)
+}
+
+export function unpinTopic(root: string, rel: string): void {
+  const { pins, unpin } = useTopicPinsStore.getState()
+  const before = pins[root] ?? []
+  if (!before.includes(rel)) return
+  unpin(root, rel)
+  toastWithUndo(i18n.t('page:pins.unpinned'), root, before)
+}
+
+function toastWithUndo(text: string, root: string, before: readonly string[]): void {
+  const undo = () => useTopicPinsStore.getState().setRels(root, before)
+  toast(text, { action: { label: i18n.t('page:undo'), onClick: undo } })
+}

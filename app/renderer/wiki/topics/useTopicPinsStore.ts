@@ -1,0 +1,97 @@
+// The topics kept at hand in the sidebar, one list for each wiki folder, and which of its sections are open.
+// Pins are view state: they never touch the folder itself.
+
+import { create } from 'zustand'
+import { readOpenFlag, readStored, store } from '../../platform/pageStorage.ts'
+import type { WikiPageEntry } from '../wikiIndex.ts'
+
+const PINS_KEY = 'velto.topicPins'
+const TOPICS_OPEN_KEY = 'velto.sidebar.topicsOpen'
+const PINNED_OPEN_KEY = 'velto.sidebar.pinnedOpen'
+const PIN_SEED_COUNT = 3
+
+/** From a wiki folder to the paths of its pinned topics, in their order. */
+export type TopicPins = Readonly<Record<string, readonly string[]>>
+
+interface TopicPinsState {
+  pins: TopicPins
+  topicsOpen: boolean
+  pinnedOpen: boolean
+  setTopicsOpen(open: boolean): void
+  setPinnedOpen(open: boolean): void
+  pin(root: string, rel: string): void
+  unpin(root: string, rel: string): void
+  /** An index beyond either end puts the topic there. */
+  move(root: string, rel: string, index: number): void
+  setRels(root: string, rels: readonly string[]): void
+  renameRel(root: string, from: string, to: string): void
+  removeRel(root: string, rel: string): void
+  /** Gives a folder that is seen for the first time the topics that were worked on last. */
+  seedIfAbsent(root: string, topics: ReadonlyArray<Pick<WikiPageEntry, 'rel' | 'status' | 'mtimeMs'>>): void
+}
+
+export const useTopicPinsStore = create<TopicPinsState>()((set, get) => {
+  /** Answering the same list means that nothing changes; even so the folder counts as seen from then on. */
+  function change(root: string, next: (rels: readonly string[]) => readonly string[]): void {
+    const { pins } = get()
+    const rels = next(pins[root] ?? [])
+    if (rels === pins[root]) return
+    const changed = { ...pins, [root]: rels }
+    set({ pins: changed })
+    store(PINS_KEY, JSON.stringify(changed))
+  }
+  const unpin = (root: string, rel: string) =>
+    change(root, (rels) => (rels.includes(rel) ? rels.filter((other) => other !== rel) : rels))
+
+  return {
+    pins: readPins(),
+    topicsOpen: readOpenFlag(TOPICS_OPEN_KEY),
+    pinnedOpen: readOpenFlag(PINNED_OPEN_KEY),
+    setTopicsOpen(topicsOpen) {
+      set({ topicsOpen })
+      store(TOPICS_OPEN_KEY, String(topicsOpen))
+    },
+    setPinnedOpen(pinnedOpen) {
+      set({ pinnedOpen })
+      store(PINNED_OPEN_KEY, String(pinnedOpen))
+    },
+    pin: (root, rel) => change(root, (rels) => (rels.includes(rel) ? rels : [...rels, rel])),
+    unpin,
+    move: (root, rel, index) =>
+      change(root, (rels) => {
+        if (!rels.includes(rel)) return rels
+        const others = rels.filter((other) => other !== rel)
+        const moved = others.toSpliced(Math.max(0, index), 0, rel)
+        return moved.every((other, place) => other === rels[place]) ? rels : moved
+      }),
+    setRels: (root, rels) => change(root, () => [...rels]),
+    renameRel: (root, from, to) =>
+      change(root, (rels) => {
+        if (!rels.includes(from) || from === to) return rels
+        if (rels.includes(to)) return rels.filter((rel) => rel !== from)
+        return rels.map((rel) => (rel === from ? to : rel))
+      }),
+    removeRel: unpin,
+    seedIfAbsent(root, topics) {
+      if (get().pins[root]) return
+      const latest = topics
+        .filter(({ status }) => status === '部分回答')
+        .sort((a, b) => (b.mtimeMs ?? 0) - (a.mtimeMs ?? 0))
+        .slice(0, PIN_SEED_COUNT)
+      change(root, () => latest.map(({ rel }) => rel))
+    },
+  }
+})
+
+function readPins(): TopicPins {
+  try {
+    const stored: unknown = JSON.parse(readStored(PINS_KEY) ?? '{}')
+    if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {}
+    const lists = Object.entries(stored).filter(([, rels]) => Array.isArray(rels))
+    return Object.fromEntries(
+      lists.map(([root, rels]) => [root, rels.filter((rel: unknown) => typeof rel === 'string')]),
+    )
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,37 @@
+// What the dialogs of every system take and answer.
+
+export interface FileFilter {
+  name: string
+  /** Without the dot. */
+  extensions: string[]
+}
+
+export interface OpenOptions {
+  directory?: boolean
+  multiple?: boolean
+  filters?: FileFilter[]
+  title?: string
+  defaultPath?: string
+}
+
+export interface SaveOptions {
+  filters?: FileFilter[]
+  title?: string
+  defaultPath?: string
+}
+
+export interface QuestionOptions {
+  message: string
+  title?: string
+  okLabel: string
+  cancelLabel: string
+}
+
+/** A dialog that could not be shown rejects; only the user's own cancel answers as one. */
+export interface Dialogs {
+  /** The chosen paths; empty when the user cancels. */
+  open(options: OpenOptions): Promise<string[]>
+  save(options: SaveOptions): Promise<string | null>
+  /** True only for the OK button. */
+  ask(options: QuestionOptions): Promise<boolean>
+}
