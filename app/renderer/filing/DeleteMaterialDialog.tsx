@@ -1,5 +1,6 @@
 // Asks before sources are deleted for good, and takes them out of their topics first.
 
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { RichText, useTranslation } from '../i18n/index.ts'
@@ -20,7 +21,6 @@ import { moveBooksToTopic } from '../wiki/topics/bookTopics.ts'
 import { topicRelsByBook } from '../wiki/topics/topicRelations.ts'
 import { useWikiIndex, useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
-import { errorMessageOr } from './moveMaterials.ts'
 
 type Material = Pick<Book, 'id' | 'title'>
 

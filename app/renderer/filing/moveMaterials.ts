@@ -1,8 +1,10 @@
 // Files sources into topics, says what happened, and offers a way back.
 
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { shortened } from '../i18n/shortened.ts'
+import { showUndoNotice } from '../widgets/undoNotice.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../wiki/topics/bookTopics.ts'
 import {
   createTopicFile,
@@ -28,7 +30,11 @@ export async function moveMaterials(
     if (changes.length === 0) return true
     const undo = () => revertBooksTopics(root, changes)
     if (targetRel === null) {
-      toastWithUndo(i18n.t('materials:move.detached'), undo, i18n.t('materials:move.undoFailed'))
+      showUndoNotice({
+        message: i18n.t('materials:move.detached'),
+        undo,
+        failureText: i18n.t('materials:move.undoFailed'),
+      })
       return true
     }
     const title = shortened(index.byRel.get(targetRel)?.title ?? targetRel, TITLE_LENGTH)
@@ -36,7 +42,7 @@ export async function moveMaterials(
     const text = hasLeftAnother
       ? i18n.t('materials:move.movedFrom', { title })
       : i18n.t('materials:move.moved', { title })
-    toastWithUndo(text, undo, i18n.t('materials:move.undoFailed'))
+    showUndoNotice({ message: text, undo, failureText: i18n.t('materials:move.undoFailed') })
     return true
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('materials:move.failed')))
@@ -57,28 +63,19 @@ export async function createTopicAndMove(root: string, typed: string, bookIds: r
     const rel = await createTopicFile(root, title, '未解答', bookIds)
     const changes = await moveBooksToTopic(root, bookIds, rel)
     await refreshWikiTreeAndIndex()
-    toastWithUndo(
-      i18n.t('materials:move.created', { title: shortened(title, TITLE_LENGTH) }),
-      async () => {
+    showUndoNotice({
+      message: i18n.t('materials:move.created', { title: shortened(title, TITLE_LENGTH) }),
+      undo: async () => {
         await deleteFile(root, rel)
         if (changes.length > 0) await revertBooksTopics(root, changes)
         useTopicPinsStore.getState().removeRel(root, rel)
         await refreshWikiTreeAndIndex()
       },
-      i18n.t('materials:move.undoFailedManual'),
-    )
+      failureText: i18n.t('materials:move.undoFailedManual'),
+    })
     return true
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('materials:move.createFailed')))
     return false
   }
-}
-
-export function errorMessageOr(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback
-}
-
-function toastWithUndo(text: string, undo: () => Promise<void>, failure: string): void {
-  const onClick = () => undo().catch((error) => toast.error(errorMessageOr(error, failure)))
-  toast.success(text, { action: { label: i18n.t('materials:move.undo'), onClick } })
 }

@@ -5,6 +5,7 @@ import { browserPlatform } from './browser.ts'
 import { createDesktopPlatform } from './desktop.ts'
 
 export type { PlatformAdapter, UpdateInfo } from './adapter.ts'
+export { askBeforeClosing, finishBeforeEnding } from './ending.ts'
 export { IS_MAC, isAgentAvailable, isDesktop } from './host.ts'
 
 let injected: PlatformAdapter | null = null

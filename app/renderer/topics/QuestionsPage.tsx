@@ -1,8 +1,10 @@
-// The home of the topics that the reader researches.
+// The home of the topics that the user researches. For now it is a plain list of the wiki folder's pages.
 
 import { useTranslation } from '../i18n/index.ts'
 import type { ReaderOrigin } from '../navigation/routes.ts'
-import { NothingHereYet } from '../widgets/NothingHereYet.tsx'
+import { ListRow, ScreenHeader } from '../ui/index.ts'
+import { PageBreadcrumb } from '../widgets/PageBreadcrumb.tsx'
+import { useWikiIndex } from '../wiki/useWikiIndexStore.ts'
 import { useWikiRoot } from '../wiki/useWikiRoot.ts'
 
 export interface QuestionsPageProps {
@@ -11,13 +13,22 @@ export interface QuestionsPageProps {
   onOpenWorkbenchHome: () => void
 }
 
-export function QuestionsPage({ onOpenWorkbenchHome }: QuestionsPageProps) {
-  const { t } = useTranslation(['topics', 'app'])
+export function QuestionsPage({ onOpenPage, onOpenWorkbenchHome }: QuestionsPageProps) {
+  const { t } = useTranslation(['topics', 'page'])
+  const { index } = useWikiIndex()
   useWikiRoot()
   return (
-    <NothingHereYet
-      items={[{ label: t('home.workspace'), onClick: onOpenWorkbenchHome }, { label: t('home.title') }]}
-      what={t('app:notYet.topics')}
-    />
+    <>
+      <ScreenHeader>
+        <PageBreadcrumb
+          items={[{ label: t('home.workspace'), onClick: onOpenWorkbenchHome }, { label: t('home.title') }]}
+        />
+      </ScreenHeader>
+      <div className="min-h-0 flex-1 overflow-y-auto px-gutter pb-24">
+        {[...index.byRel.values()].slice(0, 200).map(({ rel, title, type }) => (
+          <ListRow key={rel} title={title} detail={t(`page:types.${type}`)} onClick={() => onOpenPage(rel)} />
+        ))}
+      </div>
+    </>
   )
 }

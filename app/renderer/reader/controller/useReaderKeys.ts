@@ -2,6 +2,7 @@
 // pages.
 
 import { useEffect, useEffectEvent } from 'react'
+import { isEditableTarget, isInPopup } from '../../widgets/keyEvents.ts'
 
 export interface ReaderKeys {
   /** Several readers can be open side by side: only this one's keys count. */
@@ -30,7 +31,7 @@ export function useReaderKeys(keys: ReaderKeys): void {
   const turn = useEffectEvent((event: KeyboardEvent) => {
     const direction = directionOf(event)
     if (!direction || !keys.active || !keys.isPaged || keys.tocOpen || event.defaultPrevented) return
-    if (isEditableTarget(event.target) || isInPopup(event)) return
+    if (isEditableTarget(event) || isInPopup(event)) return
     event.preventDefault()
     if (direction === 'next') keys.goNext()
     else keys.goPrev()
@@ -62,25 +63,4 @@ function directionOf({ key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent)
   if (ctrlKey || metaKey || altKey) return undefined
   if (key === ' ') return shiftKey ? 'previous' : 'next'
   return FORWARD.has(key) ? 'next' : BACKWARD.has(key) ? 'previous' : undefined
-}
-
-const TEXT_FIELDS =
-  'input, textarea, select, [contenteditable="true"], [contenteditable="true"] *, [role="textbox"], [role="combobox"]'
-
-/** Where the same keys move the cursor or press the control. */
-function isEditableTarget(target: EventTarget | null): boolean {
-  return isTextField(target) || matches(target, 'button, a')
-}
-
-export function isTextField(target: EventTarget | null): boolean {
-  return (target as Partial<HTMLElement> | null)?.isContentEditable === true || matches(target, TEXT_FIELDS)
-}
-
-function isInPopup({ target }: KeyboardEvent): boolean {
-  return matches(target, ['dialog', 'alertdialog', 'menu'].map((role) => `[role="${role}"], [role="${role}"] *`).join())
-}
-
-/** The target may also be the window or a document. */
-function matches(target: EventTarget | null, selector: string): boolean {
-  return (target as Partial<Element> | null)?.matches?.(selector) === true
 }

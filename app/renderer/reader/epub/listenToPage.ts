@@ -1,6 +1,6 @@
 // All that the reader does with a page of a book.
 
-import { isTextField } from '../controller/useReaderKeys.ts'
+import { isTextField } from '../../widgets/keyEvents.ts'
 import { attachFrameSelection, type SelectionListeners } from './frameSelection.ts'
 import { attachPageGestures, type GestureListeners } from './pageGestures.ts'
 

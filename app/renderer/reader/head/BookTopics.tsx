@@ -1,13 +1,14 @@
 // The topics of a source as chips, and the ways to put it into one.
 
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { Ellipsis, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
-import { errorMessageOr } from '../../filing/moveMaterials.ts'
 import { TopicAssignFlow } from '../../filing/TopicAssignFlow.tsx'
 import { i18n, useTranslation } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { Button, Chip, Hint, IconButton, StatusRing } from '../../ui/index.ts'
+import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../../wiki/topics/bookTopics.ts'
 import { topicRelsByBook } from '../../wiki/topics/topicRelations.ts'
 import { TOPIC_STATUS_RINGS } from '../../wiki/topics/topicStatus.ts'
@@ -116,18 +117,11 @@ async function putInto(root: string, bookId: string, topic: WikiPageEntry): Prom
     const changes = await moveBooksToTopic(root, [bookId], topic.rel)
     const hasMoved = changes.some(({ rel, removed }) => rel !== topic.rel && removed.length > 0)
     const title = shortened(topic.title, TITLE_LENGTH)
-    toast.success(
-      hasMoved ? i18n.t('reader:docHead.putIntoDoneMoved', { title }) : i18n.t('reader:docHead.putIntoDone', { title }),
-      {
-        action: {
-          label: i18n.t('reader:docHead.undo'),
-          onClick: () =>
-            revertBooksTopics(root, changes).catch((error) =>
-              toast.error(errorMessageOr(error, i18n.t('reader:docHead.undoFailed'))),
-            ),
-        },
-      },
-    )
+    showUndoNotice({
+      message: i18n.t(hasMoved ? 'reader:docHead.putIntoDoneMoved' : 'reader:docHead.putIntoDone', { title }),
+      undo: () => revertBooksTopics(root, changes),
+      failureText: i18n.t('reader:docHead.undoFailed'),
+    })
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('reader:docHead.putIntoFailed')))
   }

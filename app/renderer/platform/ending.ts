@@ -1,0 +1,35 @@
+// Work that must be finished before the application ends. `pagehide` is no place for it: on a signal or a relaunch it
+// does not come, and nothing after an `await` arrives. The host asks for this work instead, and waits 3 s at most.
+
+import type { Unsubscribe } from '@quillmere/core/bridge/windowBridge.ts'
+
+const works = new Set<() => unknown>()
+const questions = new Set<() => boolean | Promise<boolean>>()
+
+/** Every ending runs `work` and waits for it. It may run more than once, since the user can decide to stay. */
+export function finishBeforeEnding(work: () => unknown): Unsubscribe {
+  const entry = () => work()
+  works.add(entry)
+  return () => void works.delete(entry)
+}
+
+/**
+ * When the user closes the window, `mayClose` is asked after all work has finished; false keeps the window open. It
+ * may take as long as the user needs to answer. A signal does not ask.
+ */
+export function askBeforeClosing(mayClose: () => boolean | Promise<boolean>): Unsubscribe {
+  const entry = () => mayClose()
+  questions.add(entry)
+  return () => void questions.delete(entry)
+}
+
+/** One work that fails does not cut the others short. */
+export async function finishWork(): Promise<void> {
+  const outcomes = await Promise.allSettled([...works].map(async (work) => work()))
+  for (const outcome of outcomes) if (outcome.status === 'rejected') console.error('[ending]', outcome.reason)
+}
+
+export async function mayClose(): Promise<boolean> {
+  for (const question of [...questions]) if (!(await question())) return false
+  return true
+}

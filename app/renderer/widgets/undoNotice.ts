@@ -1,0 +1,24 @@
+// The one notice for what has been done at once and can be taken back.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { toast } from 'sonner'
+import { i18n } from '../i18n/index.ts'
+
+export interface UndoNotice {
+  message: string
+  undo(): unknown
+  /** Shown when undoing fails without a message of its own. */
+  failureText?: string
+  durationMs?: number
+}
+
+export function showUndoNotice({ message, undo, failureText, durationMs }: UndoNotice): void {
+  async function onClick(): Promise<void> {
+    try {
+      await undo()
+    } catch (error) {
+      toast.error(errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed')))
+    }
+  }
+  toast.success(message, { duration: durationMs, action: { label: i18n.t('page:undo'), onClick } })
+}
