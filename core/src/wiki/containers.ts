@@ -1,0 +1,47 @@
+// Blocks between lines of colons: ":::note" … ":::". They nest, and those of an unknown name are kept as raw text.
+
+export const WIKI_CONTAINER_NAMES = ['grid', 'card', 'note', 'excerpt'] as const
+export type WikiContainerName = (typeof WIKI_CONTAINER_NAMES)[number]
+
+export const GRID_DEFAULT_COLS = 2
+export const GRID_MAX_COLS = 4
+
+const OPENING = /^:{3,}[^\s:]/
+const CLOSING = /^:{3,}[ \t]*$/
+const KNOWN_OPENING = new RegExp(`^(:{3,})(${WIKI_CONTAINER_NAMES.join('|')})(\\{[^}]*\\})?[ \\t]*$`)
+
+export interface ContainerParts {
+  fence: string
+  name: WikiContainerName
+  /** With its braces; empty when there are none. */
+  attrsRaw: string
+  inner: string
+}
+
+export function isWikiContainerName(name: string): name is WikiContainerName {
+  return WIKI_CONTAINER_NAMES.some((known) => known === name)
+}
+
+/** The ":::" block at the very start of the text, through its closing line. Null when it is never closed. */
+export function matchColonBlock(text: string): string | null {
+  if (!OPENING.test(text)) return null
+  let depth = 0
+  for (const { 0: line, index } of text.matchAll(/(?<=^|\n):::.*/g)) {
+    if (OPENING.test(line)) depth++
+    else if (CLOSING.test(line) && --depth === 0) return text.slice(0, index + line.length)
+  }
+  return null
+}
+
+/** Takes what `matchColonBlock` found. Null when the opening line is not exactly that of a known container. */
+export function parseContainer(block: string): ContainerParts | null {
+  const lines = block.split(/\r?\n/)
+  const [, fence, name, attrsRaw = ''] = KNOWN_OPENING.exec(lines[0] ?? '') ?? []
+  if (!fence || !name || !isWikiContainerName(name)) return null
+  return { fence, name, attrsRaw, inner: lines.slice(1, -1).join('\n') }
+}
+
+export function gridColumnCount(value: string | null | undefined): number {
+  const count = Number.parseInt(value ?? '', 10)
+  return Number.isNaN(count) ? GRID_DEFAULT_COLS : Math.min(Math.max(count, 1), GRID_MAX_COLS)
+}

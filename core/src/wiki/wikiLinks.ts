@@ -1,0 +1,39 @@
+// What a wiki link says: [[target#^block|alias]]. The target is a page's name or path, a source ("book:") or a feed
+// item ("feed:").
+
+import type { EditorNode } from './editorNode.ts'
+
+export interface WikiLinkParts {
+  /** Keeps an ordinary "#" anchor, which only the look-up ignores. */
+  target: string
+  alias: string | null
+  blockId: string | null
+}
+
+export function isBlockId(text: string): boolean {
+  return /^[a-z0-9]{4,12}$/.test(text)
+}
+
+/** Takes the text between the brackets. In a table the bar before the alias is written "\|". */
+export function parseWikiLinkInner(inner: string): WikiLinkParts {
+  const [path, alias] = splitAtFirst(inner, /\\?\|/)
+  const [target, anchor] = splitAtFirst(path, /#\^/)
+  return { target, alias, blockId: anchor !== null && isBlockId(anchor) ? anchor : null }
+}
+
+/** Takes the whole link, brackets included. */
+export function wikiLinkNode(raw: string): EditorNode {
+  const { target, alias, blockId } = parseWikiLinkInner(raw.slice(2, -2))
+  return { type: 'wikiLink', attrs: { raw, target, alias, bookId: null, blockId } }
+}
+
+/** Null when the target is no feed item, and so an ordinary page name. */
+export function feedItemIdOfLink(target: string): string | null {
+  return /^feed:\s*([^\s[\]|#?]+)$/.exec(target.trim())?.[1] ?? null
+}
+
+function splitAtFirst(text: string, separator: RegExp): [before: string, after: string | null] {
+  const found = separator.exec(text)
+  if (!found) return [text.trim(), null]
+  return [text.slice(0, found.index).trim(), text.slice(found.index + found[0].length).trim()]
+}
