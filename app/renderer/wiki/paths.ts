@@ -1,7 +1,6 @@
 // What the path of a page says about it.
 
-/** Holds the summaries that the reader writes, directly and not in folders below. */
-export const OUTPUTS_DIR = '输出'
+import { OUTPUTS_DIR } from '@quillmere/core/wiki/folders.ts'
 
 export function isOutputDocRel(rel: string): boolean {
   const [folder, name, ...below] = rel.split('/')

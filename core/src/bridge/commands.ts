@@ -7,6 +7,7 @@ import type { ChapterChunk, ChunkContext, ParagraphChunk, Sentence } from '../co
 import type { BookMove } from '../commands/library.ts'
 import type { BatchStatement } from '../db/connection.ts'
 import type { UiLanguage } from '../language.ts'
+import type { WikiImage, WikiTreeEntry } from '../wiki/folderProtocol.ts'
 import type { RelayStatus } from './events.ts'
 import type { PreviewState } from './preview.ts'
 import type { TranscriptCleanup, TranscriptSegment } from './transcription.ts'
@@ -55,6 +56,25 @@ export interface Commands {
     result: null
   }
   update_chunk_contexts_batch: { args: { items?: readonly ChunkContext[] }; result: null }
+  /** Gives a folder the guide and the page folders that it lacks. */
+  wiki_seed: { args: { root: string; lang?: string }; result: null }
+  /** In no particular order. */
+  wiki_list_tree: { args: { root: string }; result: WikiTreeEntry[] }
+  wiki_read_file: { args: { root: string; rel: string }; result: string }
+  wiki_read_image: { args: { root: string; rel: string }; result: WikiImage }
+  /** With `base`, only a page that holds exactly that text is replaced. Commits unless `commit` is false. */
+  wiki_write_file: {
+    args: { root: string; rel: string; content: string; commit?: boolean; base?: string | undefined }
+    result: null
+  }
+  /** Fails when the page exists. */
+  wiki_create_file: { args: { root: string; rel: string; content: string }; result: null }
+  /** With `base`, only a page that holds exactly that text is deleted. */
+  wiki_delete_file: { args: { root: string; rel: string; base?: string | undefined }; result: null }
+  /** Directly under the root. */
+  wiki_ensure_dir: { args: { root: string; dir: string }; result: null }
+  /** Commits the whole folder; `rel` only goes into the message. */
+  wiki_commit: { args: { root: string; rel?: string | null; message?: string | null }; result: null }
   /** The book's sentences are stored before they are answered. */
   transcribe_media: {
     args: { input: { bookId: string; mediaPath: string; key: string } }

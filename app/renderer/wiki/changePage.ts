@@ -1,0 +1,87 @@
+// The one way in which the program changes a page. Changes of one page take turns; each reads the page afresh and
+// writes only if the file still holds what it read, so neither another change nor another program loses a word.
+
+import { createFile, isStaleWrite, readFile, readFileIfPresent, writeFile } from './wikiService.ts'
+
+/** A page that changes under so many attempts in a row is being written without pause: the caller is told. */
+const MAX_ATTEMPTS = 5
+
+export interface PageChange<Before = string> {
+  before: Before
+  /** Equal to `before` when there was nothing to change; nothing was written then. */
+  after: string | Before
+}
+
+export interface ChangeOptions<Before = string> {
+  /** True unless given. */
+  commit?: boolean | undefined
+  /** Runs after a write and before the page's next change begins: the place to record the page's review state. */
+  onWritten?(change: { before: Before; after: string }): unknown
+}
+
+const lastJobs = new Map<string, Promise<unknown>>()
+
+/** Identifies a page across all views. */
+export function pageWriteKey(root: string, rel: string): string {
+  return `${root}\0${rel}`
+}
+
+/**
+ * Runs `job` when every earlier job of this page has settled. A job must not wait for another job of its own page,
+ * `changePage` included: that one would wait for it in turn.
+ */
+export function inPageQueue<T>(root: string, rel: string, job: () => T | Promise<T>): Promise<T> {
+  const key = pageWriteKey(root, rel)
+  const result = (lastJobs.get(key) ?? Promise.resolve()).then(job)
+  function forget(): void {
+    if (lastJobs.get(key) === settled) lastJobs.delete(key)
+  }
+  const settled = result.then(forget, forget)
+  lastJobs.set(key, settled)
+  return result
+}
+
+/** `change` runs again, on the newer text, when the file changed meanwhile. Fails when the page is missing. */
+export function changePage(
+  root: string,
+  rel: string,
+  change: (text: string) => string | Promise<string>,
+  options: ChangeOptions = {},
+): Promise<PageChange> {
+  return applyChange(root, rel, readFile, change, options)
+}
+
+/** For a file that is made on first use: `change` gets null while it is missing, and may answer null to leave it so. */
+export function changeOrCreatePage(
+  root: string,
+  rel: string,
+  change: (text: string | null) => string | null | Promise<string | null>,
+  options: ChangeOptions<string | null> = {},
+): Promise<PageChange<string | null>> {
+  return applyChange(root, rel, readFileIfPresent, change, options)
+}
+
+function applyChange<Before extends string | null>(
+  root: string,
+  rel: string,
+  read: (root: string, rel: string) => Promise<Before>,
+  change: (text: Before) => string | Before | Promise<string | Before>,
+  { commit, onWritten }: ChangeOptions<Before>,
+): Promise<PageChange<Before>> {
+  return inPageQueue(root, rel, async () => {
+    for (let attempt = 1; ; attempt++) {
+      const before = await read(root, rel)
+      const after: string | null = await change(before)
+      if (after === null || after === before) return { before, after: before }
+      try {
+        await (before === null ? createFile(root, rel, after) : writeFile(root, rel, after, { commit, base: before }))
+      } catch (error) {
+        const wasOvertaken = before === null ? (await read(root, rel)) !== null : isStaleWrite(error)
+        if (wasOvertaken && attempt < MAX_ATTEMPTS) continue
+        throw error
+      }
+      await onWritten?.({ before, after })
+      return { before, after }
+    }
+  })
+}

@@ -1,0 +1,129 @@
+// The interface's way to the wiki folder: the main process does every file operation. To change a page that exists,
+// use `changePage.ts`, which cannot overwrite what another program wrote.
+
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { STALE_WRITE_PREFIX, type WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
+import { GUIDE_REL } from '@quillmere/core/wiki/folders.ts'
+import { readSetting, saveSetting } from '../db/settings.ts'
+import { currentUiLanguage, i18n } from '../i18n/index.ts'
+import { invoke, isDesktop, openDialog } from '../platform/index.ts'
+
+const ROOT_SETTING = 'wiki_root'
+
+export const WIKI_PINNED_FILES: readonly string[] = [GUIDE_REL]
+
+export interface WriteOptions {
+  /** True unless given. */
+  commit?: boolean | undefined
+  /** The text that the new one was made from. When the page holds another, or is gone, see `isStaleWrite`. */
+  base?: string | undefined
+}
+
+class StaleWriteError extends Error {
+  override name = 'StaleWriteError'
+}
+
+/** A write or a deletion was refused, and nothing changed, because the page no longer holds its `base`. */
+export function isStaleWrite(error: unknown): boolean {
+  return error instanceof StaleWriteError
+}
+
+export async function getWikiRoot(): Promise<string | null> {
+  return isDesktop() ? (await readSetting(ROOT_SETTING)) || null : null
+}
+
+export async function setWikiRoot(path: string): Promise<void> {
+  if (isDesktop()) await saveSetting(ROOT_SETTING, path)
+}
+
+/** Asks the user for a folder, remembers and seeds it. Null when they cancel. */
+export async function pickWikiRoot(): Promise<string | null> {
+  if (!isDesktop()) throw new Error(i18n.t('editor:wikiService.desktopOnly'))
+  const answer = await openDialog({ directory: true, multiple: false })
+  const path = Array.isArray(answer) ? answer[0] : answer
+  if (!path) return null
+  await setWikiRoot(path)
+  await seedWiki(path)
+  return path
+}
+
+/** Adds the guide and the page folders where they are missing. */
+export async function seedWiki(root: string): Promise<void> {
+  if (isDesktop()) await invoke('wiki_seed', { root, lang: currentUiLanguage() })
+}
+
+export async function ensureDir(root: string, dir: string): Promise<void> {
+  if (isDesktop()) await invoke('wiki_ensure_dir', { root, dir })
+}
+
+export async function listTree(root: string): Promise<WikiTreeEntry[]> {
+  return isDesktop() ? invoke('wiki_list_tree', { root }) : []
+}
+
+/** For a topic with a native document this is the document's JSON text. */
+export async function readFile(root: string, rel: string): Promise<string> {
+  return invoke('wiki_read_file', { root, rel: checked(rel) })
+}
+
+/** Null only when there is no such page: one that exists and cannot be read still fails. */
+export async function readFileIfPresent(root: string, rel: string): Promise<string | null> {
+  try {
+    return await readFile(root, rel)
+  } catch (error) {
+    const tree = await listTree(root).catch(() => null)
+    if (tree === null) throw error
+    // It may have been made between the read and the listing.
+    return tree.some(({ relPath }) => relPath === rel) ? readFile(root, rel) : null
+  }
+}
+
+export async function writeFile(root: string, rel: string, content: string, options: WriteOptions = {}): Promise<void> {
+  const { commit = true, base } = options
+  await invoke('wiki_write_file', { root, rel: checked(rel), content, commit, base }).catch(rethrowTyped)
+}
+
+/** Fails when the page exists. */
+export async function createFile(root: string, rel: string, content: string): Promise<void> {
+  await invoke('wiki_create_file', { root, rel: checked(rel), content })
+}
+
+export async function deleteFile(root: string, rel: string, { base }: Pick<WriteOptions, 'base'> = {}): Promise<void> {
+  await invoke('wiki_delete_file', { root, rel: checked(rel), base }).catch(rethrowTyped)
+}
+
+/** Commits the whole folder. Without a message, one is made from `rel`. */
+export async function commitWiki(root: string, rel?: string | null, message?: string | null): Promise<void> {
+  await invoke('wiki_commit', { root, rel: rel ?? null, message: message ?? null })
+}
+
+/** Answers a data URL. */
+export async function readImage(root: string, rel: string): Promise<string> {
+  const { mime, data } = await invoke('wiki_read_image', { root, rel })
+  return `data:${mime};base64,${data}`
+}
+
+export function validateWikiRel(rel: string): boolean {
+  if (!/\.md$/i.test(rel) || /^[a-z]:|\\/i.test(rel)) return false
+  return rel.split('/').every((segment) => !['', '.', '..'].includes(segment))
+}
+
+/** Folders, then the pinned files, then the other files. */
+export function sortWikiTree(entries: readonly WikiTreeEntry[]): WikiTreeEntry[] {
+  const { compare } = new Intl.Collator('zh')
+  function rank({ isDir, name }: WikiTreeEntry): number {
+    if (isDir) return -1
+    return WIKI_PINNED_FILES.includes(name) ? WIKI_PINNED_FILES.indexOf(name) : WIKI_PINNED_FILES.length
+  }
+  return entries.toSorted((a, b) => rank(a) - rank(b) || compare(a.name, b.name))
+}
+
+function checked(rel: string): string {
+  if (!validateWikiRel(rel)) throw new Error(i18n.t('editor:wikiService.invalidPath'))
+  return rel
+}
+
+/** Only an error's message crosses the bridge. */
+function rethrowTyped(error: unknown): never {
+  const message = messageOf(error)
+  throw message.startsWith(STALE_WRITE_PREFIX) ? new StaleWriteError(message.slice(STALE_WRITE_PREFIX.length)) : error
+}

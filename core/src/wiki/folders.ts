@@ -1,0 +1,22 @@
+// The names of folders and files that have a meaning in a wiki folder.
+
+export const QUESTIONS_DIR = 'questions'
+/** Summaries of single sources, an older kind of page. */
+export const LEGACY_SOURCES_DIR = 'sources'
+export const EXCERPTS_DIR = 'excerpts'
+export const CONCEPTS_DIR = 'concepts'
+export const ENTITIES_DIR = 'entities'
+/** Holds the user's summaries, directly and not in folders below. It is made with the first of them. */
+export const OUTPUTS_DIR = '输出'
+
+/** Tells agents that edit the folder how it is organised. */
+export const GUIDE_REL = 'CLAUDE.md'
+/** One line for each topic, saying what it is about. */
+export const TOPIC_INTRO_REL = '主题介绍.md'
+
+export const NATIVE_TOPIC_SUFFIX = '.tiptap.json'
+
+/** Where a topic's native document lies; it then stands for the page. Null for every other page. */
+export function topicNativeRel(rel: string): string | null {
+  return rel.startsWith(`${QUESTIONS_DIR}/`) && /\.md$/i.test(rel) ? rel.slice(0, -3) + NATIVE_TOPIC_SUFFIX : null
+}
