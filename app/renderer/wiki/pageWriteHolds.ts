@@ -1,0 +1,88 @@
+// Keeps the autosaves of open pages out of the way while the program rewrites, moves or deletes their files.
+// A hold belongs to the page, not to a view: a view that opens during it is held too.
+//
+// Saves take their turn in the page's queue (`inPageQueue`), so nothing here may be awaited inside a job of that queue.
+
+import { inPageQueue, pageWriteKey } from './changePage.ts'
+import { useWikiStore } from './useWikiStore.ts'
+
+/** The autosave of one view, as the rest of the program sees it. */
+export interface PageWriter {
+  readonly root: string
+  readonly rel: string
+  /** Writes what is unsaved, without a commit. Answers whether the file now holds all of it. */
+  save(): Promise<boolean>
+  /** The page's first hold began, or its last one ended. */
+  onHoldChange(): void
+}
+
+const writers = new Set<PageWriter>()
+const holdCounts = new Map<string, number>()
+
+/**
+ * The way to rewrite, move or delete pages that may be open: what is typed in them is saved, their autosaves wait
+ * while `work` runs, and their views read the files again afterwards, also when `work` failed halfway.
+ *
+ * A failed save does not stop `work`: the view keeps its text and asks the user which version is to stay. A caller
+ * that must stop instead asks `saveOpenPages` first.
+ */
+export async function withPagesHeld<T>(root: string, rels: readonly string[], work: () => T | Promise<T>): Promise<T> {
+  await saveOpenPages(root, rels)
+  try {
+    await Promise.all(rels.map((rel) => holdPageWrites(root, rel)))
+    return await work()
+  } finally {
+    for (const rel of rels) {
+      const store = useWikiStore.getState()
+      if (store.root === root && writersOf(root, [rel]).length > 0) store.noteExternalWrite(rel)
+      releasePageWrites(root, rel)
+    }
+  }
+}
+
+/** Saves what is typed in the views of these pages. False when one of them is left with unsaved text. */
+export function saveOpenPages(root: string, rels: readonly string[]): Promise<boolean> {
+  return saveAll(writersOf(root, rels))
+}
+
+export function saveEveryOpenPage(): Promise<boolean> {
+  return saveAll([...writers])
+}
+
+/** Resolves when no save of the page is running. Holds are counted: each needs its `releasePageWrites`. */
+export async function holdPageWrites(root: string, rel: string): Promise<void> {
+  countHold(root, rel, 1)
+  await inPageQueue(root, rel, () => {})
+}
+
+/** What was typed during the hold is saved after the usual pause. */
+export function releasePageWrites(root: string, rel: string): void {
+  if (isPageHeld(root, rel)) countHold(root, rel, -1)
+}
+
+export function isPageHeld(root: string, rel: string): boolean {
+  return holdCounts.has(pageWriteKey(root, rel))
+}
+
+/** Answers the way to take the writer out again. */
+export function registerPageWriter(writer: PageWriter): () => void {
+  writers.add(writer)
+  return () => void writers.delete(writer)
+}
+
+function countHold(root: string, rel: string, step: 1 | -1): void {
+  const key = pageWriteKey(root, rel)
+  const before = holdCounts.get(key) ?? 0
+  const after = before + step
+  if (after > 0) holdCounts.set(key, after)
+  else holdCounts.delete(key)
+  if (before === 0 || after === 0) for (const writer of writersOf(root, [rel])) writer.onHoldChange()
+}
+
+function writersOf(root: string, rels: readonly string[]): PageWriter[] {
+  return [...writers].filter((writer) => writer.root === root && rels.includes(writer.rel))
+}
+
+async function saveAll(some: readonly PageWriter[]): Promise<boolean> {
+  return (await Promise.all(some.map((writer) => writer.save()))).every(Boolean)
+}
