@@ -1,8 +1,17 @@
-// What the reader has in front of them, kept so that the assistant can be told.
+// What the user has in front of them, kept so that the assistant can be told.
 
 import type { RouteEntry } from '../navigation/routes.ts'
+import { activeTabOf, allTabs, findPane, type PageTabsState } from '../wiki/tabs/tabsState.ts'
+
+/** The open tabs of one workspace. */
+export interface AppContextTabs {
+  mainRel: string
+  tabs: { rel: string; main: boolean }[]
+  focusedRel: string | null
+}
 
 let route: RouteEntry | null = null
+const tabSets = new Map<string, { owner: object | undefined; tabs: AppContextTabs }>()
 
 export function setAppContextRoute(current: RouteEntry): void {
   route = current
@@ -10,4 +19,22 @@ export function setAppContextRoute(current: RouteEntry): void {
 
 export function appContextRoute(): RouteEntry | null {
   return route
+}
+
+/** Null withdraws the tabs of `mainRel`, unless another owner has registered them since. */
+export function registerAppContextTabs(mainRel: string, state: PageTabsState | null, owner?: object): void {
+  if (state === null) {
+    const holder = tabSets.get(mainRel)?.owner
+    if (!owner || !holder || holder === owner) tabSets.delete(mainRel)
+    return
+  }
+  const pane = findPane(state, state.focusedPane) ?? state.panes[0]
+  const focusedRel = (pane && activeTabOf(state, pane.id)?.rel) ?? null
+  const tabs = allTabs(state).map(({ rel, main }) => ({ rel, main: main === true }))
+  tabSets.set(mainRel, { owner, tabs: { mainRel, tabs, focusedRel } })
+}
+
+/** In the order in which they were registered. */
+export function appContextTabSets(): AppContextTabs[] {
+  return [...tabSets.values()].map(({ tabs }) => tabs)
 }
