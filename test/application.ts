@@ -22,7 +22,7 @@ export interface RunningApplication extends LaunchedApplication {
   reattach(): Promise<void>
   /** Closes the window as a user does. */
   close(): Promise<void>
-  /** The same, and removes what the run has left on the disk. */
+  /** Closes it without asking the page, and removes what the run has left on the disk. */
   stop(): Promise<void>
 }
 
@@ -93,9 +93,9 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
   }
   const running = await attach()
 
-  async function close(): Promise<void> {
+  async function close({ runBeforeUnload = true } = {}): Promise<void> {
     if (child.exitCode === null && child.signalCode === null)
-      await running.page.close().catch(() => child.kill('SIGKILL'))
+      await running.page.close({ runBeforeUnload }).catch(() => child.kill('SIGKILL'))
     await ended
     await running.browser.close()
   }
@@ -113,7 +113,7 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
       Object.assign(running, await attach())
     },
     async stop() {
-      await close()
+      await close({ runBeforeUnload: false })
       rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
     },
   }
@@ -136,6 +136,8 @@ async function firstPage(browser: Browser): Promise<Page> {
   const [context] = browser.contexts()
   if (!context) throw new Error('The browser has no window')
   const page = context.pages()[0] ?? (await context.waitForEvent('page'))
+  // Without a listener the driver would answer the browser's question before leaving, which is the shell's to answer.
+  page.on('dialog', () => {})
   await page.waitForFunction(() => 'velto' in window && document.readyState === 'complete')
   return page
 }

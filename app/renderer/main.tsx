@@ -5,12 +5,14 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 // First, so that every text and the page's language are there before anything is drawn.
 import './i18n/index.ts'
+import { answerEndings } from './platform/ending.ts'
 import { installSelfCheck } from './selfCheck/selfCheck.ts'
 import { AppErrorBoundary } from './shell/AppErrorBoundary.tsx'
 import { AppShell } from './shell/AppShell.tsx'
 import { makeStreamsIterable } from './shell/streamIteration.ts'
 import { TooltipProvider } from './ui/index.ts'
 
+answerEndings()
 installSelfCheck()
 makeStreamsIterable()
 

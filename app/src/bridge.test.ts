@@ -6,7 +6,7 @@ import { exposeBridge } from './bridge.ts'
 type Listener = (...args: unknown[]) => void
 
 let velto: WindowBridge
-let page: { window: object }
+let page: { window: object; queueMicrotask: unknown }
 let sent: unknown[][]
 const listeners = new Map<string, Set<Listener>>()
 
@@ -29,7 +29,7 @@ beforeEach(() => {
     },
     pathForFile: () => '/home/me/book.epub',
   }
-  page = { window: {} }
+  page = { window: {}, queueMicrotask }
   runInContext(`(${exposeBridge})`, createContext(page))(transport)
   velto = (page.window as { velto: WindowBridge }).velto
 })
@@ -64,6 +64,17 @@ test('a subscription hears its own messages until it is ended, and ends no other
   stopEvents()
   push('velto:event', 'update-progress', 3)
   expect(heard).toEqual([['1', 'bytes'], [2]])
+})
+
+test('a captured page that comes before its listener is kept for the first one, and old progress is not', async () => {
+  const heard: unknown[] = []
+  push('velto:event', 'extension-import', 'early')
+  push('velto:event', 'update-progress', 'old')
+  for (const name of ['extension-import', 'extension-import', 'update-progress'] as const) {
+    velto.onEvent(name, (payload) => void heard.push(payload))
+  }
+  await Promise.resolve()
+  expect(heard).toEqual(['early'])
 })
 
 test('nothing in the page can replace or change it', () => {

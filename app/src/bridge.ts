@@ -1,11 +1,12 @@
 // Puts `velto` into the page. The function is sent there as its own source text, so it uses nothing outside itself.
 
+import type { EventName } from '@quillmere/core/bridge/events.ts'
 import type { WindowBridge } from '@quillmere/core/bridge/windowBridge.ts'
 import type { ServiceAddresses } from '@quillmere/core/services.ts'
 import type { PageTransport } from '@quillmere/shell/transport.ts'
 
 export function exposeBridge(
-  { platform, request, post, listen, pathForFile }: PageTransport,
+  { platform, request, post, listen, pathForFile, onEnding }: PageTransport,
   services: ServiceAddresses,
 ): void {
   // biome-ignore lint/suspicious/noExplicitAny: the bridge's type says what each channel takes and answers
@@ -22,14 +23,26 @@ export function exposeBridge(
     (handler: (...args: Untyped[]) => void): (() => void) =>
       listen(channel, (...args: unknown[]) => handler(...args))
 
+  // The page is connected before its scripts listen, and whoever sends these two counts them as delivered. The other
+  // events report on work that the page has begun itself; kept, they would be taken for news of its next run.
+  const unheard = new Map<EventName, Untyped[]>([
+    ['extension-import', []],
+    ['mcp-tool-call', []],
+  ])
+  listen('velto:event', (name: EventName, payload: unknown) => void unheard.get(name)?.push(payload))
+
   const bridge: WindowBridge = {
     platform,
     services,
     invoke: ask('velto:cmd'),
-    onEvent: (name, handler) =>
-      listen('velto:event', (event: string, payload: Untyped) => {
+    onEvent(name, handler) {
+      const early = unheard.get(name) ?? []
+      unheard.delete(name)
+      for (const payload of early) queueMicrotask(() => handler(payload))
+      return listen('velto:event', (event: string, payload: Untyped) => {
         if (event === name) handler(payload)
-      }),
+      })
+    },
     db: {
       load: ask('velto:db:load'),
       execute: ask('velto:db:execute'),
@@ -60,6 +73,7 @@ export function exposeBridge(
       relaunch: ask('velto:app:relaunch'),
       checkUpdate: ask('velto:update:check'),
       downloadUpdate: ask('velto:update:download'),
+      onEnding: (handler) => onEnding(handler),
     },
   }
   for (const member of Object.values(bridge)) Object.freeze(member)

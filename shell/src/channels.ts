@@ -14,6 +14,7 @@ export class Channels {
   readonly #requests = new Map<string, Handler>()
   readonly #messages = new Map<string, Handler>()
   readonly #pages = new Set<Page>()
+  readonly #onPageGone = new Set<() => void>()
 
   /** Answers requests on a channel: with what the handler returns, or with its error. */
   handle(channel: string, handler: Handler): void {
@@ -38,6 +39,11 @@ export class Channels {
 
   removePage(page: Page): void {
     this.#pages.delete(page)
+    for (const listener of this.#onPageGone) listener()
+  }
+
+  onPageGone(listener: () => void): void {
+    this.#onPageGone.add(listener)
   }
 
   async request(page: Page, channel: string, args: readonly unknown[]): Promise<unknown> {

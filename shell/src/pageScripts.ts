@@ -2,7 +2,7 @@
 // use nothing outside themselves. `guardPage` runs in every frame and holds no secret; `connectPage` gives the
 // application's page, and nothing else, its way to the main process.
 
-import type { PageTransport } from './transport.ts'
+import type { EndingHandler, PageTransport } from './transport.ts'
 import type { letterReader, writeLetter } from './wire.ts'
 
 export interface PageConnection {
@@ -137,12 +137,30 @@ export function connectPage(
   window.addEventListener('click', interceptLink)
   window.addEventListener('auxclick', interceptLink)
 
+  let isReloading = false
   window.navigation?.addEventListener('navigate', (event) => {
     const target = new URL(event.destination.url)
-    if (target.origin === connection.origin || !event.cancelable) return
-    event.preventDefault()
-    leave(target)
+    if (target.origin === connection.origin) isReloading ||= !event.destination.sameDocument
+    else if (event.cancelable) {
+      event.preventDefault()
+      leave(target)
+    }
   })
+
+  // The browser then asks whether to leave. The shell answers no, and ends in its own order.
+  window.addEventListener('beforeunload', (event) => {
+    if (!isReloading) event.preventDefault()
+  })
+  let ending: EndingHandler | undefined
+  function answerShell(channel: string, answer: () => Promise<unknown> | undefined): void {
+    listen(channel, async (id: number) => {
+      const [outcome] = await Promise.allSettled([answer()])
+      if (outcome.status === 'rejected') console.error('[ending]', outcome.reason)
+      post('shell:answer', id, outcome.status === 'fulfilled' ? outcome.value : null)
+    })
+  }
+  answerShell('shell:finish', () => ending?.finish())
+  answerShell('shell:mayClose', () => ending?.mayClose())
 
   // The page asks for a dropped file's path and must have it at once, while looking it up takes a moment:
   // hold the drop back, ask, then let it happen again.
@@ -184,5 +202,8 @@ export function connectPage(
     post,
     listen,
     pathForFile: (file) => filePaths.get(file as File) ?? '',
+    onEnding(handler) {
+      ending = handler
+    },
   })
 }

@@ -7,6 +7,7 @@ import { type Booted, ShellError } from './boot.ts'
 import { Channels, type Page } from './channels.ts'
 import type { Dialogs } from './dialogs/types.ts'
 import { createDialogs } from './dialogs.ts'
+import { pageEnding } from './ending.ts'
 import { RELAUNCH_EXIT_CODE } from './exitCodes.ts'
 import { openExternal } from './external.ts'
 import type { SchemeHandler } from './schemes.ts'
@@ -32,11 +33,11 @@ export interface Shell {
   serve(scheme: 'app' | 'asset', handler: SchemeHandler): void
   /** Shows the page; resolves once it can load. */
   openWindow(): Promise<void>
-  /** Resolves when the window has been closed or its browser has ended. */
+  /** Resolves when the user has closed the window and the page has agreed, or when the browser has ended. */
   readonly closed: Promise<void>
   /** Opens a link or file with the system's default program. */
   openExternal(target: string): Promise<void>
-  /** Closes the window and everything that belongs to it. */
+  /** Lets the page finish its writes, then closes the window and everything that belongs to it. */
   close(): Promise<void>
   /** Ends this process so that whoever started it starts it again. */
   relaunch(): Promise<never>
@@ -71,10 +72,20 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
   const closed = Promise.withResolvers<void>()
   void browser.ended.then(closed.resolve)
 
-  async function close(): Promise<void> {
-    await browser.close()
-    server.close()
-    booted.stopListening()
+  const ending = pageEnding(channels)
+  let closing: Promise<void> | undefined
+  function close(): Promise<void> {
+    closing ??= (async () => {
+      await ending.finish()
+      await browser.close()
+      server.close()
+      booted.stopListening()
+    })()
+    return closing
+  }
+
+  async function onCloseWish(): Promise<void> {
+    if (await ending.agreesToClose()) closed.resolve()
   }
 
   return {
@@ -84,7 +95,7 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
     async openWindow() {
       const taken = takeWindow(browser, {
         connection: { origin, token, dropKey, platform: process.platform, development: options.development },
-        ...{ cookie, expose: options.expose, exposed: options.exposed, onLeave: leave },
+        ...{ cookie, expose: options.expose, exposed: options.exposed, onLeave: leave, onCloseWish },
       })
       const failed = browser.ended.then(() => Promise.reject(new ShellError('BROWSER_ENDED')))
       window = await Promise.race([taken, failed])

@@ -2,10 +2,13 @@
 // belongs and looks up the paths of dropped files.
 
 import type { Browser } from './browser.ts'
-import { takeFirstPage } from './firstPage.ts'
+import { type BrowserPage, takeFirstPage } from './firstPage.ts'
 import { connectPage, guardPage, type PageConnection } from './pageScripts.ts'
 import type { PageTransport } from './transport.ts'
 import { letterReader, writeLetter } from './wire.ts'
+
+const PING_INTERVAL_MS = 5000
+const MISSED_PINGS_OF_A_HANG = 3
 
 export interface WindowOptions<T> {
   connection: PageConnection
@@ -14,6 +17,8 @@ export interface WindowOptions<T> {
   exposed: T
   /** A page or window that the application does not show itself. */
   onLeave(url: string): void
+  /** The user wants to close the window, which stays open until its browser is closed. */
+  onCloseWish(): void
 }
 
 export interface AppWindow {
@@ -25,7 +30,7 @@ export interface AppWindow {
 }
 
 export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T>): Promise<AppWindow> {
-  const { connection, cookie, expose, exposed, onLeave } = options
+  const { connection, cookie, expose, exposed, onLeave, onCloseWish } = options
   // The page itself cannot open windows; a frame inside it still can.
   const { targetId, sessionId, send, closed } = await takeFirstPage(tools, onLeave)
 
@@ -37,6 +42,23 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
       ? send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       : send('Fetch.continueRequest', { requestId })
     verdict.catch(() => {}) // the frame may be gone by now
+  })
+
+  // The page objects to every unloading. Unless it is being loaded anew, that comes from the close button.
+  let isReloading = false
+  tools.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+    if (frameId === targetId) isReloading = !/sameDocument/i.test(navigationType)
+  })
+  tools.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === targetId) isReloading = false
+  })
+  tools.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === targetId) isReloading = false
+  })
+  tools.on('Page.javascriptDialogOpening', ({ type }, session) => {
+    if (session !== sessionId || type !== 'beforeunload') return
+    send('Page.handleJavaScriptDialog', { accept: isReloading }).catch(() => {}) // a test's driver may have answered
+    if (!isReloading) onCloseWish()
   })
 
   const { origin, development } = connection
@@ -57,6 +79,7 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
     later.catch((error) => console.error('[shell]', error))
   }
   await needed
+  void closed.then(endEndlessScripts(send))
 
   return {
     closed,
@@ -76,4 +99,24 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
       return paths
     },
   }
+}
+
+/**
+ * While the pipe is attached the browser waits for a frozen page for ever, so its close button would do nothing and we
+ * would not hear of it. Ending the script lets the page save and close. Answers the way to stop watching.
+ */
+function endEndlessScripts(send: BrowserPage['send']): () => void {
+  // Counted rather than timed: a machine that wakes from sleep has missed none.
+  let unanswered = 0
+  const timer = setInterval(() => {
+    if (unanswered++ === MISSED_PINGS_OF_A_HANG) {
+      console.error('[shell] the page did not answer for a long time; its running script was ended')
+      send('Runtime.terminateExecution').catch(() => {}) // the window has gone
+    }
+    const answered = () => {
+      unanswered = 0
+    }
+    send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
+  }, PING_INTERVAL_MS).unref()
+  return () => clearInterval(timer)
 }

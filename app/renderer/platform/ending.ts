@@ -23,6 +23,13 @@ export function askBeforeClosing(mayClose: () => boolean | Promise<boolean>): Un
   return () => void questions.delete(entry)
 }
 
+/** Once, when the page starts. */
+export function answerEndings(): void {
+  window.velto?.app.onEnding({ finish: finishWork, mayClose })
+  // Nothing waits for a reload, which only developers and the crash screen ask for; what is sent at once still arrives.
+  window.addEventListener('pagehide', finishWork)
+}
+
 /** One work that fails does not cut the others short. */
 export async function finishWork(): Promise<void> {
   const outcomes = await Promise.allSettled([...works].map(async (work) => work()))

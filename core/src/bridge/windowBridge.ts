@@ -64,6 +64,7 @@ export interface WindowBridge {
   readonly platform: string
   readonly services: ServiceAddresses
   invoke<K extends CommandName>(command: K, args?: Commands[K]['args']): Promise<Commands[K]['result']>
+  /** A captured page or a tool call that came before its first listener is handed to that. */
   onEvent<K extends EventName>(name: K, handler: (payload: Events[K]) => void): Unsubscribe
   db: {
     load(url: string): Promise<true>
@@ -98,5 +99,7 @@ export interface WindowBridge {
     relaunch(): Promise<void>
     checkUpdate(): Promise<UpdateOffer | null>
     downloadUpdate(): Promise<void>
+    /** Every ending waits for `finish`, 3 s at most. The close button then asks `mayClose`. */
+    onEnding(handler: { finish(): Promise<void>; mayClose(): Promise<boolean> }): void
   }
 }

@@ -21,6 +21,8 @@ export interface ChapterTracker {
   enter(bookId: string, href: string | null): void
   turnPage(): void
   setHidden(hidden: boolean): void
+  /** Stores what has been counted, and goes on counting. */
+  save(): Promise<void>
   close(): void
 }
 
@@ -45,7 +47,12 @@ export function createChapterTracker(): ChapterTracker {
     if (visit.seconds === CHAPTER_READ_SECONDS) record(visit)
   }
 
+  async function save(): Promise<void> {
+    await Promise.all([visit && record(visit), flushDailyReadStats()])
+  }
+
   return {
+    save,
     enter(bookId, href) {
       const chapterHref = chapterHrefKey(href)
       if (!chapterHref || (visit?.chapterHref === chapterHref && visit.bookId === bookId)) return
@@ -68,14 +75,16 @@ export function createChapterTracker(): ChapterTracker {
     },
     close() {
       clearInterval(timer)
-      if (visit) record(visit)
+      void save()
       visit = undefined
-      void flushDailyReadStats()
     },
   }
 }
 
-function record({ bookId, chapterHref, seconds, lastActiveAt }: Visit, isRead = seconds >= CHAPTER_READ_SECONDS): void {
+function record(
+  { bookId, chapterHref, seconds, lastActiveAt }: Visit,
+  isRead = seconds >= CHAPTER_READ_SECONDS,
+): Promise<unknown> {
   const status = { bookId, chapterHref, readSeconds: seconds, isRead, lastActiveAt }
-  upsertChapterReadStatus(status).catch(() => {}) // a record for statistics is no reason to disturb the reader
+  return upsertChapterReadStatus(status).catch(() => {}) // a record for statistics is no reason to disturb the reader
 }

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { parseReaderPosition } from '../../library/position.ts'
 import { database, resetLibrary } from '../../library/testing/testLibrary.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
+import { finishWork } from '../../platform/ending.ts'
 import type { EpubLocation } from '../types.ts'
 import { createChapterTracker } from './chapterTracker.ts'
 import { addReadSeconds, flushDailyReadStats } from './dailyReadStats.ts'
@@ -111,8 +112,7 @@ test('the page of a book is saved a moment after the last turn, and at once when
   expect(await progress()).toEqual([['book', 'epubcfi(2)', 96]])
 
   turnTo('epubcfi(3)')
-  window.dispatchEvent(new Event('pagehide'))
-  await seconds(0)
+  await finishWork()
   expect(await progress()).toEqual([['book', 'epubcfi(3)', 96]])
 
   // A page whose place is not known must not replace one that can be found again.

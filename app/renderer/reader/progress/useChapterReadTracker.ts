@@ -1,6 +1,7 @@
 // Follows the chapters of an open EPUB.
 
 import { useEffect, useState } from 'react'
+import { finishBeforeEnding } from '../../platform/ending.ts'
 import { createChapterTracker } from './chapterTracker.ts'
 
 /** Answers what to call at every page turn. */
@@ -14,10 +15,10 @@ export function useChapterReadTracker(activeHref: string | null, bookId: string 
   useEffect(() => {
     const onVisibility = () => tracker.setHidden(document.hidden)
     document.addEventListener('visibilitychange', onVisibility)
-    window.addEventListener('pagehide', tracker.close)
+    const stopSaving = finishBeforeEnding(tracker.save)
     return () => {
       document.removeEventListener('visibilitychange', onVisibility)
-      window.removeEventListener('pagehide', tracker.close)
+      stopSaving()
       tracker.close()
     }
   }, [tracker])

@@ -2,36 +2,38 @@
 // nothing.
 
 import { useEffect, useMemo } from 'react'
+import { finishBeforeEnding } from '../../platform/ending.ts'
 
 export const PROGRESS_SAVE_DELAY_MS = 2000
 
 export interface DelayedSave {
   /** Takes the place of a save that still waits. */
-  schedule(save: () => void): void
-  /** Runs the save that waits, if there is one. */
-  flush(): void
+  schedule(save: () => Promise<void>): void
+  /** Runs the save that waits, if there is one, and resolves when the last save has ended. */
+  flush(): Promise<void>
 }
 
 export function useDelayedSave(): DelayedSave {
   const delayed = useMemo(createDelayedSave, [])
   useEffect(() => {
-    window.addEventListener('pagehide', delayed.flush)
+    const stop = finishBeforeEnding(delayed.flush)
     return () => {
-      window.removeEventListener('pagehide', delayed.flush)
-      delayed.flush()
+      void delayed.flush().finally(stop)
     }
   }, [delayed])
   return delayed
 }
 
 function createDelayedSave(): DelayedSave {
-  let waiting: (() => void) | undefined
+  let waiting: (() => Promise<void>) | undefined
+  let running = Promise.resolve()
   let timer: ReturnType<typeof setTimeout> | undefined
-  function flush(): void {
+  function flush(): Promise<void> {
     clearTimeout(timer)
     const save = waiting
     waiting = undefined
-    save?.()
+    if (save) running = save()
+    return running
   }
   return {
     flush,

@@ -19,14 +19,15 @@ export function useEpubProgressSaver({ location, bookId, chapterLabel, saveProgr
   useEffect(() => {
     // A page without an address must not take the place of one that can be found again.
     if (!location?.cfi) return
-    schedule(() => {
-      saveProgress(bookId, {
-        progressPercent: location.percentage,
-        cfiPosition: location.cfi,
-        lastReadAt: Date.now(),
-        currentChapter: chapterLabel || undefined,
-      }).catch(() => {}) // the next page turn tries again
-    })
+    schedule(
+      () =>
+        saveProgress(bookId, {
+          progressPercent: location.percentage,
+          cfiPosition: location.cfi,
+          lastReadAt: Date.now(),
+          currentChapter: chapterLabel || undefined,
+        }).catch(() => {}), // the next page turn tries again
+    )
   }, [location, bookId, chapterLabel, saveProgress, schedule])
   return flush
 }

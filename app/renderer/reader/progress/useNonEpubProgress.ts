@@ -28,7 +28,7 @@ export function useNonEpubProgress(book: Book | undefined): NonEpubProgress {
     if (!bookId || hasBegun.current) return
     hasBegun.current = true
     // A source that was opened never stands at 0 %.
-    if (isNew) save(bookId, { cfiPosition: progressOf(bookId)?.cfiPosition, progressPercent: 1 })
+    if (isNew) void save(bookId, { cfiPosition: progressOf(bookId)?.cfiPosition, progressPercent: 1 })
   }, [bookId, isNew])
 
   const handleProgress = useCallback(
@@ -46,8 +46,8 @@ function progressOf(bookId: string): BookProgress | undefined {
   return useBookStore.getState().books.find(({ id }) => id === bookId)?.progress
 }
 
-function save(bookId: string, progress: BookProgress): void {
-  useBookStore
+function save(bookId: string, progress: BookProgress): Promise<void> {
+  return useBookStore
     .getState()
     .saveProgress(bookId, { ...progress, lastReadAt: Date.now() })
     .catch(() => {}) // the next move tries again

@@ -6,6 +6,7 @@ import type { Book } from '../../library/book.ts'
 import { fileExtension } from '../../library/import/title.ts'
 import { saveTranscriptPosition } from '../../library/transcription/transcriptService.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
+import { finishBeforeEnding } from '../../platform/ending.ts'
 import { convertFileSrc, invoke, isDesktop } from '../../platform/index.ts'
 import { Notice } from '../../ui/index.ts'
 
@@ -33,14 +34,13 @@ export function MediaPlayer({ book, startMs, onTime, player }: MediaPlayerProps)
     (media: HTMLMediaElement | null) => {
       if (!media) return
       player.current = media
-      const savePlace = () => {
-        if (media.currentTime > 0) saveTranscriptPosition(id, media.currentTime * 1000).catch(() => {})
+      const savePlace = async () => {
+        if (media.currentTime > 0) await saveTranscriptPosition(id, media.currentTime * 1000).catch(() => {})
       }
-      window.addEventListener('pagehide', savePlace)
+      const stopSaving = finishBeforeEnding(savePlace)
       return () => {
         player.current = null
-        window.removeEventListener('pagehide', savePlace)
-        savePlace()
+        void savePlace().finally(stopSaving)
       }
     },
     [id, player],

@@ -82,7 +82,7 @@ function UpdateSteps({ update, isDownloading, onDownloading, onPostpone, onClose
 
   function relaunch(): void {
     setOutcome('relaunching')
-    relaunchApp().catch(fail)
+    relaunchApp().then((hasBegun) => hasBegun || setOutcome('installed'), fail)
   }
 
   function postpone(): void {

@@ -1,5 +1,6 @@
 // Looking for a newer version, getting it and changing over to it.
 
+import { finishWork, mayClose } from '../../platform/ending.ts'
 import { checkUpdate, isDesktop, relaunch, type UpdateInfo } from '../../platform/index.ts'
 
 /** After the start, when the window has settled. */
@@ -34,4 +35,10 @@ export function downloadAndInstallUpdate(
 }
 
 /** Starts the application again, in the new version when one was downloaded. */
-export const relaunchApp = (): Promise<void> => relaunch()
+/** False when the user stays for the sake of unsaved text. An installer may end us at once, so the page finishes first. */
+export async function relaunchApp(): Promise<boolean> {
+  await finishWork()
+  if (!(await mayClose())) return false
+  await relaunch()
+  return true
+}
