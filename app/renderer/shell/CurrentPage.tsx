@@ -6,6 +6,7 @@ import { WorkbenchHome } from '../topics/WorkbenchHome.tsx'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import { openFeedItem, openFeedManager, openInbox } from './feedsNavigation.ts'
 import {
+  goBack,
   openBook,
   openFromTab,
   openOutputDoc,
@@ -23,7 +24,7 @@ import { FeedsPage, MaterialsPage, OutputDocumentPage, QuestionsPage, ReaderPage
 export function CurrentPage({ route, imports }: { route: RouteEntry; imports: TopicImports }) {
   const hasWikiRoot = useWikiStore((state) => state.root !== null)
   // For what is no new place, and so no new entry in the list of recent ones.
-  const { back, reset, replace: replaceSilently } = useNavigationStack.getState()
+  const { replace: replaceSilently } = useNavigationStack.getState()
 
   switch (route.page) {
     case 'tab':
@@ -76,8 +77,8 @@ export function CurrentPage({ route, imports }: { route: RouteEntry; imports: To
         <TopicPage
           key={route.rel}
           rel={route.rel}
-          onBack={back}
-          onOpenTopicsRoot={() => reset({ page: 'tab', tab: 'questions' })}
+          onBack={goBack}
+          onOpenTopicsRoot={() => resetToTab('questions')}
           onOpenPage={openPage}
           onOpenBook={(bookId, options) => openBook(bookId, options?.from, options?.position)}
           onRenamed={(rel) => replace({ page: 'wiki', rel })}
@@ -93,7 +94,7 @@ export function CurrentPage({ route, imports }: { route: RouteEntry; imports: To
         <OutputDocumentPage
           key={route.rel}
           rel={route.rel}
-          onBack={back}
+          onBack={goBack}
           onRenamed={openOutputDoc}
           onOpenPage={openPage}
           onOpenBook={(bookId, options) => openBook(bookId, options?.from, options?.position)}

@@ -4,7 +4,8 @@ import type { FeedView } from '../feeds/feed.ts'
 import { ALL_FEEDS, type FeedScope, feedsInScope } from '../feeds/scope.ts'
 import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
-import { canLeavePage, here, push, replace } from './navigation.ts'
+import { canLeavePage } from '../wiki/leavingPages.ts'
+import { here, push, replace } from './navigation.ts'
 import { useNavigationStack } from './navigationStack.ts'
 
 export function openFeedItem(itemId: string): void {

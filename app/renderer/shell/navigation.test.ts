@@ -12,7 +12,16 @@ import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import { emptyWikiIndex, type WikiPageEntry } from '../wiki/wikiIndex.ts'
 import { followInboxRequests, openFeeds } from './feedsNavigation.ts'
-import { openBook, openPage, openSavedBook, openTopic, readerBack, replaceTab, resetToTab } from './navigation.ts'
+import {
+  goBack,
+  openBook,
+  openPage,
+  openSavedBook,
+  openTopic,
+  readerBack,
+  replaceTab,
+  resetToTab,
+} from './navigation.ts'
 import { followPageMoves, type NavigationStack, useNavigationStack } from './navigationStack.ts'
 
 const LAKE = 'questions/lake.md'
@@ -168,6 +177,13 @@ test.each<Case>([
     () => openPage(TYPE),
     { stack: [topics, lake], leave: false },
     [topics, lake],
+  ],
+  ['Back asks about unsaved edits too', goBack, { stack: [home, note], leave: false }, [home, note]],
+  [
+    'two quick clicks on Back lead one step',
+    () => Promise.all([goBack(), goBack()]),
+    { stack: [home, lake, note] },
+    [home, lake],
   ],
   ['a day of the digest is no page', () => openPage('digests/2024-01-31.md'), { stack: [home, essays] }, [feeds]],
   ['a tab starts afresh', () => resetToTab('questions'), { stack: [home, lake, essays] }, [topics]],

@@ -1,14 +1,13 @@
 // Opens pages, sources and tabs. Pages do not navigate by themselves: the shell hands them these functions.
 
 import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
-import { i18n } from '../i18n/index.ts'
 import type { ReaderPosition } from '../library/position.ts'
 import { notifyNotReady } from '../library/transcription/notices.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { fromTopicRel, type ReaderOrigin, type RouteEntry, type Tab } from '../navigation/routes.ts'
 import { isWideLayout } from '../navigation/useLayoutStore.ts'
 import { usePeekRequestStore } from '../navigation/usePeekRequestStore.ts'
-import { confirmAction } from '../widgets/confirmAction.ts'
+import { canLeavePage } from '../wiki/leavingPages.ts'
 import { isOutputDocRel } from '../wiki/paths.ts'
 import { pushRecentEntry, type RecentEntry } from '../wiki/recentEntries.ts'
 import { outputTopicRels, topicRelsByBook } from '../wiki/topics/topicRelations.ts'
@@ -22,13 +21,6 @@ let lastOpenBookSeq = 0
 
 export function here(): RouteEntry {
   return currentRoute(useNavigationStack.getState().stack)
-}
-
-/** Asks only where edits would be lost. */
-export async function canLeavePage(): Promise<boolean> {
-  const { page } = here()
-  const mayLose = (page === 'wiki' || page === 'outputDoc') && useWikiStore.getState().dirty
-  return !mayLose || confirmAction(i18n.t('app:unsavedLeaveConfirm'))
 }
 
 /** On a wide window a source that belongs to a topic opens beside it, otherwise in the reader. */
@@ -92,6 +84,12 @@ export async function replaceTab(tab: Tab): Promise<void> {
 
 export async function resetToTab(tab: Tab): Promise<void> {
   if (await canLeavePage()) useNavigationStack.getState().reset({ page: 'tab', tab })
+}
+
+export async function goBack(): Promise<void> {
+  const left = here()
+  // A second click while the page is being saved must not lead two steps back.
+  if ((await canLeavePage()) && here() === left) useNavigationStack.getState().back()
 }
 
 /** Leaves only the tab below the page, so that going back leads there. */

@@ -5,6 +5,8 @@ import { initUiLanguageFromDb } from '../i18n/index.ts'
 import { registerExtensionImportListener } from '../library/import/extensionImport.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { setAppContextRoute } from '../tools/appContext.ts'
+import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
+import { askBeforeClosingUnsaved } from '../wiki/leavingPages.ts'
 import { followInboxRequests } from './feedsNavigation.ts'
 import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
 import { preloadPages } from './pages.ts'
@@ -20,11 +22,15 @@ export function startShell(): () => void {
   void useBookStore.getState().loadBooks()
   void initUiLanguageFromDb()
   const stopFollowingMoves = followPageMoves()
+  const stopMovingKeptTexts = moveKeptTextsWithPages()
+  const stopAsking = askBeforeClosingUnsaved()
   const stopFollowingRequests = followInboxRequests()
   const preloading = requestIdleCallback(preloadPages)
   return () => {
     cancelIdleCallback(preloading)
     stopFollowingRequests()
+    stopAsking()
+    stopMovingKeptTexts()
     stopFollowingMoves()
     stopSharing()
   }

@@ -1,0 +1,29 @@
+// The question before a page is left with text that is not in its file. A view that goes away without it loses
+// nothing either (see `keptTexts.ts`), but the user should know.
+
+import { i18n } from '../i18n/index.ts'
+import { askBeforeClosing } from '../platform/ending.ts'
+import { confirmAction } from '../widgets/confirmAction.ts'
+import { saveEveryOpenPage, saveOpenPages } from './pageWriteHolds.ts'
+import { useWikiStore } from './useWikiStore.ts'
+
+/** For closing a tab or following a link in it: saves these pages, and asks only when that fails. */
+export async function canClosePages(rels: readonly string[]): Promise<boolean> {
+  const { root } = useWikiStore.getState()
+  return root === null || (await saveOpenPages(root, rels)) || askToLeave()
+}
+
+/** The same for leaving the whole screen. */
+export async function canLeavePage(): Promise<boolean> {
+  const isSaved = await saveEveryOpenPage()
+  return (isSaved && !useWikiStore.getState().dirty) || askToLeave()
+}
+
+/** By then the ending has tried to save every page. Answers the way to stop. */
+export function askBeforeClosingUnsaved(): () => void {
+  return askBeforeClosing(() => !useWikiStore.getState().dirty || askToLeave())
+}
+
+function askToLeave(): Promise<boolean> {
+  return confirmAction(i18n.t('app:unsavedLeaveConfirm'))
+}

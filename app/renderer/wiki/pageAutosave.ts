@@ -1,0 +1,163 @@
+// When an open page is saved: a short pause after the last edit, and at once when it is left, when the window loses
+// the focus or the application ends. The commit follows later, so that typing never waits for git.
+// What is written, and what a refusal means, is the page's own business (`AutosavedPage`).
+
+import { finishBeforeEnding } from '../platform/ending.ts'
+import { inPageQueue } from './changePage.ts'
+import { isPageHeld, registerPageWriter } from './pageWriteHolds.ts'
+import { commitWiki } from './wikiService.ts'
+
+export const AUTOSAVE_DEBOUNCE_MS = 800
+export const AUTOSAVE_COMMIT_IDLE_MS = 6000
+
+export type SaveState = 'saved' | 'pending' | 'saving' | 'error'
+
+export const SAVE_STATE_LABELS = {
+  saved: 'editor:common.saved',
+  pending: 'editor:common.unsaved',
+  saving: 'editor:common.saving',
+  error: 'editor:common.saveFailed',
+} as const satisfies Record<SaveState, string>
+
+export interface AutosavedPage {
+  root: string
+  rel: string
+  isUnsaved(): boolean
+  /** Writes the text as it is now, without a commit; runs in the page's queue. False when the file was left alone. */
+  write(): Promise<boolean>
+  /** Puts the unsaved text somewhere safe, because it has not reached its file. */
+  keep(): Promise<void>
+  onStateChange(state: SaveState): void
+}
+
+export interface PageAutosave {
+  /** The user changed the text: the wait starts again. */
+  noteEdit(): void
+  /** Something else changed, such as a module's state: a save that is already waiting is not put off. */
+  noteChange(): void
+  /** No timer runs while paused; a flush still writes. */
+  setPaused(isPaused: boolean): void
+  /** Saves and commits now. Answers whether the file holds the text. */
+  flush(): Promise<boolean>
+  /** Starts following holds and the ending. Answers the way to stop, which flushes a last time. */
+  start(): () => Promise<boolean>
+}
+
+export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki): PageAutosave {
+  const { root, rel } = page
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
+  let commitTimer: ReturnType<typeof setTimeout> | undefined
+  let isRunning = false
+  let isPaused = false
+  let isWriting = false
+  let hasFailed = false
+  let wasEdited = false
+
+  function showState(): void {
+    if (isWriting) page.onStateChange('saving')
+    else if (page.isUnsaved()) page.onStateChange(hasFailed ? 'error' : 'pending')
+    else page.onStateChange('saved')
+  }
+
+  function stopSaveTimer(): void {
+    clearTimeout(saveTimer)
+    saveTimer = undefined
+  }
+
+  function stopCommitTimer(): void {
+    clearTimeout(commitTimer)
+    commitTimer = undefined
+  }
+
+  function schedule(): void {
+    if (!page.isUnsaved()) hasFailed = false
+    if (isRunning && !isPaused && page.isUnsaved()) saveTimer ??= setTimeout(save, AUTOSAVE_DEBOUNCE_MS)
+    else stopSaveTimer()
+    showState()
+  }
+
+  async function save(): Promise<boolean> {
+    stopSaveTimer()
+    // A running write may be taking the file away from a text that has since gone back to the old one.
+    if (!isWriting && !page.isUnsaved()) return true
+    return inPageQueue(root, rel, async () => {
+      if (!page.isUnsaved()) return true
+      const isWritten = !isPageHeld(root, rel) && (await write())
+      if (isWritten || !page.isUnsaved()) return true
+      await page.keep()
+      return false
+    })
+  }
+
+  async function write(): Promise<boolean> {
+    const putsOffCommit = wasEdited
+    wasEdited = false
+    isWriting = true
+    showState()
+    const isWritten = await page.write().catch((error: unknown) => {
+      console.error(`[wiki] could not save ${rel}:`, error)
+      return null
+    })
+    isWriting = false
+    hasFailed = isWritten === null
+    if (!isWritten) {
+      showState()
+      return false
+    }
+    if (putsOffCommit) stopCommitTimer()
+    commitTimer ??= setTimeout(commit, AUTOSAVE_COMMIT_IDLE_MS)
+    schedule()
+    return true
+  }
+
+  async function commit(): Promise<void> {
+    if (commitTimer === undefined) return
+    stopCommitTimer()
+    // The file is written; the next commit of the folder takes it along.
+    await commitPage(root, rel).catch(() => {})
+  }
+
+  async function flush(): Promise<boolean> {
+    const isSaved = await save()
+    await commit()
+    return isSaved
+  }
+
+  async function finish(): Promise<void> {
+    // The ending does not wait long, and the page's queue may be stuck behind a slow commit.
+    if (page.isUnsaved()) await page.keep()
+    await flush()
+  }
+
+  function onHoldChange(): void {
+    // Whoever holds the page commits the folder, perhaps with the page under another name.
+    if (isPageHeld(root, rel)) stopCommitTimer()
+    else schedule()
+  }
+
+  return {
+    noteEdit() {
+      wasEdited = true
+      hasFailed = false
+      stopSaveTimer()
+      schedule()
+    },
+    noteChange: schedule,
+    setPaused(paused) {
+      isPaused = paused
+      schedule()
+    },
+    flush,
+    start() {
+      isRunning = true
+      const unregister = registerPageWriter({ root, rel, save, onHoldChange })
+      const stopFinishing = finishBeforeEnding(finish)
+      return () => {
+        isRunning = false
+        unregister()
+        // The application may end while the last save is still under way.
+        return flush().finally(stopFinishing)
+      }
+    },
+  }
+}
