@@ -22,10 +22,14 @@ export function guardPage(development: boolean): void {
   const browserKeysWithShift = new Set(['n', 't', 'o', 'b', 'a', 'm', 'delete', 'w', 'p', 's', 'tab'])
   const developerKeys = new Set(['r', 'f5', 'i', 'j', 'c'])
   const plainKeys = new Set(['f1', 'f3', 'f6', 'f7', 'f10', 'browserback', 'browserforward', 'browserhome'])
+  const isMac = navigator.platform.startsWith('Mac')
 
   function belongsToBrowser(event: KeyboardEvent): boolean {
     const key = event.key.toLowerCase()
     if (key === 'f5' || key === 'f12') return !development
+    // On macOS, Control and Option edit text (Control+E and K, Option+arrows), and Command+H hides the window.
+    if (isMac && event.metaKey && key === 'h') return false
+    if (isMac && !event.metaKey && (event.ctrlKey || event.altKey)) return event.ctrlKey && key === 'tab'
     if (event.ctrlKey || event.metaKey) {
       const isDeveloperKey = developerKeys.has(key) && (event.shiftKey || key === 'r')
       if (isDeveloperKey) return !development
