@@ -19,7 +19,11 @@ export type FeedItemStatus = 'unseen' | 'seen' | 'saved' | 'ignored' | 'archived
 export interface FeedItem {
   id: string
   feedId: string
+  title: string
+  summary: string | null
   status: FeedItemStatus
+  publishedAt: number | null
+  fetchedAt: number
 }
 
 /** What the feeds screen shows: the daily briefing, the items, or the table of feeds. */

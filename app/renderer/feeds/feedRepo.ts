@@ -5,6 +5,8 @@ import type { Feed, FeedFolder, FeedItem } from './feed.ts'
 
 /** The newest items that are kept in memory. */
 const ITEM_LIMIT = 3000
+const ITEM_COLUMNS =
+  'id, feed_id AS feedId, title, summary, status, published_at AS publishedAt, fetched_at AS fetchedAt'
 
 export function listFeeds(): Promise<Feed[]> {
   return select<Feed>('SELECT id, title, folder_id AS folderId FROM feeds ORDER BY created_at')
@@ -18,10 +20,20 @@ export function listFolders(): Promise<FeedFolder[]> {
 
 export function listItems(): Promise<FeedItem[]> {
   return select<FeedItem>(
-    `SELECT id, feed_id AS feedId, status FROM feed_items WHERE status <> 'ignored'
+    `SELECT ${ITEM_COLUMNS} FROM feed_items WHERE status <> 'ignored'
      ORDER BY COALESCE(published_at, fetched_at) DESC LIMIT ?`,
     [ITEM_LIMIT],
   )
+}
+
+/** Deleted items too. */
+export async function findItemsByIdPrefix(prefix: string): Promise<FeedItem[]> {
+  if (!prefix) return []
+  // A range, since LIKE would not use the index and would take "%" and "_" for wildcards.
+  return select<FeedItem>(`SELECT ${ITEM_COLUMNS} FROM feed_items WHERE id >= ? AND id < ?`, [
+    prefix,
+    `${prefix}\u{10ffff}`,
+  ])
 }
 
 export async function countUnseenSince(since: number): Promise<number> {

@@ -29,3 +29,7 @@ export const useInboxRequestStore = create<InboxRequestState>()((set) => ({
   clearDigest: (seq) => set(({ digest }) => (digest?.seq === seq ? { digest: null } : {})),
   showList: () => set(({ listSeq }) => ({ listSeq: listSeq + 1 })),
 }))
+
+export function requestOpenFeedItem(itemId: string, background = false): void {
+  useInboxRequestStore.getState().open(itemId, { background })
+}

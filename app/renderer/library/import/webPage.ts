@@ -3,9 +3,12 @@
 import { platformFetch } from '../../platform/index.ts'
 import { toDataUrl } from '../dataUrl.ts'
 import { decodeText, namedEncoding } from './decodeText.ts'
+import { isOnSite } from './webSites.ts'
 
 export const BROWSER_USER_AGENT =
   'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/124.0.0.0 Safari/537.36'
+
+const GUARDING_HOSTS = ['wechatPictures', 'wechatPortraits', 'zhihuPictures'] as const
 
 interface Limits {
   maxBytes: number
@@ -54,6 +57,12 @@ export async function fetchImageAsDataUrl(link: string | null | undefined): Prom
   } catch {
     return null
   }
+}
+
+/** The page takes no picture over an unsafe connection, and some hosts give theirs to no other page. */
+export function isGuardedPicture(address: string): boolean {
+  const isUnsafe = /^http:/i.test(address) && !address.startsWith(location.origin)
+  return isUnsafe || GUARDING_HOSTS.some((host) => isOnSite(address, host))
 }
 
 async function download(link: string, { maxBytes, timeoutMs }: Limits, { accept, explanation }: FetchOptions = {}) {

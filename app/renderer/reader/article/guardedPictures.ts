@@ -1,11 +1,8 @@
 // Pictures that the page cannot load by itself: it takes none over an unsafe connection, and the hosts of WeChat and
 // Zhihu give theirs to no other page. The main process fetches them.
 
-import { fetchImageAsDataUrl } from '../../library/import/webPage.ts'
-import { isOnSite } from '../../library/import/webSites.ts'
+import { fetchImageAsDataUrl, isGuardedPicture } from '../../library/import/webPage.ts'
 import { isDesktop } from '../../platform/index.ts'
-
-const HOSTS = ['wechatPictures', 'wechatPortraits', 'zhihuPictures'] as const
 
 /** Answers how to stop. A picture that cannot be fetched stays as it was. */
 export function loadGuardedPictures(article: HTMLElement): () => void {
@@ -16,9 +13,7 @@ export function loadGuardedPictures(article: HTMLElement): () => void {
   }
   for (const picture of isDesktop() ? article.querySelectorAll('img') : []) {
     const address = picture.dataset.src ?? picture.src
-    const isUnsafe = address.startsWith('http:') && !address.startsWith(location.origin)
-    const isRefused = isUnsafe || HOSTS.some((host) => isOnSite(address, host))
-    if (isRefused) void load(picture, address)
+    if (isGuardedPicture(address)) void load(picture, address)
   }
   return () => {
     isOver = true

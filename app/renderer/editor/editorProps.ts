@@ -1,0 +1,57 @@
+// What a page view tells the page editor, and what it can ask of it.
+
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import type { Ref, RefObject } from 'react'
+import type { Book } from '../library/book.ts'
+import type { WikiIndex } from '../wiki/wikiIndex.ts'
+import type { WikiNodeContext } from './nodes/nodeContext.ts'
+
+/** A block to scroll to and flash. A new `seq` repeats the request. */
+export interface LocateRequest {
+  blockId: string
+  seq: number
+}
+
+export interface WikiEditorHandle {
+  insertWikiLink(target: string, alias?: string): void
+}
+
+/** What can be linked to and cited. */
+export interface EditorLibrary {
+  books: readonly Book[]
+  index: WikiIndex
+}
+
+export type EditorKind = 'wiki' | 'output'
+
+export interface WikiEditorProps
+  extends Partial<Pick<WikiNodeContext, 'names' | 'fromType' | 'onOpenPage' | 'onOpenBook'>> {
+  rel: string
+  /** The page's markdown without its frontmatter. Read once, on mounting: a new `key` loads another text. */
+  body?: string
+  onChange?(markdown: string): void
+  /** Takes the place of `body`, and changes then go to `onDocumentChange`. Also read once. */
+  document?: EditorNode | null
+  onDocumentChange?(document: EditorNode): void
+  readOnly?: boolean
+  /** Whether citing and copying with a citation are offered. They are, unless this is false. */
+  citable?: boolean
+  /** Without it the editor asks the stores, and no cited source counts as gone. */
+  library?: EditorLibrary
+  /** The topic that a citation from this page belongs to, where the page view knows better than the index. */
+  getTopicRel?(): string | null | undefined
+  /** True while the slash menu or the link suggestions are open. */
+  onSuggestingChange?(active: boolean): void
+  kind?: EditorKind
+  locate?: LocateRequest | null
+  /** Called once for each request, whether or not the block was found. */
+  onLocated?(): void
+  editorRef?: Ref<WikiEditorHandle>
+  focusEnd?: boolean
+  onFocusedEnd?(): void
+  /** The content is one block of a review: a leading title stays, and there is no live review. */
+  fragment?: boolean
+}
+
+/** The props of the latest render, for handlers and extensions that live as long as the editor. */
+export type LatestProps = Readonly<RefObject<WikiEditorProps>>

@@ -1,0 +1,34 @@
+// Puts a link to a page or a source at the caret.
+
+import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
+import type { Editor } from '@tiptap/core'
+import { resolveWikiLink } from '../wiki/links.ts'
+import { nodeStoreOf } from './nodes/nodeContext.ts'
+
+const FITS_IN_LINK = new RegExp(`^(?:${WIKI_LINK_INNER})$`)
+
+/** Without an alias the link shows the title of what it points to. */
+export function insertWikiLink(editor: Editor, target: string, alias?: string): void {
+  const { names, fromType, books } = nodeStoreOf(editor).getState()
+  const bookId = bookIdOfTarget(target)
+  const title = bookId ? books?.find(({ id }) => id === bookId)?.title : resolveWikiLink(names, target, fromType)?.title
+  const link = { type: 'wikiLink', attrs: wikiLinkAttrs(target, alias ?? (title === target ? null : title)) }
+
+  const { $from } = editor.state.selection
+  const before = $from.parent.textBetween(Math.max(0, $from.parentOffset - 1), $from.parentOffset)
+  const content = before.trim() ? [{ type: 'text', text: ' ' }, link] : [link]
+  editor.chain().focus().insertContent(content).run()
+}
+
+export function wikiLinkAttrs(target: string, title: string | null | undefined) {
+  const alias = (title && aliasOf(title)) || null
+  const raw = alias ? `[[${target}|${alias}]]` : `[[${target}]]`
+  return { raw, target, alias, bookId: bookIdOfTarget(target), blockId: null }
+}
+
+/** A title may hold what would end the link early: line breaks, and brackets that don't pair up. */
+function aliasOf(title: string): string {
+  const line = title.replace(/\s*[\r\n]\s*/g, ' ').trim()
+  return FITS_IN_LINK.test(line) ? line : line.replaceAll('[', '［').replaceAll(']', '］')
+}

@@ -1,0 +1,60 @@
+// What the page editor tells its node views. It travels as a store: the title index is new after every pause in
+// typing, and a page with thousands of links must not draw them all again for that.
+
+import type { Editor } from '@tiptap/core'
+import { createContext, useContext } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import type { Book } from '../../library/book.ts'
+import { buildTitleIndex, type TitleIndex } from '../../wiki/links.ts'
+import { emptyWikiIndex, type WikiPageType } from '../../wiki/wikiIndex.ts'
+
+export interface OpenPageOptions {
+  /** The block to scroll to. */
+  blockId?: string
+  /** Opens the page without switching to it. */
+  background?: boolean
+}
+
+export interface WikiNodeContext {
+  names: TitleIndex
+  /** The page that is shown. */
+  rel: string
+  /** That page's kind, which is preferred where a name means several pages. */
+  fromType?: WikiPageType
+  onOpenPage(rel: string, options?: OpenPageOptions): void
+  /** Without it sources cannot be opened. */
+  onOpenBook?(bookId: string, options?: { position?: string }): void
+  /** Without it no source counts as gone. */
+  books?: readonly Book[]
+}
+
+export type WikiNodeStore = StoreApi<WikiNodeContext>
+
+export const EMPTY_NODE_CONTEXT: WikiNodeContext = {
+  names: buildTitleIndex(emptyWikiIndex()),
+  rel: '',
+  onOpenPage: () => {},
+}
+
+export const createWikiNodeStore = (context = EMPTY_NODE_CONTEXT): WikiNodeStore => createStore(() => context)
+
+const NodeStoreContext = createContext(createWikiNodeStore())
+export const WikiNodeContextProvider = NodeStoreContext.Provider
+
+/** With `select`, the view is drawn again only when the selected value changes. */
+export function useWikiNodeContext(): WikiNodeContext
+export function useWikiNodeContext<Value>(select: (context: WikiNodeContext) => Value): Value
+export function useWikiNodeContext(select = (context: WikiNodeContext): unknown => context): unknown {
+  return useStore(useContext(NodeStoreContext), select)
+}
+
+const editorStores = new WeakMap<Editor, WikiNodeStore>()
+
+/** For node views that are drawn without React. */
+export function nodeStoreOf(editor: Editor): WikiNodeStore {
+  return editorStores.get(editor) ?? createWikiNodeStore()
+}
+
+export function attachNodeStore(editor: Editor, store: WikiNodeStore): void {
+  editorStores.set(editor, store)
+}
