@@ -23,5 +23,5 @@ export async function readSecret(path: string): Promise<string | null> {
 
 export async function writeSecret(path: string, secret: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
-  await replaceFile(path, secret, ONLY_THIS_USER)
+  await replaceFile(path, secret, { mode: ONLY_THIS_USER })
 }

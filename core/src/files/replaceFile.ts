@@ -1,14 +1,24 @@
 // Replaces a file whole or not at all: whoever reads it, even after a power cut, finds the old text or the new one.
 
 import { randomUUID } from 'node:crypto'
-import { open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { renameSync } from 'node:fs'
+import { open, realpath, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 
-/** The file keeps its permissions, unless `mode` gives it new ones. */
+/** Matches the name of every draft, for whoever must pass them over. */
+export const DRAFT_GLOB = '.????????-????-????-????-????????????.tmp'
+
+export interface ReplaceOptions {
+  /** New permissions; without it the file keeps its own. */
+  mode?: number
+  /** Runs at the last moment, with nothing of this process between it and the replacement. Throws to call that off. */
+  lastCheck?(): void
+}
+
 export async function replaceFile(
   path: string,
   content: string | Uint8Array | AsyncIterable<Uint8Array>,
-  mode?: number,
+  { mode, lastCheck }: ReplaceOptions = {},
 ): Promise<void> {
   const existing = await stat(path).catch(() => null)
   const target = existing ? await realpath(path) : path // a link stays a link
@@ -23,7 +33,8 @@ export async function replaceFile(
     } finally {
       await file.close()
     }
-    await rename(draft, target)
+    lastCheck?.()
+    renameSync(draft, target)
   } catch (error) {
     await rm(draft, { force: true })
     throw error

@@ -1,0 +1,47 @@
+// The commands of the wiki folder. Each is told the folder: the main process remembers none between calls.
+
+import { inLanguage } from '@quillmere/core/wiki/folder/failure.ts'
+import { wikiCommit } from '@quillmere/core/wiki/folder/git.ts'
+import { wikiReadImage } from '@quillmere/core/wiki/folder/images.ts'
+import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from '@quillmere/core/wiki/folder/pages.ts'
+import { wikiSeed } from '@quillmere/core/wiki/folder/seed.ts'
+import { wikiEnsureDir, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
+import { flag, optional, text } from '../arguments.ts'
+import { isUiEn } from '../language.ts'
+import { registerCommand } from './registry.ts'
+
+const page = { root: text, rel: text }
+
+registerCommand('wiki_seed', { root: text, lang: optional(text) }, ({ root, lang }) => localised(wikiSeed(root, lang)))
+
+registerCommand('wiki_list_tree', { root: text }, ({ root }) => localised(wikiListTree(root)))
+
+registerCommand('wiki_read_file', page, ({ root, rel }) => localised(wikiReadFile(root, rel)))
+
+registerCommand('wiki_read_image', page, ({ root, rel }) => localised(wikiReadImage(root, rel)))
+
+registerCommand(
+  'wiki_write_file',
+  { ...page, content: text, commit: optional(flag), base: optional(text) },
+  ({ root, rel, content, commit, base }) => localised(wikiWriteFile(root, rel, content, { commit, base })),
+)
+
+registerCommand('wiki_create_file', { ...page, content: text }, ({ root, rel, content }) =>
+  localised(wikiCreateFile(root, rel, content)),
+)
+
+registerCommand('wiki_delete_file', { ...page, base: optional(text) }, ({ root, rel, base }) =>
+  localised(wikiDeleteFile(root, rel, base)),
+)
+
+registerCommand('wiki_ensure_dir', { root: text, dir: text }, ({ root, dir }) => localised(wikiEnsureDir(root, dir)))
+
+registerCommand('wiki_commit', { root: text, rel: optional(text), message: optional(text) }, ({ root, rel, message }) =>
+  localised(wikiCommit(root, rel, message)),
+)
+
+function localised<T>(work: Promise<T>): Promise<T> {
+  return work.catch((error) => {
+    throw inLanguage(error, isUiEn() ? 'en' : 'zh')
+  })
+}

@@ -1,0 +1,41 @@
+// Makes a folder a wiki folder: the guide for agents, and a folder for each kind of page. It only adds what is missing,
+// so it can run before every creation.
+
+import { mkdir, realpath, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { CONCEPTS_DIR, ENTITIES_DIR, EXCERPTS_DIR, GUIDE_REL, LEGACY_SOURCES_DIR, QUESTIONS_DIR } from '../folders.ts'
+import { folderFailure, writeFailure } from './failure.ts'
+import { gitCommit } from './git.ts'
+import { SEED_CLAUDE_EN } from './guide.en.ts'
+import { SEED_CLAUDE } from './guide.zh.ts'
+import { canonicalRoot, within } from './pathGuard.ts'
+
+const SEED_DIRS = [QUESTIONS_DIR, LEGACY_SOURCES_DIR, EXCERPTS_DIR, CONCEPTS_DIR, ENTITIES_DIR]
+
+/** The guide is in Chinese unless `lang` is "en". */
+export async function wikiSeed(root: string, lang?: string): Promise<void> {
+  const folder = await canonicalRoot(root)
+  await writeIfMissing(join(folder, GUIDE_REL), lang === 'en' ? SEED_CLAUDE_EN : SEED_CLAUDE).catch((error) => {
+    throw writeFailure(GUIDE_REL, error)
+  })
+  for (const dir of SEED_DIRS) {
+    await seedDir(folder, dir).catch((error) => {
+      throw folderFailure(dir, error)
+    })
+  }
+  await gitCommit(folder, 'wiki: 初始化知识库骨架')
+}
+
+async function seedDir(root: string, dir: string): Promise<void> {
+  await mkdir(join(root, dir), { recursive: true })
+  const path = await realpath(join(root, dir))
+  // Git records no empty folder. A link that leads out of the wiki is left as it is.
+  if (within(path, root)) await writeIfMissing(join(path, '.gitkeep'), '')
+}
+
+/** Exclusive creation follows no link, not even one that leads nowhere. */
+async function writeIfMissing(path: string, text: string): Promise<void> {
+  await writeFile(path, text, { flag: 'wx' }).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error
+  })
+}

@@ -1,0 +1,63 @@
+// Lists the folders and pages of a wiki folder, and makes its top-level folders.
+
+import { mkdir, readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { WikiTreeEntry } from '../folderProtocol.ts'
+import { NATIVE_TOPIC_SUFFIX, QUESTIONS_DIR, topicNativeRel } from '../folders.ts'
+import { folderFailure, WikiFailure } from './failure.ts'
+import { canonicalRoot, checkRelShape } from './pathGuard.ts'
+
+const MAX_DEPTH = 8
+
+/** A folder comes before its contents. Hidden files, and files that are not pages, are left out. */
+export async function wikiListTree(root: string): Promise<WikiTreeEntry[]> {
+  return walk(await canonicalRoot(root), '', 0)
+}
+
+export async function wikiEnsureDir(root: string, dir: string): Promise<void> {
+  checkRelShape(dir)
+  if (/[\\/]/.test(dir)) {
+    throw new WikiFailure('只支持根下的一级目录', 'Only top-level folders under the root are supported')
+  }
+  await mkdir(join(await canonicalRoot(root), dir), { recursive: true }).catch((error) => {
+    throw folderFailure(dir, error)
+  })
+}
+
+/** `prefix` is the folder's path from the root with its final slash, or empty. */
+async function walk(folder: string, prefix: string, depth: number): Promise<WikiTreeEntry[]> {
+  if (depth >= MAX_DEPTH) return []
+  // One unreadable folder must not hide the others.
+  const children = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const rels = new Set(children.map(({ name }) => prefix + name))
+  const listed = children.map(async (child): Promise<WikiTreeEntry[]> => {
+    if (child.name.startsWith('.')) return []
+    const [path, relPath] = [join(folder, child.name), prefix + child.name]
+    if (child.isDirectory()) {
+      return [
+        { relPath, name: child.name, isDir: true, mtimeMs: null },
+        ...(await walk(path, `${relPath}/`, depth + 1)),
+      ]
+    }
+    const pageRel = pageOfFile(relPath, rels)
+    if (pageRel === null) return []
+    return [{ relPath: pageRel, name: pageRel.slice(prefix.length), isDir: false, mtimeMs: await mtime(path) }]
+  })
+  return (await Promise.all(listed)).flat()
+}
+
+/** The page that a file stands for. A topic's markdown stands for none once it has a native document beside it. */
+function pageOfFile(rel: string, siblings: ReadonlySet<string>): string | null {
+  if (rel.startsWith(`${QUESTIONS_DIR}/`) && rel.endsWith(NATIVE_TOPIC_SUFFIX)) {
+    return `${rel.slice(0, -NATIVE_TOPIC_SUFFIX.length)}.md`
+  }
+  const twin = topicNativeRel(rel)
+  return /\.md$/i.test(rel) && (twin === null || !siblings.has(twin)) ? rel : null
+}
+
+function mtime(path: string): Promise<number | null> {
+  return stat(path).then(
+    ({ mtimeMs }) => Math.trunc(mtimeMs),
+    () => null,
+  )
+}
