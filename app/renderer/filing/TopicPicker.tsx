@@ -3,9 +3,9 @@
 import { Check, CircleDashed, CornerDownLeft, Plus, Search } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
-import { cn, Separator, StatusRing } from '../ui/index.ts'
-import { TOPIC_STATUS_RINGS } from '../wiki/topics/topicStatus.ts'
+import { cn, Separator } from '../ui/index.ts'
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
+import { TopicStatusRing } from './TopicStatusMarks.tsx'
 
 export interface TopicPickerProps {
   topics: ReadonlyArray<Pick<WikiPageEntry, 'rel' | 'title' | 'status'>>
@@ -39,7 +39,7 @@ export function TopicPicker({ topics, currentRel, placeholder, onPick, onCreate,
     run: () => onPick(rel),
     content: (
       <>
-        <StatusRing status={TOPIC_STATUS_RINGS[status]} />
+        <TopicStatusRing status={status} />
         <MarkedTitle title={title} wanted={wanted} />
         {rel === currentRel && <Check role="img" aria-label={t('drawer.currentTopic')} className="text-ink-3" />}
       </>

@@ -4,6 +4,7 @@ import { Ellipsis, Plus } from 'lucide-react'
 import { memo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { MaterialMoreMenu } from '../filing/MaterialMoreMenu.tsx'
+import { TopicStatusRing } from '../filing/TopicStatusMarks.tsx'
 import { useTranslation } from '../i18n/index.ts'
 import { formatShortDate } from '../i18n/shortDate.ts'
 import type { Book } from '../library/book.ts'
@@ -16,12 +17,10 @@ import {
   focusRing,
   NewDot,
   RowReveal,
-  StatusRing,
   TableRow,
   Truncate,
   TypeTile,
 } from '../ui/index.ts'
-import { TOPIC_STATUS_RINGS } from '../wiki/topics/topicStatus.ts'
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
 import { columns } from './columns.ts'
 import { sourceLabel } from './materialList.ts'
@@ -119,7 +118,7 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
           >
             {topic ? (
               <>
-                <StatusRing status={TOPIC_STATUS_RINGS[topic.status]} />
+                <TopicStatusRing status={topic.status} />
                 <Truncate text={topic.title} />
               </>
             ) : (

@@ -1,10 +1,10 @@
 // What the table of sources can be filtered by.
 
 import { CircleDashed } from 'lucide-react'
+import { TopicStatusRing } from '../filing/TopicStatusMarks.tsx'
 import { i18n } from '../i18n/index.ts'
 import type { BookFormat } from '../library/book.ts'
-import { StatusRing, TypeTile } from '../ui/index.ts'
-import { TOPIC_STATUS_RINGS } from '../wiki/topics/topicStatus.ts'
+import { TypeTile } from '../ui/index.ts'
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
 import type { FilterOption } from './MultiSelectFilter.tsx'
 import { UNCLASSIFIED_FILTER } from './materialList.ts'
@@ -32,7 +32,7 @@ export function topicOptions(topics: readonly WikiPageEntry[]): FilterOption[] {
     ...topics.map(({ rel, title, status }) => ({
       value: rel,
       label: title,
-      mark: <StatusRing status={TOPIC_STATUS_RINGS[status]} />,
+      mark: <TopicStatusRing status={status} />,
     })),
   ]
 }

@@ -10,13 +10,16 @@ export function StatusRing({
   status,
   label,
   className,
+  ...marks
 }: {
   status: TopicStatus
   label?: string | undefined
-  className?: string
+  className?: string | undefined
+  'data-status-ring'?: string
 }) {
   return (
     <svg
+      {...marks}
       role={label ? 'img' : undefined}
       aria-label={label}
       aria-hidden={!label}

@@ -5,13 +5,13 @@ import { Ellipsis, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { TopicAssignFlow } from '../../filing/TopicAssignFlow.tsx'
+import { TopicStatusRing } from '../../filing/TopicStatusMarks.tsx'
 import { i18n, useTranslation } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
-import { Button, Chip, Hint, IconButton, StatusRing } from '../../ui/index.ts'
+import { Button, Chip, Hint, IconButton } from '../../ui/index.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../../wiki/topics/bookTopics.ts'
 import { topicRelsByBook } from '../../wiki/topics/topicRelations.ts'
-import { TOPIC_STATUS_RINGS } from '../../wiki/topics/topicStatus.ts'
 import { useWikiIndex } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
@@ -62,7 +62,7 @@ export function BookTopics({ lead, bookId, currentRel, onOpenTopic }: BookTopics
             aria-current={topic === current || undefined}
             onClick={onOpenTopic && (() => onOpenTopic(topic.rel))}
           >
-            <StatusRing status={TOPIC_STATUS_RINGS[topic.status]} />
+            <TopicStatusRing status={topic.status} />
             {shortened(topic.title, TITLE_LENGTH)}
           </Chip>
         </Hint>

@@ -1,15 +1,56 @@
-// Which topic a page or a source belongs to.
+// Which topic a page or a source belongs to. Two fields tie them together: a page names its topic in `topic`, and a
+// topic lists its sources in `book_ids`.
 
-import { buildTitleIndex, resolveWikiLink, type TitleIndex } from '../links.ts'
+import { buildTitleIndex, resolveWikiLink } from '../links.ts'
 import type { WikiIndex, WikiPageEntry } from '../wikiIndex.ts'
 
-const titleIndexes = new WeakMap<WikiIndex, TitleIndex>()
+type Books = ReadonlyArray<{ id: string }>
+
+/** Lists ask for the pages of every topic, so all pages are sorted into their topics once for each index. */
+const membersByIndex = new WeakMap<WikiIndex, Map<string | undefined, WikiPageEntry[]>>()
 
 /** The path of the page's topic, or an empty list when it names none that exists. */
-export function outputTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] {
+export function pageTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] {
   if (!entry.topic) return []
-  const topic = resolveWikiLink(titleIndexOf(index), entry.topic, entry.type)
+  const topic = resolveWikiLink(buildTitleIndex(index), entry.topic, 'question')
   return topic?.type === 'question' ? [topic.rel] : []
+}
+
+export const outputTopicRels = pageTopicRels
+
+/** The topic's summaries, newest first. */
+export function topicOutputs(index: WikiIndex, topicRel: string): WikiPageEntry[] {
+  return membersOf(index, topicRel).filter(({ type }) => type === 'output')
+}
+
+/** The topic's concept and entity pages, newest first. */
+export function topicKnowledge(index: WikiIndex, topicRel: string): WikiPageEntry[] {
+  return membersOf(index, topicRel).filter(({ type }) => type !== 'output')
+}
+
+/** The pages that exist only for this topic, and are deleted with it. */
+export function exclusiveTopicOutputs(index: WikiIndex, topicRel: string): WikiPageEntry[] {
+  return [...topicOutputs(index, topicRel), ...topicKnowledge(index, topicRel)]
+}
+
+/** Compares texts and resolves no link, so it also finds the pages of a topic that no longer exists. */
+export function pagesNamingTopic(index: WikiIndex, topicName: string): WikiPageEntry[] {
+  const wanted = comparableName(topicName)
+  return [...index.byRel.values()].filter(({ topic }) => topic && comparableName(topic) === wanted)
+}
+
+/** The topic's sources that are still in the library, in the topic's order. */
+export function topicMaterialBookIds(topic: WikiPageEntry, books: Books): string[] {
+  return listedBookIds([topic], books)
+}
+
+/** A source belongs to one topic at most, so these are all of the topic's sources. */
+export function exclusiveTopicBookIds(topic: WikiPageEntry, _index: WikiIndex, books: Books): string[] {
+  return listedBookIds([topic], books)
+}
+
+export function exclusiveBookIdsForTopics(topics: readonly WikiPageEntry[], _index: WikiIndex, books: Books): string[] {
+  return listedBookIds(topics, books)
 }
 
 /** From the id of a source to the paths of the topics that list it. */
@@ -21,8 +62,36 @@ export function topicRelsByBook(index: WikiIndex): Map<string, string[]> {
   return topics
 }
 
-function titleIndexOf(index: WikiIndex): TitleIndex {
-  const known = titleIndexes.get(index) ?? buildTitleIndex(index)
-  titleIndexes.set(index, known)
-  return known
+/** The sources that no topic lists. */
+export function unclassifiedBooks<Book extends { id: string }>(index: WikiIndex, books: readonly Book[]): Book[] {
+  const filed = topicRelsByBook(index)
+  return books.filter(({ id }) => !filed.has(id))
+}
+
+function membersOf(index: WikiIndex, topicRel: string): WikiPageEntry[] {
+  let members = membersByIndex.get(index)
+  if (!members) {
+    const { output, concept, entity } = index.byType
+    const pages = [...output, ...concept, ...entity].sort((a, b) => (b.mtimeMs ?? -1) - (a.mtimeMs ?? -1))
+    members = Map.groupBy(pages, (page) => pageTopicRels(page, index)[0])
+    membersByIndex.set(index, members)
+  }
+  return members.get(topicRel) ?? []
+}
+
+function comparableName(name: string): string {
+  const [title = ''] = name
+    .trim()
+    .replace(/^\[\[(.*)\]\]$/s, '$1')
+    .split('|')
+  return title.trim().toLowerCase()
+}
+
+/** The store replaces its list of sources and never changes one, so the ids can be kept with it. */
+const idsByBooks = new WeakMap<Books, Set<string>>()
+
+function listedBookIds(topics: readonly WikiPageEntry[], books: Books): string[] {
+  const known = idsByBooks.get(books) ?? new Set(books.map(({ id }) => id))
+  idsByBooks.set(books, known)
+  return [...new Set(topics.flatMap(({ bookIds }) => bookIds))].filter((id) => known.has(id))
 }

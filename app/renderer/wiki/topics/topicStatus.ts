@@ -1,10 +1,32 @@
 // How the interface shows what a topic page says about its progress.
 
-import type { TopicStatus as RingStatus } from '../../ui/index.ts'
+import { i18n } from '../../i18n/index.ts'
 import type { TopicStatus } from '../wikiIndex.ts'
 
-export const TOPIC_STATUS_RINGS: Record<TopicStatus, RingStatus> = {
-  部分回答: 'partial',
-  未解答: 'open',
-  已回答: 'answered',
+/** The order of menus, radio groups and the columns of the board. */
+export const TOPIC_STATUS_ORDER: readonly TopicStatus[] = ['部分回答', '未解答', '已回答']
+
+/** Looked up at each use, so that they follow the language. */
+export const TOPIC_STATUS_LABELS: Readonly<Record<TopicStatus, string>> = {
+  get 未解答() {
+    return i18n.t('page:status.open')
+  },
+  get 部分回答() {
+    return i18n.t('page:status.partial')
+  },
+  get 已回答() {
+    return i18n.t('page:status.answered')
+  },
+}
+
+export const TOPIC_STATUS_DOT_CLASSES: Readonly<Record<TopicStatus, string>> = {
+  未解答: 'bg-warn',
+  部分回答: 'bg-type-epub',
+  已回答: 'bg-ok',
+}
+
+export const TOPIC_STATUS_BAND_CLASSES: Readonly<Record<TopicStatus, string>> = {
+  未解答: 'bg-warn/10',
+  部分回答: 'bg-type-epub/10',
+  已回答: 'bg-ok/10',
 }
