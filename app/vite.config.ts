@@ -6,11 +6,12 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { moduleScripts } from './moduleScripts.ts'
 
 export default defineConfig({
   root: `${import.meta.dirname}/renderer`,
   base: '/',
-  plugins: [react(), tailwind(), textsAsJson(), facesFirst(), pdfFiles()],
+  plugins: [react(), tailwind(), textsAsJson(), facesFirst(), pdfFiles(), moduleScripts()],
   server: { host: '127.0.0.1', port: 5173, strictPort: true },
   build: {
     outDir: '../dist',

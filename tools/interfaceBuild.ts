@@ -6,7 +6,7 @@ import { join } from 'node:path'
 
 const ROOT = join(import.meta.dirname, '..')
 const SOURCE_DIRS = ['app/renderer', 'core/src']
-const SOURCE_FILES = ['app/vite.config.ts', 'package-lock.json']
+const SOURCE_FILES = ['app/vite.config.ts', 'app/moduleScripts.ts', 'shell/src/pageScripts.ts', 'package-lock.json']
 
 export function buildInterface(): void {
   const built = modified('app/dist/index.html')

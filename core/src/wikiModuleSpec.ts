@@ -85,6 +85,15 @@ export const MODULE_ALLOWED_IMPORTS = [
 ] as const
 export type ModuleImport = (typeof MODULE_ALLOWED_IMPORTS)[number]
 
+/** How the source of a React module becomes a script: the same for the frame's compiler and for the assistant's check. */
+export const MODULE_TRANSFORM_OPTIONS = {
+  transforms: ['typescript', 'jsx', 'imports'] as Array<'typescript' | 'jsx' | 'imports'>,
+  jsxRuntime: 'automatic',
+  production: true,
+  // An import that is not available fails even when nothing uses it.
+  keepUnusedImports: true,
+} as const
+
 export const moduleByteLength = (text: string): number => new TextEncoder().encode(text).length
 
 const isSource = (value: unknown): boolean =>

@@ -15,8 +15,11 @@ export interface PageConnection {
   dropKey: string
 }
 
-/** Keeps the browser's own habits out of an application window: its keys, its menu, and files that replace the page. */
-export function guardPage(development: boolean): void {
+/**
+ * Keeps the browser's own habits out of an application window: its keys, its menu, and files that replace the page.
+ * A sandboxed frame is a process of its own and has to run this itself, with `isUntrustedFrame`.
+ */
+export function guardPage(development: boolean, isUntrustedFrame = false): void {
   // With Control, or Command on macOS. Editing, find, zoom and close keep working.
   const browserKeys = new Set(['n', 't', 'o', 's', 'p', 'u', 'j', 'h', 'd', 'l', 'k', 'e', 'g', 'tab'])
   const browserKeysWithShift = new Set(['n', 't', 'o', 'b', 'a', 'm', 'delete', 'w', 'p', 's', 'tab'])
@@ -33,17 +36,18 @@ export function guardPage(development: boolean): void {
     if (event.ctrlKey || event.metaKey) {
       const isDeveloperKey = developerKeys.has(key) && (event.shiftKey || key === 'r')
       if (isDeveloperKey) return !development
+      // The page never hears of a key pressed in such a frame, so it could not close its own tab in the window's place.
+      if (isUntrustedFrame && (key === 'w' || key === 'f4')) return true
       return (event.shiftKey ? browserKeysWithShift : browserKeys).has(key)
     }
     if (event.altKey) return ['arrowleft', 'arrowright', 'home', 'd', 'e', 'f'].includes(key)
     return plainKeys.has(key)
   }
 
-  // Last in line: the page sees every key first and may use it.
-  window.addEventListener('keydown', (event) => {
-    if (belongsToBrowser(event)) event.preventDefault()
-  })
-  window.addEventListener('contextmenu', (event) => event.preventDefault())
+  // Last in line: the page sees every key first and may use it. Untrusted code could stop an event on its way here.
+  const order = { capture: isUntrustedFrame }
+  window.addEventListener('keydown', (event) => belongsToBrowser(event) && event.preventDefault(), order)
+  window.addEventListener('contextmenu', (event) => event.preventDefault(), order)
   // Mouse buttons that leave the page backwards or forwards.
   window.addEventListener('mouseup', (event) => {
     if (event.button === 3 || event.button === 4) event.preventDefault()

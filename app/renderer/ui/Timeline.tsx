@@ -7,13 +7,20 @@ type Orientation = 'vertical' | 'horizontal'
 
 const Place = createContext<{ step: number; orientation: Orientation }>({ step: 0, orientation: 'vertical' })
 
-export interface TimelineProps extends ComponentProps<'ol'> {
-  /** The current step; without it every step counts as reached. */
+export interface TimelineProps extends Omit<ComponentProps<'ol'>, 'defaultValue'> {
+  /** The current step; without it and `defaultValue` every step counts as reached. */
   value?: number
+  defaultValue?: number
   orientation?: Orientation
 }
 
-export function Timeline({ value = Infinity, orientation = 'vertical', className, ...props }: TimelineProps) {
+export function Timeline({
+  defaultValue = Infinity,
+  value = defaultValue,
+  orientation = 'vertical',
+  className,
+  ...props
+}: TimelineProps) {
   return (
     <Place value={{ step: value, orientation }}>
       <ol

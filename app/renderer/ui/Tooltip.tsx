@@ -33,6 +33,7 @@ export function TooltipContent({
         className="z-tooltip"
       >
         <Base.Popup
+          role="tooltip"
           className={cn(
             'max-w-72 rounded-control bg-inverse px-2 py-1 text-tiny text-primary-foreground data-instant:transition-none',
             popupMotion,

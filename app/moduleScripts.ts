@@ -1,0 +1,98 @@
+// Builds and serves the two scripts that run inside a module's frame. The frame's origin is opaque and cannot load ES
+// modules from our server, so each is one classic script, in a build of its own that runs only when a source has changed.
+
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { guardPage } from '@quillmere/shell/pageScripts.ts'
+import { build, type Plugin, type Rolldown } from 'vite'
+import { MODULE_BRIDGE_PATH, MODULE_RUNTIME_PATH } from './renderer/module-runtime/protocol.ts'
+
+const APP = import.meta.dirname
+
+/** From the path at which a script is served to its entry. */
+const ENTRIES = {
+  [MODULE_BRIDGE_PATH]: join(APP, 'renderer/module-runtime/bridge/interactiveModuleBridge.ts'),
+  [MODULE_RUNTIME_PATH]: join(APP, 'renderer/module-runtime/react/reactRuntime.ts'),
+}
+
+/** What shapes a script without being imported by it. The lock file stands for the libraries. */
+const SETTINGS = ['moduleScripts.ts', '../shell/src/pageScripts.ts', '../package-lock.json'].map((file) =>
+  join(APP, file),
+)
+
+interface BuiltScript {
+  code: string
+  /** Our own files that it was made of. */
+  sources: string[]
+  startedAtMs: number
+}
+
+export function moduleScripts(): Plugin {
+  return {
+    name: 'module-scripts',
+    configureServer(server) {
+      for (const [path, entry] of Object.entries(ENTRIES)) {
+        server.middlewares.use(path, (_request, response, next) => {
+          currentScript(entry).then(
+            (code) => response.setHeader('Content-Type', 'text/javascript; charset=utf-8').end(code),
+            next,
+          )
+        })
+      }
+    },
+    async generateBundle() {
+      for (const [path, entry] of Object.entries(ENTRIES))
+        this.emitFile({ type: 'asset', fileName: path.slice(1), source: await currentScript(entry) })
+    },
+  }
+}
+
+async function currentScript(entry: string): Promise<string> {
+  const cacheFile = join(APP, '.cache', `${basename(entry)}.json`)
+  const cached = readCached(cacheFile)
+  const isCurrent =
+    cached?.sources.includes(entry) && cached.sources.every((file) => modifiedMs(file) < cached.startedAtMs)
+  if (cached && isCurrent) return cached.code
+  const built = await buildScript(entry)
+  mkdirSync(dirname(cacheFile), { recursive: true })
+  writeFileSync(cacheFile, JSON.stringify(built))
+  return built.code
+}
+
+async function buildScript(entry: string): Promise<BuiltScript> {
+  const startedAtMs = Date.now()
+  const sources = [...SETTINGS]
+  const listSources: Plugin = {
+    name: 'list-sources',
+    transform(_code, id) {
+      if (!/^\0|node_modules/.test(id)) sources.push(join(id))
+    },
+  }
+  const [result] = (await build({
+    configFile: false,
+    root: APP,
+    logLevel: 'warn',
+    plugins: [listSources],
+    define: { 'process.env.NODE_ENV': '"production"', GUARD_PAGE: `(${guardPage})` },
+    // Also beside the development server: React's production build has no development JSX.
+    oxc: { jsx: { runtime: 'automatic', development: false } },
+    build: {
+      write: false,
+      target: 'chrome140',
+      lib: { entry, formats: ['iife'], name: 'unused' },
+      // The libraries' "use client" means nothing here.
+      rolldownOptions: { checks: { moduleLevelDirective: false } },
+    },
+  })) as [Rolldown.RolldownOutput]
+  return { code: result.output[0].code, sources, startedAtMs }
+}
+
+function readCached(file: string): BuiltScript | null {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return null // Never built, or the last build was cut short.
+  }
+}
+
+const modifiedMs = (file: string): number => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity

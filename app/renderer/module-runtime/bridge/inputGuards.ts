@@ -1,0 +1,46 @@
+// Who gets the user's keys and clicks inside a module's frame: not the browser, and not the module while its texts are edited.
+
+/** The shell's guard against the browser's keys and menu. The build puts its source here: the shell cannot reach this frame. */
+declare const GUARD_PAGE: (development: boolean, isUntrustedFrame: boolean) => void
+
+/** The key code of a key that an input method has taken. */
+const COMPOSITION_KEY_CODE = 229
+
+export function guardInput(onPointerDown: () => void): void {
+  GUARD_PAGE(false, true)
+  window.addEventListener('pointerdown', onPointerDown, { capture: true })
+  for (const type of ['click', 'auxclick']) window.addEventListener(type, cancelLeavingLink, { capture: true })
+
+  // The page takes a stolen focus back, but a key pressed in that moment would be lost.
+  const { focus } = HTMLElement.prototype
+  HTMLElement.prototype.focus = function (options) {
+    if (document.hasFocus() || navigator.userActivation.isActive) focus.call(this, options)
+  }
+}
+
+/** Following a link would put the browser's error page in the module's place. */
+function cancelLeavingLink(event: Event): void {
+  const link = event.composedPath().find((node) => node instanceof Element && node.matches(':any-link'))
+  if (link instanceof Element && !link.getAttribute('href')?.startsWith('#')) event.preventDefault()
+}
+
+/** The browser goes on focusing, selecting and typing; only the module's own handlers hear nothing. */
+export function pauseInputWhileTextEditing(isTextEditing: () => boolean, finish: () => void): void {
+  function pause(event: Event): void {
+    if (!isTextEditing()) return
+    event.stopImmediatePropagation()
+    if (event.type === 'click') event.preventDefault()
+    if (!(event instanceof KeyboardEvent && endsTextEditing(event))) return
+    event.preventDefault()
+    // The field saves its last value on blur, so that arrives before the request to finish.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    finish()
+  }
+  for (const type of ['click', 'pointerdown', 'mousedown', 'keydown'])
+    document.addEventListener(type, pause, { capture: true })
+}
+
+function endsTextEditing({ key, shiftKey, isComposing, keyCode }: KeyboardEvent): boolean {
+  if (isComposing || keyCode === COMPOSITION_KEY_CODE) return false
+  return key === 'Escape' || (key === 'Enter' && !shiftKey)
+}

@@ -1,0 +1,25 @@
+// The script that the frame of a React module loads before the module's compiled code, which calls these two functions.
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { type ComponentType, createElement, isValidElement } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { MODULE_ROOT_ID } from '../protocol.ts'
+import { requireModule } from './moduleRegistry.ts'
+import { runtimeTexts } from './runtimeTexts.ts'
+
+Object.assign(window, { QuillmereReactRuntime: { requireModule, renderModule } })
+
+function renderModule(exports: Record<string, unknown>): void {
+  const candidates = Object.entries(exports).filter(
+    ([name, value]) => /^[A-Z]/.test(name) && typeof value === 'function',
+  )
+  const shown = exports.default ?? exports.Pattern ?? (candidates.length === 1 ? candidates[0]?.[1] : undefined)
+  if (shown === undefined) throw new Error(runtimeTexts().noExport)
+  const root = createRoot(document.getElementById(MODULE_ROOT_ID) as HTMLElement, { onUncaughtError: reportToBridge })
+  // Rendered before the bridge says "ready": the first height is then right, and a render that never ends is a failed start.
+  flushSync(() => root.render(isValidElement(shown) ? shown : createElement(shown as ComponentType)))
+}
+
+function reportToBridge(error: unknown): void {
+  window.dispatchEvent(new ErrorEvent('error', { message: messageOf(error) }))
+}
