@@ -1,0 +1,91 @@
+// A module in the page editor: the card in which its code is written, or the running module with its toolbar.
+import { sourceKey } from '@quillmere/core/wikiModuleFence.ts'
+import type { ModuleAttrs } from '@quillmere/core/wikiModuleSpec.ts'
+import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer, useEditorState } from '@tiptap/react'
+import { useState } from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { cn } from '../../ui/index.ts'
+import { InteractiveModuleFrame } from './InteractiveModuleFrame.tsx'
+import { ModuleCodeCard } from './ModuleCodeCard.tsx'
+import { ModuleToolbar } from './ModuleToolbar.tsx'
+import { changeModuleAttrs, changeModuleState } from './moduleChanges.ts'
+import './modules.css'
+
+export const interactiveModuleNodeView = ReactNodeViewRenderer(InteractiveModuleView, {
+  attrs: ({ node }) => ({ 'data-layout': node.attrs.layout, style: `--module-width: ${node.attrs.width}%` }),
+})
+
+function InteractiveModuleView({ node, editor, selected, getPos, deleteNode }: ReactNodeViewProps) {
+  const { t } = useTranslation('editor')
+  const attrs = node.attrs as ModuleAttrs
+  const source = attrs[sourceKey(attrs.format)]
+  const isEditable = useEditorState({ editor, selector: () => editor.isEditable })
+  const [isCodeEditing, setIsCodeEditing] = useState(() => source.trim() === '')
+  const [wantsTextEditing, setWantsTextEditing] = useState(false)
+  const isTextEditing = wantsTextEditing && isEditable
+
+  const change = (changed: Partial<ModuleAttrs>) => changeModuleAttrs(editor, getPos(), changed)
+
+  function deleteModule(): void {
+    deleteNode()
+    // The button that had the focus is gone, and the next key may be the one that undoes this.
+    editor.view.focus()
+  }
+
+  if (isCodeEditing && isEditable) {
+    return (
+      <NodeViewWrapper>
+        <ModuleCodeCard
+          attrs={attrs}
+          isSelected={selected}
+          onChange={change}
+          onShow={() => setIsCodeEditing(false)}
+          onDelete={deleteModule}
+        />
+      </NodeViewWrapper>
+    )
+  }
+
+  const isMarked = selected || isTextEditing
+  return (
+    <NodeViewWrapper
+      className={cn(
+        'group/module relative rounded-badge outline-offset-1',
+        isMarked ? 'outline-2 outline-primary/40' : isEditable && 'outline-line hover:outline-1',
+      )}
+    >
+      {isEditable && (
+        <ModuleToolbar
+          attrs={attrs}
+          staysVisible={isMarked}
+          isTextEditing={isTextEditing}
+          onChange={change}
+          onToggleTextEditing={() => setWantsTextEditing(!isTextEditing)}
+          onEditCode={() => {
+            setWantsTextEditing(false)
+            setIsCodeEditing(true)
+          }}
+          onDelete={deleteModule}
+        />
+      )}
+      {source === '' ? (
+        <div className="rounded-menu border border-line-2 border-dashed p-6 text-center font-sans text-ink-3 text-small">
+          {t('module.empty')}
+        </div>
+      ) : (
+        <InteractiveModuleFrame
+          html={attrs.html}
+          code={attrs.code}
+          format={attrs.format}
+          title={attrs.title}
+          state={attrs.state}
+          texts={attrs.texts}
+          textEditing={isTextEditing}
+          onFinishTextEditing={() => setWantsTextEditing(false)}
+          onStateChange={isEditable ? (state) => changeModuleState(editor, getPos(), state) : undefined}
+          onTextsChange={isEditable ? (texts) => change({ texts }) : undefined}
+        />
+      )}
+    </NodeViewWrapper>
+  )
+}
