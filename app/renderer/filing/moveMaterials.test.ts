@@ -1,10 +1,10 @@
 import { toast } from 'sonner'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../i18n/index.ts'
+import { testEntry, testIndex } from '../wiki/testing/testIndex.ts'
 import type { TopicSourcesChange } from '../wiki/topics/bookTopics.ts'
 import { useTopicPinsStore } from '../wiki/topics/useTopicPinsStore.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
-import { emptyWikiIndex, type WikiPageEntry } from '../wiki/wikiIndex.ts'
 import { createTopicAndMove, moveMaterials } from './moveMaterials.ts'
 
 /** The topic pages: from each path to the sources that it lists. */
@@ -51,11 +51,8 @@ beforeEach(async () => {
   toast.getToasts().forEach(({ id }) => void toast.dismiss(id))
   failure = null
   pages = { lakes: ['a', 'b'], birds: ['c'] }
-  const question = Object.keys(pages).map(
-    (rel) => ({ rel, type: 'question', title: `All about ${rel}` }) as WikiPageEntry,
-  )
-  const byRel = new Map(question.map((page) => [page.rel, page]))
-  useWikiIndexStore.setState({ index: { byRel, byType: { ...emptyWikiIndex().byType, question } } })
+  const topics = Object.keys(pages).map((rel) => testEntry(rel, { title: `All about ${rel}` }))
+  useWikiIndexStore.setState({ index: testIndex(...topics) })
 })
 
 /** What the last notice says, and its way back. */

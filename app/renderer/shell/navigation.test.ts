@@ -8,9 +8,9 @@ import { usePeekRequestStore } from '../navigation/usePeekRequestStore.ts'
 import { browserPlatform } from '../platform/browser.ts'
 import { setPlatform } from '../platform/index.ts'
 import { readRecentEntries } from '../wiki/recentEntries.ts'
+import { testEntry, testIndex } from '../wiki/testing/testIndex.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
-import { emptyWikiIndex, type WikiPageEntry } from '../wiki/wikiIndex.ts'
 import { followInboxRequests, openFeeds } from './feedsNavigation.ts'
 import {
   goBack,
@@ -54,22 +54,13 @@ beforeEach(() => {
       book('draft', { format: 'transcript', transcriptReady: false }),
     ],
   })
-  const page = (rel: string, more: Partial<WikiPageEntry>) =>
-    ({
-      rel,
-      title: rel.replace(/.*\/|\.md$/g, ''),
-      topic: null,
-      bookIds: [],
-      type: 'question',
-      ...more,
-    }) as WikiPageEntry
-  const question = [page(LAKE, { bookIds: ['walden', 'talk'] }), page(TYPE, { bookIds: ['walden'] })]
-  const output = [page(SUMMARY, { type: 'output', topic: '[[lake]]' }), page('输出/note.md', { type: 'output' })]
   useWikiIndexStore.setState({
-    index: {
-      byRel: new Map([...question, ...output].map((entry) => [entry.rel, entry])),
-      byType: { ...emptyWikiIndex().byType, question, output },
-    },
+    index: testIndex(
+      testEntry(LAKE, { bookIds: ['walden', 'talk'] }),
+      testEntry(TYPE, { bookIds: ['walden'] }),
+      testEntry(SUMMARY, { topic: '[[lake]]' }),
+      '输出/note.md',
+    ),
   })
   usePeekRequestStore.setState({ request: null })
   useInboxRequestStore.setState({ request: null, digest: null })

@@ -1,16 +1,9 @@
 import { expect, test } from 'vitest'
 import { buildTitleIndex, resolveWikiLink } from './links.ts'
-import { emptyWikiIndex, type WikiPageEntry, type WikiPageType } from './wikiIndex.ts'
+import { testIndex } from './testing/testIndex.ts'
+import type { WikiPageType } from './wikiIndex.ts'
 
-const page = (rel: string, type: WikiPageType) =>
-  ({ rel, type, title: rel.replace(/.*\/|\.md$/g, '') }) as WikiPageEntry
-
-const pages = [
-  page('entities/AI.md', 'entity'),
-  page('concepts/AI.md', 'concept'),
-  page('questions/Ice 100%.md', 'question'),
-]
-const titles = buildTitleIndex({ ...emptyWikiIndex(), byRel: new Map(pages.map((entry) => [entry.rel, entry])) })
+const titles = buildTitleIndex(testIndex('entities/AI.md', 'concepts/AI.md', 'questions/Ice 100%.md'))
 
 test.each<[string, WikiPageType | undefined, string | undefined]>([
   ['[[AI]]', undefined, 'concepts/AI.md'],

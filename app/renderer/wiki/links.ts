@@ -1,63 +1,148 @@
 // Finds the page that a link means, whether it gives the path or only the title.
 
-import { PAGE_TYPE_ORDER, type WikiIndex, type WikiPageEntry, type WikiPageType } from './wikiIndex.ts'
+import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import {
+  comparePaths,
+  compareTitles,
+  PAGE_TYPE_ORDER,
+  type UnlinkedPageEntry,
+  type WikiIndex,
+  type WikiPageEntry,
+  type WikiPageType,
+} from './wikiIndex.ts'
 
-export interface TitleIndex {
-  byRel: WikiIndex['byRel']
-  byName: ReadonlyMap<string, readonly WikiPageEntry[]>
+export interface TitleIndex<Entry = WikiPageEntry> {
+  byRel: ReadonlyMap<string, Entry>
+  /** Pages of one title are sorted by kind, then by path. */
+  byTitle: ReadonlyMap<string, readonly Entry[]>
 }
+
+/** Inside a table the bar before an alias is escaped. */
+const ALIAS_START = /\\?\|/
+
+const titleIndexes = new WeakMap<WikiIndex, TitleIndex>()
 
 /** The path in a link target; null when it gives only a title. */
 export function normalizeRelLink(target: string): string | null {
-  const path = decodedTarget(target)
-  const segments = path.split('/')
-  if (path.includes('\\') || segments.length < 2) return null
-  return segments.some((segment) => ['', '.', '..'].includes(segment)) ? null : path
+  return pathIn(plainTarget(target))
 }
 
 export function linkNameOf(target: string): string {
-  const path = decodedTarget(target)
-  return path
-    .slice(path.lastIndexOf('/') + 1)
-    .replace(/\.md$/i, '')
-    .trim()
+  return nameIn(plainTarget(target))
 }
 
+/** What `linkNames` lists for a target: its path, or else its name. */
+export function listedLinkName(target: string): string {
+  const plain = plainTarget(target)
+  return bookIdOfTarget(plain) ? plain : (pathIn(plain) ?? nameIn(plain))
+}
+
+/** Built once for each index: call it wherever it is needed. */
 export function buildTitleIndex(index: WikiIndex): TitleIndex {
-  const byName = new Map<string, WikiPageEntry[]>()
-  for (const entry of index.byRel.values()) {
-    const name = linkNameOf(entry.title)
-    byName.set(name, [...(byName.get(name) ?? []), entry])
-  }
-  for (const entries of byName.values()) {
+  const titles = titleIndexes.get(index) ?? groupByTitle(index.byRel)
+  titleIndexes.set(index, titles)
+  return titles
+}
+
+export function groupByTitle<Entry extends UnlinkedPageEntry>(byRel: ReadonlyMap<string, Entry>): TitleIndex<Entry> {
+  const byTitle = Map.groupBy(byRel.values(), ({ title }) => title)
+  for (const entries of byTitle.values()) {
     entries.sort(
-      (a, b) => PAGE_TYPE_ORDER.indexOf(a.type) - PAGE_TYPE_ORDER.indexOf(b.type) || a.rel.localeCompare(b.rel),
+      (a, b) => PAGE_TYPE_ORDER.indexOf(a.type) - PAGE_TYPE_ORDER.indexOf(b.type) || comparePaths(a.rel, b.rel),
     )
   }
-  return { byRel: index.byRel, byName }
+  return { byRel, byTitle }
 }
 
-/** Of several pages with the same title, one of the preferred type comes first. */
+/**
+ * Takes a title, a path or a whole link. Pass it uncut, never through `linkNameOf`: a name that is exactly a page's
+ * title means that page, even with a "#" in it. Of several pages with one title, that of the preferred type is meant.
+ */
 export function resolveWikiLink(
-  { byRel, byName }: TitleIndex,
+  titles: TitleIndex,
   target: string,
-  preferType?: WikiPageType,
+  preferType?: WikiPageType | null,
 ): WikiPageEntry | null {
-  const rel = normalizeRelLink(target)
-  const named = rel === null ? undefined : (byRel.get(rel) ?? byRel.get(`${rel}.md`))
-  if (named) return named
-  const entries = byName.get(linkNameOf(target)) ?? []
-  return entries.find(({ type }) => type === preferType) ?? entries[0] ?? null
+  return preferredPage(pagesNamedBy(titles, target), preferType)
 }
 
-function decodedTarget(target: string): string {
-  const [path = ''] = target
-    .trim()
-    .replace(/^\[\[|\]\]$/g, '')
-    .split(/[|#]/)
-  try {
-    return decodeURIComponent(path.trim())
-  } catch {
-    return path.trim()
+/** More than one where pages share the title. */
+export function pagesNamedBy<Entry>({ byRel, byTitle }: TitleIndex<Entry>, target: string): readonly Entry[] {
+  for (const reading of readingsOf(target)) {
+    const rel = pathIn(reading)
+    const atPath = rel === null ? undefined : (byRel.get(rel) ?? byRel.get(`${rel}.md`))
+    const pages = atPath ? [atPath] : (byTitle.get(reading) ?? byTitle.get(nameIn(reading)))
+    if (pages) return pages
   }
+  return []
+}
+
+export function preferredPage<Entry extends UnlinkedPageEntry>(
+  pages: readonly Entry[],
+  preferType?: WikiPageType | null,
+): Entry | null {
+  return pages.find(({ type }) => type === preferType) ?? pages[0] ?? null
+}
+
+export function findTitleIndexEntry(titles: TitleIndex, rel: string): WikiPageEntry | null {
+  return titles.byRel.get(rel) ?? null
+}
+
+export function mergedFromPages(
+  entry: WikiPageEntry,
+  titles: TitleIndex,
+): Array<{ name: string; page: WikiPageEntry | null }> {
+  return entry.mergedFrom.map((name) => ({ name, page: resolveWikiLink(titles, name, entry.type) }))
+}
+
+/** The concepts that the page links to or that link to it, by title. */
+export function relatedConceptPages(entry: WikiPageEntry, index: WikiIndex): WikiPageEntry[] {
+  return [...new Set([...entry.outLinks, ...(index.backlinks.get(entry.rel) ?? [])])]
+    .flatMap((rel) => index.byRel.get(rel) ?? [])
+    .filter(({ type, rel }) => type === 'concept' && rel !== entry.rel)
+    .sort((a, b) => compareTitles(a.title, b.title))
+}
+
+/** What a target may name, the most literal first: "|", "#" and "%" can be syntax, but also part of a file's name. */
+function* readingsOf(target: string): Generator<string> {
+  yield target.trim()
+  const inner = withoutBrackets(target)
+  const [withAnchor = ''] = inner.split(ALIAS_START)
+  for (let end = withAnchor.length; end > 0; end = withAnchor.lastIndexOf('#', end - 1)) {
+    const reading = withAnchor.slice(0, end).trim()
+    yield reading
+    if (reading.includes('%')) yield percentDecoded(reading)
+  }
+}
+
+/** Without brackets, alias, anchor and percent signs. */
+function plainTarget(target: string): string {
+  const [withAnchor = ''] = withoutBrackets(target).split(ALIAS_START)
+  const [path = ''] = withAnchor.split('#')
+  return percentDecoded(path.trim())
+}
+
+function withoutBrackets(target: string): string {
+  return target.trim().replace(/^\[\[|\]\]$/g, '')
+}
+
+function percentDecoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    // "100%" is a title like any other.
+    return text
+  }
+}
+
+function pathIn(plain: string): string | null {
+  if (!plain.includes('/') || plain.includes('\\')) return null
+  return plain.split('/').some((segment) => ['', '.', '..'].includes(segment)) ? null : plain
+}
+
+function nameIn(plain: string): string {
+  return plain
+    .slice(plain.lastIndexOf('/') + 1)
+    .replace(/\.md$/i, '')
+    .trim()
 }

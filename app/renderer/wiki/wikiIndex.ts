@@ -1,32 +1,111 @@
-// The pages of the wiki folder as the interface knows them.
+// The pages of the wiki folder as the interface knows them, and the kind that a page has by its folder.
 
-export type WikiPageType = 'question' | 'excerpt' | 'concept' | 'entity' | 'output'
+import {
+  CONCEPTS_DIR,
+  ENTITIES_DIR,
+  EXCERPTS_DIR,
+  GUIDE_REL,
+  LEGACY_SOURCES_DIR,
+  OUTPUTS_DIR,
+  QUESTIONS_DIR,
+} from '@quillmere/core/wiki/folders.ts'
+import { isOutputDocRel } from './paths.ts'
+
+/** Topic pages are of the type "question". "source" is the older form of a summary, known only to the migrations. */
+export type WikiPageType = 'question' | 'source' | 'excerpt' | 'concept' | 'entity' | 'output'
+export type IndexedPageType = Exclude<WikiPageType, 'source'>
+
+export const PAGE_FOLDERS: ReadonlyArray<{ folder: string; type: WikiPageType }> = [
+  { folder: QUESTIONS_DIR, type: 'question' },
+  { folder: LEGACY_SOURCES_DIR, type: 'source' },
+  { folder: EXCERPTS_DIR, type: 'excerpt' },
+  { folder: CONCEPTS_DIR, type: 'concept' },
+  { folder: ENTITIES_DIR, type: 'entity' },
+  { folder: OUTPUTS_DIR, type: 'output' },
+]
 
 /** Where two pages of one name compete, the earlier kind wins. */
-export const PAGE_TYPE_ORDER: readonly WikiPageType[] = ['question', 'excerpt', 'concept', 'entity', 'output']
+export const PAGE_TYPE_ORDER: readonly WikiPageType[] = PAGE_FOLDERS.map(({ type }) => type)
+
+export const INDEXED_PAGE_TYPES: readonly IndexedPageType[] = PAGE_TYPE_ORDER.filter((type) => type !== 'source')
 
 /** As the pages spell it: to research, in progress, done for now. */
 export type TopicStatus = '未解答' | '部分回答' | '已回答'
 
-export interface WikiPageEntry {
+/** What a page's own text says; where its links lead depends on the other pages. */
+export interface UnlinkedPageEntry {
   /** The page's path inside the folder. */
   rel: string
-  /** Topic pages are of the type "question". */
   type: WikiPageType
   title: string
   status: TopicStatus
+  createdAt: string | null
+  mtimeMs: number | null
+  mergedFrom: readonly string[]
   /** The topic that the page names, as written. */
   topic: string | null
+  /** The header still has the retired `relations` block. */
+  legacyRelations?: true
+  bookId: string | null
   bookIds: readonly string[]
-  mtimeMs: number | null
+  /** From the id of a source that a native document's body cites to how often it does. Empty for markdown. */
+  referenceBooks: ReadonlyMap<string, number>
+  noResearchNote?: true
+  /** The first line of prose, shortened. */
+  summary: string
+  /** The names that the body links to, cut at "#"; those of sources ("book:") and feed items ("feed:") too. */
+  linkNames: readonly string[]
+  /** The same links as written. Resolve these, since a "#" may belong to a title: [[C# basics]]. */
+  linkTargets: readonly string[]
+  parseWarnings: readonly string[]
 }
 
+export interface WikiPageEntry extends UnlinkedPageEntry {
+  /** The paths of the pages that the body links to, in order of first appearance. */
+  outLinks: readonly string[]
+  /** The link names that mean no page. */
+  danglingLinks: readonly string[]
+}
+
+/** Never changed: an update gives a new index, so whatever is derived from one can be kept with it. */
 export interface WikiIndex {
   byRel: ReadonlyMap<string, WikiPageEntry>
   /** Sorted by title. */
-  byType: Readonly<Record<WikiPageType, readonly WikiPageEntry[]>>
+  byType: Readonly<Record<IndexedPageType, readonly WikiPageEntry[]> & { source?: readonly WikiPageEntry[] }>
+  /** From a page's path to the sorted paths of the other pages that link to it. */
+  backlinks: ReadonlyMap<string, readonly string[]>
+  bookIdToExcerpts: ReadonlyMap<string, readonly string[]>
+  warnings: readonly string[]
+  /** The paths of the pages that could not be read. */
+  readFailures: readonly string[]
 }
 
 export function emptyWikiIndex(): WikiIndex {
-  return { byRel: new Map(), byType: { question: [], excerpt: [], concept: [], entity: [], output: [] } }
+  return {
+    byRel: new Map(),
+    byType: { question: [], excerpt: [], concept: [], entity: [], output: [] },
+    backlinks: new Map(),
+    bookIdToExcerpts: new Map(),
+    warnings: [],
+    readFailures: [],
+  }
 }
+
+/** Null for every file that the index leaves out: the guide, briefings, pictures, the older source pages. */
+export function pageTypeOfRel(rel: string): IndexedPageType | null {
+  const type = pageTypeOfRelWithSources(rel)
+  return type === 'source' ? null : type
+}
+
+export function pageTypeOfRelWithSources(rel: string): WikiPageType | null {
+  if (!/\.md$/i.test(rel) || rel.endsWith(`/${GUIDE_REL}`)) return null
+  const type = PAGE_FOLDERS.find(({ folder }) => rel.startsWith(`${folder}/`))?.type ?? null
+  return type === 'output' && !isOutputDocRel(rel) ? null : type
+}
+
+export function isLegacySourceRel(rel: string): boolean {
+  return pageTypeOfRelWithSources(rel) === 'source'
+}
+
+export const compareTitles = new Intl.Collator('zh').compare
+export const comparePaths = new Intl.Collator().compare

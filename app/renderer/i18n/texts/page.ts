@@ -24,6 +24,7 @@ export default {
     concept: { zh: '概念', en: 'Concept' },
     entity: { zh: '实体', en: 'Entity' },
     output: { zh: '总结', en: 'Summary' },
+    source: { zh: '总结', en: 'Summary' },
   },
   docTitle: {
     excerpt: { zh: '摘录 · {{title}}', en: 'Excerpt · {{title}}' },

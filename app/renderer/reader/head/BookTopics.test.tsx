@@ -2,9 +2,9 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
+import { testEntry, testIndex } from '../../wiki/testing/testIndex.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
-import { emptyWikiIndex, type WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import { BookTopics } from './BookTopics.tsx'
 
 let root: Root
@@ -22,19 +22,13 @@ afterEach(() => {
 
 /** Answers what the head says, the buttons in brackets and the current topic with a star. */
 function headOf(bookId: string, currentRel: string | null, wikiRoot: string | null = '/wiki'): string {
-  const topic = (title: string, bookIds: string[]): WikiPageEntry => ({
-    ...{ rel: `${title}.md`, type: 'question', title, status: '未解答', topic: null, bookIds, mtimeMs: null },
-  })
-  const question = [
+  const topic = (title: string, bookIds: string[]) => testEntry(`${title}.md`, { bookIds })
+  const index = testIndex(
     topic('Ice', ['b']),
     topic('Lakes', ['b']),
     topic('Trees', ['b']),
     topic('Why lakes turn green', []),
-  ]
-  const index = {
-    byRel: new Map(question.map((entry) => [entry.rel, entry])),
-    byType: { ...emptyWikiIndex().byType, question },
-  }
+  )
   useWikiIndexStore.setState({ index })
   useWikiStore.setState({ root: wikiRoot })
   act(() => root.render(<BookTopics lead="EPUB" bookId={bookId} currentRel={currentRel} onOpenTopic={() => {}} />))

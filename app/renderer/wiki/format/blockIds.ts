@@ -1,0 +1,186 @@
+// Block ids make a paragraph or heading citable: " ^k3x9aa" at the end of its last line, or the attribute `blockId`
+// in a native document. Here they are made, found and given. A markdown page numbers its runs of non-blank lines, a
+// native document its top-level nodes; both count from 1.
+
+import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import { isBlockId } from '@quillmere/core/wiki/wikiLinks.ts'
+import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
+import { Marked, type Token } from 'marked'
+import { splitMarkdownPage } from './headerLines.ts'
+import { parseNativeTopicDoc, serializeNativeTopicDoc } from './nativeTopicDoc.ts'
+import { type Run, runsOf } from './runs.ts'
+
+export const BLOCK_ID_ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789'
+
+export interface ListedParagraph {
+  /** The paragraph's number. */
+  index: number
+  text: string
+  blockId: string | null
+}
+
+const HEADING_MARKER = /^[ \t]*#{1,6}[ \t]+/
+/** A row of a table, a line of a container, a rule, or the line under a heading. */
+const MARKUP_LINE = /^[ \t]*(?:\||:::|(?:-{3,}|\*{3,}|_{3,}|={3,})[ \t]*$)/
+
+/** One of its own: the editor teaches the wiki's constructs to the one that it uses. */
+const plainMarkdown = new Marked()
+
+export function newBlockId(): string {
+  return Array.from({ length: 6 }, () => BLOCK_ID_ALPHABET[Math.floor(Math.random() * BLOCK_ID_ALPHABET.length)]).join(
+    '',
+  )
+}
+
+export function stripBlockId(line: string): string {
+  return line.replace(BLOCK_ID_TAIL, '')
+}
+
+/** Neither indented code, nor the start of a list item, nor a line of a quote. */
+export function isParagraphLine(line: string): boolean {
+  return !/^(?: {4}|\t|[ \t]*(?:>|(?:[-*+]|\d+[.)])[ \t]))/.test(line)
+}
+
+export function nodeText(node: EditorNode): string {
+  const attr = (name: string) => String(node.attrs?.[name] ?? '')
+  switch (node.type) {
+    case 'hardBreak':
+      return '\n'
+    case 'wikiLink':
+      return attr('raw') || `[[${attr('target')}]]`
+    case 'mathInline':
+    case 'wikiRawInline':
+      return attr('raw')
+    case 'image':
+      return `![${attr('alt')}](${attr('src')})`
+    default:
+      return node.text ?? (node.content ?? []).map(nodeText).join('')
+  }
+}
+
+/** Searches through lists only: inside quotes, containers and tables an id is mere text. */
+export function findBlockNode(node: EditorNode, id: string): EditorNode | null {
+  if (isCitableNode(node)) return node.attrs?.blockId === id ? node : null
+  return isListNodeType(node.type) ? findAmong(node.content ?? [], id) : null
+}
+
+/** From the ids inside a markdown page's lists to the text of their items. */
+export function blockIdTexts(text: string): Map<string, string> {
+  const texts = new Map<string, string>()
+  if (!/\^[a-z0-9]{4}/.test(text)) return texts
+  function walk(tokens: readonly Token[], isInList: boolean): void {
+    for (const token of tokens) {
+      if (token.type === 'list') for (const item of token.items) walk(item.tokens, true)
+      else if (isInList && (token.type === 'text' || token.type === 'paragraph' || token.type === 'heading')) {
+        const id = blockIdOfLine(token.text)
+        if (id) texts.set(id, stripBlockId(token.text).trim())
+      }
+    }
+  }
+  // Inline markup is not needed, and is most of the work.
+  const lexer = new plainMarkdown.Lexer(plainMarkdown.defaults)
+  walk(lexer.blockTokens(splitMarkdownPage(text).body.replace(/\r\n?/g, '\n')), false)
+  return texts
+}
+
+export function blockNumberOf(text: string, id: string): number | null {
+  if (!isBlockId(id)) return null
+  const native = parseNativeTopicDoc(text)
+  if (native) return native.doc.content.findIndex((node) => findBlockNode(node, id)) + 1 || null
+  const carriesId = (line: string) =>
+    blockIdOfLine(line) === id && (isParagraphLine(line) || blockIdTexts(text).has(id))
+  const run = runsOfPage(text).find(({ lines }) => lines.some((line) => !line.isVerbatim && carriesId(line.content)))
+  return run?.number ?? null
+}
+
+export function blockTextOf(text: string, id: string): string | null {
+  if (!isBlockId(id)) return null
+  const native = parseNativeTopicDoc(text)
+  if (native) {
+    const node = findAmong(native.doc.content, id)
+    return node && nodeText(node).trim()
+  }
+  return blockIdTexts(text).get(id) ?? paragraphTextOf(runsOfPage(text), id)
+}
+
+/** The paragraphs and headings that have an id or can be given one. */
+export function listParagraphs(text: string): ListedParagraph[] {
+  const native = parseNativeTopicDoc(text)
+  const paragraphs = native
+    ? native.doc.content.flatMap(listedNode)
+    : runsOfPage(text).filter(isCitableRun).map(listedRun)
+  return paragraphs.filter((paragraph) => paragraph.text !== '')
+}
+
+/** The same text when that paragraph has an id already, or when there is none of this number. */
+export function assignBlockId(text: string, number: number, id: string): string {
+  const native = parseNativeTopicDoc(text)
+  if (native) {
+    const node = native.doc.content[number - 1]
+    if (!node || !isCitableNode(node) || node.attrs?.blockId) return text
+    const content = native.doc.content.with(number - 1, { ...node, attrs: { ...node.attrs, blockId: id } })
+    return serializeNativeTopicDoc({ ...native, doc: { ...native.doc, content } })
+  }
+  const { body } = splitMarkdownPage(text)
+  const run = runsOf(body)[number - 1]
+  const last = run?.lines.at(-1)
+  if (!run || !last || !isCitableRun(run) || blockIdOfLine(last.content)) return text
+  const start = text.length - body.length + last.offset
+  return `${text.slice(0, start)}${last.content.replace(/[ \t]+$/, '')} ^${id}${text.slice(start + last.content.length)}`
+}
+
+function blockIdOfLine(line: string): string | null {
+  return BLOCK_ID_TAIL.exec(line)?.[1] ?? null
+}
+
+function isCitableNode({ type }: EditorNode): boolean {
+  return type === 'paragraph' || type === 'heading'
+}
+
+function findAmong(nodes: readonly EditorNode[], id: string): EditorNode | null {
+  for (const node of nodes) {
+    const found = findBlockNode(node, id)
+    if (found) return found
+  }
+  return null
+}
+
+function runsOfPage(text: string): Run[] {
+  return runsOf(splitMarkdownPage(text).body)
+}
+
+/** The last line counts as much as the first: an id behind a closing fence or ":::" would break that block. */
+function isCitableRun({ lines }: Run): boolean {
+  const [first, last] = [lines[0], lines.at(-1)]
+  if (!first || !last || !isParagraphLine(first.content) || /^[ \t]*</.test(first.content)) return false
+  return [first, last].every(({ content, isVerbatim }) => !isVerbatim && !MARKUP_LINE.test(content))
+}
+
+function listedRun({ number, lines }: Run): ListedParagraph {
+  const written = lines.map(({ content }) => content).join('\n')
+  const text = stripBlockId(written).trim().replace(HEADING_MARKER, '')
+  return { index: number, text, blockId: blockIdOfLine(written) }
+}
+
+function listedNode(node: EditorNode, at: number): ListedParagraph[] {
+  if (!isCitableNode(node)) return []
+  const blockId = node.attrs?.blockId
+  return [{ index: at + 1, text: nodeText(node).trim(), blockId: typeof blockId === 'string' ? blockId : null }]
+}
+
+function paragraphTextOf(runs: readonly Run[], id: string): string | null {
+  for (const { lines } of runs) {
+    let paragraph: string[] = []
+    for (const { content, isVerbatim } of lines) {
+      const isProse = !isVerbatim && isParagraphLine(content)
+      const isHeading = HEADING_MARKER.test(content)
+      if (isProse && blockIdOfLine(content) === id) {
+        const own = stripBlockId(content)
+        return (isHeading ? own.replace(HEADING_MARKER, '') : [...paragraph, own].join('\n')).trim()
+      }
+      if (isProse && !isHeading) paragraph.push(content)
+      else paragraph = []
+    }
+  }
+  return null
+}

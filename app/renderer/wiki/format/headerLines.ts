@@ -1,0 +1,79 @@
+// Finds the frontmatter block of a markdown page and tells its lines apart. Each line keeps its own line end, so that
+// an editor of the header can put back all that it did not change.
+
+export const BYTE_ORDER_MARK = '\uFEFF'
+
+export interface Line {
+  content: string
+  /** Empty for a last line without one. */
+  end: '\r\n' | '\n' | ''
+}
+
+export interface MarkdownPage {
+  /** The byte-order mark, or nothing. */
+  mark: string
+  /** Null also when the opening fence is never closed. */
+  header: { opening: Line; lines: Line[]; closing: Line } | null
+  isUnclosed: boolean
+  /** Begins directly after the closing fence's line end. */
+  body: string
+}
+
+const KEY_LINE = /^([ \t]*)([A-Za-z_][\w-]*)[ \t]*:(.*)$/s
+
+/** Reads no further than the closing fence, however long the page is. */
+export function splitMarkdownPage(text: string): MarkdownPage {
+  const mark = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : ''
+  const withoutHeader = { mark, header: null, body: text.slice(mark.length) }
+  const opening = lineAt(text, mark.length)
+  if (opening.content.trim() !== '---') return { ...withoutHeader, isUnclosed: false }
+  const lines: Line[] = []
+  for (let offset = mark.length + lengthOf(opening); offset < text.length; ) {
+    const line = lineAt(text, offset)
+    offset += lengthOf(line)
+    if (['---', '...'].includes(line.content.trim())) {
+      return { mark, header: { opening, lines, closing: line }, isUnclosed: false, body: text.slice(offset) }
+    }
+    lines.push(line)
+  }
+  return { ...withoutHeader, isUnclosed: true }
+}
+
+export function lineAt(text: string, offset: number): Line {
+  const feed = text.indexOf('\n', offset)
+  if (feed < 0) return { content: text.slice(offset), end: '' }
+  return feed > offset && text[feed - 1] === '\r'
+    ? { content: text.slice(offset, feed - 1), end: '\r\n' }
+    : { content: text.slice(offset, feed), end: '\n' }
+}
+
+export function parseKeyLine(line: string): { key: string; rawValue: string; isNested: boolean } | null {
+  const match = KEY_LINE.exec(line)
+  if (!match) return null
+  const [, indentation, key = '', rawValue = ''] = match
+  return { key, rawValue, isNested: indentation !== '' }
+}
+
+export function isBlankLine(line: string): boolean {
+  return line.trim() === ''
+}
+
+export function isListItemLine(line: string): boolean {
+  return /^[ \t]*-(?:[ \t]|$)/.test(line)
+}
+
+export function indentationOf(line: string): number {
+  return line.search(/[^ \t]|$/)
+}
+
+/** The position of the first line that no longer belongs to the top-level key at `keyAt`. */
+export function endOfKey(lines: readonly string[], keyAt: number): number {
+  const belongs = (line: string) => isBlankLine(line) || indentationOf(line) > 0 || isListItemLine(line)
+  let end = keyAt + 1
+  while (end < lines.length && belongs(lines[end] ?? '')) end++
+  return end
+}
+
+function lengthOf({ content, end }: Line): number {
+  return content.length + end.length
+}

@@ -1,0 +1,105 @@
+// What a page's header says about it. A value of the wrong shape keeps its default and gives a warning, which is
+// Chinese in every language of the interface, like all texts about the files.
+
+import type { TopicStatus } from '../wikiIndex.ts'
+import type { HeaderData, HeaderValue } from './yamlSubset.ts'
+
+export const QUESTION_STATUSES: readonly TopicStatus[] = ['未解答', '部分回答', '已回答']
+
+/** The keys of the retired `relations` block, which is still read but never written. */
+export const LEGACY_RELATION_KEYS = ['parent', 'children', 'related', 'depends_on', 'conflicts_with'] as const
+
+export type LegacyRelations = Record<(typeof LEGACY_RELATION_KEYS)[number], string[]>
+
+export interface PageMeta {
+  status: TopicStatus
+  /** As written, normally YYYY-MM-DD. */
+  createdAt: string | null
+  /** The names of the pages that were merged into this one. */
+  mergedFrom: string[]
+  /** The name of the page's topic, as written. */
+  topic: string | null
+  /** The header still has a `relations` key. */
+  legacyRelations: boolean
+  /** The source that an excerpt page belongs to. */
+  bookId: string | null
+  /** The sources that a topic holds. */
+  bookIds: string[]
+}
+
+export function emptyMeta(): PageMeta {
+  return {
+    status: '未解答',
+    createdAt: null,
+    mergedFrom: [],
+    topic: null,
+    legacyRelations: false,
+    bookId: null,
+    bookIds: [],
+  }
+}
+
+export function toWikiMeta(data: HeaderData): { meta: PageMeta; warnings: string[] } {
+  const warnings: string[] = []
+
+  function status(): TopicStatus {
+    const value = data.status ?? ''
+    if (typeof value !== 'string') warnings.push('status 不是标量，按未解答处理')
+    else if (value.trim() !== '') {
+      const known = QUESTION_STATUSES.find((candidate) => candidate === value.trim())
+      if (known) return known
+      warnings.push(`status 非法值「${value.trim()}」，按未解答处理`)
+    }
+    return '未解答'
+  }
+
+  function text(key: string): string | null {
+    const value = data[key] ?? ''
+    if (typeof value === 'string') return value.trim() || null
+    warnings.push(`${key} 不是标量，已忽略`)
+    return null
+  }
+
+  function names(key: string): string[] {
+    const list = asList(data[key])
+    if (!list) warnings.push(`${key} 不是列表，已忽略`)
+    return list ?? []
+  }
+
+  function ids(key: string): string[] {
+    const value = data[key] ?? []
+    if (Array.isArray(value)) return distinctIds(value)
+    warnings.push(`${key} 不是字符串数组，已忽略`)
+    return []
+  }
+
+  const relations = legacyRelationsOf(data)
+  const meta: PageMeta = {
+    status: status(),
+    createdAt: text('created_at'),
+    bookId: text('book_id'),
+    topic: text('topic') ?? relations?.parent[0] ?? null,
+    mergedFrom: names('merged_from'),
+    bookIds: ids('book_ids'),
+    legacyRelations: relations !== null,
+  }
+  return { meta, warnings }
+}
+
+/** Null when the header has no `relations` key. */
+export function legacyRelationsOf({ relations }: HeaderData): LegacyRelations | null {
+  if (relations === undefined) return null
+  const nested = typeof relations === 'string' || Array.isArray(relations) ? {} : relations
+  return Object.fromEntries(LEGACY_RELATION_KEYS.map((key) => [key, asList(nested[key]) ?? []])) as LegacyRelations
+}
+
+/** Trimmed, without empty ones, each where it first occurs. */
+export function distinctIds(ids: readonly string[]): string[] {
+  return [...new Set(ids.map((id) => id.trim()).filter(Boolean))]
+}
+
+/** A single name counts as a list of one; nested keys are no list. */
+function asList(value: HeaderValue = []): string[] | null {
+  if (typeof value === 'string') return value.trim() === '' ? [] : [value.trim()]
+  return Array.isArray(value) ? value : null
+}
