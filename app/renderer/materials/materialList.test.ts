@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { i18n } from '../i18n/index.ts'
-import { bookInfoLine, filterMaterials, matchesMaterialQuery, sourceHost, UNCLASSIFIED_FILTER } from './materialList.ts'
+import { bookInfoLine, sourceHost } from '../library/bookInfoLine.ts'
+import { filterMaterials, matchesMaterialQuery, UNCLASSIFIED_FILTER } from './materialList.ts'
 
 beforeAll(() => i18n.changeLanguage('en'))
 

@@ -1,8 +1,7 @@
 // Which sources the table lists, and what it says about each.
 
-import { i18n } from '../i18n/index.ts'
-import { formatShortDate } from '../i18n/shortDate.ts'
 import type { Book } from '../library/book.ts'
+import { sourceHost } from '../library/bookInfoLine.ts'
 import { formatLabel } from '../library/formatLabel.ts'
 
 export type MaterialSort = 'newest' | 'oldest'
@@ -12,12 +11,6 @@ export const UNCLASSIFIED_FILTER = '__unclassified'
 
 /** From the id of a source to its topics. */
 export type TopicsByBook = ReadonlyMap<string, readonly string[]>
-
-/** The name of the site, or null where the text is no address. */
-export function sourceHost(url: string | undefined): string | null {
-  const address = url ? URL.parse(url) : null
-  return address?.hostname.replace(/^www\./, '') || null
-}
 
 export function sortByAdded<Source extends Pick<Book, 'createdAt'>>(
   books: readonly Source[],
@@ -60,11 +53,4 @@ export function filterMaterials<Source extends Pick<Book, 'id' | 'format'>>(
 /** Where the source is from: its site, or else what kind it is. */
 export function sourceLabel(book: Pick<Book, 'sourceUrl' | 'format'>): string {
   return sourceHost(book.sourceUrl) ?? formatLabel(book.format)
-}
-
-/** Everything that a card says about a source below its title. */
-export function bookInfoLine(book: Pick<Book, 'sourceUrl' | 'format' | 'createdAt'>): string {
-  const date = formatShortDate(book.createdAt)
-  const added = date && i18n.t('materials:bookInfo.added', { date })
-  return [sourceHost(book.sourceUrl), formatLabel(book.format), added].filter(Boolean).join(' · ')
 }

@@ -34,7 +34,7 @@ export async function withPagesHeld<T>(root: string, rels: readonly string[], wo
   } finally {
     for (const rel of rels) {
       const store = useWikiStore.getState()
-      if (store.root === root && writersOf(root, [rel]).length > 0) store.noteExternalWrite(rel)
+      if (store.root === root && isPageOpen(root, rel)) store.noteExternalWrite(rel)
       releasePageWrites(root, rel)
     }
   }
@@ -62,6 +62,10 @@ export function releasePageWrites(root: string, rel: string): void {
 
 export function isPageHeld(root: string, rel: string): boolean {
   return holdCounts.has(pageWriteKey(root, rel))
+}
+
+export function isPageOpen(root: string, rel: string): boolean {
+  return writersOf(root, [rel]).length > 0
 }
 
 /** Answers the way to take the writer out again. */

@@ -53,6 +53,12 @@ export default {
       zh: '这一页刚被 Claude 改过，磁盘上的版本和你未保存的改动不一致。',
       en: 'Claude just edited this page. The version on disk differs from your unsaved changes.',
     },
+    deleted: {
+      zh: '这一页的文件已不在磁盘上，你的改动还没有保存。',
+      en: "This page's file is no longer on disk. Your changes aren't saved yet.",
+    },
+    restoreTitle: { zh: '用屏幕上这一版重新建立文件', en: 'Create the file again from the version on screen' },
+    discard: { zh: '丢弃我的改动', en: 'Discard my changes' },
     loadDiskTitle: {
       zh: '放弃屏幕上这一版，换成磁盘上 Claude 改过的那一版',
       en: 'Discard the version on screen and load the one Claude edited on disk',
@@ -63,6 +69,15 @@ export default {
       en: 'Keep writing your version. The next autosave will overwrite the one Claude edited on disk',
     },
     keepMine: { zh: '保留我的改动', en: 'Keep my changes' },
+  },
+  keptText: {
+    notice: {
+      zh: '「{{title}}」还没保存，改动已留存，再打开时还在',
+      en: '"{{title}}" isn\'t saved. Your changes are kept until you open it again.',
+    },
+    copy: { zh: '复制内容', en: 'Copy text' },
+    copied: { zh: '已复制', en: 'Copied' },
+    copyFailed: { zh: '复制失败', en: "Couldn't copy" },
   },
   shared: {
     label: { zh: '共享页', en: 'Shared page' },

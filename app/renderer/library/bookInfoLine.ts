@@ -1,0 +1,19 @@
+// What lists and cards say about a source beside its title.
+
+import { i18n } from '../i18n/index.ts'
+import { formatShortDate } from '../i18n/shortDate.ts'
+import type { Book } from './book.ts'
+import { formatLabel } from './formatLabel.ts'
+
+/** The name of the site, or null where the text is no address. */
+export function sourceHost(url: string | undefined): string | null {
+  const address = url ? URL.parse(url) : null
+  return address?.hostname.replace(/^www\./, '') || null
+}
+
+/** Everything that a card says about a source below its title. */
+export function bookInfoLine(book: Pick<Book, 'sourceUrl' | 'format' | 'createdAt'>): string {
+  const date = formatShortDate(book.createdAt)
+  const added = date && i18n.t('materials:bookInfo.added', { date })
+  return [sourceHost(book.sourceUrl), formatLabel(book.format), added].filter(Boolean).join(' · ')
+}
