@@ -7,6 +7,7 @@ import { useBookStore } from '../library/useBookStore.ts'
 import { setAppContextRoute } from '../tools/appContext.ts'
 import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
 import { askBeforeClosingUnsaved } from '../wiki/leavingPages.ts'
+import { followWikiRoot } from '../wiki/useWikiIndexStore.ts'
 import { followInboxRequests } from './feedsNavigation.ts'
 import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
 import { preloadPages } from './pages.ts'
@@ -21,6 +22,7 @@ export function startShell(): () => void {
     .catch((error) => console.error('[inbox] failed to load feeds:', error))
   void useBookStore.getState().loadBooks()
   void initUiLanguageFromDb()
+  const stopFollowingWiki = followWikiRoot()
   const stopFollowingMoves = followPageMoves()
   const stopMovingKeptTexts = moveKeptTextsWithPages()
   const stopAsking = askBeforeClosingUnsaved()
@@ -32,6 +34,7 @@ export function startShell(): () => void {
     stopAsking()
     stopMovingKeptTexts()
     stopFollowingMoves()
+    stopFollowingWiki()
     stopSharing()
   }
 }

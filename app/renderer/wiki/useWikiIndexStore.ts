@@ -1,26 +1,206 @@
-// The index of the chosen folder's pages. It is empty as long as no folder has been read.
+// The index of the chosen folder's pages, who edited each, and which have changes to review. The store decides when
+// the folder is read again and when one page is enough. The reading needs the editor library, so it is loaded on
+// first use: the sidebar imports this file at start.
 
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { useEffect } from 'react'
 import { create } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { i18n } from '../i18n/index.ts'
+import { onReturnToWindow } from '../platform/windowFocus.ts'
+import type { PageReviewMark } from './review/pageState.ts'
+import type { EditMarks } from './scan/editMarks.ts'
+import type { FolderIndexer } from './scan/folderIndexer.ts'
+import { useWikiStore } from './useWikiStore.ts'
 import { emptyWikiIndex, type WikiIndex } from './wikiIndex.ts'
 
-interface WikiIndexState {
+export const INDEX_DEBOUNCE_MS = 1500
+const FOCUS_REFRESH_GAP_MS = 2000
+
+interface WikiIndexState extends EditMarks {
   index: WikiIndex
-  /** The folder that the index was built for. */
+  /** The folder that the index was built for; null until that has succeeded. */
   indexedRoot: string | null
+  /** A full refresh is running. */
   loading: boolean
+  /** Why the last full refresh failed; the index is then the one before. */
   error: string | null
+  warnings: readonly string[]
+  /** Settles when the index holds all that was written before the call; the marks follow later. Never fails. */
+  refresh(): Promise<void>
+  refreshSoon(): void
+  updatePageSoon(rel: string): void
+  /** Lays an open editor's unsaved text over the index. */
+  applyDraft(rel: string, text: string): void
+  setReviewState(rel: string, state: PageReviewMark): void
 }
 
-export const useWikiIndexStore = create<WikiIndexState>()(() => ({
-  index: emptyWikiIndex(),
-  indexedRoot: null,
-  loading: false,
-  error: null,
+/** The work on one folder. Whatever is still running for a folder that the user has left shows nothing. */
+interface FolderWork {
+  root: string
+  /** Readings take turns, so a later one is never overwritten by an earlier one. */
+  inTurn: ReturnType<typeof serialQueue>
+  indexer: FolderIndexer | null
+  /** A full refresh that has not begun to read: whoever asks for one meanwhile joins it. */
+  waitingScan: Promise<void> | null
+}
+
+let currentWork: FolderWork | null = null
+let scheduled: { root: string | null; work: 'all' | Set<string> } | null = null
+let debounceTimer: ReturnType<typeof setTimeout> | undefined
+
+export const useWikiIndexStore = create<WikiIndexState>()((set, get) => ({
+  ...nothingIndexed(),
+  async refresh() {
+    const { root } = useWikiStore.getState()
+    if (root === null) {
+      currentWork = null
+      set(nothingIndexed())
+      return
+    }
+    if (currentWork?.root !== root) {
+      currentWork = { root, inTurn: serialQueue(), indexer: null, waitingScan: null }
+      if (get().indexedRoot !== root) set(nothingIndexed())
+    }
+    const work = currentWork
+    work.waitingScan ??= work.inTurn(() => scan(work))
+    set({ loading: true, error: null })
+    await work.waitingScan
+  },
+  refreshSoon: () => schedule('all'),
+  updatePageSoon: (rel) => schedule(new Set([rel])),
+  applyDraft(rel, text) {
+    const work = indexedWork()
+    if (work?.indexer && !get().loading) showIndex(work.indexer.withDraft(rel, text))
+  },
+  setReviewState(rel, state) {
+    const { reviewStates } = get()
+    if (reviewStates.get(rel) !== state) set({ reviewStates: new Map(reviewStates).set(rel, state) })
+  },
 }))
 
-/** For views that show pages. */
-export function useWikiIndex(): Pick<WikiIndexState, 'index' | 'loading'> {
-  const index = useWikiIndexStore((state) => state.index)
-  const loading = useWikiIndexStore((state) => state.loading)
-  return { index, loading }
+/** Reads one page again; the whole folder when that page cannot be read or there is no index yet. Never fails. */
+export async function refreshWikiPageNow(root: string, rel: string): Promise<void> {
+  if (root !== useWikiStore.getState().root) return
+  const work = indexedWork()
+  if (!work?.indexer) return useWikiIndexStore.getState().refresh()
+  const { indexer } = work
+  try {
+    await work.inTurn(async () => {
+      const index = await indexer.readPage(rel)
+      if (isWanted(work)) showIndex(index)
+    })
+  } catch {
+    // Most likely it was deleted or moved, which only a listing shows.
+    await useWikiIndexStore.getState().refresh()
+  }
+}
+
+/** For the application's start: loads the chosen folder and indexes it, and every one chosen later. Answers the way to stop. */
+export function followWikiRoot(): () => void {
+  const stop = useWikiStore.subscribe(({ root }, before) => {
+    if (root !== before.root) void useWikiIndexStore.getState().refresh()
+  })
+  void useWikiStore.getState().loadRoot()
+  return stop
+}
+
+/** For views that show pages: the index is refreshed when they appear and when the user comes back to the window. */
+export function useWikiIndex() {
+  const root = useWikiStore((state) => state.root)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `refresh` takes the root from the store
+  useEffect(keepFresh, [root])
+  return useWikiIndexStore(useShallow(({ indexedRoot: _root, error: _error, setReviewState: _set, ...shown }) => shown))
+}
+
+let lastReturn: Event | null = null
+
+function keepFresh(): () => void {
+  const { refresh } = useWikiIndexStore.getState()
+  let refreshedAt = Date.now()
+  void refresh()
+  return onReturnToWindow((event) => {
+    if (Date.now() - refreshedAt < FOCUS_REFRESH_GAP_MS) return
+    refreshedAt = Date.now()
+    // Every mounted view hears the same event, and one scan serves them all.
+    if (event !== lastReturn) void refresh()
+    lastReturn = event
+  })
+}
+
+async function scan(work: FolderWork): Promise<void> {
+  const index = await indexerOf(work)
+    .finally(() => {
+      work.waitingScan = null
+    })
+    .then((indexer) => indexer.scan())
+    .catch((error) => void console.warn('[wiki] failed to read the folder:', error))
+  if (!isWanted(work)) return
+  const loading = work.waitingScan !== null
+  useWikiIndexStore.setState(
+    index
+      ? { index, warnings: index.warnings, indexedRoot: work.root, loading, error: null }
+      : { loading, error: i18n.t('map:index.readFailed') },
+  )
+}
+
+async function indexerOf(work: FolderWork): Promise<FolderIndexer> {
+  work.indexer ??= (await import('./scan/folderIndexer.ts')).createFolderIndexer(work.root, {
+    isWanted: () => isWanted(work),
+    index: () => useWikiIndexStore.getState().index,
+    marks: () => useWikiIndexStore.getState(),
+    setMarks(marks) {
+      if (isWanted(work)) useWikiIndexStore.setState(marks)
+    },
+  })
+  return work.indexer
+}
+
+function schedule(work: 'all' | Set<string>): void {
+  const { root } = useWikiStore.getState()
+  const earlier = scheduled?.root === root ? scheduled.work : []
+  scheduled = { root, work: work === 'all' || earlier === 'all' ? 'all' : new Set([...earlier, ...work]) }
+  restartDebounce()
+}
+
+function restartDebounce(): void {
+  clearTimeout(debounceTimer)
+  debounceTimer = setTimeout(
+    () => (useWikiIndexStore.getState().loading ? restartDebounce() : runScheduled()),
+    INDEX_DEBOUNCE_MS,
+  )
+}
+
+function runScheduled(): void {
+  if (!scheduled) return
+  const { root, work } = scheduled
+  scheduled = null
+  if (work === 'all' || root !== indexedWork()?.root) void useWikiIndexStore.getState().refresh()
+  else for (const rel of work) void refreshWikiPageNow(root, rel)
+}
+
+function isWanted(work: FolderWork): boolean {
+  return work === currentWork && work.root === useWikiStore.getState().root
+}
+
+/** Null until the chosen folder has an index. */
+function indexedWork(): FolderWork | null {
+  const isIndexed = currentWork?.root === useWikiIndexStore.getState().indexedRoot
+  return currentWork && isIndexed && isWanted(currentWork) ? currentWork : null
+}
+
+function showIndex(index: WikiIndex): void {
+  if (index !== useWikiIndexStore.getState().index) useWikiIndexStore.setState({ index, warnings: index.warnings })
+}
+
+function nothingIndexed() {
+  return {
+    index: emptyWikiIndex(),
+    indexedRoot: null,
+    loading: false,
+    error: null,
+    warnings: [],
+    attribution: new Map(),
+    reviewStates: new Map(),
+  }
 }

@@ -48,7 +48,7 @@ export interface UnlinkedPageEntry {
   legacyRelations?: true
   bookId: string | null
   bookIds: readonly string[]
-  /** From the id of a source that a native document's body cites to how often it does. Empty for markdown. */
+  /** From each source that a native document's body cites to the number of places cited. Empty for markdown. */
   referenceBooks: ReadonlyMap<string, number>
   noResearchNote?: true
   /** The first line of prose, shortened. */

@@ -29,7 +29,7 @@ function headOf(bookId: string, currentRel: string | null, wikiRoot: string | nu
     topic('Trees', ['b']),
     topic('Why lakes turn green', []),
   )
-  useWikiIndexStore.setState({ index })
+  useWikiIndexStore.setState({ index, refresh: async () => {} })
   useWikiStore.setState({ root: wikiRoot })
   act(() => root.render(<BookTopics lead="EPUB" bookId={bookId} currentRel={currentRel} onOpenTopic={() => {}} />))
   return [...(document.body.firstElementChild?.children ?? [])]

@@ -75,7 +75,7 @@ export function markUserEdited(
   snapshot = content,
   ports = DATABASE_PORTS,
 ): Promise<void> {
-  return recordWrite(root, rel, async () => {
+  return record(root, rel, async () => {
     const row = { hash: await fingerprintOf(content), user: 1, ai: 0, snapshot, reviewedAt: Date.now() }
     await ports.executeBatch([storeRow(root, rel, row, ['last_seen_hash', 'edited_by_user', ...SNAPSHOT_COLUMNS])])
   })
@@ -92,7 +92,7 @@ export function markUserRewrite(
   { transform = (text) => text, movedFrom = rel }: UserRewriteOptions = {},
   ports = DATABASE_PORTS,
 ): Promise<void> {
-  return recordWrite(root, rel, async () => {
+  return record(root, rel, async () => {
     const old = await readRow(root, movedFrom, ports)
     const row: StateRow = { hash: await fingerprintOf(after), user: 1, ai: 0, snapshot: after, reviewedAt: Date.now() }
     // A change from outside that no scan has seen yet would be hidden by the new fingerprint.
@@ -113,7 +113,7 @@ export function rewritePageState(
   transform: (text: string) => string,
   ports = DATABASE_PORTS,
 ): Promise<void> {
-  return recordWrite(root, rel, async () => {
+  return record(root, rel, async () => {
     const old = await readRow(root, rel, ports)
     if (!old) return
     const hash = await followedHash(old.hash, before, after)
@@ -131,7 +131,7 @@ export function movePageState(
   { from, to }: { from: string; to: string },
   ports = DATABASE_PORTS,
 ): Promise<void> {
-  return recordWrite(root, newRel, async () => {
+  return record(root, newRel, async () => {
     const old = oldRel === newRel ? null : await readRow(root, oldRel, ports)
     if (!old) return
     const hash = await followedHash(old.hash, from, to)
@@ -147,7 +147,7 @@ export function saveReviewSnapshot(
   reviewedAt = Date.now(),
   ports = DATABASE_PORTS,
 ): Promise<void> {
-  return inPageStateQueue(async () => {
+  return record(root, rel, async () => {
     const row = { hash: await fingerprintOf(content), user: 0, ai: 0, snapshot: content, reviewedAt }
     await ports.executeBatch([storeRow(root, rel, row, SNAPSHOT_COLUMNS, reviewedAt)])
   })
@@ -177,8 +177,8 @@ export function readReviewStates(
   })
 }
 
-/** Whether a text that was read at `time` (of `performance.now`) may be older than the page's row. */
-export function wasWrittenSince(root: string, rel: string, time: number): boolean {
+/** Whether the application recorded a write or a review of the page after `time`, by `performance.now`. */
+export function wasRecordedSince(root: string, rel: string, time: number): boolean {
   return (lastRecorded.get(pageWriteKey(root, rel)) ?? time) > time
 }
 
@@ -201,7 +201,7 @@ function storeRow(
   }
 }
 
-function recordWrite(root: string, rel: string, job: () => Promise<void>): Promise<void> {
+function record(root: string, rel: string, job: () => Promise<void>): Promise<void> {
   lastRecorded.set(pageWriteKey(root, rel), performance.now())
   return inPageStateQueue(job)
 }

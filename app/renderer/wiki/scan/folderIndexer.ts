@@ -1,0 +1,98 @@
+// Keeps the index of one folder, with who edited its pages and which have changes to review, and reads as little as it
+// can for that. The index store says when; it never asks for two readings at once.
+
+import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
+import { currentUiLanguage, type UiLanguage } from '../../i18n/index.ts'
+import type { PageText } from '../review/attribution.ts'
+import { wasRecordedSince } from '../review/pageState.ts'
+import { pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
+import { listTree, readFile } from '../wikiService.ts'
+import { withIndexInput } from './buildWikiIndex.ts'
+import { type EditMarksPorts, trackEditMarks } from './editMarks.ts'
+import { indexFingerprint } from './pageEntry.ts'
+import { inputFromText, scanWiki, updateIndexPage } from './scanWiki.ts'
+
+/** Some disks count a file's time in steps of two seconds: a file that young may change again and keep its time. */
+const MTIME_STEP_MS = 2000
+
+export interface IndexerPorts extends EditMarksPorts {
+  /** False once the user has chosen another folder. */
+  isWanted(): boolean
+  index(): WikiIndex
+}
+
+export interface FolderIndexer {
+  /** Fails when the folder cannot be listed. */
+  scan(): Promise<WikiIndex>
+  /** Fails when the page cannot be read. */
+  readPage(rel: string): Promise<WikiIndex>
+  /** The same index unless the text ties the page to other pages or sources than before. */
+  withDraft(rel: string, text: string): WikiIndex
+}
+
+/** When a page's entry was read from its file. Summaries hold texts of the interface, hence the language. */
+interface Reading {
+  mtimeMs: number | null
+  startedAt: number
+  language: UiLanguage
+}
+
+export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIndexer {
+  const readings = new Map<string, Reading>()
+  const editMarks = trackEditMarks(root, ports)
+
+  function isUnchanged({ relPath, mtimeMs }: WikiTreeEntry): boolean {
+    const reading = readings.get(relPath)
+    if (reading?.mtimeMs !== mtimeMs || reading.language !== currentUiLanguage()) return false
+    return !wasRecordedSince(root, relPath, reading.startedAt)
+  }
+
+  async function scan(): Promise<WikiIndex> {
+    const [startedAt, language, settledBefore] = [performance.now(), currentUiLanguage(), Date.now() - MTIME_STEP_MS]
+    const pages: PageText[] = []
+    async function readAndKeep(rel: string): Promise<string> {
+      if (!ports.isWanted()) throw new Error('The folder was left')
+      const text = await readFile(root, rel)
+      pages.push({ rel, text })
+      return text
+    }
+    const index = await scanWiki(
+      { listTree: () => listTree(root), readFile: readAndKeep },
+      { index: ports.index(), isUnchanged },
+    )
+    const understood = pages.filter(({ rel }) => index.byRel.has(rel))
+    for (const { rel } of understood) {
+      const mtimeMs = index.byRel.get(rel)?.mtimeMs ?? null
+      if (mtimeMs !== null && mtimeMs < settledBefore) readings.set(rel, { mtimeMs, startedAt, language })
+      else readings.delete(rel)
+    }
+    editMarks.afterScan(index, understood, startedAt).catch((error) => {
+      console.warn('[wiki] failed to record who edited the pages:', error)
+      // The next scan reads them again, and so tries again.
+      for (const { rel } of understood) readings.delete(rel)
+    })
+    return index
+  }
+
+  async function readPage(rel: string): Promise<WikiIndex> {
+    const startedAt = performance.now()
+    const text = await readFile(root, rel)
+    readings.delete(rel)
+    editMarks
+      .afterPageRead({ rel, text }, startedAt)
+      .catch((error) => console.warn('[wiki] failed to record who edited', rel, error))
+    return updateIndexPage(ports.index(), rel, text, Date.now())
+  }
+
+  function withDraft(rel: string, text: string): WikiIndex {
+    const index = ports.index()
+    if (pageTypeOfRel(rel) === null) return index
+    const entry = index.byRel.get(rel)
+    const draft = inputFromText(rel, text, entry?.mtimeMs ?? null)
+    if ('failed' in draft || (entry && indexFingerprint(entry) === indexFingerprint(draft))) return index
+    readings.delete(rel)
+    return withIndexInput(index, draft)
+  }
+
+  return { scan, readPage, withDraft }
+}
