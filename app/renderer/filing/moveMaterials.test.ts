@@ -1,58 +1,22 @@
 import { toast } from 'sonner'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { i18n } from '../i18n/index.ts'
-import { testEntry, testIndex } from '../wiki/testing/testIndex.ts'
-import type { TopicSourcesChange } from '../wiki/topics/bookTopics.ts'
+import { sourcesByTopic, topicFilesOf } from '../wiki/testing/testTopics.ts'
+import { resetWiki, type TestWiki } from '../wiki/testing/testWiki.ts'
+import { topicRelOf } from '../wiki/topics/topicFiles.ts'
 import { useTopicPinsStore } from '../wiki/topics/useTopicPinsStore.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { createTopicAndMove, moveMaterials } from './moveMaterials.ts'
 
-/** The topic pages: from each path to the sources that it lists. */
-let pages: Record<string, string[]>
-let failure: Error | null
-
-vi.mock('../wiki/topics/bookTopics.ts', () => ({
-  async moveBooksToTopic(_root: string, ids: string[], target: string | null): Promise<TopicSourcesChange[]> {
-    if (failure) throw failure
-    const changes = Object.entries(pages).map(([rel, listed]) => ({
-      rel,
-      added: rel === target ? ids.filter((id) => !listed.includes(id)) : [],
-      removed: rel === target ? [] : ids.filter((id) => listed.includes(id)),
-    }))
-    return write(changes.filter(({ added, removed }) => added.length + removed.length > 0))
-  },
-  async revertBooksTopics(_root: string, changes: TopicSourcesChange[]) {
-    if (failure) throw failure
-    write(changes.map(({ rel, added, removed }) => ({ rel, added: removed, removed: added })))
-  },
-}))
-
-vi.mock('../wiki/topics/topicFiles.ts', async (original) => ({
-  ...(await original<object>()),
-  async createTopicFile(_root: string, title: string, _status: string, ids: string[]) {
-    pages[`questions/${title}.md`] = ids
-    return `questions/${title}.md`
-  },
-  async deleteFile(_root: string, rel: string) {
-    delete pages[rel]
-  },
-  refreshWikiTreeAndIndex: async () => {},
-}))
-
-function write(changes: TopicSourcesChange[]): TopicSourcesChange[] {
-  for (const { rel, added, removed } of changes) {
-    pages[rel] = [...(pages[rel] ?? []).filter((id) => !removed.includes(id)), ...added]
-  }
-  return changes
-}
+const LAKES = 'All about lakes'
+const BEFORE = { [LAKES]: ['a', 'b'], Birds: ['c'] }
+let wiki: TestWiki
 
 beforeEach(async () => {
   await i18n.changeLanguage('en')
   toast.getToasts().forEach(({ id }) => void toast.dismiss(id))
-  failure = null
-  pages = { lakes: ['a', 'b'], birds: ['c'] }
-  const topics = Object.keys(pages).map((rel) => testEntry(rel, { title: `All about ${rel}` }))
-  useWikiIndexStore.setState({ index: testIndex(...topics) })
+  wiki = await resetWiki(topicFilesOf(BEFORE))
+  await useWikiIndexStore.getState().refresh()
 })
 
 /** What the last notice says, and its way back. */
@@ -61,51 +25,50 @@ function notice(): { text: unknown; undo: () => Promise<void> } | undefined {
   return last && { text: last.title, undo: async () => last.action?.onClick() }
 }
 
-test.each<[string[], string | null, string | undefined, typeof pages]>([
-  [['x'], 'lakes', 'Added to “All about la…”', { lakes: ['a', 'b', 'x'], birds: ['c'] }],
-  [['a', 'x'], 'lakes', 'Added to “All about la…”', { lakes: ['a', 'b', 'x'], birds: ['c'] }],
+test.each<[string[], string | null, string | undefined, typeof BEFORE]>([
+  [['x'], LAKES, 'Added to “All about la…”', { [LAKES]: ['a', 'b', 'x'], Birds: ['c'] }],
+  [['a', 'x'], LAKES, 'Added to “All about la…”', { [LAKES]: ['a', 'b', 'x'], Birds: ['c'] }],
   [
     ['a', 'c'],
-    'lakes',
+    LAKES,
     'Added to “All about la…” and removed from its previous topic',
-    { lakes: ['a', 'b', 'c'], birds: [] },
+    { [LAKES]: ['a', 'b', 'c'], Birds: [] },
   ],
-  [['a'], null, 'Removed from topic. The source is back in Unsorted.', { lakes: ['b'], birds: ['c'] }],
-  [['a'], 'lakes', undefined, { lakes: ['a', 'b'], birds: ['c'] }],
+  [['b'], null, 'Removed from topic. The source is back in Unsorted.', { [LAKES]: ['a'], Birds: ['c'] }],
+  [['a'], LAKES, undefined, BEFORE],
 ])('%j into %s: %s', async (ids, target, text, moved) => {
-  const before = structuredClone(pages)
-  expect(await moveMaterials('/wiki', ids, target)).toBe(true)
-  expect(pages).toEqual(moved)
-  expect(notice()?.text).toBe(text)
+  expect(await moveMaterials(wiki.root, ids, target && topicRelOf(target))).toBe(true)
+  expect([sourcesByTopic(wiki), notice()?.text]).toEqual([moved, text])
   await notice()?.undo()
-  for (const rel in before) expect(new Set(pages[rel])).toEqual(new Set(before[rel]))
+  expect(sourcesByTopic(wiki)).toEqual(BEFORE)
 })
 
 test('a new topic takes the sources from their old ones, and goes without a trace', async () => {
-  expect(await createTopicAndMove('/wiki', ' Tides ', ['a', 'x'])).toBe(true)
-  expect(pages).toEqual({ lakes: ['b'], birds: ['c'], 'questions/Tides.md': ['a', 'x'] })
+  expect(await createTopicAndMove(wiki.root, ' Tides ', ['a', 'x'])).toBe(true)
+  expect(sourcesByTopic(wiki)).toEqual({ [LAKES]: ['b'], Birds: ['c'], Tides: ['a', 'x'] })
   expect(notice()?.text).toBe('Created topic “Tides” and added the sources')
-  useTopicPinsStore.getState().pin('/wiki', 'questions/Tides.md')
+  useTopicPinsStore.getState().pin(wiki.root, 'questions/Tides.md')
   await notice()?.undo()
-  expect(pages).toEqual({ lakes: ['b', 'a'], birds: ['c'] })
-  expect(useTopicPinsStore.getState().pins['/wiki']).toEqual([])
+  expect(sourcesByTopic(wiki)).toEqual({ [LAKES]: ['b', 'a'], Birds: ['c'] })
+  expect(useTopicPinsStore.getState().pins[wiki.root]).toEqual([])
 })
 
 test('a title that a topic has already leads there', async () => {
-  expect(await createTopicAndMove('/wiki', 'All about birds', ['x'])).toBe(true)
-  expect(pages).toEqual({ lakes: ['a', 'b'], birds: ['c', 'x'] })
+  expect(await createTopicAndMove(wiki.root, 'Birds', ['x'])).toBe(true)
+  expect(sourcesByTopic(wiki)).toEqual({ [LAKES]: ['a', 'b'], Birds: ['c', 'x'] })
 })
 
-test('what cannot be done is said, in the words of the failure where it has some', async () => {
-  expect(await createTopicAndMove('/wiki', 'a/b', ['x'])).toBe(false)
+test('what cannot be done is said, in the words of the failure where it has some, and leaves nothing behind', async () => {
+  expect(await createTopicAndMove(wiki.root, 'a/b', ['x'])).toBe(false)
   expect(notice()?.text).toContain("can't contain")
 
-  await moveMaterials('/wiki', ['x'], 'lakes')
+  await moveMaterials(wiki.root, ['x'], topicRelOf('Birds'))
   const { undo } = notice() ?? {}
-  failure = new Error('The disk is full')
-  expect(await moveMaterials('/wiki', ['y'], 'lakes')).toBe(false)
-  expect(notice()?.text).toBe('The disk is full')
-  failure = new Error('')
+  const mend = wiki.fail('wiki_write_file')
+  expect([await moveMaterials(wiki.root, ['y'], topicRelOf(LAKES)), notice()?.text]).toEqual([false, 'disk failure'])
+  expect([await createTopicAndMove(wiki.root, 'Tides', ['a']), notice()?.text]).toEqual([false, 'disk failure'])
+  mend()
+  wiki.before('wiki_write_file', () => Promise.reject(new Error('')))
   await undo?.()
-  expect(notice()?.text).toBe("Couldn't undo")
+  expect([notice()?.text, sourcesByTopic(wiki)]).toEqual(["Couldn't undo", { ...BEFORE, Birds: ['c', 'x'] }])
 })

@@ -5,16 +5,12 @@ import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { shortened } from '../i18n/shortened.ts'
 import { showUndoNotice } from '../widgets/undoNotice.ts'
+import { refreshWikiTreeAndIndex } from '../wiki/refreshWiki.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../wiki/topics/bookTopics.ts'
-import {
-  createTopicFile,
-  deleteFile,
-  isValidTopicTitle,
-  refreshWikiTreeAndIndex,
-  titleRuleMessage,
-} from '../wiki/topics/topicFiles.ts'
+import { createTopicFile, isValidTopicTitle, titleRuleMessage } from '../wiki/topics/topicFiles.ts'
 import { useTopicPinsStore } from '../wiki/topics/useTopicPinsStore.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
+import { deleteFile } from '../wiki/wikiService.ts'
 
 const TITLE_LENGTH = 12
 
@@ -61,7 +57,11 @@ export async function createTopicAndMove(root: string, typed: string, bookIds: r
   if (existing) return moveMaterials(root, bookIds, existing.rel)
   try {
     const rel = await createTopicFile(root, title, '未解答', bookIds)
-    const changes = await moveBooksToTopic(root, bookIds, rel)
+    const changes = await moveBooksToTopic(root, bookIds, rel).catch(async (error) => {
+      // The sources are still in their old topics, and would be in the new one as well.
+      await deleteFile(root, rel).finally(refreshWikiTreeAndIndex)
+      throw error
+    })
     await refreshWikiTreeAndIndex()
     showUndoNotice({
       message: i18n.t('materials:move.created', { title: shortened(title, TITLE_LENGTH) }),

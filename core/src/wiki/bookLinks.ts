@@ -13,10 +13,14 @@ export function bookPositionOfTarget(target: string): string | null {
   return position ? decodedPosition(position) : null
 }
 
-export function bookCitationNode(bookId: string, position: string | null): EditorNode {
+export function bookCitationText(bookId: string, position?: string | null): string {
   // Positions contain brackets, which would end the link.
-  const target = position ? `book:${bookId}?pos=${encodeURIComponent(position)}` : `book:${bookId}`
-  return { type: 'wikiLink', attrs: { raw: `[[${target}]]`, target, alias: null, bookId: null, blockId: null } }
+  return position ? `[[book:${bookId}?pos=${encodeURIComponent(position)}]]` : `[[book:${bookId}]]`
+}
+
+export function bookCitationNode(bookId: string, position: string | null): EditorNode {
+  const raw = bookCitationText(bookId, position)
+  return { type: 'wikiLink', attrs: { raw, target: raw.slice(2, -2), alias: null, bookId: null, blockId: null } }
 }
 
 /** A position that was written by hand may not be encoded. */

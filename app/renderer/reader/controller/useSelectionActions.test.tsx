@@ -3,7 +3,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Book } from '../../library/book.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
-import type { SavedExcerpt } from '../../wiki/pages/useSaveExcerpt.ts'
+import type { SavedExcerpt } from '../../wiki/pages/excerpts.ts'
 import { useSelectionActions } from './useSelectionActions.ts'
 
 const saveExcerpt = vi.hoisted(() => vi.fn())

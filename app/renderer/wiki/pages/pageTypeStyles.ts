@@ -1,7 +1,7 @@
 // How the interface shows the kind of a page, and that a page has changes to review.
 
 import { i18n } from '../../i18n/index.ts'
-import type { WikiPageType } from '../wikiIndex.ts'
+import type { IndexedPageType, WikiPageType } from '../wikiIndex.ts'
 
 export interface PageTypeStyle {
   /** Looked up at each use, so that it follows the language. */
@@ -12,9 +12,7 @@ export interface PageTypeStyle {
   readonly tile: string
 }
 
-type ShownType = Exclude<WikiPageType, 'source'>
-
-export const PAGE_TYPE_STYLES: Readonly<Record<ShownType, PageTypeStyle>> = {
+export const PAGE_TYPE_STYLES: Readonly<Record<IndexedPageType, PageTypeStyle>> = {
   question: styleOf('question', 'rounded-full bg-warn', 'bg-warn/12 text-warn'),
   excerpt: styleOf('excerpt', 'rounded-full bg-type-epub', 'bg-type-epub/12 text-type-epub'),
   concept: styleOf('concept', 'rounded-full bg-type-article', 'bg-type-article/12 text-type-article'),
@@ -27,7 +25,7 @@ const SMALL_DOT = 'inline-block size-[7px] shrink-0'
 export const REVIEW_DOT_CLASSES = { dirty: `${SMALL_DOT} rounded-full bg-review` } as const
 
 /** An older source page is shown as the summary that it will become. */
-export function pageTypeStyle(type: WikiPageType | 'source'): PageTypeStyle {
+export function pageTypeStyle(type: WikiPageType): PageTypeStyle {
   return PAGE_TYPE_STYLES[type === 'source' ? 'output' : type]
 }
 
@@ -36,7 +34,7 @@ export function pageTypeDotClass(type: WikiPageType): string {
   return `${SMALL_DOT} ${pageTypeStyle(type).dot}`
 }
 
-function styleOf(type: ShownType, dot: string, tile: string): PageTypeStyle {
+function styleOf(type: IndexedPageType, dot: string, tile: string): PageTypeStyle {
   return {
     get label() {
       return i18n.t(`page:types.${type}`)

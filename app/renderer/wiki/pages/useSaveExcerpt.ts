@@ -1,33 +1,59 @@
 // Keeps a passage from a source on that source's excerpt page in the wiki folder.
 
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import type { ReaderPosition } from '../../library/position.ts'
+import { finishBeforeEnding } from '../../platform/index.ts'
+import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
+import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { useWikiStore } from '../useWikiStore.ts'
+import { appendExcerpt, type Excerpt, type SavedExcerpt } from './excerpts.ts'
+import { treeFileTitles } from './pageNames.ts'
 
-export interface NewExcerpt {
+export interface NewExcerpt extends Excerpt {
   bookId: string
   bookTitle: string
-  /** Each line becomes a paragraph of its own. */
-  text: string
-  translation?: string | undefined
-  position?: ReaderPosition | undefined
 }
 
-export interface SavedExcerpt {
-  rel: string
-  /** The last of the new blocks. */
-  blockId: string
-  blockIds: readonly string[]
-}
+/** From looking for the source's page until the index knows it: two quick excerpts would otherwise make two pages. */
+const inTurn = serialQueue()
 
-/** The function tells the reader how it went, and answers null when nothing was saved. */
+/** The function tells the user how it went, and answers null when nothing was saved. */
 export function useSaveExcerpt(): (excerpt: NewExcerpt) => Promise<SavedExcerpt | null> {
   return saveExcerpt
 }
 
-async function saveExcerpt(_: NewExcerpt): Promise<SavedExcerpt | null> {
-  if (useWikiStore.getState().root === null) toast.error(i18n.t('reader:excerpt.noWikiRoot'))
-  else toast(i18n.t('app:notYet.excerpts'))
-  return null
+async function saveExcerpt(excerpt: NewExcerpt): Promise<SavedExcerpt | null> {
+  const { root } = useWikiStore.getState()
+  if (root === null) {
+    toast.error(i18n.t('reader:excerpt.noWikiRoot'))
+    return null
+  }
+  if (excerpt.text.trim() === '') return null
+
+  const saving = inTurn(() => appendToItsPage(root, excerpt))
+  // After a failure too: it may have left a new page, or have come from an index that was out of date.
+  inTurn(refreshWikiTreeAndIndex)
+  const stopFinishing = finishBeforeEnding(() => saving)
+  try {
+    const saved = await saving
+    toast.success(i18n.t('reader:excerpt.saved'))
+    return saved
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('reader:excerpt.failed')))
+    return null
+  } finally {
+    stopFinishing()
+  }
+}
+
+async function appendToItsPage(root: string, { bookId, bookTitle, ...excerpt }: NewExcerpt): Promise<SavedExcerpt> {
+  const known = useWikiIndexStore.getState()
+  const index = known.indexedRoot === root ? known.index : await freshWikiIndex(root)
+  const indexedTitles = [...index.byRel.values()].map(({ title }) => title)
+  const takenTitles = [...indexedTitles, ...treeFileTitles(useWikiStore.getState().tree)]
+  const saved = await appendExcerpt(root, index, { excerpt, bookId, bookTitle, takenTitles })
+  useWikiStore.getState().noteExternalWrite(saved.rel)
+  return saved
 }

@@ -1,24 +1,121 @@
-// Files sources into topics, and takes them out again. Topic pages are still to come: until then the index lists none,
-// and no screen has a topic to ask this for.
+// Files sources into topics, takes them out again, and undoes either. Each operation changes all of its topic pages or
+// none, and ends with an index that shows the result.
 
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { i18n } from '../../i18n/index.ts'
+import { changePageForUser } from '../pages/pageWrites.ts'
+import { freshWikiIndex } from '../refreshWiki.ts'
+import { useWikiIndexStore } from '../useWikiIndexStore.ts'
+import { topicRelsByBook } from './topicRelations.ts'
+import { type MovedSources, moveTopicSources, type Placements, placementKey } from './topicSources.ts'
 
 /** What one operation did to one topic page; handed back to undo it. */
-export interface TopicSourcesChange {
+export interface TopicSourcesChange extends MovedSources {
   rel: string
-  added: readonly string[]
-  removed: readonly string[]
+  /** For each removed source, the topics that listed it right afterwards. In any other it has been filed since. */
+  listedAfterwards: Readonly<Record<string, readonly string[]>>
+}
+
+interface TopicSourceEdit {
+  rel: string
+  add: readonly string[]
+  remove: readonly string[]
+  restorePlacements?: Placements
+}
+
+interface WrittenEdit extends MovedSources {
+  rel: string
+  before: string
+  after: string
+}
+
+/** An operation goes by what the one before it left: two moves of one source at once would put it into two topics. */
+const inTurn = serialQueue()
+
+/** Lists the sources in the one topic of `addRels` and unlists them from those of `removeRels`; no other is looked at. */
+export async function setBooksTopics(
+  root: string,
+  bookIds: readonly string[],
+  addRels: readonly string[],
+  removeRels: readonly string[],
+): Promise<TopicSourcesChange[]> {
+  const ids = [...new Set(bookIds)]
+  const leaving = new Set(removeRels)
+  const targets = new Set(addRels).difference(leaving)
+  if (targets.size > 1) throw new Error(i18n.t('topics:errors.oneTopicPerSource'))
+  return inTurn(() =>
+    applyTopicSourceEdits(root, [
+      ...[...targets].map((rel) => ({ rel, add: ids, remove: [] })),
+      ...[...leaving].map((rel) => ({ rel, add: [], remove: ids })),
+    ]),
+  )
 }
 
 /** Takes the sources out of every other topic. Without a target they end up in none. */
-export async function moveBooksToTopic(
-  _root: string,
-  _bookIds: readonly string[],
-  _targetRel: string | null,
+export function moveBooksToTopic(
+  root: string,
+  bookIds: readonly string[],
+  targetRel: string | null,
 ): Promise<TopicSourcesChange[]> {
-  throw new Error(i18n.t('app:notYet.topics'))
+  const ids = [...new Set(bookIds)]
+  return inTurn(async () => {
+    const { index, indexedRoot } = useWikiIndexStore.getState()
+    const topicsOf = topicRelsByBook(indexedRoot === root ? index : await freshWikiIndex(root))
+    const leaving = new Set(ids.flatMap((id) => topicsOf.get(id) ?? []).filter((rel) => rel !== targetRel))
+    // The target first: should the program be killed in between, the sources are in two topics rather than in none.
+    return applyTopicSourceEdits(root, [
+      ...(targetRel === null ? [] : [{ rel: targetRel, add: ids, remove: [] }]),
+      ...[...leaving].map((rel) => ({ rel, add: [], remove: ids.filter((id) => topicsOf.get(id)?.includes(rel)) })),
+    ])
+  })
 }
 
-export async function revertBooksTopics(_root: string, _changes: readonly TopicSourcesChange[]): Promise<void> {
-  throw new Error(i18n.t('app:notYet.topics'))
+/** Works on the pages as they are now. A source that has been filed elsewhere since stays there. */
+export function revertBooksTopics(root: string, changes: readonly TopicSourcesChange[]): Promise<void> {
+  return inTurn(async () => {
+    const topicsOf = topicRelsByBook(await freshWikiIndex(root))
+    const edits = changes.toReversed().map(({ rel, added, removed, placements, listedAfterwards }) => {
+      const filedSince = removed.filter((id) => topicsOf.get(id)?.some((now) => !listedAfterwards[id]?.includes(now)))
+      const restorePlacements = { ...placements }
+      for (const id of filedSince) delete restorePlacements[placementKey(id)]
+      return { rel, add: [...new Set(removed).difference(new Set(filedSince))], remove: added, restorePlacements }
+    })
+    await applyTopicSourceEdits(root, edits)
+  })
+}
+
+async function applyTopicSourceEdits(root: string, edits: readonly TopicSourceEdit[]): Promise<TopicSourcesChange[]> {
+  const written: WrittenEdit[] = []
+  try {
+    for (const edit of edits) written.push(...(await writeEdit(root, edit)))
+  } catch (error) {
+    for (const edit of written.toReversed()) await takeBack(root, edit)
+    throw error
+  } finally {
+    await useWikiIndexStore.getState().refresh()
+  }
+  const topicsOf = topicRelsByBook(useWikiIndexStore.getState().index)
+  return written.map(({ rel, added, removed, placements }) => {
+    const listedAfterwards = Object.fromEntries(removed.map((id) => [id, topicsOf.get(id) ?? []]))
+    return { rel, added, removed, placements, listedAfterwards }
+  })
+}
+
+/** Answers an empty list when the page needed no change. */
+async function writeEdit(root: string, edit: TopicSourceEdit): Promise<WrittenEdit[]> {
+  const { rel, add, remove, restorePlacements } = edit
+  let written: WrittenEdit[] = []
+  await changePageForUser(root, rel, (before) => {
+    const moved = moveTopicSources(before, add, remove, restorePlacements)
+    written = moved ? [{ ...moved, rel, before, after: moved.text }] : []
+    return moved?.text ?? before
+  })
+  return written
+}
+
+/** A page that nobody has touched since gets its very text back, and with it the order of its sources. */
+async function takeBack(root: string, { rel, before, after, added, removed, placements }: WrittenEdit): Promise<void> {
+  await changePageForUser(root, rel, (text) =>
+    text === after ? before : (moveTopicSources(text, removed, added, placements)?.text ?? text),
+  ).catch((error) => console.warn(`[wiki] could not take back the filing in ${rel}:`, error))
 }

@@ -1,31 +1,66 @@
-// Makes and deletes topic pages. Writing to the wiki folder is still to come: until then every attempt says so.
+// Creates topic pages. A new topic is a native document without a body of its own: its writing goes into summaries.
 
+import { QUESTIONS_DIR } from '@quillmere/core/wiki/folders.ts'
 import { i18n } from '../../i18n/index.ts'
+import { setQuestionBookIds } from '../format/frontmatter.ts'
+import { NATIVE_TOPIC_FORMAT, type NativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
+import { formatDay } from '../pages/pageDates.ts'
+import { ILLEGAL_TITLE_CHARS } from '../pages/pageNames.ts'
+import { createPage } from '../pages/pageWrites.ts'
 import type { TopicStatus } from '../wikiIndex.ts'
+import { seedWiki } from '../wikiService.ts'
+import { addTopicIntro } from './topicIntro.ts'
+
+export interface NewTopicOptions {
+  /** False where the folder has just been seeded. */
+  seed?: boolean | undefined
+  /** The topic's line in the topic-intro file. */
+  intro?: string | undefined
+}
 
 /** The title is the name of the page's file. */
 export function isValidTopicTitle(title: string): boolean {
-  return title.trim() !== '' && !title.startsWith('.') && !/[/\\:*?"<>|]/.test(title)
+  return title.trim() !== '' && !title.startsWith('.') && !ILLEGAL_TITLE_CHARS.test(title)
 }
 
 export function titleRuleMessage(): string {
   return i18n.t('topics:errors.titleRule')
 }
 
-/** Answers the path of the new page, which lists these sources. */
+export function topicRelOf(title: string): string {
+  return `${QUESTIONS_DIR}/${title}.md`
+}
+
+/** Answers the path of the new page, which lists these sources. Fails when the topic exists. */
 export async function createTopicFile(
-  _root: string,
-  _title: string,
-  _status: TopicStatus,
-  _bookIds: readonly string[],
+  root: string,
+  title: string,
+  status: TopicStatus,
+  bookIds: readonly string[] = [],
+  { seed = true, intro }: NewTopicOptions = {},
 ): Promise<string> {
-  throw new Error(i18n.t('app:notYet.topics'))
+  if (!isValidTopicTitle(title)) throw new Error(titleRuleMessage())
+  const rel = topicRelOf(title)
+  if (seed) await seedWiki(root)
+  await createPage(root, rel, { content: topicFileContent(status, bookIds) })
+  if (intro?.trim()) {
+    await addTopicIntro(root, title, intro).catch((error) =>
+      console.warn('[createTopic] failed to add topic intro, skipped:', title, error),
+    )
+  }
+  return rel
 }
 
-export async function deleteFile(_root: string, _rel: string): Promise<void> {
-  throw new Error(i18n.t('app:notYet.topics'))
+export function topicFileContent(status: TopicStatus, bookIds: readonly string[] = []): string {
+  return setQuestionBookIds(serializeNativeTopicDoc(newTopicDocument(status)), bookIds)
 }
 
-export async function refreshWikiTreeAndIndex(): Promise<void> {
-  throw new Error(i18n.t('app:notYet.topics'))
+export function newTopicDocument(status: TopicStatus): NativeTopicDoc {
+  return {
+    format: NATIVE_TOPIC_FORMAT,
+    version: 1,
+    head: `---\nstatus: ${status}\ncreated_at: ${formatDay()}\nbook_ids: []\n---\n`,
+    doc: { type: 'doc', content: [{ type: 'paragraph' }] },
+    noResearchNote: true,
+  }
 }

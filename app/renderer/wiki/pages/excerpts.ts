@@ -1,0 +1,61 @@
+// Appends a passage to its source's excerpt page. Every paragraph gets a block id, so that other pages can cite it.
+
+import { bookCitationText } from '@quillmere/core/wiki/bookLinks.ts'
+import type { ReaderPosition } from '../../library/position.ts'
+import { newBlockId, stripBlockId } from '../format/blockIds.ts'
+import type { WikiIndex } from '../wikiIndex.ts'
+import { createExcerptPage, type NewBookPage } from './bookPages.ts'
+import { changePageForUser } from './pageWrites.ts'
+
+/** Part of the page format, so the same in every language of the interface. */
+const TRANSLATION_MARKER = '译：'
+
+export interface Excerpt {
+  text: string
+  translation?: string | undefined
+  position?: ReaderPosition | undefined
+}
+
+export interface SavedExcerpt {
+  rel: string
+  /** The last of the new blocks. */
+  blockId: string
+  blockIds: readonly string[]
+}
+
+/** Makes the source's page when `index` knows none. Until the index has that page, a second call would make another. */
+export async function appendExcerpt(
+  root: string,
+  index: WikiIndex,
+  { excerpt, ...book }: NewBookPage & { excerpt: Excerpt },
+): Promise<SavedExcerpt> {
+  const known = index.bookIdToExcerpts.get(book.bookId)?.find((rel) => index.byRel.has(rel))
+  const rel = known ?? (await createExcerptPage(root, book))
+
+  const paragraphs = excerptParagraphs(excerpt.text, excerpt.position)
+  const last = `${paragraphs.pop() ?? ''} ${bookCitationText(book.bookId, excerpt.position)}`.trimStart()
+  const blockId = newBlockId()
+  const blockIds = [...paragraphs.map(newBlockId), blockId]
+  const blocks = [...paragraphs, last].map((paragraph, at) => `${paragraph} ^${blockIds[at]}`)
+  const translation = oneLine(excerpt.translation ?? '')
+  if (translation) blocks.push(TRANSLATION_MARKER + translation)
+
+  await changePageForUser(root, rel, (page) => `${[page.trimEnd(), ...blocks].join('\n\n')}\n`)
+  return { rel, blockId, blockIds }
+}
+
+/** One paragraph for each line, except from a PDF, whose lines end wherever its page does. */
+export function excerptParagraphs(text: string, position?: ReaderPosition): string[] {
+  const lines = position?.startsWith('page:') ? [text] : text.split(/[\r\n]/)
+  return lines.map(oneLine).filter(Boolean)
+}
+
+function oneLine(text: string): string {
+  const lines = text.split(/[\r\n]/).map((line) => line.trim())
+  return stripBlockId(
+    lines
+      .join(' ')
+      .replace(/[ \t]+/g, ' ')
+      .trim(),
+  )
+}

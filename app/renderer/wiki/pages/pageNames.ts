@@ -1,0 +1,63 @@
+// What a page may be called. Links find a page by its file name alone, so a name must be free in every folder, letter
+// case ignored.
+
+import type { UiLanguage } from '@quillmere/core/language.ts'
+import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
+import { GUIDE_REL, NATIVE_TOPIC_SUFFIX } from '@quillmere/core/wiki/folders.ts'
+import { currentUiLanguage } from '../../i18n/index.ts'
+import { titleOfRel } from '../paths.ts'
+
+/** Some file system refuses each of them. */
+export const ILLEGAL_TITLE_CHARS = /[/\\:*?"<>|]/
+/** In characters, not UTF-16 units. */
+export const NAME_MAX = 80
+
+export const UNTITLED_BOOK_PAGE_NAMES: Readonly<Record<UiLanguage, string>> = {
+  zh: '未命名资料',
+  en: 'Untitled source',
+}
+
+/** The form in which names are compared. */
+export function pageNameKey(name: string): string {
+  return name.trim().toLowerCase()
+}
+
+/** The wiki guide has this name. */
+export function isReservedPageName(name: string): boolean {
+  return pageNameKey(name) === pageNameKey(titleOfRel(GUIDE_REL))
+}
+
+/** Makes any text a file name, which may be empty. */
+export function cleanPageTitle(text: string): string {
+  const words = text.split(ILLEGAL_TITLE_CHARS).join(' ').replace(/\s+/g, ' ')
+  // A file whose name begins with a dot is hidden from the listing.
+  return [...words.replace(/^[. ]+/, '')].slice(0, NAME_MAX).join('').trim()
+}
+
+export function untitledBookPageName(language = currentUiLanguage()): string {
+  return UNTITLED_BOOK_PAGE_NAMES[language]
+}
+
+/** A free name, without folder and ".md", for a page that is called after a source. */
+export function bookPageFileName(bookTitle: string, takenTitles: Iterable<string>): string {
+  const taken = new Set([...takenTitles].map(pageNameKey))
+  const base = cleanPageTitle(bookTitle) || untitledBookPageName()
+  return firstFreeName(base, (name) => taken.has(pageNameKey(name)) || isReservedPageName(name))
+}
+
+/** Tries "base", "base 2", "base 3" and so on. */
+export function firstFreeName(base: string, isTaken: (name: string) => boolean): string {
+  let name = base
+  for (let number = 2; isTaken(name); number++) name = `${base} ${number}`
+  return name
+}
+
+/** The names of the tree's files without their extensions, also of those that the index leaves out. */
+export function treeFileTitles(entries: readonly WikiTreeEntry[], excludedRels: Iterable<string> = []): string[] {
+  const excluded = new Set(excludedRels)
+  return entries
+    .filter(({ isDir, relPath }) => !isDir && !excluded.has(relPath))
+    .map(({ name }) =>
+      name.endsWith(NATIVE_TOPIC_SUFFIX) ? name.slice(0, -NATIVE_TOPIC_SUFFIX.length) : name.replace(/\.[^.]*$/, ''),
+    )
+}

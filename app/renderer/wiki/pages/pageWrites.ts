@@ -1,0 +1,57 @@
+// Creates and changes pages on the user's behalf, and records that in the page's review state. A failure to record
+// never fails the write: the page is on the disk, and the next scan puts its state right.
+
+import { changePage, type PageChange } from '../changePage.ts'
+import { withPagesHeld } from '../pageWriteHolds.ts'
+import { markUserEdited, markUserRewrite } from '../review/pageState.ts'
+import { createFile } from '../wikiService.ts'
+
+/** The first try and five more. */
+const FREE_NAME_ATTEMPTS = 6
+
+/** "none" leaves a new page to the next scan, which takes it for the assistant's. */
+export type NewPageAttribution = 'user' | 'none'
+
+export interface NewPage {
+  content: string
+  attribution?: NewPageAttribution | undefined
+}
+
+/** Fails when the page exists. */
+export async function createPage(root: string, rel: string, { content, attribution }: NewPage): Promise<void> {
+  await createFile(root, rel, content)
+  if (attribution !== 'none') await markUserEdited(root, rel, content).catch(() => {})
+}
+
+/**
+ * The names that the caller knows as taken may be out of date, so a failure is tried again under the path that
+ * `freeRel` gives for those that have failed. Answers the new page's path.
+ */
+export async function createPageUnderFreeName(
+  root: string,
+  freeRel: (failedRels: readonly string[]) => string,
+  page: NewPage & { failureMessage: string },
+): Promise<string> {
+  const failedRels: string[] = []
+  for (;;) {
+    const rel = freeRel(failedRels)
+    try {
+      await createPage(root, rel, page)
+      return rel
+    } catch (error) {
+      failedRels.push(rel)
+      if (failedRels.length === FREE_NAME_ATTEMPTS)
+        throw error instanceof Error ? error : new Error(page.failureMessage)
+    }
+  }
+}
+
+/**
+ * `changePage` for a page that may be open: what is typed there is saved first, and the view shows the result. Changes
+ * that wait for review stay pending, so `change` should touch only what a review ignores, such as the header.
+ */
+export function changePageForUser(root: string, rel: string, change: (text: string) => string): Promise<PageChange> {
+  return withPagesHeld(root, [rel], () =>
+    changePage(root, rel, change, { onWritten: (texts) => markUserRewrite(root, rel, texts).catch(() => {}) }),
+  )
+}

@@ -1,0 +1,19 @@
+// Brings what the interface knows of the folder up to date, around an operation that changes it.
+
+import { i18n } from '../i18n/index.ts'
+import { useWikiIndexStore } from './useWikiIndexStore.ts'
+import { useWikiStore } from './useWikiStore.ts'
+import type { WikiIndex } from './wikiIndex.ts'
+
+/** After pages were created, moved or deleted. Never fails. */
+export async function refreshWikiTreeAndIndex(): Promise<void> {
+  await Promise.allSettled([useWikiStore.getState().refreshTree(), useWikiIndexStore.getState().refresh()])
+}
+
+/** The index as the folder is now, for an operation that would do harm on an older one. Fails without it. */
+export async function freshWikiIndex(root: string): Promise<WikiIndex> {
+  await useWikiIndexStore.getState().refresh()
+  const { index, indexedRoot, error } = useWikiIndexStore.getState()
+  if (error !== null || indexedRoot !== root) throw new Error(error ?? i18n.t('map:index.readFailed'))
+  return index
+}

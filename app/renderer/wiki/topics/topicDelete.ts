@@ -1,0 +1,84 @@
+// Deletes a topic together with the pages that exist only for it, and puts all of it back for Undo. Links, to-dos, pins
+// and open tabs are the caller's to update.
+
+import { inPageQueue } from '../changePage.ts'
+import { withPagesHeld } from '../pageWriteHolds.ts'
+import { titleOfRel } from '../paths.ts'
+import { freshWikiIndex } from '../refreshWiki.ts'
+import { markUserRewrite } from '../review/pageState.ts'
+import { commitWiki, createFile, deleteFile, readFile } from '../wikiService.ts'
+import type { RemovedIntro } from './introLines.ts'
+import { dropTopicIntros, restoreTopicIntros } from './topicIntro.ts'
+import { exclusiveTopicOutputs } from './topicRelations.ts'
+
+export interface PageBackup {
+  rel: string
+  text: string
+}
+
+export interface DeletedTopic {
+  /** In the order of deletion. Null when a page could not be read: there is no Undo then. */
+  backups: PageBackup[] | null
+  intros: RemovedIntro[]
+}
+
+/**
+ * Looks for the topic's pages in a fresh index: by an older one it would delete a page that has moved to another topic.
+ * When one deletion fails, the pages that had gone are put back.
+ */
+export async function deleteTopicFiles(root: string, rel: string): Promise<DeletedTopic> {
+  const rels = [rel, ...exclusiveTopicOutputs(await freshWikiIndex(root), rel).map((page) => page.rel)]
+  const backups = await withPagesHeld(root, rels, () => deletePages(root, rels))
+  const title = titleOfRel(rel)
+  const intros = await dropTopicIntros(root, [title]).catch((error) => {
+    console.warn('[deleteTopic] failed to remove topic intro line, skipped:', title, error)
+    return []
+  })
+  return { backups, intros }
+}
+
+/** A page whose path has been taken again stays as it is now. The others are restored, and then that failure is thrown. */
+export async function restoreTopicFiles(
+  root: string,
+  backups: readonly PageBackup[],
+  intros: readonly RemovedIntro[] = [],
+): Promise<void> {
+  const failures = await recreatePages(root, backups)
+  await restoreTopicIntros(root, intros).catch((error) =>
+    console.warn('[deleteTopic] failed to restore topic intro line, skipped:', error),
+  )
+  if (failures.length > 0) throw failures[0]
+}
+
+async function deletePages(root: string, rels: readonly string[]): Promise<PageBackup[] | null> {
+  // Saves are committed late. Once Undo is no longer offered, the history is all that holds the last words.
+  await commitWiki(root)
+  const texts = await Promise.all(rels.map((rel) => readFile(root, rel).catch(() => undefined)))
+  const deleted: PageBackup[] = []
+  try {
+    for (const [at, rel] of rels.entries()) {
+      const text = texts[at]
+      await inPageQueue(root, rel, () => deleteFile(root, rel, { base: text }))
+      if (text !== undefined) deleted.push({ rel, text })
+    }
+  } catch (error) {
+    for (const failure of await recreatePages(root, deleted)) console.warn('[deleteTopic] could not put back:', failure)
+    throw error
+  }
+  return deleted.length === rels.length ? deleted : null
+}
+
+/** Answers the failures. */
+async function recreatePages(root: string, backups: readonly PageBackup[]): Promise<unknown[]> {
+  const failures: unknown[] = []
+  for (const { rel, text } of backups) {
+    try {
+      await createFile(root, rel, text)
+      // The page's review state outlived it: what was pending is pending again.
+      await markUserRewrite(root, rel, { before: text, after: text }).catch(() => {})
+    } catch (error) {
+      failures.push(error)
+    }
+  }
+  return failures
+}

@@ -1,0 +1,59 @@
+// The topic-intro file, which says in one line what each topic is about. It is made with its first line.
+
+import { TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
+import { changeOrCreatePage } from '../changePage.ts'
+import { treeFileTitles } from '../pages/pageNames.ts'
+import { listTree, readFileIfPresent } from '../wikiService.ts'
+import { appendIntro, type RemovedIntro, removeIntros, restoreIntros, TOPIC_INTRO_HEADER } from './introLines.ts'
+
+/** Null when there is no such file; one that cannot be read fails, so that nobody saves over it. */
+export function readTopicIntro(root: string): Promise<string | null> {
+  return readFileIfPresent(root, TOPIC_INTRO_REL)
+}
+
+export function saveTopicIntro(root: string, text: string): Promise<void> {
+  return changeIntroFile(root, () => text)
+}
+
+/** A topic that has a line keeps it. */
+export function addTopicIntro(root: string, title: string, intro: string): Promise<void> {
+  return changeIntroFile(root, async (text) => appendIntro(text, title, intro, await pageTitlesFor(root, text)))
+}
+
+/** Answers what `restoreTopicIntros` takes. */
+export async function dropTopicIntros(root: string, titles: readonly string[]): Promise<RemovedIntro[]> {
+  let removed: RemovedIntro[] = []
+  await changeIntroFile(root, async (text) => {
+    const rest = text === null ? null : removeIntros(text, titles, await pageTitlesFor(root, text))
+    removed = rest?.removed ?? []
+    return rest?.text ?? null
+  })
+  return removed
+}
+
+/** When the file has gone meanwhile, a new one takes the lines. */
+export async function restoreTopicIntros(root: string, removed: readonly RemovedIntro[]): Promise<void> {
+  if (removed.length === 0) return
+  await changeIntroFile(root, async (text) =>
+    text === null
+      ? [TOPIC_INTRO_HEADER, ...removed.map(({ line }) => line), ''].join('\n')
+      : restoreIntros(text, removed, await pageTitlesFor(root, text)),
+  )
+}
+
+/** Does nothing without the file. */
+export function rewriteTopicIntro(root: string, transform: (text: string) => string): Promise<void> {
+  return changeIntroFile(root, (text) => (text === null ? null : transform(text)))
+}
+
+async function changeIntroFile(
+  root: string,
+  change: (text: string | null) => string | null | Promise<string | null>,
+): Promise<void> {
+  await changeOrCreatePage(root, TOPIC_INTRO_REL, change)
+}
+
+/** Only a link with a "#" can be read in two ways; without one the folder need not be listed. */
+async function pageTitlesFor(root: string, text: string | null): Promise<string[]> {
+  return /\[\[.*#/.test(text ?? '') ? treeFileTitles(await listTree(root)) : []
+}

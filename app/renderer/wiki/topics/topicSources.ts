@@ -1,0 +1,54 @@
+// Changes which sources the text of a topic page lists, and with it where they lie in the topic's folders.
+
+import { readPageMeta, setQuestionBookIds } from '../format/frontmatter.ts'
+import { parseNativeTopicDoc, serializeNativeTopicDoc, type TopicMaterials } from '../format/nativeTopicDoc.ts'
+
+export type Placements = TopicMaterials['placements']
+
+export interface MovedSources {
+  /** Each was absent before. */
+  added: readonly string[]
+  /** Each was listed before. */
+  removed: readonly string[]
+  /** The placements that were deleted, with the values they had. */
+  placements: Placements
+}
+
+export function placementKey(bookId: string): string {
+  return `book:${bookId}`
+}
+
+/** Null when the text would not change. A placement whose folder no longer exists is not restored. */
+export function moveTopicSources(
+  text: string,
+  add: readonly string[],
+  remove: readonly string[],
+  restorePlacements: Placements = {},
+): (MovedSources & { text: string }) | null {
+  const listed = new Set(readPageMeta(text).bookIds)
+  const added = add.filter((id) => !listed.has(id))
+  const removed = remove.filter((id) => listed.has(id))
+  const ids = [...listed.difference(new Set(removed)), ...added]
+  const relisted = added.length + removed.length > 0 ? setQuestionBookIds(text, ids) : text
+  const moved = movePlacements(relisted, new Set(remove.map(placementKey)), restorePlacements)
+  return moved.text === text ? null : { ...moved, added, removed }
+}
+
+function movePlacements(
+  text: string,
+  dropKeys: ReadonlySet<string>,
+  restore: Placements,
+): { text: string; placements: Placements } {
+  const native = parseNativeTopicDoc(text)
+  if (!native?.materials) return { text, placements: {} }
+  const { folders, placements } = native.materials
+  const { dropped = [], kept = [] } = Object.groupBy(Object.entries(placements), ([key]) =>
+    dropKeys.has(key) ? 'dropped' : 'kept',
+  )
+  const restored = Object.entries(restore).filter(
+    ([, folderId]) => folderId === null || folders.some(({ id }) => id === folderId),
+  )
+  if (dropped.length + restored.length === 0) return { text, placements: {} }
+  const materials = { ...native.materials, placements: Object.fromEntries([...kept, ...restored]) }
+  return { text: serializeNativeTopicDoc({ ...native, materials }), placements: Object.fromEntries(dropped) }
+}
