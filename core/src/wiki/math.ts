@@ -3,9 +3,14 @@
 /** What the editor inserts as a new formula. */
 export const EMPTY_MATH_BLOCK = '$$\n\n$$'
 
-/** The formula at the very start of the text. In "$5 and $6" there is none: no white space may touch it inside. */
+/** In "$5 and $6" there is none: no white space may touch the dollar signs from inside. */
+export const INLINE_MATH = /\$(?!\s)(?:\\.|[^$\n\\])+(?<!\s)\$/
+
+const LEADING_INLINE_MATH = new RegExp(`^${INLINE_MATH.source}`)
+
+/** The formula at the very start of the text. */
 export function matchInlineMath(text: string): string | null {
-  return /^\$(?!\s)(?:\\.|[^$\n\\])+(?<!\s)\$/.exec(text)?.[0] ?? null
+  return LEADING_INLINE_MATH.exec(text)?.[0] ?? null
 }
 
 /** The formula at the very start of the text, through the next "$$", which must end its line. */

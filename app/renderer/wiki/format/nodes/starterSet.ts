@@ -1,0 +1,159 @@
+// The framework's starter set as the wiki needs it: block ids, no level-1 headings, and markdown that loses nothing.
+
+import { longestBacktickRun } from '@quillmere/core/wikiModuleFence.ts'
+import {
+  type JSONContent,
+  type MarkConfig,
+  type MarkdownParseHelpers,
+  type MarkdownRendererHelpers,
+  type MarkdownToken,
+  type MarkdownTokenizer,
+  type Node,
+  type NodeConfig,
+  textblockTypeInputRule,
+} from '@tiptap/core'
+import { StarterKit } from '@tiptap/starter-kit'
+import { parseBlocks } from '../syntax/blockTokens.ts'
+import { EMPHASIS_SPELLINGS, type EmphasisName, needsTag } from '../syntax/emphasis.ts'
+import { writeInline } from '../syntax/inlineWriter.ts'
+import { BULLET_LIST_MARKDOWN, ORDERED_LIST_MARKDOWN } from './lists.ts'
+
+const blockId = {
+  default: null,
+  keepOnSplit: false,
+  // Pasted text must not claim the id of the block that it was copied from.
+  parseHTML: () => null,
+  renderHTML: (attrs: Record<string, unknown>) => (attrs.blockId ? { 'data-block-id': attrs.blockId } : {}),
+}
+
+const paragraph: Partial<NodeConfig> = {
+  addAttributes: () => ({ blockId }),
+  parseMarkdown: (token, helpers) => ({ type: 'paragraph', content: helpers.parseInline(token.tokens ?? []) }),
+  renderMarkdown(node, helpers) {
+    const text = writeInline(node.content, helpers)
+      .replace(/^[ \t]+(?!\n)/, '') // would make code of the paragraph
+      .replace(/(?<![ \t\n])[ \t\n]+$/, '')
+      .replace(/^[ \t]*\n/gm, '\\\n') // an empty line would end it
+    return withBlockId(text, node)
+  },
+}
+
+const heading: Partial<NodeConfig> = {
+  addAttributes() {
+    return { ...this.parent?.(), blockId }
+  },
+  addInputRules() {
+    // Level 1 is the page's title, which is its file name.
+    const getAttributes = ([, hashes = '']: RegExpMatchArray) => ({ level: Math.max(hashes.length, 2) })
+    return [textblockTypeInputRule({ find: /^(#{1,6})\s$/, type: this.type, getAttributes })]
+  },
+  renderMarkdown(node, helpers) {
+    const text = writeInline(node.content, helpers).trim().replaceAll('  \n', '<br>').replaceAll('\n', ' ')
+    return `${'#'.repeat(node.attrs?.level ?? 1)} ${withBlockId(text, node)}`.trimEnd()
+  },
+}
+
+const blockquote: Partial<NodeConfig> = {
+  parseMarkdown: (token, helpers) => ({ type: 'blockquote', content: parseBlocks(token.tokens, helpers) }),
+  renderMarkdown: (node, helpers) =>
+    writeBlocks(node, helpers)
+      .split('\n')
+      .map((line) => (line === '' ? '>' : `> ${line}`))
+      .join('\n'),
+}
+
+const codeBlock: Partial<NodeConfig> = {
+  parseMarkdown: ({ lang, text }) => ({
+    type: 'codeBlock',
+    attrs: { language: lang || null },
+    content: text ? [{ type: 'text', text }] : [],
+  }),
+  renderMarkdown(node) {
+    const code = plainTextOf(node)
+    const language = String(node.attrs?.language ?? '')
+    const fence = language.includes('`')
+      ? '~'.repeat((code.match(/~+/g) ?? []).reduce((longest, run) => Math.max(longest, run.length + 1), 3))
+      : '`'.repeat(Math.max(longestBacktickRun(code) + 1, 3))
+    return `${fence}${language}\n${code}\n${fence}`
+  },
+}
+
+const link: Partial<MarkConfig> = {
+  parseMarkdown(token, helpers) {
+    const nodes = marked({ type: 'link', attrs: { href: token.href, title: token.title || null } }, token, helpers)
+    // A link without words has nothing to carry its address.
+    return nodes.length > 0 ? nodes : [{ type: 'wikiRawInline', attrs: { raw: token.raw } }]
+  },
+}
+
+const CHANGES: Record<string, Partial<NodeConfig> | Partial<MarkConfig>> = {
+  paragraph,
+  heading,
+  blockquote,
+  codeBlock,
+  bulletList: BULLET_LIST_MARKDOWN,
+  orderedList: ORDERED_LIST_MARKDOWN,
+  bold: emphasisMarkdown('bold', 'strong'),
+  italic: emphasisMarkdown('italic', 'em'),
+  strike: emphasisMarkdown('strike', 'del'),
+  underline: { parseMarkdown: (token, helpers) => marked({ type: 'underline' }, token, helpers) },
+  link,
+  // Code may be a link's words, or bold.
+  code: { excludes: '' },
+}
+
+export const WikiStarterSet = StarterKit.extend({
+  addExtensions() {
+    return (this.parent?.() ?? []).map((extension) => {
+      const change = CHANGES[extension.name]
+      return change ? (extension as Node).extend(change as Partial<NodeConfig>) : extension
+    })
+  },
+}).configure({
+  trailingNode: false,
+  listItem: false,
+  link: {
+    openOnClick: false,
+    autolink: false,
+    HTMLAttributes: { target: '_blank', rel: 'noopener noreferrer nofollow' },
+  },
+})
+
+/** The children of a quote or container. Empty paragraphs have no spelling there. */
+export function writeBlocks(parent: JSONContent, helpers: MarkdownRendererHelpers): string {
+  return (parent.content ?? [])
+    .map((child, index) => helpers.renderChild?.(child, index))
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+export function plainTextOf(node: JSONContent): string {
+  return (node.content ?? []).map((child) => child.text ?? '').join('')
+}
+
+function withBlockId(text: string, node: JSONContent): string {
+  return text && node.attrs?.blockId ? `${text} ^${node.attrs.blockId}` : text
+}
+
+/** Unlike the markdown manager, this marks atoms too. */
+function marked(mark: { type: string; attrs?: object }, token: MarkdownToken, helpers: MarkdownParseHelpers) {
+  return helpers.parseInline(token.tokens ?? []).map((node) => {
+    const marks = node.marks ?? []
+    return marks.some(({ type }) => type === mark.type) ? node : { ...node, marks: [...marks, mark] }
+  })
+}
+
+function emphasisMarkdown(name: EmphasisName, tokenType: string): Partial<MarkConfig> {
+  const { tag } = EMPHASIS_SPELLINGS[name]
+  const tagged = new RegExp(`^<${tag}>(\\S|\\S.*?\\S)</${tag}>`, 's')
+  const markdownTokenizer: MarkdownTokenizer = {
+    name: tokenType,
+    start: () => -1, // plain text ends at every "<" anyway
+    tokenize(text, before, lexer) {
+      const [raw, inner] = tagged.exec(text) ?? []
+      if (!raw || !inner || !needsTag(name, before.at(-1)?.raw ?? '', inner, text.slice(raw.length))) return undefined
+      return { type: tokenType, raw, tokens: lexer.inlineTokens(inner) }
+    },
+  }
+  return { markdownTokenizer, parseMarkdown: (token, helpers) => marked({ type: name }, token, helpers) }
+}

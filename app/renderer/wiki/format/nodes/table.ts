@@ -1,0 +1,69 @@
+// Pipe tables. A table remembers its source and is written as that for as long as no cell has changed.
+
+import type { JSONContent, MarkdownParseHelpers, MarkdownToken } from '@tiptap/core'
+import { Table } from '@tiptap/extension-table'
+import { escapePipes, normalizedTable, rowLine } from '../syntax/tableRows.ts'
+import { writeBlocks } from './starterSet.ts'
+
+const ALIGNMENT_CELLS: Record<string, string> = { left: ':---', right: '---:', center: ':---:' }
+
+export const WikiTable = Table.extend({
+  addAttributes() {
+    return { ...this.parent?.(), wikiRaw: { default: null, rendered: false, parseHTML: () => null } }
+  },
+  // The framework's tokenizer splits the whole rest of the page into lines at every paragraph.
+  markdownTokenizer: null as never,
+  parseMarkdown: (token, helpers) => ({
+    type: 'table',
+    attrs: { wikiRaw: token.raw?.replace(/\n+$/, '') },
+    content: [
+      parseRow('tableHeader', token.header, helpers),
+      ...token.rows.map((cells: MarkdownToken[]) => parseRow('tableCell', cells, helpers)),
+    ],
+  }),
+  renderMarkdown(node, helpers) {
+    const text = tableToMarkdown(node, (cell) => writeBlocks(cell, helpers))
+    const source = node.attrs?.wikiRaw
+    return typeof source === 'string' && normalizedTable(source) === text ? source : text
+  },
+})
+
+export function tableToMarkdown(table: JSONContent, writeCell: (cell: JSONContent) => string): string {
+  const rows = (table.content ?? []).map((row) => row.content ?? [])
+  const [firstRow] = rows
+  if (!firstRow) return ''
+  const columns = Array.from({ length: rows.reduce((most, row) => Math.max(most, row.length), 0) }, (_, index) => index)
+  const line = (row: JSONContent[]) =>
+    rowLine(columns.map((column) => (row[column] ? oneLine(writeCell(row[column])) : '')))
+  const alignments = columns.map((column) => {
+    const align = rows.find((row) => row[column]?.attrs?.align)?.[column]?.attrs?.align
+    return ALIGNMENT_CELLS[align] ?? '---'
+  })
+  const hasHeader = firstRow.some(({ type }) => type === 'tableHeader')
+  return [line(hasHeader ? firstRow : []), rowLine(alignments), ...rows.slice(hasHeader ? 1 : 0).map(line)].join('\n')
+}
+
+function oneLine(text: string): string {
+  const lines = text.replace(/\n\n/g, '\n').split('\n')
+  // A backslash alone is how a paragraph spells an empty line.
+  return escapePipes(lines.map((line) => (line === '\\' ? '' : line.trim())).join('<br>'))
+}
+
+function parseRow(type: string, cells: MarkdownToken[], helpers: MarkdownParseHelpers): JSONContent {
+  const content = cells.map(({ align, tokens = [] }) => ({
+    type,
+    attrs: { align },
+    content: [{ type: 'paragraph', content: withLineBreaks(helpers.parseInline(tokens)) }],
+  }))
+  return { type: 'tableRow', content }
+}
+
+/** "<br>" is a line break again wherever a line break would be written as exactly that. */
+function withLineBreaks(nodes: JSONContent[]): JSONContent[] {
+  const isTag = (node: JSONContent) => node.type === 'wikiRawInline' && node.attrs?.raw === '<br>'
+  const lastWords = nodes.findLastIndex((node) => !isTag(node))
+  return nodes.map((node, index) => {
+    const touchesSpace = /\s$/.test(nodes[index - 1]?.text ?? '') || /^\s/.test(nodes[index + 1]?.text ?? '')
+    return isTag(node) && index < lastWords && !touchesSpace ? { type: 'hardBreak', marks: node.marks } : node
+  })
+}

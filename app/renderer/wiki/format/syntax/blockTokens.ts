@@ -1,0 +1,79 @@
+// Between the parser's block tokens and the editor's nodes: one token for each node, and tokenizers that are cheap
+// where they do not match.
+
+import type { MarkdownParseHelpers, MarkdownToken, MarkdownTokenizer } from '@tiptap/core'
+import type { Token, Tokens } from 'marked'
+
+export const TASK_BOX = /^\[([ xX])\](?:[ \t]+|(?=\n|$))/
+
+/**
+ * The text of a tight list item becomes a paragraph. A list becomes one token for each run of tasks and of plain
+ * items, since the editor has a node type for each. The `raw` texts together keep their length.
+ */
+export function asBlockTokens(tokens: readonly Token[]): Token[] {
+  return tokens.flatMap((token) => {
+    if (token.type === 'text') return [{ ...token, type: 'paragraph' }]
+    return token.type === 'list' ? listRuns(token as Tokens.List) : [token]
+  })
+}
+
+/** At least one node, as every parent in the schema demands. */
+export function parseBlocks(tokens: readonly MarkdownToken[] = [], helpers: MarkdownParseHelpers) {
+  const blocks = helpers.parseChildren(asBlockTokens(tokens as Token[]))
+  return blocks.length > 0 ? blocks : [{ type: 'paragraph' }]
+}
+
+interface BlockSyntax {
+  name: string
+  /** What the block's first line begins with. */
+  opening: string
+  /** The block at the very start of the text. */
+  match(text: string): string | null
+  /** What the block holds in turn, if that is blocks. */
+  inner?(block: string): string | undefined
+}
+
+/** Its tokens have the block, without the line end after it, as their `text`. */
+export function blockTokenizer({ name, opening, match, inner }: BlockSyntax): MarkdownTokenizer {
+  // The parser asks at every paragraph where such a block could interrupt it: look no further than the paragraph's end.
+  const nextStop = new RegExp(`\\n(?:(?=${opening.replace(/\W/g, '\\$&')})|[ \\t]*\\n)`, 'g')
+  return {
+    name,
+    level: 'block',
+    start(text) {
+      nextStop.lastIndex = 0
+      while (nextStop.exec(text)?.[0] === '\n') {
+        if (match(text.slice(nextStop.lastIndex))) return nextStop.lastIndex
+      }
+      return -1
+    },
+    tokenize(text, _tokens, lexer) {
+      const block = text.startsWith(opening) ? match(text) : null
+      if (!block) return undefined
+      const lineEnd = /^[ \t]*\n?/.exec(text.slice(block.length))?.[0] ?? ''
+      const content = inner?.(block)
+      return { type: name, raw: block + lineEnd, text: block, tokens: content ? lexer.blockTokens(content) : [] }
+    },
+  }
+}
+
+function listRuns(list: Tokens.List): Token[] {
+  if (list.ordered) return [{ ...list, type: 'orderedList' }]
+  const runs: Array<{ type: string; raw: string; items: Tokens.ListItem[] }> = []
+  for (const item of list.items) {
+    const type = isTask(item) ? 'taskList' : 'bulletList'
+    const run = runs.at(-1)
+    if (run?.type === type) {
+      run.items.push(item)
+      run.raw += item.raw
+    } else runs.push({ type, raw: item.raw, items: [item] })
+  }
+  // The line end after the list is part of the list's text, but of no item's.
+  const last = runs.at(-1)
+  if (last) last.raw = list.raw.slice(runs.slice(0, -1).reduce((length, run) => length + run.raw.length, 0))
+  return runs
+}
+
+function isTask({ tokens: [first] }: Tokens.ListItem): boolean {
+  return (first?.type === 'text' || first?.type === 'paragraph') && TASK_BOX.test(first.raw)
+}

@@ -1,0 +1,142 @@
+// Writes the content of a paragraph or heading. The framework's own way closes every mark before an atom, which loses
+// the address of a linked picture and the emphasis of a wiki link. Text is written as it was typed, unescaped.
+
+import { longestBacktickRun } from '@quillmere/core/wikiModuleFence.ts'
+import type { JSONContent, MarkdownRendererHelpers } from '@tiptap/core'
+import { EMPHASIS_SPELLINGS, type EmphasisName, isEmphasisName, needsTag } from './emphasis.ts'
+import { bareLinkAt } from './lexer.ts'
+
+type Mark = NonNullable<JSONContent['marks']>[number]
+
+/** Markdown text, and the marks that are still to be written around it. */
+interface Piece {
+  text: string
+  marks: Mark[]
+}
+
+/** A stretch under one mark, with everything inside it written. */
+interface Span {
+  inner: string
+  mark?: Mark
+}
+
+/** Of marks that cover the same stretch, the earlier one here is written outside. */
+const NESTING_ORDER = ['underline', 'strike', 'bold', 'italic', 'link']
+
+export function writeInline(nodes: readonly JSONContent[] = [], helpers: MarkdownRendererHelpers): string {
+  return writePieces(nodes.map((node) => pieceOf(node, helpers)))
+}
+
+/** What stands in the parentheses of a link or picture. */
+export function writeDestination(address: string, title: string | null | undefined): string {
+  const escaped = address.replace(/\\(?=[!-/:-@[-`{-~]|$)/g, '\\\\').replaceAll('\n', '%0A')
+  const isPlain = !/[\s<>]/.test(escaped) && isBalanced(escaped, /\([^()]*\)/g, /[()]/) && (escaped !== '' || !title)
+  const destination = isPlain ? escaped : `<${escaped.replace(/[<>]/g, '\\$&')}>`
+  return title ? `${destination} "${title.replace(/["\\]/g, '\\$&')}"` : destination
+}
+
+export function writeAltText(alt: string): string {
+  return isBalanced(alt, /\[[^[\]]*\]/g, /[[\]]/) ? alt : escapeBrackets(alt)
+}
+
+function pieceOf(node: JSONContent, helpers: MarkdownRendererHelpers): Piece {
+  const has = (type: string) => node.marks?.some((mark) => mark.type === type)
+  const marks = NESTING_ORDER.flatMap((type) => node.marks?.find((mark) => mark.type === type) ?? [])
+  if (node.type !== 'text') return { text: helpers.renderChild?.(node, 0) ?? '', marks }
+  const text = node.text ?? ''
+  if (has('code')) return { text: codeSpan(text), marks }
+  return { text: has('link') ? escapeBrackets(text) : text, marks }
+}
+
+function writePieces(pieces: readonly Piece[]): string {
+  const spans = spansOf(pieces)
+  let written = ''
+  for (const [index, { inner, mark }] of spans.entries()) {
+    const next = spans[index + 1]
+    if (!mark) written += inner
+    else if (isEmphasisName(mark.type))
+      written += emphasis(mark.type, written, inner, next && !next.mark ? next.inner : '')
+    else if (mark.type === 'underline') written += `<u>${inner}</u>`
+    else written = withLink(written, inner, mark, next?.mark ? '[x]' : (next?.inner ?? ''))
+  }
+  return written
+}
+
+/** The mark that reaches furthest goes outside, so that as few as possible are closed and opened again. */
+function spansOf(pieces: readonly Piece[]): Span[] {
+  const spans: Span[] = []
+  const add = (inner: string, mark?: Mark) => {
+    const last = spans.at(-1)
+    if (!mark && last && !last.mark) last.inner += inner
+    else if (inner !== '') spans.push({ inner, mark })
+  }
+  for (let start = 0; start < pieces.length; ) {
+    const { text, marks } = pieces[start] as Piece
+    const reaches = marks.map((mark) => ({ mark, end: endOfMark(pieces, start, mark) }))
+    const [widest] = reaches.sort((a, b) => b.end - a.end)
+    if (!widest) {
+      add(text)
+      start++
+      continue
+    }
+    const { mark, end } = widest
+    const inner = writePieces(
+      pieces
+        .slice(start, end)
+        .map((piece) => ({ ...piece, marks: piece.marks.filter(({ type }) => type !== mark.type) })),
+    )
+    if (isEmphasisName(mark.type)) {
+      // A delimiter with white space inside it is none.
+      const words = inner.trim()
+      const wordsStart = inner.indexOf(words)
+      add(inner.slice(0, wordsStart))
+      add(words, mark)
+      add(inner.slice(wordsStart + words.length))
+    } else add(inner, mark)
+    start = end
+  }
+  return spans
+}
+
+function endOfMark(pieces: readonly Piece[], start: number, { type, attrs }: Mark): number {
+  const isSame = (mark: Mark) =>
+    mark.type === type && mark.attrs?.href === attrs?.href && mark.attrs?.title === attrs?.title
+  let end = start + 1
+  while (pieces[end]?.marks.some(isSame)) end++
+  return end
+}
+
+function emphasis(name: EmphasisName, before: string, inner: string, after: string): string {
+  const { delimiter, tag } = EMPHASIS_SPELLINGS[name]
+  return needsTag(name, before, inner, after) ? `<${tag}>${inner}</${tag}>` : delimiter + inner + delimiter
+}
+
+/** An address that is its own text stays bare wherever the parser finds exactly that link again. */
+function withLink(before: string, inner: string, { attrs }: Mark, after: string): string {
+  const href = String(attrs?.href ?? '')
+  if (!attrs?.title && href.endsWith(inner)) {
+    const bare = /[\w.+-]$/.test(before.slice(-1)) ? undefined : bareLinkAt(inner + after)
+    if (bare?.raw === inner && bare.href === href) return before + inner
+    if (href === inner && /^[a-z][a-z\d+.-]{1,31}:[^\s<>]*$/i.test(href)) return `${before}<${href}>`
+  }
+  // After "!" it would be a picture.
+  const lead = before.endsWith('!') && !before.endsWith('\\!') ? `${before.slice(0, -1)}\\!` : before
+  return `${lead}[${inner}](${writeDestination(href, attrs?.title)})`
+}
+
+function codeSpan(text: string): string {
+  const code = text.replaceAll('\n', ' ')
+  const fence = '`'.repeat(longestBacktickRun(code) + 1)
+  // The parser takes one space off each end when both have one.
+  const isPadded = /^`|`$/.test(code) || (code.startsWith(' ') && code.endsWith(' ') && code.trim() !== '')
+  return isPadded ? `${fence} ${code} ${fence}` : fence + code + fence
+}
+
+function escapeBrackets(text: string): string {
+  return text.replace(/[[\]]/g, '\\$&')
+}
+
+/** Only one level of brackets is safe with every parser. */
+function isBalanced(text: string, pair: RegExp, bracket: RegExp): boolean {
+  return !bracket.test(text.replace(pair, ''))
+}
