@@ -1,0 +1,12 @@
+// Inside a document shell, pages open as its tabs. The shell says how; elsewhere each caller has its own way.
+
+import { createContext, useContext } from 'react'
+import type { OpenPageOptions } from '../nodes/nodeContext.ts'
+
+export type OpenPage = (rel: string, options?: OpenPageOptions) => void
+
+export const OpenPageContext = createContext<OpenPage | null>(null)
+
+export function useOpenPage<Fallback extends OpenPage | null>(fallback: Fallback): OpenPage | Fallback {
+  return useContext(OpenPageContext) ?? fallback
+}
