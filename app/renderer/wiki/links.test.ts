@@ -1,9 +1,33 @@
 import { expect, test } from 'vitest'
-import { buildTitleIndex, resolveWikiLink } from './links.ts'
-import { testIndex } from './testing/testIndex.ts'
+import {
+  buildTitleIndex,
+  linkNameOf,
+  mergedFromPages,
+  normalizeRelLink,
+  relatedConceptPages,
+  resolveWikiLink,
+} from './links.ts'
+import { testEntry, testIndex } from './testing/testIndex.ts'
 import type { WikiPageType } from './wikiIndex.ts'
 
-const titles = buildTitleIndex(testIndex('entities/AI.md', 'concepts/AI.md', 'questions/Ice 100%.md'))
+test.each([
+  ['[[concepts/AI|label]]', 'concepts/AI', 'AI'],
+  ['[[concepts/AI.md#part|x]]', 'concepts/AI.md', 'AI'],
+  ['concepts/A%20I#^abc123', 'concepts/A I', 'A I'],
+  ['[[AI\\|in a table]]', null, 'AI'],
+  ['concepts//AI', null, 'AI'],
+  ['../concepts/AI.MD', null, 'AI'],
+  ['/concepts/100%', null, '100%'],
+])('%s has the path %s and the name %s', (target, path, name) => {
+  expect([normalizeRelLink(target), linkNameOf(target)]).toEqual([path, name])
+})
+
+const titles = buildTitleIndex(
+  testIndex(
+    ...['entities/AI.md', 'concepts/AI.md', 'questions/Ice 100%.md', 'concepts/50%25.md'],
+    ...['questions/C.md', 'questions/C# basics.md', 'questions/F# basics.md', 'questions/this|that.md'],
+  ),
+)
 
 test.each<[string, WikiPageType | undefined, string | undefined]>([
   ['[[AI]]', undefined, 'concepts/AI.md'],
@@ -13,7 +37,30 @@ test.each<[string, WikiPageType | undefined, string | undefined]>([
   ['elsewhere/AI', undefined, 'concepts/AI.md'],
   ['Ice%20100%25', undefined, 'questions/Ice 100%.md'],
   ['Ice 100%', undefined, 'questions/Ice 100%.md'],
+  ['50%25', undefined, 'concepts/50%25.md'],
   ['Water', undefined, undefined],
+  ['#part', undefined, undefined],
+  ['C# basics', undefined, 'questions/C# basics.md'],
+  ['[[C# basics#^abc123|see]]', undefined, 'questions/C# basics.md'],
+  ['questions/C%23%20basics.md#part', undefined, 'questions/C# basics.md'],
+  ['C#part', undefined, 'questions/C.md'],
+  ['F', undefined, undefined],
+  ['this|that', undefined, 'questions/this|that.md'],
 ])('%s, seen from a page of type %s, means %s', (target, type, rel) => {
   expect(resolveWikiLink(titles, target, type)?.rel).toBe(rel)
+})
+
+test('a page knows the concepts around it, and the pages that were merged into it', () => {
+  const index = testIndex(
+    testEntry('concepts/冰.md', { linkNames: ['冰', '雪', '湖', 'Thoreau'], mergedFrom: ['雪', 'Gone'] }),
+    testEntry('concepts/雪.md', { linkNames: ['冰'] }),
+    testEntry('concepts/潮.md', { linkNames: ['冰'] }),
+    ...['concepts/湖.md', 'entities/Thoreau.md', 'questions/雪.md'],
+  )
+  const [ice = testEntry('')] = index.byRel.values()
+  expect(relatedConceptPages(ice, index).map(({ title }) => title)).toEqual(['潮', '湖', '雪'])
+  expect(mergedFromPages(ice, buildTitleIndex(index))).toEqual([
+    { name: '雪', page: index.byRel.get('concepts/雪.md') },
+    { name: 'Gone', page: null },
+  ])
 })

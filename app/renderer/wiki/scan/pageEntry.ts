@@ -8,6 +8,7 @@ import { i18n } from '../../i18n/index.ts'
 import { stripBlockId } from '../format/blockIds.ts'
 import { parseMarkdownPage } from '../format/frontmatter.ts'
 import { parseNativeTopicDoc } from '../format/nativeTopicDoc.ts'
+import { parseNativePage } from '../format/parsePage.ts'
 import { titleOfRel } from '../paths.ts'
 import { pageTypeOfRelWithSources, type UnlinkedPageEntry } from '../wikiIndex.ts'
 import { extractLinkTargets, linkNamesOf } from './pageLinks.ts'
@@ -22,7 +23,7 @@ export function pageEntryFromText(rel: string, text: string, mtimeMs: number | n
   const type = pageTypeOfRelWithSources(rel)
   if (type === null) throw new Error(`Not the path of a page: ${rel}`)
   const native = parseNativeTopicDoc(text)
-  const { meta, body, warnings } = parseMarkdownPage(native?.head ?? text)
+  const { meta, body, warnings } = native ? parseNativePage(native) : parseMarkdownPage(text)
   const { legacyRelations, ...fields } = meta
   const linkTargets = extractLinkTargets(body)
   return {
