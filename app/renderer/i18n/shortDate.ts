@@ -1,7 +1,7 @@
 // The month and day of a time, as lists show it.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
-import { currentUiLanguage } from './instance.ts'
+import { currentUiLanguage, i18n } from './instance.ts'
 
 // Making a formatter takes longer than a hundred uses of it.
 const formats: Record<UiLanguage, Intl.DateTimeFormat> = {
@@ -13,4 +13,15 @@ const formats: Record<UiLanguage, Intl.DateTimeFormat> = {
 export function formatShortDate(ms: number | null | undefined): string | null {
   if (!ms || ms < 0 || Number.isNaN(new Date(ms).getTime())) return null
   return formats[currentUiLanguage()].format(ms)
+}
+
+/** The time of day for today and yesterday, the date for anything else. */
+export function formatShortTimestamp(ms: number, now = Date.now()): string {
+  const date = new Date(ms)
+  const time = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
+  const day = new Date(now)
+  if (date.toDateString() === day.toDateString()) return i18n.t('time:today', { time })
+  day.setDate(day.getDate() - 1)
+  if (date.toDateString() === day.toDateString()) return i18n.t('time:yesterday', { time })
+  return formatShortDate(ms) ?? ''
 }

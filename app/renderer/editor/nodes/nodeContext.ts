@@ -41,11 +41,13 @@ export const createWikiNodeStore = (context = EMPTY_NODE_CONTEXT): WikiNodeStore
 const NodeStoreContext = createContext(createWikiNodeStore())
 export const WikiNodeContextProvider = NodeStoreContext.Provider
 
+export const useWikiNodeStore = (): WikiNodeStore => useContext(NodeStoreContext)
+
 /** With `select`, the view is drawn again only when the selected value changes. */
 export function useWikiNodeContext(): WikiNodeContext
 export function useWikiNodeContext<Value>(select: (context: WikiNodeContext) => Value): Value
 export function useWikiNodeContext(select = (context: WikiNodeContext): unknown => context): unknown {
-  return useStore(useContext(NodeStoreContext), select)
+  return useStore(useWikiNodeStore(), select)
 }
 
 const editorStores = new WeakMap<Editor, WikiNodeStore>()

@@ -1,0 +1,117 @@
+// The one rich-text component through which every wiki page is shown and edited. A page view draws it again at every
+// key, so it only passes things on: whatever is costly lives in the editor instance or in a component of its own.
+
+import type { Editor } from '@tiptap/core'
+import { EditorContent } from '@tiptap/react'
+import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
+import { isAgentAvailable } from '../platform/index.ts'
+import { cn } from '../ui/cn.ts'
+import { registerOpenEditor } from './cite/openEditors.ts'
+import { editorExtensions } from './editorExtensions.ts'
+import { askAiAboutPage } from './editorLibrary.ts'
+import type { LatestProps, WikiEditorProps } from './editorProps.ts'
+import { insertWikiLink } from './insertWikiLink.ts'
+import { useLocateBlock } from './locateBlock.ts'
+import { EditorBubbleMenu, MediaBubbleMenu, selectedText } from './menus/BubbleMenus.tsx'
+import { WikiNodeContextProvider } from './nodes/nodeContext.ts'
+import { clickBesideBlock } from './tables/blockCaret.ts'
+import { TableControls } from './tables/TableControls.tsx'
+import { useNodeStore } from './useNodeStore.ts'
+import { usePageEditor } from './usePageEditor.ts'
+import './pageText.css'
+import './editing.css'
+
+export function WikiEditor(props: WikiEditorProps) {
+  const { readOnly = false } = props
+  const latest = useRef(props)
+  useLayoutEffect(() => {
+    latest.current = props
+  })
+  const [column, setColumn] = useState<HTMLDivElement | null>(null)
+  const [isSuggesting, setSuggesting] = useState(false)
+  const [isPickingSource, setPickingSource] = useState(false)
+  const nodeStore = useNodeStore(props, latest)
+
+  const editor = usePageEditor({
+    latest,
+    nodeStore,
+    readOnly,
+    setUp: () => ({
+      extensions: editorExtensions(latest, {
+        onSuggestingChange(isOpen) {
+          setSuggesting(isOpen)
+          latest.current.onSuggestingChange?.(isOpen)
+        },
+        openCitePicker: () => setPickingSource(true),
+      }),
+    }),
+  })
+
+  return (
+    <div data-slot="wiki-editor" className={cn(!readOnly && 'h-full overflow-y-auto px-6 py-5')}>
+      {/* Whatever floats over the text is placed inside this column. */}
+      <div ref={setColumn} className="relative mx-auto max-w-180">
+        <WikiNodeContextProvider value={nodeStore}>
+          {editor && column && (
+            <EditorParts
+              editor={editor}
+              column={column}
+              props={props}
+              latest={latest}
+              isMenuOpen={isSuggesting || isPickingSource}
+            />
+          )}
+        </WikiNodeContextProvider>
+      </div>
+    </div>
+  )
+}
+
+interface EditorPartsProps {
+  editor: Editor
+  column: HTMLElement
+  props: WikiEditorProps
+  latest: LatestProps
+  isMenuOpen: boolean
+}
+
+/** The text, and everything that needs the editor to exist. */
+function EditorParts({ editor, column, props, latest, isMenuOpen }: EditorPartsProps) {
+  const { rel, readOnly = false, focusEnd = false } = props
+  useLocateBlock(editor, props.locate, props.onLocated)
+  useImperativeHandle(
+    props.editorRef,
+    () => ({ insertWikiLink: (target, alias) => insertWikiLink(editor, target, alias) }),
+    [editor],
+  )
+
+  useEffect(() => {
+    if (!focusEnd || readOnly) return
+    const timer = setTimeout(() => {
+      if (editor.isDestroyed) return
+      editor.commands.focus('end')
+      latest.current.onFocusedEnd?.()
+    })
+    return () => clearTimeout(timer)
+  }, [editor, focusEnd, readOnly, latest])
+
+  useEffect(() => (readOnly ? undefined : registerOpenEditor(rel, editor)), [editor, rel, readOnly])
+
+  useEffect(() => {
+    if (readOnly) return
+    const onMouseDown = (event: MouseEvent) => clickBesideBlock(editor, event)
+    window.addEventListener('mousedown', onMouseDown)
+    return () => window.removeEventListener('mousedown', onMouseDown)
+  }, [editor, readOnly])
+
+  const askAi = isAgentAvailable() ? () => askAiAboutPage(selectedText(editor.state), latest.current) : undefined
+
+  return (
+    <>
+      {!readOnly && <EditorBubbleMenu editor={editor} suppressed={isMenuOpen} onAskAi={askAi} />}
+      {!readOnly && <MediaBubbleMenu editor={editor} />}
+      <EditorContent editor={editor} />
+      {!readOnly && <TableControls editor={editor} container={column} />}
+    </>
+  )
+}

@@ -1,0 +1,23 @@
+// A panel that opens under a place in the text, and flips above it near the window's lower edge.
+
+import type { ComponentProps } from 'react'
+import { cn, Popover, PopoverContent } from '../../ui/index.ts'
+
+/** The element is the editor's: the panel follows when anything around that scrolls. */
+export interface CaretAnchor {
+  getBoundingClientRect(): DOMRect
+  contextElement: Element
+}
+
+export function CaretPopup({ className, ...props }: ComponentProps<typeof PopoverContent> & { anchor: CaretAnchor }) {
+  return (
+    <Popover open>
+      <PopoverContent
+        initialFocus={false}
+        finalFocus={false}
+        className={cn('flex max-w-[calc(100vw-16px)] flex-col overflow-hidden p-0', className)}
+        {...props}
+      />
+    </Popover>
+  )
+}

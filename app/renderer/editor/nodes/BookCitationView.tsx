@@ -1,0 +1,16 @@
+// A citation of a source in the editor.
+
+import { bookIdOfTarget, bookPositionOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { NodeViewWrapper, type ReactNodeViewProps } from '@tiptap/react'
+import { BookCitationChip } from './BookCitationChip.tsx'
+import { useCitedBook } from './citedBook.ts'
+
+export function BookCitationView({ node }: ReactNodeViewProps) {
+  const position = bookPositionOfTarget(node.attrs.target)
+  const { title, open } = useCitedBook(bookIdOfTarget(node.attrs.target) ?? '', position)
+  return (
+    <NodeViewWrapper as="span">
+      <BookCitationChip position={position} bookTitle={title} onOpen={open} />
+    </NodeViewWrapper>
+  )
+}

@@ -1,0 +1,34 @@
+// The two ends of the editor: the document that it starts with, and how it reports a changed one.
+
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { normalizeLeadingTitleDoc } from '@quillmere/core/wiki/leadingTitleDoc.ts'
+import { normalizeLeadingTitle } from '@quillmere/core/wikiMarkup.ts'
+import type { Node } from '@tiptap/pm/model'
+import { loadBody } from '../wiki/format/markdown.ts'
+import { titleOfRel } from '../wiki/paths.ts'
+import { docToJson } from './docToJson.ts'
+import type { WikiEditorProps } from './editorProps.ts'
+
+export interface PageContent {
+  initial: EditorNode
+  report(doc: Node, to: WikiEditorProps): void
+}
+
+export function loadPageContent({ body = '', document, fragment, rel }: WikiEditorProps): PageContent {
+  if (document) {
+    return {
+      initial: fragment ? document : normalizeLeadingTitleDoc(document, titleOfRel(rel)).doc,
+      report: (doc, to) => to.onDocumentChange?.(docToJson(doc)),
+    }
+  }
+  const loaded = fragment ? body : normalizeLeadingTitle(body, titleOfRel(rel)).body
+  const { doc: initial, write } = loadBody(loaded)
+  return {
+    initial,
+    report(doc, to) {
+      const markdown = write(doc)
+      // An edit that is taken back leaves the file as it was, even with a title that the editor does not show.
+      to.onChange?.(markdown === loaded ? body : markdown)
+    },
+  }
+}

@@ -1,0 +1,123 @@
+// Lets the caret stand before a block that has no place for it at its start (a formula, a module, code, a table), so
+// that text can be written above it. A click in the margin puts the caret on that line.
+
+import { type Editor, Extension } from '@tiptap/core'
+import { GapCursor } from '@tiptap/pm/gapcursor'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { NodeSelection, Selection, type Transaction } from '@tiptap/pm/state'
+import { isTable } from './tableSelection.ts'
+
+export const blockCaret = Extension.create({
+  name: 'blockCaret',
+  priority: 1000,
+  addKeyboardShortcuts() {
+    const key = (change: (tr: Transaction) => boolean) => () => {
+      const { tr } = this.editor.state
+      const isHandled = change(tr)
+      if (tr.docChanged || tr.selectionSet) this.editor.view.dispatch(tr.scrollIntoView())
+      return isHandled
+    }
+    return {
+      Enter: key(openLineAbove),
+      Backspace: key(closeLineAbove),
+      ArrowUp: key((tr) => moveBack(tr, (textBefore) => !textBefore.includes('\n'))),
+      ArrowLeft: key((tr) => moveBack(tr, (textBefore) => textBefore === '')),
+      ArrowDown: key(moveIntoBlock),
+      ArrowRight: key(moveIntoBlock),
+    }
+  },
+})
+
+export function isCaretBlock(node: Node | null | undefined): boolean {
+  return Boolean(node?.isBlock && (node.type.spec.code || node.isAtom || isTable(node)))
+}
+
+function openLineAbove(tr: Transaction): boolean {
+  const $gap = gapBeforeBlock(tr)
+  const $above = $gap ?? gapAboveCode(tr, (textBefore) => textBefore === '')
+  const paragraph = tr.doc.type.schema.nodes.paragraph
+  if (!$above || !paragraph || !$above.parent.canReplaceWith($above.index(), $above.index(), paragraph)) return false
+  const line = paragraph.create()
+  tr.insert($above.pos, line)
+  if ($gap) placeGap(tr, $gap.pos + line.nodeSize)
+  return true
+}
+
+function closeLineAbove(tr: Transaction): boolean {
+  const $gap = gapBeforeBlock(tr)
+  if (!$gap) return false
+  const above = $gap.nodeBefore
+  if (!above) return true
+  if (!above.isTextblock) return false
+  if (
+    above.type.name === 'paragraph' &&
+    above.childCount === 0 &&
+    $gap.parent.canReplace($gap.index() - 1, $gap.index())
+  ) {
+    tr.delete($gap.pos - above.nodeSize, $gap.pos)
+    placeGap(tr, $gap.pos - above.nodeSize)
+  } else {
+    tr.setSelection(Selection.near($gap, -1))
+  }
+  return true
+}
+
+function moveBack(tr: Transaction, leavesCode: (textBefore: string) => boolean): boolean {
+  if (tr.selection instanceof GapCursor) {
+    const before = Selection.findFrom(tr.selection.$head, -1)
+    if (before) tr.setSelection(before)
+    return true
+  }
+  const $above = gapAboveCode(tr, leavesCode)
+  if ($above) placeGap(tr, $above.pos)
+  return $above !== null
+}
+
+function moveIntoBlock(tr: Transaction): boolean {
+  const $gap = gapBeforeBlock(tr)
+  if ($gap) tr.setSelection($gap.nodeAfter?.isAtom ? new NodeSelection($gap) : Selection.near($gap))
+  return $gap !== null
+}
+
+function gapBeforeBlock({ selection }: Transaction): ResolvedPos | null {
+  return selection instanceof GapCursor && selection.$head.nodeAfter ? selection.$head : null
+}
+
+/** Only for a caret in a code block that comes first in its parent: any other has a line above it already. */
+function gapAboveCode({ doc, selection }: Transaction, isAtTop: (textBefore: string) => boolean): ResolvedPos | null {
+  const { $head, empty } = selection
+  if (!empty || !$head.parent.type.spec.code || $head.index(-1) !== 0) return null
+  return isAtTop($head.parent.textBetween(0, $head.parentOffset)) ? doc.resolve($head.before()) : null
+}
+
+function placeGap(tr: Transaction, pos: number): void {
+  tr.setSelection(new GapCursor(tr.doc.resolve(pos)))
+}
+
+/** For every mouse-down in the window. Answers whether it was one in the margin beside the text. */
+export function clickBesideBlock({ view, state, isEditable }: Editor, event: MouseEvent): boolean {
+  const { target, clientX, clientY } = event
+  if (event.defaultPrevented || event.button !== 0 || !isEditable) return false
+  if (!(target instanceof Element) || target === view.dom || !target.contains(view.dom)) return false
+  const isOnScrollBar = target.scrollHeight > target.clientHeight && event.offsetX >= target.clientWidth
+  const { left, right, top, bottom, width } = view.dom.getBoundingClientRect()
+  if (isOnScrollBar || width === 0 || clientY < top || clientY > bottom) return false
+  const hit = view.posAtCoords({ left: Math.min(Math.max(clientX, left + 1), right - 1), top: clientY })
+  if (!hit) return false
+
+  const { tr, doc } = state
+  const block = clientX < left ? caretBlockAt(doc, hit) : null
+  if (block === null) tr.setSelection(Selection.near(doc.resolve(hit.pos)))
+  else placeGap(tr, block)
+  event.preventDefault()
+  view.dispatch(tr.scrollIntoView())
+  view.focus()
+  return true
+}
+
+function caretBlockAt(doc: Node, { pos, inside }: { pos: number; inside: number }): number | null {
+  if (inside >= 0 && isCaretBlock(doc.nodeAt(inside))) return inside
+  const $pos = doc.resolve(pos)
+  for (let depth = $pos.depth; depth > 0; depth--) if (isCaretBlock($pos.node(depth))) return $pos.before(depth)
+  return null
+}
