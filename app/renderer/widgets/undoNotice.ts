@@ -12,7 +12,8 @@ export interface UndoNotice {
   durationMs?: number
 }
 
-export function showUndoNotice({ message, undo, failureText, durationMs }: UndoNotice): void {
+/** Answers the id by which the notice can be dismissed. */
+export function showUndoNotice({ message, undo, failureText, durationMs }: UndoNotice): string | number {
   async function onClick(): Promise<void> {
     try {
       await undo()
@@ -20,5 +21,5 @@ export function showUndoNotice({ message, undo, failureText, durationMs }: UndoN
       toast.error(errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed')))
     }
   }
-  toast.success(message, { duration: durationMs, action: { label: i18n.t('page:undo'), onClick } })
+  return toast.success(message, { duration: durationMs, action: { label: i18n.t('page:undo'), onClick } })
 }

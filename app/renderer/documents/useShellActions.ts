@@ -1,0 +1,153 @@
+// What can be done in a document shell: `ShellActions` for the screen around it, `TabHandlers` for its tabs' contents.
+
+import { useLayoutEffect, useRef, useState } from 'react'
+import { useTranslation } from '../i18n/index.ts'
+import type { ReaderPosition } from '../library/position.ts'
+import { useBookStore } from '../library/useBookStore.ts'
+import { readOpenFlag, store } from '../platform/pageStorage.ts'
+import {
+  activeTabOf,
+  allTabs,
+  bookIdFromTabRel,
+  bookTabRel,
+  findTabById,
+  focusedTab,
+  mainPane,
+  type OpenTabOptions,
+} from '../wiki/tabs/tabsState.ts'
+import { pageTypeOfRel } from '../wiki/wikiIndex.ts'
+import type { DocumentShellProps, OpenInShell, ShellActions } from './shellProps.ts'
+import type { PageTabs } from './tabs/usePageTabs.ts'
+
+const TOPIC_OUTLINE_KEY = 'wiki.topicOutlineOpen'
+
+export const readTopicOutlineOpen = () => readOpenFlag(TOPIC_OUTLINE_KEY)
+export const writeTopicOutlineOpen = (open: boolean) => store(TOPIC_OUTLINE_KEY, String(open))
+
+/** The same functions for as long as the shell lives, so that a tab is drawn again only for its own sake. */
+export interface TabHandlers extends Pick<ShellActions, 'openPeek' | 'openNote' | 'toggleOutline'> {
+  openInMainPane: OpenInShell
+  followLinkInTab(tabId: string, rel: string, options?: OpenTabOptions): void
+  /** A cited place opens in a tab; for a source as a whole the screen decides. */
+  followSourceLink(bookId: string, options?: { position?: ReaderPosition | undefined }): void
+  openTopic(rel: string): void
+  /** Shows a page or a source on its own. */
+  leaveTo(rel: string, options?: OpenTabOptions): void
+  focusPaneOf(tabId: string): void
+  toggleFocusMode(tabId: string): void
+  clearAnchor(): void
+  clearStartEditing(tabId: string): void
+  renameOutput: NonNullable<DocumentShellProps['onRenameOutput']>
+}
+
+export function useShellActions(tabs: PageTabs, shell: DocumentShellProps) {
+  const { t } = useTranslation('page')
+  const { state, enabled, dispatch } = tabs
+  const [outlineOpen, setOutlineOpen] = useState(readTopicOutlineOpen)
+  const [mapOpen, setMapOpen] = useState(false)
+  const [focusRel, setFocusRel] = useState<string | null>(null)
+
+  const focusPane = enabled ? state.panes.find(({ id }) => activeTabOf(state, id)?.rel === focusRel) : undefined
+  if (focusRel !== null && !focusPane) setFocusRel(null)
+  const focusBookId = focusRel === null ? null : bookIdFromTabRel(focusRel)
+  const focusTitle = useBookStore(({ books }) => focusBookId && books.find(({ id }) => id === focusBookId)?.title)
+
+  const view: ShellView = { tabs, shell, outlineOpen, setOutlineOpen, focusRel, setFocusRel }
+  const latest = useRef(view)
+  useLayoutEffect(() => {
+    latest.current = view
+  })
+  const [handlers] = useState(() => createTabHandlers(() => latest.current))
+
+  const shown = focusedTab(state)
+  const isMainShown = activeTabOf(state, mainPane(state).id)?.main === true
+  const actions: ShellActions = {
+    openPeek: handlers.openPeek,
+    openNote: handlers.openNote,
+    async closeTabs(matches) {
+      for (const { rel } of allTabs(latest.current.tabs.state)) {
+        if (matches(rel) && !(await dispatch({ type: 'closeRel', rel }))) return false
+      }
+      return true
+    },
+    closeRel: (rel) => dispatch({ type: 'closeRel', rel }),
+    renameRel: (from, to) => void (latest.current.tabs.enabled && dispatch({ type: 'renameRel', from, to })),
+    activeRel: shown && !shown.main ? shown.rel : null,
+    mapOpen,
+    toggleMap: () => setMapOpen((open) => !open),
+    mapInline: shell.left !== undefined && shell.page.noResearchNote === true && isMainShown,
+    outlineOpen,
+    toggleOutline: handlers.toggleOutline,
+    focus: focusPane ? { title: focusTitle || t('shell.source'), onExit: () => setFocusRel(null) } : null,
+  }
+  return { actions, handlers, focusPaneId: focusPane?.id }
+}
+
+interface ShellView {
+  tabs: PageTabs
+  shell: DocumentShellProps
+  outlineOpen: boolean
+  setOutlineOpen(open: boolean): void
+  /** The source that fills the shell. */
+  focusRel: string | null
+  setFocusRel(rel: string | null): void
+}
+
+function createTabHandlers(now: () => ShellView): TabHandlers {
+  const { dispatch } = now().tabs
+  const find = (tabId: string) => findTabById(now().tabs.state, tabId)
+
+  function leaveTo(rel: string, { position }: OpenTabOptions = {}): void {
+    const bookId = bookIdFromTabRel(rel)
+    if (bookId === null) now().shell.onOpenPage(rel)
+    else now().shell.onOpenBook(bookId, position ? { position } : undefined)
+  }
+
+  function openPeek(rel: string, options?: OpenTabOptions): void {
+    if (now().tabs.enabled) now().tabs.openPeek(rel, options)
+    else leaveTo(rel, options)
+  }
+
+  function openNote(): void {
+    const { id, tabs } = mainPane(now().tabs.state)
+    if (tabs[0]) dispatch({ type: 'activate', pane: id, tabId: tabs[0].id })
+  }
+
+  function focusPaneOf(tabId: string): void {
+    const found = find(tabId)
+    if (found) dispatch({ type: 'focusPane', pane: found.pane.id })
+  }
+
+  return {
+    leaveTo,
+    openPeek,
+    openNote,
+    focusPaneOf,
+    openInMainPane: (rel, options) => dispatch({ ...options, type: 'open', rel, pane: mainPane(now().tabs.state).id }),
+    followLinkInTab(tabId, rel, { readOnly, blockId, position, background } = {}) {
+      const found = find(tabId)
+      if (!found) return
+      if (background || found.tab.pinned) {
+        const isReadOnly = (readOnly || found.tab.readOnly) && pageTypeOfRel(rel) !== 'excerpt'
+        dispatch({ type: 'open', rel, readOnly: isReadOnly, blockId, position, background, pane: found.pane.id })
+      } else {
+        dispatch({ type: 'navigate', tabId, rel, blockId, position })
+      }
+    },
+    followSourceLink: (bookId, options) => (options?.position ? openPeek : leaveTo)(bookTabRel(bookId), options),
+    openTopic: (rel) => (rel === now().shell.page.rel ? openNote() : leaveTo(rel)),
+    toggleFocusMode(tabId) {
+      const { focusRel, setFocusRel } = now()
+      focusPaneOf(tabId)
+      setFocusRel(focusRel === null ? (find(tabId)?.tab.rel ?? null) : null)
+    },
+    toggleOutline() {
+      const { outlineOpen, setOutlineOpen } = now()
+      setOutlineOpen(!outlineOpen)
+      writeTopicOutlineOpen(!outlineOpen)
+    },
+    clearAnchor: () => dispatch({ type: 'clearAnchor' }),
+    clearStartEditing: (tabId) => dispatch({ type: 'clearStartEditing', tabId }),
+    renameOutput: async (...rename) => (await now().shell.onRenameOutput?.(...rename)) ?? null,
+  }
+}
