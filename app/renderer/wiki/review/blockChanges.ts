@@ -1,0 +1,115 @@
+// Turns the difference between two lists of blocks into changes that can be kept or undone one by one.
+
+import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import type { PageBlock } from './pageBlocks.ts'
+import { type DiffRun, diffRuns } from './sequenceDiff.ts'
+
+export type ChangeKind = 'rewritten' | 'removed' | 'added'
+
+export interface ReviewChange {
+  /** The same for the same difference at the same place in the list of changes. */
+  id: string
+  kind: ChangeKind
+  oldText?: string
+  newText?: string
+  /** The block's index in the current page; for a removed block, where it would go back. */
+  anchorIndex: number
+  /** The block's index in the snapshot; for an added block, where it would go in. */
+  snapshotIndex: number
+  isFrontmatter: boolean
+  isNode?: boolean
+}
+
+export interface DiffStep {
+  kind: 'removed' | 'added'
+  block: PageBlock
+  oldIndex: number
+  newIndex: number
+}
+
+/** Attributes that only remember how a node was spelt in its file. */
+const SOURCE_ATTRIBUTES: Record<string, string> = { table: 'wikiRaw', wikiContainer: 'raw' }
+
+export function diffBlocks(oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffStep[] {
+  return runsBetween(oldBlocks, newBlocks).flatMap((run) => stepsOf(run, oldBlocks, newBlocks))
+}
+
+/** Where blocks gave way to others, the first old one counts as rewritten to the first new one, and so on. */
+export function groupChanges(snapshot: readonly PageBlock[], current: readonly PageBlock[]): ReviewChange[] {
+  const changes: ReviewChange[] = []
+  function add(kind: ChangeKind, snapshotIndex: number, anchorIndex: number): void {
+    const oldBlock = kind === 'added' ? undefined : snapshot[snapshotIndex]
+    const newBlock = kind === 'removed' ? undefined : current[anchorIndex]
+    const kinds = [oldBlock?.kind, newBlock?.kind]
+    changes.push({
+      id: `${kind}-${hashOf(`${oldBlock?.text ?? ''}\0${newBlock?.text ?? ''}`)}-${changes.length}`,
+      kind,
+      ...(oldBlock && { oldText: oldBlock.text }),
+      ...(newBlock && { newText: newBlock.text }),
+      anchorIndex,
+      snapshotIndex,
+      isFrontmatter: kinds.includes('frontmatter'),
+      ...(kinds.includes('node') && { isNode: true }),
+    })
+  }
+
+  for (let { from, to, bFrom, bTo } of runsBetween(snapshot, current)) {
+    // Changes of the header are not offered for review, so a block of the body must never be paired with it.
+    const losesHeader = from < to && snapshot[from]?.kind === 'frontmatter'
+    const gainsHeader = bFrom < bTo && current[bFrom]?.kind === 'frontmatter'
+    if (losesHeader && !gainsHeader) add('removed', from++, bFrom)
+    if (gainsHeader && !losesHeader) add('added', from, bFrom++)
+
+    while (from < to && bFrom < bTo) add('rewritten', from++, bFrom++)
+    while (from < to) add('removed', from++, bTo)
+    while (bFrom < bTo) add('added', to, bFrom++)
+  }
+  return changes
+}
+
+/** The text by which nodes are compared: block ids, remembered source texts and the order of keys do not count. */
+export function canonicalNodeJson(node: EditorNode): string {
+  return JSON.stringify(comparedNode(node, true), (_key, value: unknown) =>
+    value && typeof value === 'object' && !Array.isArray(value)
+      ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : value,
+  )
+}
+
+export function canHoldBlockId(node: EditorNode): boolean {
+  return node.type === 'paragraph' || node.type === 'heading'
+}
+
+/** Only blocks at the top level and in lists can be cited. */
+function comparedNode({ attrs, content, ...node }: EditorNode, isCitable: boolean): EditorNode {
+  const ignored = isCitable && canHoldBlockId(node) ? 'blockId' : SOURCE_ATTRIBUTES[node.type]
+  const keptAttrs = Object.entries(attrs ?? {}).filter(([key]) => key !== ignored)
+  return {
+    ...node,
+    ...(keptAttrs.length > 0 && { attrs: Object.fromEntries(keptAttrs) }),
+    ...(content && { content: content.map((child) => comparedNode(child, isCitable && isListNodeType(node.type))) }),
+  }
+}
+
+function runsBetween(oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffRun[] {
+  return diffRuns(
+    oldBlocks.map(({ text }) => text),
+    newBlocks.map(({ text }) => text),
+  )
+}
+
+function stepsOf(run: DiffRun, oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffStep[] {
+  const { from, to, bFrom, bTo } = run
+  const [removed, added] = [oldBlocks.slice(from, to), newBlocks.slice(bFrom, bTo)]
+  return [
+    ...removed.map((block, k): DiffStep => ({ kind: 'removed', block, oldIndex: from + k, newIndex: bFrom })),
+    ...added.map((block, k): DiffStep => ({ kind: 'added', block, oldIndex: to, newIndex: bFrom + k })),
+  ]
+}
+
+/** 32-bit FNV-1a. */
+function hashOf(text: string): string {
+  let hash = 2166136261
+  for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
+  return (hash >>> 0).toString(36)
+}

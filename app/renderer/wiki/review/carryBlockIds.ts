@@ -1,0 +1,60 @@
+// A block that another page has cited since the snapshot was taken carries an id that its old version lacks. When the
+// old version is put back it takes that id over, or the citation would lead nowhere.
+//
+// An id that the snapshot knows stays with the block that has it there: it comes back with that block.
+
+import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
+import { isParagraphLine, stripBlockId } from '../format/blockIds.ts'
+import { canHoldBlockId, canonicalNodeJson } from './blockChanges.ts'
+import { counterparts } from './sequenceDiff.ts'
+
+type IsKnownId = (id: string) => boolean
+
+const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]/
+/** Table rows, HTML, formulas, rules and the underlines of headings stop being that with an id behind them. */
+const TAKES_NO_ID = /^[ \t]*(?:[|<]|\$\$|[-*_= \t]+$)/
+
+export function nodeWithCarriedIds(oldNode: EditorNode, present: EditorNode, isKnown: IsKnownId): EditorNode {
+  const restored = structuredClone(oldNode)
+  const [holders, presentHolders] = [citableBlocksIn(restored), citableBlocksIn(present)]
+  counterparts(holders.map(canonicalNodeJson), presentHolders.map(canonicalNodeJson)).forEach((counterpart, index) => {
+    const holder = holders[index]
+    const blockId = presentHolders[counterpart ?? -1]?.attrs?.blockId
+    if (!holder || holder.attrs?.blockId || typeof blockId !== 'string' || isKnown(blockId)) return
+    holder.attrs = { ...holder.attrs, blockId }
+  })
+  return restored
+}
+
+/** For two runs of markdown lines. */
+export function textWithCarriedIds(oldText: string, present: string, isKnown: IsKnownId): string {
+  const [lines, presentLines] = [oldText.split(/\r?\n/), present.split(/\r?\n/)]
+  const [holders, presentHolders] = [citableLinesIn(lines), citableLinesIn(presentLines)]
+  const compared = ({ line }: { line: string }) => stripBlockId(line)
+  let restored = oldText
+  counterparts(holders.map(compared), presentHolders.map(compared)).forEach((counterpart, index) => {
+    const holder = holders[index]
+    const blockId = BLOCK_ID_TAIL.exec(presentHolders[counterpart ?? -1]?.line ?? '')?.[1]
+    if (!holder || BLOCK_ID_TAIL.test(holder.line) || !blockId || isKnown(blockId)) return
+    lines[holder.index] = `${holder.line} ^${blockId}`
+    restored = lines.join(oldText.includes('\r\n') ? '\r\n' : '\n')
+  })
+  return restored
+}
+
+/** The paragraphs and headings at this top-level node or in its lists. */
+export function citableBlocksIn(node: EditorNode): EditorNode[] {
+  if (canHoldBlockId(node)) return [node]
+  return isListNodeType(node.type) ? (node.content ?? []).flatMap(citableBlocksIn) : []
+}
+
+/** The last lines of the run's headings, paragraphs and list items. */
+function citableLinesIn(lines: readonly string[]): Array<{ line: string; index: number }> {
+  return lines.flatMap((line, index) => {
+    const next = lines[index + 1]
+    const isLast = next === undefined || LIST_ITEM.test(next) || /^#{1,6}[ \t]/.test(line)
+    const takesId = (isParagraphLine(line) || LIST_ITEM.test(line)) && !TAKES_NO_ID.test(line)
+    return isLast && takesId ? [{ line, index }] : []
+  })
+}
