@@ -1,0 +1,228 @@
+// The notes of a live review beside the page editor, each level with its block. A key that leaves the changes as they
+// are draws none of this again.
+
+import type { Editor } from '@tiptap/core'
+import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { cn } from '../../ui/index.ts'
+import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
+import { getLiveReview, type LiveReview, type LiveReviewState, setLiveReviewConfig } from './liveReview.ts'
+import { type LiveReviewActions, liveReviewActions } from './liveReviewActions.ts'
+import type { LiveReviewChange } from './mergeBlocks.ts'
+import { ReviewBar } from './ReviewBar.tsx'
+import { ReviewCard, ReviewDot } from './ReviewCard.tsx'
+import { noteTops, REVIEW_NOTES_WIDTH } from './reviewLayout.ts'
+
+const GAP_BELOW_BAR = 12
+
+interface ReviewMarginNotesProps {
+  editor: Editor
+  /** The positioned element that holds the editor's content. */
+  column: HTMLElement
+  /** Cards beside the text; otherwise dots that open them. */
+  side: boolean
+  live: LiveReview
+}
+
+/** The editor reviews for as long as this is mounted. */
+export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNotesProps) {
+  const { base, snapshot, busy } = live
+  const latest = useRef(live)
+  useLayoutEffect(() => {
+    latest.current = live
+  })
+  const actions = useMemo(
+    () => liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) }),
+    [editor],
+  )
+  useLayoutEffect(() => setLiveReviewConfig(editor, { base, snapshot }), [editor, base, snapshot])
+  useLayoutEffect(() => () => setLiveReviewConfig(editor, null), [editor])
+
+  // The last change may also go by the user's own editing. Not while an input method is still at work on its block.
+  const finished = useLiveReview(editor, ({ config, changes, isComposing }) =>
+    changes.length === 0 && !isComposing ? config : null,
+  )
+  const reported = useRef<typeof finished>(null)
+  useEffect(() => {
+    const { config, merged } = getLiveReview(editor.state)
+    if (!finished || finished !== config || reported.current === config) return
+    reported.current = config
+    latest.current.onAccept(merged, true)
+  }, [editor, finished])
+
+  const changes = useCardChanges(editor)
+  const active = useLiveReview(editor, (state) => state.active)
+  const [openId, setOpenId] = useState<string | null>(null)
+  const [notes, setNotes] = useState<HTMLDivElement | null>(null)
+  useNotePlacement({ editor, column, notes, side, changes })
+
+  if (changes.length === 0) return null
+  return (
+    <div
+      ref={setNotes}
+      className="pointer-events-none absolute inset-y-0 right-0 *:pointer-events-auto"
+      style={{ width: side ? REVIEW_NOTES_WIDTH : 28 }}
+    >
+      {side && (
+        <div data-review-bar>
+          <ReviewBar
+            busy={busy}
+            onAcceptAll={live.onAcceptAll}
+            onRevertAll={actions.revertAll}
+            onCollapse={live.onCollapse}
+          />
+        </div>
+      )}
+      {changes.map(({ key, change }) => (
+        <MarginNote
+          key={key}
+          {...{ change, side, busy, actions, setOpenId }}
+          active={change.id === active}
+          open={change.id === openId}
+        />
+      ))}
+    </div>
+  )
+}
+
+/** Stands above the text where there is no room for the column of notes. */
+export function LiveReviewBar({ editor, live }: { editor: Editor; live: LiveReview }) {
+  const hasChanges = useLiveReview(editor, ({ changes }) => changes.length > 0)
+  if (!hasChanges) return null
+  const { revertAll } = liveReviewActions(editor, live)
+  return (
+    <ReviewBar
+      bar
+      busy={live.busy}
+      onAcceptAll={live.onAcceptAll}
+      onRevertAll={revertAll}
+      onCollapse={live.onCollapse}
+    />
+  )
+}
+
+/** Draws the component again when the selected value changes. */
+export function useLiveReview<Value>(editor: Editor, select: (state: LiveReviewState) => Value): Value {
+  const subscribe = useCallback(
+    (onChange: () => void) => {
+      editor.on('transaction', onChange)
+      return () => void editor.off('transaction', onChange)
+    },
+    [editor],
+  )
+  return useSyncExternalStore(subscribe, () => select(getLiveReview(editor.state)))
+}
+
+interface MarginNoteProps {
+  change: ReviewChange
+  side: boolean
+  busy: boolean
+  active: boolean
+  open: boolean
+  actions: LiveReviewActions
+  setOpenId(update: (id: string | null) => string | null): void
+}
+
+const MarginNote = memo(function MarginNote({ side, open, actions, setOpenId, ...shown }: MarginNoteProps) {
+  const { t } = useTranslation('editor')
+  const { id } = shown.change
+  const setOpen = (isOpen: boolean) => setOpenId((openId) => (isOpen ? id : openId === id ? null : openId))
+  const closeAnd = (action: (id: string) => void) => () => {
+    setOpenId(() => null)
+    action(id)
+  }
+  const card = {
+    ...shown,
+    onActivate: () => actions.activate(id),
+    onAccept: closeAnd(actions.accept),
+    onRevert: closeAnd(actions.revert),
+  }
+  return (
+    <div data-review-note={id} className={cn('absolute inset-x-0', side && 'transition-[top] duration-150 ease-out')}>
+      {side ? (
+        <ReviewCard {...card} />
+      ) : (
+        <ReviewDot {...card} label={t('review.showNote')} open={open} onOpenChange={setOpen} />
+      )}
+    </div>
+  )
+})
+
+/** The changes as cards take them. An id holds its change's place in the list; a key does not, so that cards move up. */
+function useCardChanges(editor: Editor): Array<{ key: string; change: ReviewChange }> {
+  const ids = useLiveReview(editor, ({ changes }) => changes.map(({ id }) => id).join())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same ids mean the same changes
+  return useMemo(() => {
+    const counts = new Map<string, number>()
+    return getLiveReview(editor.state).changes.map((change) => {
+      const difference = change.id.slice(0, change.id.lastIndexOf('-'))
+      const count = counts.get(difference) ?? 0
+      counts.set(difference, count + 1)
+      return { key: `${difference}-${count}`, change: liveReviewChangeToCard(change) }
+    })
+  }, [editor, ids])
+}
+
+function liveReviewChangeToCard({ id, kind, oldNode, newNode, curIndex, snapIndex }: LiveReviewChange): ReviewChange {
+  return {
+    id,
+    kind,
+    ...(oldNode && { oldText: JSON.stringify(oldNode) }),
+    ...(newNode && { newText: JSON.stringify(newNode) }),
+    anchorIndex: curIndex,
+    snapshotIndex: snapIndex,
+    isFrontmatter: false,
+    isNode: true,
+  }
+}
+
+interface NotePlacement extends Pick<ReviewMarginNotesProps, 'editor' | 'column' | 'side'> {
+  notes: HTMLElement | null
+  changes: unknown
+}
+
+/** Sets the notes' tops on their elements: before the next paint after an edit, and whenever the text flows anew. */
+function useNotePlacement({ editor, column, notes, side, changes }: NotePlacement): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other changes mean other elements
+  useLayoutEffect(() => {
+    if (!notes) return
+    const place = () => editor.isDestroyed || placeNotes(editor.view.dom, notes, side)
+    let frame = 0
+    function placeSoon(): void {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(place)
+    }
+    const observer = new ResizeObserver(placeSoon)
+    observer.observe(column)
+    editor.on('transaction', placeSoon)
+    place()
+    return () => {
+      cancelAnimationFrame(frame)
+      observer.disconnect()
+      editor.off('transaction', placeSoon)
+      column.style.minHeight = ''
+    }
+  }, [editor, column, notes, side, changes])
+
+  function placeNotes(text: HTMLElement, within: HTMLElement, stacked: boolean): void {
+    const blocks = new Map(
+      [...text.querySelectorAll<HTMLElement>(':scope > [data-review-id]')].map((block) => [
+        block.dataset.reviewId,
+        block,
+      ]),
+    )
+    const elements = [...within.querySelectorAll<HTMLElement>(':scope > [data-review-note]')]
+    const columnTop = within.getBoundingClientRect().top
+    const bar = within.querySelector<HTMLElement>('[data-review-bar]')
+    const places = elements.map((note) => {
+      const block = blocks.get(note.dataset.reviewNote)
+      return { blockTop: block ? block.getBoundingClientRect().top - columnTop : null, height: note.offsetHeight }
+    })
+    const tops = noteTops(places, bar ? bar.offsetHeight + GAP_BELOW_BAR : 0, stacked)
+    elements.forEach((note, index) => {
+      note.style.top = `${tops[index]}px`
+    })
+    // Many cards beside a short page must not cover what follows it.
+    column.style.minHeight = `${(tops.at(-1) ?? 0) + (places.at(-1)?.height ?? 0)}px`
+  }
+}

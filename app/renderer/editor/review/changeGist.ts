@@ -1,0 +1,71 @@
+// A change in a few words, for its card.
+
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { shortened } from '../../i18n/shortened.ts'
+import { markdownToDoc } from '../../wiki/format/markdown.ts'
+import { canHoldBlockId, type ReviewChange } from '../../wiki/review/blockChanges.ts'
+import { tokenDiff, wordTokens } from './wordDiff.ts'
+
+export interface ChangeGist {
+  removed?: string
+  added?: string
+}
+
+const WHOLE_BLOCK_LENGTH = 28
+const REWRITE_SIDE_LENGTH = 24
+
+/** Null when the words are the same, and only their formatting changed. */
+export function gistOfChange({ kind, oldText = '', newText = '', isNode = false }: ReviewChange): ChangeGist | null {
+  const [before, after] = [reviewText(oldText, isNode), reviewText(newText, isNode)]
+  if (kind === 'added') return { added: reviewSnippet(after, WHOLE_BLOCK_LENGTH) }
+  if (kind === 'removed') return { removed: reviewSnippet(before, WHOLE_BLOCK_LENGTH) }
+  return changeGist(before, after)
+}
+
+/** The first place where the texts differ. */
+export function changeGist(oldText: string, newText: string, max = REWRITE_SIDE_LENGTH): ChangeGist | null {
+  if (oldText === newText) return null
+  const [oldTokens, newTokens] = [wordTokens(oldText), wordTokens(newText)]
+  const segments = tokenDiff(oldTokens, newTokens)
+  const first = segments.findIndex(({ kind }) => kind !== 'equal')
+  const gist: ChangeGist = {}
+  for (const segment of segments.slice(first, first + 2)) {
+    if (segment.kind === 'delete') gist.removed = reviewSnippet(oldTokens.slice(...segment.a).join(''), max)
+    if (segment.kind === 'insert') gist.added = reviewSnippet(newTokens.slice(...segment.b).join(''), max)
+  }
+  return gist
+}
+
+export function reviewSnippet(text: string, max: number): string {
+  return shortened(text.replace(/\s+/g, ' ').trim(), max)
+}
+
+/** The plain text of one side of a change. */
+export function reviewText(text: string, isNode: boolean): string {
+  if (text === '') return ''
+  try {
+    return reviewPlainText(documentOfSide(text, isNode))
+  } catch {
+    return text
+  }
+}
+
+export function documentOfSide(text: string, isNode: boolean): EditorNode {
+  return isNode ? { type: 'doc', content: [JSON.parse(text)] } : markdownToDoc(text)
+}
+
+export function reviewPlainText(node: EditorNode): string {
+  return plainText(node).replace(/\n+$/, '')
+}
+
+/** What stands for a link, a picture or a module among words. */
+export function atomLabel(attrs: EditorNode['attrs']): string {
+  const label = attrs?.alias ?? attrs?.label ?? attrs?.target ?? attrs?.title
+  return typeof label === 'string' ? label : ''
+}
+
+function plainText(node: EditorNode): string {
+  if (node.text !== undefined) return node.text
+  if (!node.content?.length) return canHoldBlockId(node) ? '' : atomLabel(node.attrs)
+  return node.content.map(plainText).join('') + (node.content.some(({ type }) => type === 'text') ? '\n' : '')
+}

@@ -1,0 +1,131 @@
+// Reviews the assistant's changes inside the page editor while the user goes on typing. At every edit the user's own
+// work is merged into the snapshot again, so that what is left to show is the assistant's.
+
+import { type Editor, Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { docToJson } from '../docToJson.ts'
+import { type Blocks, type LiveReviewChange, liveReviewChanges, mergeReviewBlocks } from './mergeBlocks.ts'
+import { inlineReviewDecorations, removedBlockWidget } from './reviewDecorations.ts'
+
+export interface LiveReviewConfig {
+  /** The page as it is stored. */
+  base: Blocks
+  snapshot: Blocks
+}
+
+/** What a page view tells its editor while there are changes to review. */
+export interface LiveReview extends LiveReviewConfig {
+  /** A stored operation of the review is running. */
+  busy: boolean
+  /** Stores `blocks` as the new snapshot; `done` when nothing is left to review. */
+  onAccept(blocks: Blocks, done: boolean): void
+  onAcceptAll?: (() => void) | undefined
+  /** Hides the notes. */
+  onCollapse?: (() => void) | undefined
+}
+
+export interface LiveReviewState {
+  config: LiveReviewConfig | null
+  /** The id of the highlighted change. */
+  active: string | null
+  changes: readonly LiveReviewChange[]
+  /** The snapshot with the user's own edits carried in. */
+  merged: Blocks
+  current: Blocks
+  deco: DecorationSet
+  /** An input method is at work, and `deco` waits for it to end. */
+  isComposing: boolean
+}
+
+type Update = Partial<Pick<LiveReviewState, 'config' | 'active'>>
+
+const IDLE: LiveReviewState = {
+  config: null,
+  active: null,
+  changes: [],
+  merged: [],
+  current: [],
+  deco: DecorationSet.empty,
+  isComposing: false,
+}
+
+const liveReviewKey = new PluginKey<LiveReviewState>('reviewLive')
+
+export const reviewLive = Extension.create({
+  name: 'reviewLive',
+  addProseMirrorPlugins() {
+    const { editor } = this
+    return [
+      new Plugin({
+        key: liveReviewKey,
+        state: { init: () => IDLE, apply: (tr, previous) => nextState(tr, previous, editor) },
+        props: {
+          decorations: (state) => getLiveReview(state).deco,
+          handleDOMEvents: {
+            compositionend(view) {
+              // The editor takes the last characters in after this event.
+              setTimeout(() => getLiveReview(view.state).isComposing && update(editor, {}))
+            },
+          },
+        },
+      }),
+    ]
+  },
+})
+
+export function getLiveReview(state: EditorState): LiveReviewState {
+  return liveReviewKey.getState(state) ?? IDLE
+}
+
+export function setLiveReviewConfig(editor: Editor, config: LiveReviewConfig | null): void {
+  if (config || getLiveReview(editor.state).config) update(editor, { config })
+}
+
+export function setActiveReviewChange(editor: Editor, active: string | null): void {
+  update(editor, { active })
+}
+
+/** Where each top-level block starts, and last the end of the document. */
+export function blockStarts(doc: Node): number[] {
+  let start = 0
+  return [0, ...doc.children.map(({ nodeSize }) => (start += nodeSize))]
+}
+
+function update(editor: Editor, changed: Update): void {
+  if (editor.isDestroyed) return
+  editor.view.dispatch(editor.state.tr.setMeta(liveReviewKey, changed).setMeta('addToHistory', false))
+}
+
+function nextState(tr: Transaction, previous: LiveReviewState, editor: Editor): LiveReviewState {
+  const changed: Update | undefined = tr.getMeta(liveReviewKey)
+  if (!changed && !tr.docChanged) return previous
+  const { config, active } = { ...previous, ...changed }
+  if (!config && !previous.config && !previous.isComposing) return IDLE
+
+  const current = config ? (docToJson(tr.doc).content ?? []) : []
+  const merged = config ? mergeReviewBlocks(config.base, current, config.snapshot) : []
+  const changes = liveReviewChanges(merged, current)
+  // Taking a mark off the text that is being composed would redraw it, and that ends the composition.
+  const isComposing = editor.view.composing
+  const deco = isComposing ? previous.deco.map(tr.mapping, tr.doc) : decorate(tr.doc, changes, active)
+  return { config, active, changes, merged, current, deco, isComposing }
+}
+
+function decorate(doc: Node, changes: readonly LiveReviewChange[], active: string | null): DecorationSet {
+  const { schema } = doc.type
+  const starts = blockStarts(doc)
+  const decorations = changes.flatMap(({ id, kind, curIndex, oldNode }) => {
+    const suffix = id === active ? ' review-active' : ''
+    const pos = starts[curIndex] ?? doc.content.size
+    if (kind === 'removed' && oldNode) return [removedBlockWidget(pos, oldNode, schema, id, suffix)]
+    const node = doc.child(curIndex)
+    const attrs = { 'data-review-id': id, ...(kind === 'added' && { class: `review-ins-block${suffix}` }) }
+    return [
+      Decoration.node(pos, pos + node.nodeSize, attrs),
+      ...inlineReviewDecorations(node, pos, schema, oldNode ?? null, id, suffix),
+    ]
+  })
+  return DecorationSet.create(doc, decorations)
+}

@@ -1,0 +1,49 @@
+// Keeping and undoing during a live review. Keeping stores a new snapshot and leaves the document alone. Undoing is
+// an edit like any other: the autosave writes it, and the user can take it back.
+
+import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
+import { citableBlocksIn, nodeWithCarriedIds } from '../../wiki/review/carryBlockIds.ts'
+import { blockStarts, getLiveReview, type LiveReview, setActiveReviewChange } from './liveReview.ts'
+import { applyLiveChange, type LiveReviewChange, liveReviewChanges } from './mergeBlocks.ts'
+
+export interface LiveReviewActions {
+  accept(changeId: string): void
+  revert(changeId: string): void
+  /** The user's own edits stay. */
+  revertAll(): void
+  /** Highlights the change, or ends its highlight. */
+  activate(changeId: string): void
+}
+
+/** Each action looks its change up afresh: a key may have moved the blocks since the card was drawn. */
+export function liveReviewActions(editor: Editor, live: Pick<LiveReview, 'onAccept'>): LiveReviewActions {
+  const state = () => getLiveReview(editor.state)
+  return {
+    accept(changeId) {
+      const { changes, merged, current } = state()
+      const change = changes.find(({ id }) => id === changeId)
+      if (!change) return
+      const snapshot = applyLiveChange(merged, change)
+      live.onAccept(snapshot, liveReviewChanges(snapshot, current).length === 0)
+    },
+    revert: (changeId) => revertChanges(editor, ({ id }) => id === changeId),
+    revertAll: () => revertChanges(editor, () => true),
+    activate: (changeId) => setActiveReviewChange(editor, state().active === changeId ? null : changeId),
+  }
+}
+
+/** Only the changed blocks are replaced, so the others keep their ids, the caret and their running modules. */
+function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => boolean): void {
+  const { changes, merged } = getLiveReview(editor.state)
+  const { tr, doc, schema } = editor.state
+  const starts = blockStarts(doc)
+  const knownIds = new Set(merged.flatMap(citableBlocksIn).map(({ attrs }) => attrs?.blockId))
+  for (const { oldNode, newNode, curIndex } of changes.filter(isChosen).toReversed()) {
+    const restored = oldNode && newNode ? nodeWithCarriedIds(oldNode, newNode, (id) => knownIds.has(id)) : oldNode
+    const from = starts[curIndex] ?? doc.content.size
+    const to = newNode ? from + doc.child(curIndex).nodeSize : from
+    tr.replaceWith(from, to, restored ? schema.nodeFromJSON(restored) : [])
+  }
+  if (tr.docChanged) editor.view.dispatch(closeHistory(tr))
+}

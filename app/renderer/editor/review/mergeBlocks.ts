@@ -1,0 +1,127 @@
+// Keeps the user's own edits out of a review: they are carried into the snapshot, so that only the assistant's changes
+// are left as differences. A block is a top-level node of the editor's document.
+
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { type ChangeKind, canonicalNodeJson, groupChanges } from '../../wiki/review/blockChanges.ts'
+import type { PageBlock } from '../../wiki/review/pageBlocks.ts'
+import { type DiffRun, diffRuns } from '../../wiki/review/sequenceDiff.ts'
+
+export type Blocks = readonly EditorNode[]
+
+export interface LiveReviewChange {
+  id: string
+  kind: ChangeKind
+  /** The index in the snapshot's blocks. */
+  snapIndex: number
+  /** The index in the current blocks; for a removed block, the one before which it would go back. */
+  curIndex: number
+  /** Absent for an added block. */
+  oldNode?: EditorNode
+  /** Absent for a removed block. */
+  newNode?: EditorNode
+}
+
+/** A block that the assistant removed, and the index of the base block before which it stood. */
+interface RemovedBlock {
+  block: EditorNode
+  gap: number
+}
+
+const comparedBlocks = new WeakMap<EditorNode, PageBlock>()
+
+export function liveReviewChanges(snapshot: Blocks, current: Blocks): LiveReviewChange[] {
+  return groupChanges(snapshot.map(compared), current.map(compared)).map(
+    ({ id, kind, snapshotIndex, anchorIndex }) => ({
+      id,
+      kind,
+      snapIndex: snapshotIndex,
+      curIndex: anchorIndex,
+      ...(kind !== 'added' && { oldNode: snapshot[snapshotIndex] }),
+      ...(kind !== 'removed' && { newNode: current[anchorIndex] }),
+    }),
+  )
+}
+
+/** The snapshot with this change taken in. */
+export function applyLiveChange(snapshot: Blocks, { oldNode, newNode, snapIndex }: LiveReviewChange): EditorNode[] {
+  return snapshot.toSpliced(snapIndex, oldNode ? 1 : 0, ...(newNode ? [newNode] : []))
+}
+
+/**
+ * `base` is the page as it is stored, `ours` what the user has made of it, and `theirs` the snapshot. The result is
+ * `ours` with every change of the assistant undone that the user has not touched.
+ *
+ * Conflicts are settled change by change: editing one block leaves the changes next to it pending. Blocks that no
+ * one changed come from `ours`, with their present block ids.
+ */
+export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
+  // By base index: what the snapshot has in place of a block, and what it has before it.
+  const oldVersions = new Map<number, EditorNode[]>()
+  const removedAt = new Map<number, RemovedBlock[]>()
+  for (const { oldNode, newNode, curIndex } of liveReviewChanges(theirs, base)) {
+    if (newNode) oldVersions.set(curIndex, oldNode ? [oldNode] : [])
+    else if (oldNode) removedAt.set(curIndex, [...(removedAt.get(curIndex) ?? []), { block: oldNode, gap: curIndex }])
+  }
+
+  const edits = new Map(runsBetween(base, ours).map((edit) => [edit.from, edit]))
+  const merged: EditorNode[] = []
+  let shift = 0
+  for (let index = 0; index <= base.length; index++) {
+    const edit = edits.get(index)
+    if (edit) {
+      const gaps = Array.from({ length: edit.to - edit.from + 1 }, (_, k) => edit.from + k)
+      const removed = gaps.flatMap((gap) => removedAt.get(gap) ?? [])
+      merged.push(...mergeEdit(edit, ours.slice(edit.bFrom, edit.bTo), removed))
+      index = edit.to
+      shift = edit.bTo - edit.to
+    } else {
+      for (const { block } of removedAt.get(index) ?? []) merged.push(block)
+    }
+    const untouched = ours[index + shift]
+    if (untouched) merged.push(...(oldVersions.get(index) ?? [untouched]))
+  }
+  return merged
+}
+
+/**
+ * What the user wrote in one place, and between it the blocks that the assistant removed there. One that the user has
+ * put back is there once. One in whose very place the user wrote a new block gives way to that.
+ */
+function mergeEdit(edit: DiffRun, written: Blocks, removed: readonly RemovedBlock[]): EditorNode[] {
+  const merged: EditorNode[] = []
+  let next = 0
+  let putBack = 0
+  function takeWrittenUpTo(end: number): void {
+    merged.push(...written.slice(next, end))
+    next = Math.max(next, end)
+  }
+
+  const removedBlocks = removed.map(({ block }) => block)
+  for (const { from, to, bFrom, bTo } of runsBetween(removedBlocks, written)) {
+    putBack += bFrom - next
+    takeWrittenUpTo(bFrom)
+    const givingWay = edit.from === edit.to ? bTo - bFrom : 0
+    for (const { block, gap } of removed.slice(from + givingWay, to)) {
+      takeWrittenUpTo(gap === edit.to ? bTo : Math.min(bTo, putBack + gap - edit.from))
+      merged.push(block)
+    }
+    takeWrittenUpTo(bTo)
+  }
+  takeWrittenUpTo(written.length)
+  return merged
+}
+
+function runsBetween(oldBlocks: Blocks, newBlocks: Blocks): DiffRun[] {
+  const textOf = (block: EditorNode) => compared(block).text
+  return diffRuns(oldBlocks.map(textOf), newBlocks.map(textOf))
+}
+
+/** A block that a key left alone is the same object as before, so only the edited one is written out again. */
+function compared(node: EditorNode): PageBlock {
+  let block = comparedBlocks.get(node)
+  if (!block) {
+    block = { kind: 'paragraph', text: canonicalNodeJson(node), before: '' }
+    comparedBlocks.set(node, block)
+  }
+  return block
+}

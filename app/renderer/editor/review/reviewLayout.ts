@@ -1,0 +1,31 @@
+// Whether a review has room for its notes beside the text, and where each note then stands.
+
+export const REVIEW_BODY_MIN_WIDTH = 480
+export const REVIEW_NOTES_WIDTH = 212
+export const REVIEW_COLUMN_GAP = 24
+/** The notes may reach this far into the margin of the page. */
+export const REVIEW_WIDTH_SLACK = 32
+export const REVIEW_CARD_GAP = 8
+
+/** A width of 0 has not been measured yet. */
+export function hasRoomForNotes(width: number): boolean {
+  return width === 0 || width >= REVIEW_BODY_MIN_WIDTH + REVIEW_COLUMN_GAP + REVIEW_NOTES_WIDTH - REVIEW_WIDTH_SLACK
+}
+
+export interface NotePlace {
+  /** The top of the changed block; null when it is not drawn. */
+  blockTop: number | null
+  height: number
+}
+
+/**
+ * Each note stands level with its block. Cards (`stacked`) move down where they would overlap each other or what ends
+ * at `floor`; dots stay.
+ */
+export function noteTops(notes: readonly NotePlace[], floor: number, stacked: boolean): number[] {
+  return notes.map(({ blockTop, height }) => {
+    const top = Math.round(stacked ? Math.max(blockTop ?? floor, floor) : (blockTop ?? floor))
+    floor = top + height + REVIEW_CARD_GAP
+    return top
+  })
+}
