@@ -4,7 +4,7 @@ import { bookIdOfTarget, bookPositionOfTarget } from '@quillmere/core/wiki/bookL
 import type { NodeViewRenderer } from '@tiptap/core'
 import { i18n } from '../../i18n/index.ts'
 import { resolveWikiLink } from '../../wiki/links.ts'
-import { PAGE_TYPE_STYLES } from '../../wiki/pages/pageTypeStyles.ts'
+import { pageTypeStyle } from '../../wiki/pages/pageTypeStyles.ts'
 import { citedBook } from './citedBook.ts'
 import { nodeStoreOf, type WikiNodeContext } from './nodeContext.ts'
 
@@ -58,7 +58,7 @@ function destinationOf(context: WikiNodeContext, target: string, shown: string):
     open: (background) => context.onOpenPage(page.rel, background ? { background } : undefined),
     hint: () =>
       i18n.t('editor:link.hintPage', {
-        type: PAGE_TYPE_STYLES[page.type === 'source' ? 'output' : page.type].label,
+        type: pageTypeStyle(page.type).label,
         title: page.title,
       }),
   }

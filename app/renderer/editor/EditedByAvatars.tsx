@@ -1,0 +1,34 @@
+// Who has edited a page: the user, the assistant, or both.
+
+import { User } from 'lucide-react'
+import { AskAiOrbIcon } from '../assistant/AskAiOrbIcon.tsx'
+import { i18n } from '../i18n/index.ts'
+
+type Editors = { user: boolean; ai: boolean } | null | undefined
+
+export function EditedByAvatars({ editors }: { editors: Editors }) {
+  const label = editedByLabel(editors)
+  if (!editors || !label) return null
+  return (
+    <span role="img" aria-label={label} className="inline-flex shrink-0 -space-x-1">
+      {editors.user && (
+        <span
+          title={i18n.t('editor:avatars.user')}
+          className="grid size-4.5 place-items-center rounded-full bg-press text-ink-2"
+        >
+          <User size={12} />
+        </span>
+      )}
+      {editors.ai && (
+        <span title={i18n.t('editor:avatars.ai')} className="rounded-full ring-2 ring-paper">
+          <AskAiOrbIcon size={18} />
+        </span>
+      )}
+    </span>
+  )
+}
+
+export function editedByLabel(editors: Editors): string | null {
+  if (editors?.user) return i18n.t(editors.ai ? 'editor:avatars.both' : 'editor:avatars.user')
+  return editors?.ai ? i18n.t('editor:avatars.ai') : null
+}
