@@ -20,6 +20,7 @@ export interface ListedParagraph {
 }
 
 const HEADING_MARKER = /^[ \t]*#{1,6}[ \t]+/
+const TASK_BOX = /^\[[ xX]\] /
 /** A row of a table, a line of a container, a rule, or the line under a heading. */
 const MARKUP_LINE = /^[ \t]*(?:\||:::|(?:-{3,}|\*{3,}|_{3,}|={3,})[ \t]*$)/
 
@@ -73,7 +74,7 @@ export function blockIdTexts(text: string): Map<string, string> {
       if (token.type === 'list') for (const item of token.items) walk(item.tokens, true)
       else if (isInList && (token.type === 'text' || token.type === 'paragraph' || token.type === 'heading')) {
         const id = blockIdOfLine(token.text)
-        if (id) texts.set(id, stripBlockId(token.text).trim())
+        if (id) texts.set(id, stripBlockId(token.text).replace(TASK_BOX, '').trim())
       }
     }
   }

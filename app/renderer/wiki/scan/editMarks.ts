@@ -4,8 +4,18 @@
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { inPageQueue } from '../changePage.ts'
 import { attributeAiEditOf, attributeAiEdits, type PageText } from '../review/attribution.ts'
-import { type PageAttribution, type PageReviewMark, wasRecordedSince } from '../review/pageState.ts'
-import type { WikiIndex } from '../wikiIndex.ts'
+import {
+  isReviewablePageType,
+  type PageAttribution,
+  type PageReviewMark,
+  readReviewStates,
+  wasRecordedSince,
+} from '../review/pageState.ts'
+import { reviewStatesFor } from '../review/pendingChanges.ts'
+import { pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
+
+/** Each snapshot is a whole page, and may have to be compared: this many make no pause that the user feels. */
+const SNAPSHOTS_AT_ONCE = 100
 
 export interface EditMarks {
   attribution: ReadonlyMap<string, PageAttribution>
@@ -41,6 +51,30 @@ export function trackEditMarks(root: string, ports: EditMarksPorts) {
     if (changed.length > 0) ports.setMarks({ attribution: new Map([...attribution, ...changed]) })
   }
 
+  async function showReviewStates(pages: readonly PageText[], readAt: number): Promise<void> {
+    const { attribution } = ports.marks()
+    const reviewed = pages.filter(({ rel }) => isReviewablePageType(pageTypeOfRel(rel)) && attribution.get(rel)?.user)
+    const found: Array<[string, PageReviewMark]> = []
+    for (let start = 0; start < reviewed.length; start += SNAPSHOTS_AT_ONCE) {
+      const portion = reviewed.slice(start, start + SNAPSHOTS_AT_ONCE)
+      const states = await readReviewStates(
+        root,
+        portion.map(({ rel }) => rel),
+      )
+      found.push(
+        ...reviewStatesFor(
+          portion.map((page) => ({ ...page, type: pageTypeOfRel(page.rel) })),
+          states,
+        ),
+      )
+    }
+    const { reviewStates } = ports.marks()
+    const changed = found.filter(
+      ([rel, mark]) => reviewStates.get(rel) !== mark && !wasRecordedSince(root, rel, readAt),
+    )
+    if (changed.length > 0) ports.setMarks({ reviewStates: new Map([...reviewStates, ...changed]) })
+  }
+
   function dropReviewStatesOutside(index: WikiIndex): void {
     const { reviewStates } = ports.marks()
     const kept = [...reviewStates].filter(([rel]) => index.byRel.has(rel))
@@ -55,6 +89,7 @@ export function trackEditMarks(root: string, ports: EditMarksPorts) {
         if (pages.length === 0) return
         await runningWrites(pages)
         showAttribution(await attributeAiEdits(root, stillTrue(pages, readAt)))
+        await showReviewStates(pages, readAt)
       })
     },
     afterPageRead(page: PageText, readAt: number): Promise<void> {
@@ -62,6 +97,7 @@ export function trackEditMarks(root: string, ports: EditMarksPorts) {
         await runningWrites([page])
         if (wasRecordedSince(root, page.rel, readAt)) return
         showAttribution(await attributeAiEditOf(root, page))
+        await showReviewStates([page], readAt)
       })
     },
   }

@@ -71,10 +71,9 @@ function linkLabel(_link: string, inner: string): string {
 
 function withModulePlaceholders(body: string): string {
   if (!body.includes(MODULE_FENCE_LANG)) return body
-  return findModuleFences(body).reduceRight(
-    (text, { start, end, raw }) => text.slice(0, start) + modulePlaceholder(raw) + text.slice(end),
-    body,
-  )
+  const fences = findModuleFences(body)
+  const upToEach = fences.map(({ start, raw }, at) => body.slice(fences[at - 1]?.end, start) + modulePlaceholder(raw))
+  return upToEach.join('') + body.slice(fences.at(-1)?.end)
 }
 
 function modulePlaceholder(fence: string): string {
