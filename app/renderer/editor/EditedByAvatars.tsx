@@ -3,8 +3,9 @@
 import { User } from 'lucide-react'
 import { AskAiOrbIcon } from '../assistant/AskAiOrbIcon.tsx'
 import { i18n } from '../i18n/index.ts'
+import type { PageAttribution } from '../wiki/review/pageState.ts'
 
-type Editors = { user: boolean; ai: boolean } | null | undefined
+type Editors = PageAttribution | null | undefined
 
 export function EditedByAvatars({ editors }: { editors: Editors }) {
   const label = editedByLabel(editors)

@@ -10,10 +10,12 @@ import { registerOpenEditor } from './cite/openEditors.ts'
 import { editorExtensions } from './editorExtensions.ts'
 import { askAiAboutPage } from './editorLibrary.ts'
 import type { LatestProps, WikiEditorProps } from './editorProps.ts'
+import { HoverHint } from './HoverHint.tsx'
 import { insertWikiLink } from './insertWikiLink.ts'
 import { useLocateBlock } from './locateBlock.ts'
 import { EditorBubbleMenu, MediaBubbleMenu, selectedText } from './menus/BubbleMenus.tsx'
 import { WikiNodeContextProvider } from './nodes/nodeContext.ts'
+import { pageLinkHint } from './nodes/PageLinkView.ts'
 import { clickBesideBlock } from './tables/blockCaret.ts'
 import { TableControls } from './tables/TableControls.tsx'
 import { useNodeStore } from './useNodeStore.ts'
@@ -111,6 +113,7 @@ function EditorParts({ editor, column, props, latest, isMenuOpen }: EditorPartsP
       {!readOnly && <EditorBubbleMenu editor={editor} suppressed={isMenuOpen} onAskAi={askAi} />}
       {!readOnly && <MediaBubbleMenu editor={editor} />}
       <EditorContent editor={editor} />
+      <HoverHint container={column} hintAt={pageLinkHint} />
       {!readOnly && <TableControls editor={editor} container={column} />}
     </>
   )

@@ -20,9 +20,12 @@ export function TooltipContent({
   align,
   sideOffset = 6,
   alignOffset,
+  anchor,
   className,
   ...props
-}: Styled<ComponentProps<typeof Base.Popup>> & PlacementProps) {
+}: Styled<ComponentProps<typeof Base.Popup>> &
+  PlacementProps &
+  Pick<ComponentProps<typeof Base.Positioner>, 'anchor'>) {
   return (
     <Base.Portal>
       <Base.Positioner
@@ -30,6 +33,7 @@ export function TooltipContent({
         align={align}
         sideOffset={sideOffset}
         alignOffset={alignOffset}
+        anchor={anchor}
         className="z-tooltip"
       >
         <Base.Popup

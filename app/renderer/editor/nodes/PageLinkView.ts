@@ -5,6 +5,7 @@ import type { NodeViewRenderer } from '@tiptap/core'
 import { i18n } from '../../i18n/index.ts'
 import { resolveWikiLink } from '../../wiki/links.ts'
 import { pageTypeStyle } from '../../wiki/pages/pageTypeStyles.ts'
+import type { LinkHint } from '../HoverHint.tsx'
 import { citedBook } from './citedBook.ts'
 import { nodeStoreOf, type WikiNodeContext } from './nodeContext.ts'
 
@@ -41,8 +42,9 @@ export const PageLinkView: NodeViewRenderer = ({ node, editor }) => {
 }
 
 /** The tooltip of a link that this view has drawn. */
-export function pageLinkHint(element: Element): string | undefined {
-  return hints.get(element)?.()
+export function pageLinkHint(anchor: Element): LinkHint | null {
+  const hint = hints.get(anchor)
+  return hint ? { anchor, text: hint() } : null
 }
 
 function destinationOf(context: WikiNodeContext, target: string, shown: string): Destination {
