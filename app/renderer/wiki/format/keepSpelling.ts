@@ -1,34 +1,73 @@
 // A changed list or paragraph keeps the spelling of its unchanged lines: their bullets, numbers and indentation, "_"
 // for emphasis, reference links, the empty lines between items. So changing one word changes one line.
 
+import { readBlocks, writeBlock } from './blockMarkdown.ts'
+import { type SourceBlock, withPlainLineEnds } from './pageSource.ts'
+
+/** Takes a changed block in the writer's spelling, and the source block that it stems from. */
+export type Speller = (changed: string, origin: SourceBlock) => string
+
 /** A line that holds something, with the empty lines above it. */
 const ENTRY = /(?:[ \t>]*\n)*[^\n]+\n?/g
-/** All before an entry's words: empty lines, indentation, quote marks and list markers. */
-const LEAD = /^[ \t>\n]*(?:(?:[-*+]|\d+[.)])[ \t]+[ \t>]*)*/
+/** All before an entry's words: empty lines, indentation, and the marks of quotes, items and headings. */
+const LEAD = /^[ \t>\n]*(?:(?:[-*+]|\d+[.)]|#+)[ \t]+[ \t>]*)*/
 
-/**
- * `written` is the block of `source` in the writer's spelling, `changed` is the same after the edit. The result is a
- * guess, which the caller must read back. Null when the lines of source and writer do not pair.
- */
-export function inSpellingOf(source: string, written: string, changed: string): string | null {
+/** These have a normal form, which a change brings about. */
+const NORMALIZED_TYPES = new Set(['wikiContainer', 'table'])
+
+/** The source's spelling is only guessed: a guess counts when it reads back as the changed block. */
+export function createSpeller(sources: readonly SourceBlock[]): Speller {
+  const writtenSources = new Map<SourceBlock, string>()
+  const linkDefinitions = sources
+    .filter(({ node, text }) => node.type === 'wikiRawBlock' && text.trimStart().startsWith('['))
+    .map(({ text }) => `${withPlainLineEnds(text)}\n\n`)
+    .join('')
+
+  function readBack(guess: string): string {
+    const above = guess.includes('[') ? linkDefinitions : ''
+    const blocks = readBlocks(above + guess).filter(({ start }) => start >= above.length)
+    return blocks.map(({ node }) => writeBlock(node)).join('\n\n')
+  }
+
+  return (changed, origin) => {
+    if (changed === '' || NORMALIZED_TYPES.has(origin.node.type)) return changed
+    const written = writtenSources.get(origin) ?? writeBlock(origin.node)
+    writtenSources.set(origin, written)
+    const source = withPlainLineEnds(origin.text)
+    if (source === written) return changed
+    for (const guessing of [byPairedLines, byReplacedWords]) {
+      const guess = guessing(source, entriesOf(written), entriesOf(changed))
+      if (guess !== null && readBack(guess) === changed) return guess
+    }
+    return changed
+  }
+}
+
+/** For a source that has a line for each of the writer's. New lines begin as their neighbours do. */
+function byPairedLines(source: string, written: readonly string[], changed: readonly string[]): string | null {
   const sourceEntries = entriesOf(source)
-  const writtenEntries = entriesOf(written)
-  if (sourceEntries.length !== writtenEntries.length) return null
-
-  const pairs = writtenEntries.map((entry, index) => ({ entry, spelling: sourceEntries[index] ?? entry }))
+  if (sourceEntries.length !== written.length) return null
+  const pairs = written.map((entry, index) => ({ entry, spelling: sourceEntries[index] ?? entry }))
   const byEntry = Map.groupBy(pairs, ({ entry }) => entry)
   const byLead = new Map(pairs.map(({ entry, spelling }) => [leadOf(entry), leadOf(spelling)]))
-  const changedEntries = entriesOf(changed)
-  const isSameLength = changedEntries.length === pairs.length
 
-  const spelled = changedEntries.map((entry, index) => {
+  const spelled = changed.map((entry, index) => {
     const lead = leadOf(entry)
-    const inPlace = isSameLength ? pairs[index] : undefined
+    const inPlace = changed.length === pairs.length ? pairs[index] : undefined
     if (inPlace?.entry === entry) return inPlace.spelling
-    if (inPlace && leadOf(inPlace.entry) === lead) return leadOf(inPlace.spelling) + entry.slice(lead.length)
-    return byEntry.get(entry)?.shift()?.spelling ?? (byLead.get(lead) ?? lead) + entry.slice(lead.length)
+    if (inPlace && leadOf(inPlace.entry) === lead) return leadOf(inPlace.spelling) + wordsOf(entry)
+    return byEntry.get(entry)?.shift()?.spelling ?? (byLead.get(lead) ?? lead) + wordsOf(entry)
   })
   return spelled.join('').replace(/^\n+/, '').slice(0, -1)
+}
+
+/** For a source with other lines than the writer's: an underlined heading, code without a fence. */
+function byReplacedWords(source: string, written: readonly string[], changed: readonly string[]): string | null {
+  if (written.length !== changed.length) return null
+  return written.reduce((guess, entry, index) => {
+    const now = changed[index] ?? entry
+    return now === entry ? guess : guess.replace(wordsOf(entry).trimEnd(), () => wordsOf(now).trimEnd())
+  }, source)
 }
 
 function entriesOf(text: string): string[] {
@@ -37,4 +76,8 @@ function entriesOf(text: string): string[] {
 
 function leadOf(entry: string): string {
   return LEAD.exec(entry)?.[0] ?? ''
+}
+
+function wordsOf(entry: string): string {
+  return entry.replace(LEAD, '')
 }

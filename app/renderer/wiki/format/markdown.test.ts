@@ -51,6 +51,7 @@ describe('text in the writer’s spelling is read as these nodes and written the
       '**重点：**后文见**[[页]]**的~~“旧”~~话',
       'paragraph(bold:"重点：" "后文见" bold:wikiLink "的" strike:"“旧”" "话")',
     ],
+    ['**[[甲]]**、**乙**', 'paragraph(bold:wikiLink "、" bold:"乙")'],
     ['3~5 天到 7~9 天', 'paragraph("3~5 天到 7~9 天")'],
     ['<strong>Note:</strong>text <em>x</em>', 'paragraph(bold:"Note:" "text " wikiRawInline "x" wikiRawInline)'],
     ['A. Smith wrote it', 'paragraph("A. Smith wrote it")'],

@@ -93,9 +93,9 @@ const CHANGES: Record<string, Partial<NodeConfig> | Partial<MarkConfig>> = {
   codeBlock,
   bulletList: BULLET_LIST_MARKDOWN,
   orderedList: ORDERED_LIST_MARKDOWN,
-  bold: emphasisMarkdown('bold', 'strong'),
-  italic: emphasisMarkdown('italic', 'em'),
-  strike: emphasisMarkdown('strike', 'del'),
+  bold: emphasisMarkdown('bold'),
+  italic: emphasisMarkdown('italic'),
+  strike: emphasisMarkdown('strike'),
   underline: { parseMarkdown: (token, helpers) => marked({ type: 'underline' }, token, helpers) },
   link,
   // Code may be a link's words, or bold.
@@ -143,16 +143,16 @@ function marked(mark: { type: string; attrs?: object }, token: MarkdownToken, he
   })
 }
 
-function emphasisMarkdown(name: EmphasisName, tokenType: string): Partial<MarkConfig> {
+function emphasisMarkdown(name: EmphasisName): Partial<MarkConfig> {
   const { tag } = EMPHASIS_SPELLINGS[name]
   const tagged = new RegExp(`^<${tag}>(\\S|\\S.*?\\S)</${tag}>`, 's')
   const markdownTokenizer: MarkdownTokenizer = {
-    name: tokenType,
+    name: tag,
     start: () => -1, // plain text ends at every "<" anyway
     tokenize(text, before, lexer) {
       const [raw, inner] = tagged.exec(text) ?? []
       if (!raw || !inner || !needsTag(name, before.at(-1)?.raw ?? '', inner, text.slice(raw.length))) return undefined
-      return { type: tokenType, raw, tokens: lexer.inlineTokens(inner) }
+      return { type: tag, raw, tokens: lexer.inlineTokens(inner) }
     },
   }
   return { markdownTokenizer, parseMarkdown: (token, helpers) => marked({ type: name }, token, helpers) }

@@ -4,7 +4,7 @@
 import { longestBacktickRun } from '@quillmere/core/wikiModuleFence.ts'
 import type { JSONContent, MarkdownRendererHelpers } from '@tiptap/core'
 import { EMPHASIS_SPELLINGS, type EmphasisName, isEmphasisName, needsTag } from './emphasis.ts'
-import { bareLinkAt } from './lexer.ts'
+import { plainInlineTokens } from './lexer.ts'
 
 type Mark = NonNullable<JSONContent['marks']>[number]
 
@@ -21,7 +21,7 @@ interface Span {
 }
 
 /** Of marks that cover the same stretch, the earlier one here is written outside. */
-const NESTING_ORDER = ['underline', 'strike', 'bold', 'italic', 'link']
+const NESTING_ORDER = ['underline', 'strike', 'italic', 'bold', 'link']
 
 export function writeInline(nodes: readonly JSONContent[] = [], helpers: MarkdownRendererHelpers): string {
   return writePieces(nodes.map((node) => pieceOf(node, helpers)))
@@ -42,7 +42,11 @@ export function writeAltText(alt: string): string {
 function pieceOf(node: JSONContent, helpers: MarkdownRendererHelpers): Piece {
   const has = (type: string) => node.marks?.some((mark) => mark.type === type)
   const marks = NESTING_ORDER.flatMap((type) => node.marks?.find((mark) => mark.type === type) ?? [])
-  if (node.type !== 'text') return { text: helpers.renderChild?.(node, 0) ?? '', marks }
+  if (node.type !== 'text') {
+    // A wiki link cannot be the words of another link.
+    const possible = marks.filter(({ type }) => type !== 'link' || node.type !== 'wikiLink')
+    return { text: helpers.renderChild?.(node, 0) ?? '', marks: possible }
+  }
   const text = node.text ?? ''
   if (has('code')) return { text: codeSpan(text), marks }
   return { text: has('link') ? escapeBrackets(text) : text, marks }
@@ -52,14 +56,19 @@ function writePieces(pieces: readonly Piece[]): string {
   const spans = spansOf(pieces)
   let written = ''
   for (const [index, { inner, mark }] of spans.entries()) {
-    const next = spans[index + 1]
+    const after = beginningOf(spans[index + 1])
     if (!mark) written += inner
-    else if (isEmphasisName(mark.type))
-      written += emphasis(mark.type, written, inner, next && !next.mark ? next.inner : '')
+    else if (isEmphasisName(mark.type)) written += emphasis(mark.type, written, inner, after)
     else if (mark.type === 'underline') written += `<u>${inner}</u>`
-    else written = withLink(written, inner, mark, next?.mark ? '[x]' : (next?.inner ?? ''))
+    else written = withLink(written, inner, mark, after)
   }
   return written
+}
+
+/** Enough of a span's text to tell how the one before it may end. Emphasis directly after emphasis is a tag. */
+function beginningOf(span: Span | undefined): string {
+  if (!span?.mark) return span?.inner ?? ''
+  return span.mark.type === 'link' && String(span.mark.attrs?.href).endsWith(span.inner) ? span.inner : '<'
 }
 
 /** The mark that reaches furthest goes outside, so that as few as possible are closed and opened again. */
@@ -115,8 +124,9 @@ function emphasis(name: EmphasisName, before: string, inner: string, after: stri
 function withLink(before: string, inner: string, { attrs }: Mark, after: string): string {
   const href = String(attrs?.href ?? '')
   if (!attrs?.title && href.endsWith(inner)) {
-    const bare = /[\w.+-]$/.test(before.slice(-1)) ? undefined : bareLinkAt(inner + after)
-    if (bare?.raw === inner && bare.href === href) return before + inner
+    // A delimiter that follows would be taken for more of the address.
+    const [bare] = /[\w.+<-]/.test(before.slice(-1)) || after === '<' ? [] : plainInlineTokens(inner + after)
+    if (bare?.type === 'link' && bare.raw === inner && bare.href === href) return before + inner
     if (href === inner && /^[a-z][a-z\d+.-]{1,31}:[^\s<>]*$/i.test(href)) return `${before}<${href}>`
   }
   // After "!" it would be a picture.

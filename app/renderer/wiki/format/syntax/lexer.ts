@@ -5,7 +5,7 @@ import { INLINE_MATH } from '@quillmere/core/wiki/math.ts'
 import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
 import { Lexer, Marked, type MarkedOptions, type marked, type Token, Tokenizer, type TokensList } from 'marked'
 import { asBlockTokens } from './blockTokens.ts'
-import { hasCjk, maskCjkPunctuation } from './emphasis.ts'
+import { hasCjk, maskCjkPunctuation } from './cjkEmphasis.ts'
 import { guardCellPipes } from './tableRows.ts'
 
 const LINK_OR_FORMULA = new RegExp(`${wikiLinkRegExp().source}|${INLINE_MATH.source}`, 'g')
@@ -20,11 +20,12 @@ export function createPageParser(): typeof marked {
   return Object.assign(parser, { Lexer: PageLexer }) as unknown as typeof marked
 }
 
-/** The address that the parser makes of bare text at the start, and how much of the text it takes for it. */
-export function bareLinkAt(text: string): { raw: string; href: string } | undefined {
-  const tokenizer = new PageTokenizer()
-  new Lexer({ gfm: true, tokenizer }) // hands the tokenizer its rules
-  return tokenizer.url(text)
+let plainParser: typeof marked | undefined
+
+/** How the parser reads a few words. Wiki links and formulas are text here. */
+export function plainInlineTokens(text: string): Token[] {
+  plainParser ??= createPageParser()
+  return Lexer.lexInline(text, plainParser.defaults)
 }
 
 class PageLexer extends Lexer {
