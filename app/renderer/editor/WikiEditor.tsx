@@ -6,6 +6,7 @@ import { EditorContent } from '@tiptap/react'
 import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { isAgentAvailable } from '../platform/index.ts'
 import { cn } from '../ui/cn.ts'
+import { useElementWidth } from '../widgets/useElementWidth.ts'
 import { registerOpenEditor } from './cite/openEditors.ts'
 import { editorExtensions } from './editorExtensions.ts'
 import { askAiAboutPage } from './editorLibrary.ts'
@@ -16,6 +17,8 @@ import { useLocateBlock } from './locateBlock.ts'
 import { EditorBubbleMenu, MediaBubbleMenu, selectedText } from './menus/BubbleMenus.tsx'
 import { WikiNodeContextProvider } from './nodes/nodeContext.ts'
 import { pageLinkHint } from './nodes/PageLinkView.ts'
+import { LiveReviewBar, ReviewMarginNotes } from './review/ReviewMarginNotes.tsx'
+import { hasRoomForNotes, liveReviewColumnStyle } from './review/reviewLayout.ts'
 import { clickBesideBlock } from './tables/blockCaret.ts'
 import { TableControls } from './tables/TableControls.tsx'
 import { useNodeStore } from './useNodeStore.ts'
@@ -24,11 +27,13 @@ import './pageText.css'
 import './editing.css'
 
 export function WikiEditor(props: WikiEditorProps) {
-  const { readOnly = false } = props
+  const { readOnly = false, liveReview } = props
   const latest = useRef(props)
   useLayoutEffect(() => {
     latest.current = props
   })
+  const [outer, setOuter] = useState<HTMLDivElement | null>(null)
+  const hasSideNotes = hasRoomForNotes(useElementWidth(liveReview ? outer : null))
   const [column, setColumn] = useState<HTMLDivElement | null>(null)
   const [isSuggesting, setSuggesting] = useState(false)
   const [isPickingSource, setPickingSource] = useState(false)
@@ -50,9 +55,21 @@ export function WikiEditor(props: WikiEditorProps) {
   })
 
   return (
-    <div data-slot="wiki-editor" className={cn(!readOnly && 'h-full overflow-y-auto px-6 py-5')}>
+    <div
+      ref={setOuter}
+      data-slot="wiki-editor"
+      className={cn(
+        !readOnly && 'h-full overflow-y-auto px-6 py-5',
+        liveReview && hasSideNotes && !readOnly && 'pr-10',
+      )}
+    >
+      {editor && liveReview && !hasSideNotes && <LiveReviewBar editor={editor} live={liveReview} />}
       {/* Whatever floats over the text is placed inside this column. */}
-      <div ref={setColumn} className="relative mx-auto max-w-180">
+      <div
+        ref={setColumn}
+        className="relative mx-auto max-w-180"
+        style={liveReview && liveReviewColumnStyle(hasSideNotes)}
+      >
         <WikiNodeContextProvider value={nodeStore}>
           {editor && column && (
             <EditorParts
@@ -60,6 +77,7 @@ export function WikiEditor(props: WikiEditorProps) {
               column={column}
               props={props}
               latest={latest}
+              hasSideNotes={hasSideNotes}
               isMenuOpen={isSuggesting || isPickingSource}
             />
           )}
@@ -75,10 +93,11 @@ interface EditorPartsProps {
   props: WikiEditorProps
   latest: LatestProps
   isMenuOpen: boolean
+  hasSideNotes: boolean
 }
 
 /** The text, and everything that needs the editor to exist. */
-function EditorParts({ editor, column, props, latest, isMenuOpen }: EditorPartsProps) {
+function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }: EditorPartsProps) {
   const { rel, readOnly = false, focusEnd = false } = props
   useLocateBlock(editor, props.locate, props.onLocated)
   useImperativeHandle(
@@ -114,6 +133,9 @@ function EditorParts({ editor, column, props, latest, isMenuOpen }: EditorPartsP
       {!readOnly && <MediaBubbleMenu editor={editor} />}
       <EditorContent editor={editor} />
       <HoverHint container={column} hintAt={pageLinkHint} />
+      {props.liveReview && (
+        <ReviewMarginNotes editor={editor} column={column} side={hasSideNotes} live={props.liveReview} />
+      )}
       {!readOnly && <TableControls editor={editor} container={column} />}
     </>
   )

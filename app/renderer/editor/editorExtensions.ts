@@ -9,6 +9,8 @@ import { listTypeInputRules } from './menus/listTypeInputRules.ts'
 import { createSlashMenu } from './menus/slashMenu.ts'
 import { createWikiLinkSuggestion } from './menus/wikiLinkSuggestion.ts'
 import { WIKI_EDITOR_VIEW_EXTENSIONS } from './nodes/nodeViews.ts'
+import { reviewLive } from './review/liveReview.ts'
+import { reviewMarks } from './review/reviewDecorations.ts'
 import { blockCaret } from './tables/blockCaret.ts'
 import { tableKeys } from './tables/tableActions.ts'
 
@@ -42,5 +44,7 @@ export function editorExtensions(
     tableKeys,
     blockCaret,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),
+    ...(latest.current.reviewMark ? [reviewMarks.configure({ mark: latest.current.reviewMark })] : []),
+    ...(latest.current.fragment ? [] : [reviewLive]),
   ]
 }

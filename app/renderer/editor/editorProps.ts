@@ -5,6 +5,8 @@ import type { Ref, RefObject } from 'react'
 import type { Book } from '../library/book.ts'
 import type { WikiIndex } from '../wiki/wikiIndex.ts'
 import type { WikiNodeContext } from './nodes/nodeContext.ts'
+import type { LiveReview } from './review/liveReview.ts'
+import type { ReviewMark } from './review/reviewDecorations.ts'
 
 /** A block to scroll to and flash. A new `seq` repeats the request. */
 export interface LocateRequest {
@@ -51,6 +53,10 @@ export interface WikiEditorProps
   onFocusedEnd?(): void
   /** The content is one block of a review: a leading title stays, and there is no live review. */
   fragment?: boolean
+  /** How that block is marked. Read once, like the content. */
+  reviewMark?: ReviewMark
+  /** Reviews the assistant's changes inside this editor. It may come and go. */
+  liveReview?: LiveReview
 }
 
 /** The props of the latest render, for handlers and extensions that live as long as the editor. */

@@ -9,7 +9,13 @@ import { documentOfSide } from './changeGist.ts'
 import { ReviewBar } from './ReviewBar.tsx'
 import { ReviewCard, ReviewDot } from './ReviewCard.tsx'
 import type { ReviewMark } from './reviewDecorations.ts'
-import { hasRoomForNotes, REVIEW_COLUMN_GAP, REVIEW_NOTES_WIDTH } from './reviewLayout.ts'
+import {
+  hasRoomForNotes,
+  REVIEW_COLUMN_GAP,
+  REVIEW_DOTS_GAP,
+  REVIEW_DOTS_WIDTH,
+  REVIEW_NOTES_WIDTH,
+} from './reviewLayout.ts'
 
 interface ReviewBodyProps {
   blocks: readonly PageBlock[]
@@ -63,7 +69,7 @@ export function ReviewBody(props: ReviewBodyProps) {
   const bar = <ReviewBar bar={!side} {...{ busy, onAcceptAll, onRevertAll, onCollapse }} />
   const columns = side
     ? { gridTemplateColumns: `minmax(0, 1fr) ${REVIEW_NOTES_WIDTH}px`, columnGap: REVIEW_COLUMN_GAP }
-    : { gridTemplateColumns: 'minmax(0, 1fr) 28px', columnGap: 12 }
+    : { gridTemplateColumns: `minmax(0, 1fr) ${REVIEW_DOTS_WIDTH}px`, columnGap: REVIEW_DOTS_GAP }
   return (
     <div ref={setBody} data-review-body className="grid items-start" style={columns} onCopy={onCopy}>
       <div className={cn(side ? 'col-start-2 mb-3' : 'col-span-2')}>{bar}</div>

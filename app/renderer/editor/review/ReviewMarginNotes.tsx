@@ -5,13 +5,13 @@ import type { Editor } from '@tiptap/core'
 import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
-import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
+import { differenceOf, type ReviewChange } from '../../wiki/review/blockChanges.ts'
 import { getLiveReview, type LiveReview, type LiveReviewState, setLiveReviewConfig } from './liveReview.ts'
 import { type LiveReviewActions, liveReviewActions } from './liveReviewActions.ts'
 import type { LiveReviewChange } from './mergeBlocks.ts'
 import { ReviewBar } from './ReviewBar.tsx'
 import { ReviewCard, ReviewDot } from './ReviewCard.tsx'
-import { noteTops, REVIEW_NOTES_WIDTH } from './reviewLayout.ts'
+import { noteTops, REVIEW_DOTS_WIDTH, REVIEW_NOTES_WIDTH } from './reviewLayout.ts'
 
 const GAP_BELOW_BAR = 12
 
@@ -61,7 +61,7 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
     <div
       ref={setNotes}
       className="pointer-events-none absolute inset-y-0 right-0 *:pointer-events-auto"
-      style={{ width: side ? REVIEW_NOTES_WIDTH : 28 }}
+      style={{ width: side ? REVIEW_NOTES_WIDTH : REVIEW_DOTS_WIDTH }}
     >
       {side && (
         <div data-review-bar>
@@ -155,7 +155,7 @@ function useCardChanges(editor: Editor): Array<{ key: string; change: ReviewChan
   return useMemo(() => {
     const counts = new Map<string, number>()
     return getLiveReview(editor.state).changes.map((change) => {
-      const difference = change.id.slice(0, change.id.lastIndexOf('-'))
+      const difference = differenceOf(change.id)
       const count = counts.get(difference) ?? 0
       counts.set(difference, count + 1)
       return { key: `${difference}-${count}`, change: liveReviewChangeToCard(change) }

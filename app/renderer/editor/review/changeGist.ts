@@ -58,9 +58,9 @@ export function reviewPlainText(node: EditorNode): string {
   return plainText(node).replace(/\n+$/, '')
 }
 
-/** What stands for a link, a picture or a module among words. */
+/** What stands for a link, a picture, a formula or a module among words. */
 export function atomLabel(attrs: EditorNode['attrs']): string {
-  const label = attrs?.alias ?? attrs?.label ?? attrs?.target ?? attrs?.title
+  const label = attrs?.alias ?? attrs?.label ?? attrs?.target ?? attrs?.title ?? attrs?.raw ?? attrs?.alt
   return typeof label === 'string' ? label : ''
 }
 

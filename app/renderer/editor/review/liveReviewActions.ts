@@ -5,7 +5,7 @@ import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { citableBlocksIn, nodeWithCarriedIds } from '../../wiki/review/carryBlockIds.ts'
 import { blockStarts, getLiveReview, type LiveReview, setActiveReviewChange } from './liveReview.ts'
-import { applyLiveChange, type LiveReviewChange, liveReviewChanges } from './mergeBlocks.ts'
+import { applyLiveChange, type LiveReviewChange } from './mergeBlocks.ts'
 
 export interface LiveReviewActions {
   accept(changeId: string): void
@@ -21,11 +21,11 @@ export function liveReviewActions(editor: Editor, live: Pick<LiveReview, 'onAcce
   const state = () => getLiveReview(editor.state)
   return {
     accept(changeId) {
-      const { changes, merged, current } = state()
+      const { config, changes, current } = state()
       const change = changes.find(({ id }) => id === changeId)
-      if (!change) return
-      const snapshot = applyLiveChange(merged, change)
-      live.onAccept(snapshot, liveReviewChanges(snapshot, current).length === 0)
+      if (config && change) {
+        live.onAccept(applyLiveChange(config.snapshot, config.base, current, change), changes.length === 1)
+      }
     },
     revert: (changeId) => revertChanges(editor, ({ id }) => id === changeId),
     revertAll: () => revertChanges(editor, () => true),

@@ -2,9 +2,9 @@
 // are left as differences. A block is a top-level node of the editor's document.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { type ChangeKind, canonicalNodeJson, groupChanges } from '../../wiki/review/blockChanges.ts'
+import { type ChangeKind, canonicalNodeJson, differenceOf, groupChanges } from '../../wiki/review/blockChanges.ts'
 import type { PageBlock } from '../../wiki/review/pageBlocks.ts'
-import { type DiffRun, diffRuns } from '../../wiki/review/sequenceDiff.ts'
+import { counterparts, type DiffRun, diffRuns } from '../../wiki/review/sequenceDiff.ts'
 
 export type Blocks = readonly EditorNode[]
 
@@ -42,9 +42,27 @@ export function liveReviewChanges(snapshot: Blocks, current: Blocks): LiveReview
   )
 }
 
-/** The snapshot with this change taken in. */
-export function applyLiveChange(snapshot: Blocks, { oldNode, newNode, snapIndex }: LiveReviewChange): EditorNode[] {
-  return snapshot.toSpliced(snapIndex, oldNode ? 1 : 0, ...(newNode ? [newNode] : []))
+/** `changes` are in the order of the page. Half of a change, without one of its blocks, can be undone too. */
+export function withChangesUndone(current: Blocks, changes: readonly LiveReviewChange[]): EditorNode[] {
+  const blocks = [...current]
+  for (const { curIndex, oldNode, newNode } of changes.toReversed()) {
+    blocks.splice(curIndex, newNode ? 1 : 0, ...(oldNode ? [oldNode] : []))
+  }
+  return blocks
+}
+
+/**
+ * The snapshot with one change of `current` taken in. It stays a snapshot of the stored page `base`: edits that are
+ * not saved yet reach it with their save, which would otherwise take them for blocks that the assistant removed.
+ */
+export function applyLiveChange(snapshot: Blocks, base: Blocks, current: Blocks, kept: LiveReviewChange): EditorNode[] {
+  const keptInBase = kept.newNode && counterparts(current.map(textOf), base.map(textOf))[kept.curIndex]
+  const others = liveReviewChanges(snapshot, base).map((change) => ({
+    ...change,
+    oldNode: change.oldNode === kept.oldNode ? undefined : change.oldNode,
+    newNode: change.curIndex === keptInBase ? undefined : change.newNode,
+  }))
+  return withChangesUndone(base, others)
 }
 
 /**
@@ -55,10 +73,15 @@ export function applyLiveChange(snapshot: Blocks, { oldNode, newNode, snapIndex 
  * one changed come from `ours`, with their present block ids.
  */
 export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
+  const pending = liveReviewChanges(theirs, base)
+  // Where blocks are alike or were moved, the places of several undos cannot be told from the texts. No need to.
+  const left = liveReviewChanges(theirs, ours)
+  if (areAmong(left, pending)) return withChangesUndone(ours, left)
+
   // By base index: what the snapshot has in place of a block, and what it has before it.
   const oldVersions = new Map<number, EditorNode[]>()
   const removedAt = new Map<number, RemovedBlock[]>()
-  for (const { oldNode, newNode, curIndex } of liveReviewChanges(theirs, base)) {
+  for (const { oldNode, newNode, curIndex } of pending) {
     if (newNode) oldVersions.set(curIndex, oldNode ? [oldNode] : [])
     else if (oldNode) removedAt.set(curIndex, [...(removedAt.get(curIndex) ?? []), { block: oldNode, gap: curIndex }])
   }
@@ -111,9 +134,20 @@ function mergeEdit(edit: DiffRun, written: Blocks, removed: readonly RemovedBloc
   return merged
 }
 
+function areAmong(some: readonly LiveReviewChange[], all: readonly LiveReviewChange[]): boolean {
+  const others = all.map(({ id }) => differenceOf(id))
+  return some.every(({ id }) => {
+    const index = others.indexOf(differenceOf(id))
+    return index >= 0 && others.splice(index, 1)
+  })
+}
+
 function runsBetween(oldBlocks: Blocks, newBlocks: Blocks): DiffRun[] {
-  const textOf = (block: EditorNode) => compared(block).text
   return diffRuns(oldBlocks.map(textOf), newBlocks.map(textOf))
+}
+
+function textOf(block: EditorNode): string {
+  return compared(block).text
 }
 
 /** A block that a key left alone is the same object as before, so only the edited one is written out again. */

@@ -4,21 +4,28 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { normalizeLeadingTitleDoc } from '@quillmere/core/wiki/leadingTitleDoc.ts'
 import { normalizeLeadingTitle } from '@quillmere/core/wikiMarkup.ts'
 import { wikiEditorSchema } from '../../wiki/format/extensions.ts'
-import { splitMarkdownFrontmatter } from '../../wiki/format/frontmatter.ts'
-import { docToMarkdown, markdownToDoc } from '../../wiki/format/markdown.ts'
+import { pageHead, splitMarkdownFrontmatter } from '../../wiki/format/frontmatter.ts'
+import { type LoadedBody, loadBody } from '../../wiki/format/markdown.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { type Blocks, liveReviewChanges, mergeReviewBlocks } from './mergeBlocks.ts'
 
-/** A save under review asks for the page and the snapshot from before it, and then twice for the two new ones. */
-const REMEMBERED_TEXTS = 6
-const remembered: Array<{ text: string; rel: string; blocks: Blocks }> = []
+interface KnownText {
+  text: string
+  rel: string
+  blocks: Blocks
+  /** Writes other blocks in the spelling of this text. */
+  write?: LoadedBody['write']
+}
+
+/** Reading a long page takes a noticeable time, and every keep and save under review needs the texts of the last. */
+const REMEMBERED_TEXTS = 4
+let remembered: KnownText[] = []
 
 /** Throws for a native document that cannot be read. */
 export function pageTextToBlocks(text: string, rel: string): Blocks {
-  const known = remembered.find((entry) => entry.rel === rel && entry.text === text)
-  return known?.blocks ?? remember(text, rel, parseBlocks(text, rel))
+  return knownText(text, rel).blocks
 }
 
 export function tryPageBlocks(text: string, rel: string): Blocks | null {
@@ -30,12 +37,17 @@ export function tryPageBlocks(text: string, rel: string): Blocks | null {
   }
 }
 
-/** `frame` gives the header, the materials, and the spelling of the blocks that it has too. */
+/**
+ * `frame` gives the header, the materials, and the spelling of the blocks that it has too. The blocks must have been
+ * read from page texts: they are remembered as those of the result.
+ */
 export function blocksToPageText(blocks: Blocks, frame: string, rel: string): string {
   const doc = { type: 'doc', content: blocks.length > 0 ? [...blocks] : [{ type: 'paragraph' }] }
-  if (isNativePage(frame, rel)) return serializeNativeTopicDoc({ ...toNativeTopicDoc(frame), doc })
-  const { body } = splitMarkdownFrontmatter(frame)
-  return `${frame.slice(0, frame.length - body.length)}${docToMarkdown(doc, shownBody(frame, rel)).trimEnd()}\n`
+  const text = isNativePage(frame, rel)
+    ? serializeNativeTopicDoc({ ...toNativeTopicDoc(frame), doc })
+    : `${pageHead(frame)}${writerOf(frame, rel)(wikiEditorSchema().nodeFromJSON(doc)).trimEnd()}\n`
+  if (text !== frame) remember({ text, rel, blocks: doc.content })
+  return text
 }
 
 /**
@@ -44,18 +56,38 @@ export function blocksToPageText(blocks: Blocks, frame: string, rel: string): st
  */
 export function rebaseReviewSnapshot(snapshot: string, base: string, saved: string, rel: string): string {
   if (snapshot === base) return saved
+  const [baseBlocks, snapshotBlocks] = [pageTextToBlocks(base, rel), pageTextToBlocks(snapshot, rel)]
   const savedBlocks = pageTextToBlocks(saved, rel)
-  const merged = mergeReviewBlocks(pageTextToBlocks(base, rel), savedBlocks, pageTextToBlocks(snapshot, rel))
-  if (liveReviewChanges(merged, savedBlocks).length === 0) return saved
-  const rebased = blocksToPageText(merged, saved, rel)
-  remember(rebased, rel, merged)
-  return rebased
+  const merged = mergeReviewBlocks(baseBlocks, savedBlocks, snapshotBlocks)
+  return liveReviewChanges(merged, savedBlocks).length === 0 ? saved : blocksToPageText(merged, saved, rel)
 }
 
-function parseBlocks(text: string, rel: string): Blocks {
-  const doc = isNativePage(text, rel)
-    ? normalizeLeadingTitleDoc(toNativeTopicDoc(text).doc, titleOfRel(rel)).doc
-    : markdownToDoc(shownBody(text, rel))
+function knownText(text: string, rel: string): KnownText {
+  return remember(remembered.find((known) => known.rel === rel && known.text === text) ?? readText(text, rel))
+}
+
+function remember(known: KnownText): KnownText {
+  remembered = [known, ...remembered.filter((other) => other !== known)].slice(0, REMEMBERED_TEXTS)
+  return known
+}
+
+function readText(text: string, rel: string): KnownText {
+  if (isNativePage(text, rel)) {
+    return { text, rel, blocks: blocksOf(normalizeLeadingTitleDoc(toNativeTopicDoc(text).doc, titleOfRel(rel)).doc) }
+  }
+  const { doc, write } = loadShownBody(text, rel)
+  return { text, rel, blocks: blocksOf(doc), write }
+}
+
+function writerOf(text: string, rel: string): LoadedBody['write'] {
+  return knownText(text, rel).write ?? loadShownBody(text, rel).write
+}
+
+function loadShownBody(text: string, rel: string): LoadedBody {
+  return loadBody(normalizeLeadingTitle(splitMarkdownFrontmatter(text).body.trimEnd(), titleOfRel(rel)).body)
+}
+
+function blocksOf(doc: EditorNode): Blocks {
   try {
     // The editor's own blocks have every attribute filled in, and these are compared with them.
     const filled: EditorNode = wikiEditorSchema().nodeFromJSON(doc).toJSON()
@@ -68,14 +100,4 @@ function parseBlocks(text: string, rel: string): Blocks {
 
 function isNativePage(text: string, rel: string): boolean {
   return rel.startsWith('questions/') || parseNativeTopicDoc(text) !== null
-}
-
-function shownBody(text: string, rel: string): string {
-  return normalizeLeadingTitle(splitMarkdownFrontmatter(text).body.trimEnd(), titleOfRel(rel)).body
-}
-
-function remember(text: string, rel: string, blocks: Blocks): Blocks {
-  remembered.unshift({ text, rel, blocks })
-  remembered.splice(REMEMBERED_TEXTS)
-  return blocks
 }

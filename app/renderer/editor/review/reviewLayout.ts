@@ -1,15 +1,27 @@
 // Whether a review has room for its notes beside the text, and where each note then stands.
 
+import type { CSSProperties } from 'react'
+
 export const REVIEW_BODY_MIN_WIDTH = 480
 export const REVIEW_NOTES_WIDTH = 212
 export const REVIEW_COLUMN_GAP = 24
 /** The notes may reach this far into the margin of the page. */
 export const REVIEW_WIDTH_SLACK = 32
 export const REVIEW_CARD_GAP = 8
+/** Where the notes have no room, dots stand for them. */
+export const REVIEW_DOTS_WIDTH = 28
+export const REVIEW_DOTS_GAP = 12
 
 /** A width of 0 has not been measured yet. */
 export function hasRoomForNotes(width: number): boolean {
   return width === 0 || width >= REVIEW_BODY_MIN_WIDTH + REVIEW_COLUMN_GAP + REVIEW_NOTES_WIDTH - REVIEW_WIDTH_SLACK
+}
+
+/** Keeps the right side of the editor's column free for the notes or their dots. */
+export function liveReviewColumnStyle(side: boolean): CSSProperties {
+  return side
+    ? { maxWidth: 'none', marginRight: -REVIEW_WIDTH_SLACK, paddingRight: REVIEW_NOTES_WIDTH + REVIEW_COLUMN_GAP }
+    : { maxWidth: 'none', paddingRight: REVIEW_DOTS_WIDTH + REVIEW_DOTS_GAP }
 }
 
 export interface NotePlace {

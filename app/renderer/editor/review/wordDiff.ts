@@ -36,7 +36,7 @@ function absorbShortEqualities(runs: readonly DiffRun[], oldTokens: readonly str
   for (const run of runs) {
     const last = joined.at(-1)
     const between = oldTokens.slice(last?.to, run.from).join('')
-    const isShort = between.length <= SHORT_EQUALITY_LENGTH || between.trim() === ''
+    const isShort = between.trim().length <= SHORT_EQUALITY_LENGTH
     if (last && isShort) Object.assign(last, { to: run.to, bTo: run.bTo })
     else joined.push({ ...run })
   }

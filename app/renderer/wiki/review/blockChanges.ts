@@ -67,6 +67,11 @@ export function groupChanges(snapshot: readonly PageBlock[], current: readonly P
   return changes
 }
 
+/** A change's id without its place in the list: this stays the same while other changes come and go. */
+export function differenceOf(changeId: string): string {
+  return changeId.slice(0, changeId.lastIndexOf('-'))
+}
+
 /** The text by which nodes are compared: block ids, remembered source texts and the order of keys do not count. */
 export function canonicalNodeJson(node: EditorNode): string {
   return JSON.stringify(comparedNode(node, true), (_key, value: unknown) =>

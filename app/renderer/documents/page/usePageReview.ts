@@ -1,0 +1,176 @@
+// The review of the assistant's changes on one open page: what is pending, and keeping or undoing it.
+// The page's saves reach it through `recordUserSave` in reviewSnapshots.ts.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import { pageWriteKey } from '../../wiki/changePage.ts'
+import { withPagesHeld } from '../../wiki/pageWriteHolds.ts'
+import { isReviewablePageType, type PageReviewMark } from '../../wiki/review/pageState.ts'
+import {
+  acceptReviewChange,
+  type ReviewChange,
+  revertAllReviewChanges,
+  revertReviewChange,
+} from '../../wiki/review/reviewModel.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import type { WikiPageType } from '../../wiki/wikiIndex.ts'
+import {
+  afterUserEdit,
+  changesOf,
+  collapseCleanSnapshot,
+  loadSnapshot,
+  onUserSave,
+  type ReviewedText,
+  storeSnapshot,
+  writeReverted,
+} from './reviewSnapshots.ts'
+
+export interface PageReview {
+  /** Null while the page is not reviewed, or its snapshot is not known yet. */
+  state: PageReviewMark | null
+  changes: readonly ReviewChange[]
+  snapshot: string | null
+  busy: boolean
+  accept(changeId: string): Promise<void>
+  revert(changeId: string): Promise<void>
+  acceptAll(): Promise<void>
+  revertAll(): Promise<void>
+  /** For a view that wrote the page itself, past the autosave. */
+  noteUserSave(text: string): void
+  /** For the live review, which works the new snapshot out in the editor. */
+  acceptSnapshot(snapshot: string): Promise<void>
+}
+
+type Failure = 'keepFailed' | 'revertFailed' | 'markFailed'
+
+const NO_CHANGES: readonly ReviewChange[] = []
+
+/** `content` is the page as it was last loaded or saved; null while it loads. */
+export function usePageReview(
+  rel: string,
+  content: string | null,
+  pageType: WikiPageType | null | undefined,
+  onReverted: (text: string) => void,
+  { always = false }: { always?: boolean | undefined } = {},
+): PageReview {
+  const root = useWikiStore((store) => store.root)
+  const { known, remember } = useKnownSnapshot(always || isReviewablePageType(pageType) ? root : null, rel, content)
+  const snapshot = known?.snapshot ?? null
+  const changes = useMemo(() => (known ? changesOf(known, rel) : NO_CHANGES), [known, rel])
+  const [busy, setBusy] = useState(false)
+  const isRunning = useRef(false)
+
+  async function runAlone(failure: Failure, operation: () => Promise<void>): Promise<void> {
+    if (isRunning.current) return
+    isRunning.current = true
+    setBusy(true)
+    try {
+      await operation()
+    } catch (error) {
+      report(error, failure)
+    } finally {
+      isRunning.current = false
+      setBusy(false)
+    }
+  }
+
+  async function keep(failure: Failure, newSnapshot: (snapshot: string, text: string) => string): Promise<void> {
+    if (!root || content === null || snapshot === null) return
+    await runAlone(failure, async () => {
+      const kept = collapseCleanSnapshot(newSnapshot(snapshot, content), content, rel)
+      remember(await storeSnapshot(root, rel, content, kept))
+    })
+  }
+
+  async function undo(newText: (text: string, snapshot: string) => string): Promise<void> {
+    if (!root || content === null || snapshot === null) return
+    await runAlone('revertFailed', () =>
+      withPagesHeld(root, [rel], async () => {
+        const text = newText(content, snapshot)
+        const left = collapseCleanSnapshot(snapshot, text, rel)
+        await writeReverted(root, rel, content, text, left)
+        if (remember({ text, snapshot: left })) onReverted(text)
+      }),
+    )
+  }
+
+  /** The view shows it at once, so that the next click already builds on it. */
+  async function storeShown(text: string, newSnapshot: string): Promise<void> {
+    if (!root) return
+    remember({ text, snapshot: newSnapshot })
+    const stored = await storeSnapshot(root, rel, text, newSnapshot)
+    if (stored.text !== text) remember(stored)
+  }
+
+  return {
+    state: snapshot === null ? null : changes.length > 0 ? 'dirty' : 'clean',
+    changes,
+    snapshot,
+    busy,
+    accept: (changeId) => keep('keepFailed', (snapshot, text) => acceptReviewChange(snapshot, text, changeId)),
+    acceptAll: () => keep('markFailed', (_snapshot, text) => text),
+    revert: (changeId) => undo((text, snapshot) => revertReviewChange(text, snapshot, changeId)),
+    revertAll: () => undo(revertAllReviewChanges),
+    noteUserSave(text) {
+      // The file is written, and a later save records it again.
+      if (known) storeShown(text, afterUserEdit(known, text, rel).snapshot).catch(() => {})
+    },
+    async acceptSnapshot(newSnapshot) {
+      if (content !== null) await storeShown(content, newSnapshot).catch((error) => report(error, 'keepFailed'))
+    },
+  }
+}
+
+/**
+ * The snapshot that belongs to `content`, or none while that is being read. A snapshot beside another text would show
+ * the user's own words as the assistant's. `root` is null while the review is off.
+ */
+function useKnownSnapshot(root: string | null, rel: string, content: string | null) {
+  const key = root && pageWriteKey(root, rel)
+  // The newest first. A save is heard of a moment before the view takes its text, so the one before it stays.
+  const [recent, setRecent] = useState<Array<ReviewedText & { key: string }>>([])
+  const shownKey = useRef<string | null>(null)
+
+  /** False when the view has gone on to another page. */
+  function remember(page: ReviewedText): boolean {
+    if (!key || shownKey.current !== key) return false
+    setRecent((pages) => [{ ...page, key }, ...pages.filter(({ text }) => text !== page.text).slice(0, 1)])
+    return true
+  }
+  const rememberLatest = useEffectEvent(remember)
+  const isNewest = recent[0]?.key === key && recent[0]?.text === content
+  const needsReading = useEffectEvent(() => !isNewest)
+
+  useEffect(() => {
+    if (!root) return
+    shownKey.current = pageWriteKey(root, rel)
+    const stopListening = onUserSave(root, rel, (saved) => rememberLatest(saved))
+    return () => {
+      stopListening()
+      shownKey.current = null
+      setRecent([])
+    }
+  }, [root, rel])
+
+  // Whoever else changed the page, a rename for example, may have carried the snapshot along.
+  useEffect(() => {
+    if (!root || content === null || !needsReading()) return
+    let isCurrent = true
+    loadSnapshot(root, rel).then(
+      (snapshot) => isCurrent && rememberLatest({ text: content, snapshot }),
+      // The page is shown without a review; its changes stay pending.
+      () => {},
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [root, rel, content])
+
+  return { known: recent.find((page) => page.key === key && page.text === content), remember }
+}
+
+function report(error: unknown, failure: Failure): void {
+  toast.error(errorMessageOr(error, i18n.t(`editor:review.${failure}`)))
+}

@@ -1,0 +1,181 @@
+import { Editor } from '@tiptap/core'
+import { describe, expect, onTestFinished, test } from 'vitest'
+import { WIKI_EDITOR_EXTENSIONS } from '../../wiki/format/extensions.ts'
+import { pageHead } from '../../wiki/format/frontmatter.ts'
+import { loadBody, markdownToDoc } from '../../wiki/format/markdown.ts'
+import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
+import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
+import { editedAtRandom, seededRandom, seedsWith } from '../../wiki/review/testing/randomEdits.ts'
+import { blockStarts, getLiveReview, reviewLive, setLiveReviewConfig } from './liveReview.ts'
+import { liveReviewActions } from './liveReviewActions.ts'
+import { blocksToPageText, pageTextToBlocks, rebaseReviewSnapshot } from './pageTextBlocks.ts'
+import { type ReviewMark, reviewMarks } from './reviewDecorations.ts'
+import { hasRoomForNotes, noteTops } from './reviewLayout.ts'
+
+const REL = 'concepts/Lake.md'
+
+/** An editor under review, with what a page view does around it: it stores snapshots, and saves. */
+function reviewOf(snapshotText: string, text: string) {
+  const page = { snapshot: snapshotText, content: text }
+  const head = pageHead(text)
+  const { doc, write } = loadBody(text.slice(head.length))
+  const editor = new Editor({ content: doc, extensions: [...WIKI_EDITOR_EXTENSIONS, reviewLive] })
+  function show(changed: Partial<typeof page>): void {
+    const { content, snapshot } = Object.assign(page, changed)
+    setLiveReviewConfig(editor, { base: pageTextToBlocks(content, REL), snapshot: pageTextToBlocks(snapshot, REL) })
+  }
+  show({})
+  onTestFinished(() => editor.destroy())
+  return {
+    editor,
+    page,
+    changes: () => getLiveReview(editor.state).changes,
+    actions: liveReviewActions(editor, {
+      onAccept: (blocks, done) => show({ snapshot: done ? page.content : blocksToPageText(blocks, page.content, REL) }),
+    }),
+    save(): string {
+      const saved = head + write(editor.state.doc)
+      show({ content: saved, snapshot: rebaseReviewSnapshot(page.snapshot, page.content, saved, REL) })
+      return saved
+    },
+  }
+}
+
+function marksIn(editor: Editor): string[] {
+  return [...editor.view.dom.querySelectorAll('[class*=review-]')].map(
+    (mark) => `${mark.className.replace(' ProseMirror-widget', '')}: ${mark.textContent}`,
+  )
+}
+
+describe('the marks', () => {
+  test('show changed words, added blocks and removed ones, and the active change stands out', () => {
+    const { editor, changes, actions } = reviewOf(
+      'The cat sat on [[Mat]] today\n\nkept\n\n## Gone\n\nalso kept',
+      'The dog sat on today\n\nkept\n\nalso kept\n\n- one\n- two',
+    )
+    actions.activate(changes()[1]?.id ?? '')
+    expect(marksIn(editor)).toEqual([
+      'review-del: cat',
+      'review-ins: dog',
+      'review-del: Mat ',
+      'review-del-block review-active: Gone',
+      'review-ins-block: onetwo',
+      'review-ins: one',
+      'review-ins: two',
+    ])
+    const ids = [...editor.view.dom.querySelectorAll<HTMLElement>('[data-review-id]')].map(
+      ({ dataset }) => dataset.reviewId,
+    )
+    expect(ids).toEqual(changes().map(({ id }) => id))
+
+    setLiveReviewConfig(editor, null)
+    expect([marksIn(editor), editor.can().undo()]).toEqual([[], false])
+  })
+
+  test('of a removed block run no script', () => {
+    const { editor } = reviewOf('a\n\n<img src=x onerror=alert(1)>\n\nx [b](javascript:alert(1))', 'a')
+    expect(editor.view.dom.querySelectorAll('.review-del-block')).toHaveLength(2)
+    expect(editor.view.dom.querySelector('[onerror], [href^=javascript]')).toBeNull()
+  })
+
+  test.each<[ReviewMark, string[]]>([
+    [{ mode: 'delete' }, ['review-del: one two three']],
+    [{ mode: 'rewrite', old: markdownToDoc('one 2 three') }, ['review-del: 2', 'review-ins: two']],
+    [
+      { mode: 'rewrite', old: { type: 'unknown', content: [{ type: 'text', text: 'from  before' }] } },
+      ['review-del: from before', 'review-ins: one two three'],
+    ],
+  ])('of a read-only block: %#', (mark, expected) => {
+    const extensions = [...WIKI_EDITOR_EXTENSIONS, reviewMarks.configure({ mark })]
+    const editor = new Editor({ content: markdownToDoc('one two three'), extensions })
+    onTestFinished(() => editor.destroy())
+    expect(marksIn(editor)).toEqual(expected)
+  })
+})
+
+describe('keeping and undoing in the editor', () => {
+  test('rejecting all keeps ids and typed words, and is one step of its own to take back', () => {
+    const { editor, actions, changes, save } = reviewOf('A\n\nB\n\nC\n\nD\n', 'A ^aaa111\n\nb ^bbb222\n\nD\n\nx\n')
+    editor.view.dispatch(editor.state.tr.insertText('typed ', 1))
+    actions.revertAll()
+    editor.commands.undo()
+    expect([editor.getText({ blockSeparator: '|' }), changes().length]).toEqual(['typed A|b|D|x', 3])
+    actions.revertAll()
+    expect(save()).toBe('typed A ^aaa111\n\nB ^bbb222\n\nC\n\nD\n')
+  })
+
+  test('a topic’s snapshot takes header and materials from the saved text', () => {
+    const materials = { folders: [], placements: { 'book:1': null } }
+    const topic = (text: string, more = {}) => serializeNativeTopicDoc({ ...toNativeTopicDoc(text), ...more })
+    const saved = topic('---\nstatus: 已回答\n---\nA typed\n\nb', { materials })
+    const rebased = rebaseReviewSnapshot('A\n\nB', topic('A\n\nb'), saved, 'questions/Lake.md')
+    expect(parseNativeTopicDoc(rebased)).toEqual(
+      JSON.parse(topic('---\nstatus: 已回答\n---\nA typed\n\nB', { materials })),
+    )
+  })
+
+  test.each(seedsWith(1))('every other change stays pending through keys and saves, seed %i', (seed) => {
+    const random = seededRandom(seed)
+    let count = 0
+    const fresh = () =>
+      random.pick([
+        `w${++count} 湖`,
+        `## w${++count}`,
+        `> w${++count}`,
+        `\`\`\`\nw${++count}\n\`\`\``,
+        `:::note\nw${++count}\n:::`,
+      ])
+    const words = (value: unknown) => JSON.stringify(value).match(/w\d+/g) ?? []
+    const header = '---\ntopic: now\n---\n'
+
+    for (let round = 0; round < 40; round++) {
+      const blocks = Array.from({ length: random.below(6) }, fresh)
+      const bodyOf = (some: string[], first: string) => `\n${[first, ...some].join('\n\n')}\n`
+      const before = bodyOf(blocks, 'first')
+      const after = bodyOf(editedAtRandom(random, blocks, fresh), 'first ^abc123')
+      const { editor, page, actions, changes, save } = reviewOf(`---\ntopic: then\n---\n${before}`, header + after)
+      const pending = (some = changes()) =>
+        [...new Set(words(some.map(({ oldNode, newNode }) => [oldNode, newNode])))].sort()
+      const typed: string[] = []
+      const only = random.pick(['keep', 'undo', undefined] as const)
+
+      while (changes().length > 0) {
+        const change = random.pick(changes())
+        const action = only ?? random.pick(['keep', 'undo', 'type', 'type elsewhere'])
+        const index = action === 'type' && change.newNode ? change.curIndex : 0
+        const isSettled = action === 'keep' || action === 'undo' || index > 0
+        const others = pending(changes().filter((other) => other !== change || !isSettled))
+        if (action === 'keep') actions.accept(change.id)
+        else if (action === 'undo') actions.revert(change.id)
+        else {
+          const start =
+            (blockStarts(editor.state.doc)[index] ?? 0) + (editor.state.doc.child(index).isTextblock ? 1 : 2)
+          typed.push(`t${++count}.`)
+          editor.view.dispatch(editor.state.tr.insertText(`t${count}.`, start))
+        }
+        if (random.below(2) === 0) save()
+        expect(pending()).toEqual(others)
+      }
+
+      const saved = save()
+      expect(page.snapshot).toBe(saved)
+      expect(typed.filter((word) => !saved.includes(word))).toEqual([])
+      expect(saved).toMatch(/^---\ntopic: now\n---\n\n\S*first \^abc123\n/)
+      if (only) expect(saved).toBe(header + (only === 'keep' ? after : bodyOf(blocks, 'first ^abc123')))
+    }
+  })
+})
+
+describe('the notes', () => {
+  test('stand beside the text from 684 px on', () => {
+    expect([0, 683, 684].map(hasRoomForNotes)).toEqual([true, false, true])
+  })
+
+  test('never overlap as cards, and stay level with their blocks as dots', () => {
+    const notes = [0, 30.4, null, 400].map((blockTop) => ({ blockTop, height: 50 }))
+    expect([noteTops(notes, 68, true), noteTops(notes, 0, false)]).toEqual([
+      [68, 126, 184, 400],
+      [0, 30, 88, 400],
+    ])
+  })
+})
