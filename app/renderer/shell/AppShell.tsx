@@ -14,6 +14,7 @@ import { UpdateDialog } from '../settings/update/UpdateDialog.tsx'
 import { useStartupUpdateCheck } from '../settings/update/useStartupUpdateCheck.ts'
 import { useUpdateStore } from '../settings/update/useUpdateStore.ts'
 import { Toaster } from '../ui/index.ts'
+import { useTodoTopicSync } from '../wiki/todos/useTodoTopicSync.ts'
 import { CurrentPage } from './CurrentPage.tsx'
 import { openFeeds } from './feedsNavigation.ts'
 import { openFromTab, openPage, openTopic, readerBack, resetToTab } from './navigation.ts'
@@ -43,6 +44,7 @@ export function AppShell() {
   const { update, dialogOpen, setDialogOpen, postpone } = useUpdateStore()
   useEffect(startShell, [])
   useStartupUpdateCheck()
+  useTodoTopicSync()
 
   const changeSidebar = useCallback((open: boolean) => {
     setSidebarOpen(open)

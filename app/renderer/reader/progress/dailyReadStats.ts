@@ -3,6 +3,7 @@
 
 import { execute } from '../../db/query.ts'
 import { isDesktop } from '../../platform/index.ts'
+import { formatDay } from '../../wiki/pages/pageDates.ts'
 
 const DAILY_FLUSH_MS = 15_000
 
@@ -26,14 +27,9 @@ export async function flushDailyReadStats(): Promise<void> {
       `INSERT INTO daily_reading_stats (day, active_seconds, updated_at) VALUES (?, ?, ?)
        ON CONFLICT (day) DO UPDATE SET
          active_seconds = active_seconds + excluded.active_seconds, updated_at = excluded.updated_at`,
-      [localDayKey(now), seconds, now.getTime()],
+      [formatDay(now), seconds, now.getTime()],
     )
   } catch {
     pendingReadSeconds += seconds
   }
-}
-
-export function localDayKey(date: Date): string {
-  const twoDigits = (number: number) => String(number).padStart(2, '0')
-  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
