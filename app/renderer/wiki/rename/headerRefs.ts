@@ -1,0 +1,74 @@
+// Renames a page in the headers of other pages: in `topic`, and in the older `relations` block. Quotes, comments and
+// every other byte stay.
+
+import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
+import { LEGACY_RELATION_KEYS } from '../format/pageMeta.ts'
+import { yamlListValue } from '../format/yamlSubset.ts'
+import { type LinkTest, replaceTrimmed, rewriteLinkInner, rewriteWikiLink } from './linkTargets.ts'
+
+const HEADER = /^(\uFEFF?[ \t]*---[ \t]*\r?\n)(.*?)(?=^(?:---|\.\.\.)[ \t]*\r?$)/ms
+const KEY_LINE = /^([ \t]*([A-Za-z_][\w-]*)[ \t]*:)(.*)$/
+const LIST_ITEM = /^([ \t]*-)((?:[ \t].*)?)$/
+const FLOW_LIST = /^(\s*\[(?!\[))(.*)(\]\s*(?:#.*)?)$/
+const WHOLE_WIKI_LINK = new RegExp(`^${wikiLinkRegExp().source}$`)
+
+/** `matchesTopic` judges the `topic` field, where of two pages with one title the topic is meant. */
+export function rewriteFrontmatterRefs(
+  text: string,
+  matches: LinkTest,
+  newRel: string,
+  matchesTopic = matches,
+): string {
+  const found = HEADER.exec(text)
+  if (found?.index !== 0) return text
+  const [whole, opening = '', header = ''] = found
+  let isInRelations = false
+  let isInRelation = false
+
+  function rewriteLine(line: string): string {
+    if (/^\s*(?:#|$)/.test(line)) return line
+    const [, dash, item = ''] = LIST_ITEM.exec(line) ?? []
+    if (dash !== undefined) return isInRelation ? dash + rewriteYamlRef(item, matches, newRel) : line
+    const [, label = '', key, value = ''] = KEY_LINE.exec(line) ?? []
+    if (!/^[ \t]/.test(line)) {
+      isInRelations = key === 'relations'
+      isInRelation = false
+      return key === 'topic' ? label + rewriteYamlRef(value, matchesTopic, newRel) : line
+    }
+    if (!isInRelations || key === undefined) return line
+    isInRelation = LEGACY_RELATION_KEYS.some((relation) => relation === key)
+    return isInRelation ? label + rewriteYamlRefList(value, matches, newRel) : line
+  }
+
+  return opening + header.replace(/[^\r\n]+/g, rewriteLine) + text.slice(whole.length)
+}
+
+function rewriteYamlRefList(value: string, matches: LinkTest, newRel: string): string {
+  const [, opening, items = '', closing] = FLOW_LIST.exec(value) ?? []
+  if (opening === undefined) return rewriteYamlRef(value, matches, newRel)
+  const rewritten = items.split(',').map((item) => rewriteYamlRef(item, matches, newRel))
+  return opening + rewritten.join(',') + closing
+}
+
+function rewriteYamlRef(value: string, matches: LinkTest, newRel: string): string {
+  if (/^\s*["']/.test(value)) {
+    return value.replace(/^(\s*)(["'])(.*?)\2/, (whole, blanks: string, quote: string, quoted: string) => {
+      const name = rewriteRefName(quoted.trim(), matches, newRel)
+      if (name === null) return whole
+      return blanks + (name.includes(quote) ? yamlListValue(name) : quote + replaceTrimmed(quoted, () => name) + quote)
+    })
+  }
+  const commentAt = value.search(/(?<=^|[ \t])#|$/)
+  const rewritten = replaceTrimmed(value.slice(0, commentAt), (old) => {
+    const name = rewriteRefName(old, matches, newRel)
+    if (name === null) return old
+    return WHOLE_WIKI_LINK.test(old) && !/\s#/.test(name) ? name : yamlListValue(name)
+  })
+  return rewritten + value.slice(commentAt)
+}
+
+function rewriteRefName(name: string, matches: LinkTest, newRel: string): string | null {
+  if (name === '' || !matches(name)) return null
+  const inner = WHOLE_WIKI_LINK.exec(name)?.[1]
+  return inner === undefined ? rewriteLinkInner(name, newRel, matches) : rewriteWikiLink(inner, newRel, matches)
+}

@@ -1,0 +1,92 @@
+// Gives one reference to a page the page's new name, in the form in which the reference was written.
+
+import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
+import { titleOfRel } from '../paths.ts'
+
+/** Whether a name, a path or the text of a wiki link means the page that is being renamed. */
+export type LinkTest = (name: string) => boolean
+
+const MARKDOWN_SUFFIX = /\.md$/i
+const WHOLE_LINK_INNER = new RegExp(`^${WIKI_LINK_INNER}$`)
+const EXCERPT_SOURCE = /(?<=^|[\s{])src=(?:"([^"]*)"|'([^']*)'|([^\s}]*))/
+
+/** A path stays a path and a name a name; ".md" and the blanks around the target stay too. */
+export function rewriteLinkTarget(target: string, newRel: string): string {
+  return replaceTrimmed(target, (old) => {
+    const name = old.includes('/') ? newRel.replace(MARKDOWN_SUFFIX, '') : titleOfRel(newRel)
+    return MARKDOWN_SUFFIX.test(old) ? `${name}.md` : name
+  })
+}
+
+/** Keeps anchor and alias. Only with `matches` can a "#" in the old title be told from the start of an anchor. */
+export function rewriteLinkInner(inner: string, newRel: string, matches: LinkTest = () => true): string {
+  const ends = [...inner.matchAll(/#|\\?\||$/g)]
+  const end = ends.find(({ 0: mark, index }) => mark !== '#' || matches(inner.slice(0, index)))?.index ?? inner.length
+  return rewriteLinkTarget(inner.slice(0, end), newRel) + inner.slice(end)
+}
+
+/** The whole link. Brackets of the new name that would end it early are written as in an address. */
+export function rewriteWikiLink(inner: string, newRel: string, matches: LinkTest): string {
+  const rel = WHOLE_LINK_INNER.test(newRel) ? newRel : percentEncoded(newRel, /[%[\]]/g)
+  return `[[${rewriteLinkInner(inner, rel, matches)}]]`
+}
+
+/** The destination of a markdown link. Null when it is to stay. */
+export function rewriteMarkdownHref(href: string, matches: LinkTest, newRel: string, oldRel: string): string | null {
+  const isBracketed = href.startsWith('<') && href.endsWith('>')
+  const address = isBracketed ? href.slice(1, -1) : href
+  if (/^\s*(?:$|[#/]|[a-z][a-z\d+.-]*:)/i.test(address)) return null
+  const [, folder = '', name, rest] = /^([^#]*\/)?([^#/]*)(\.md\s*(?:#.*)?)$/is.exec(address) ?? []
+  if (name === undefined || !matches(decoded(`${folder}${name}.md`.trim()))) return null
+
+  const wasEncoded = decoded(name) !== name
+  const title = titleOfRel(newRel)
+  // A "#" would begin the fragment; a blank or a parenthesis would end an address that has no angle brackets.
+  const newName =
+    wasEncoded && /^[\0-\x7f]*$/.test(name)
+      ? percentEncoded(encodeURIComponent(title), /[()]/g)
+      : percentEncoded(title, isBracketed && !wasEncoded ? /[%#]/g : /[%# ()]/g)
+  const rewritten = rewriteHrefFolder(folder, oldRel, newRel) + newName + rest
+  return isBracketed ? `<${rewritten}>` : rewritten
+}
+
+/** The attributes of an excerpt block, whose `src` always becomes the whole path. */
+export function rewriteExcerptAttrs(attrs: string, matches: LinkTest, newRel: string): string {
+  return attrs.replace(EXCERPT_SOURCE, (whole, double?: string, single?: string, bare?: string) => {
+    const source = (double ?? single ?? bare ?? '').trim()
+    if (source === '' || source.startsWith('book:') || !matches(source)) return whole
+    return /[\s"'{}]/.test(newRel) ? `src="${newRel.replaceAll('"', '')}"` : `src=${newRel}`
+  })
+}
+
+export function replaceTrimmed(text: string, replace: (trimmed: string) => string): string {
+  const trimmed = text.trim()
+  const start = text.length - text.trimStart().length
+  return text.slice(0, start) + replace(trimmed) + text.slice(start + trimmed.length)
+}
+
+/** Only a page that moves to another folder changes this part of an address. */
+function rewriteHrefFolder(folder: string, oldRel: string, newRel: string): string {
+  const [from, to] = [folderOf(oldRel), folderOf(newRel)]
+  const plain = decoded(folder)
+  if (oldRel === '' || folder === '' || from === to || !`/${plain}`.endsWith(`/${from}`)) return folder
+  const written = plain === folder ? to : to.split('/').map(encodeURIComponent).join('/')
+  return plain.slice(0, plain.length - from.length) + written
+}
+
+/** With its slash at the end. */
+export function folderOf(rel: string): string {
+  return rel.slice(0, rel.lastIndexOf('/') + 1)
+}
+
+function percentEncoded(text: string, characters: RegExp): string {
+  return text.replace(characters, (character) => `%${character.charCodeAt(0).toString(16).toUpperCase()}`)
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text // "100%" is a name like any other
+  }
+}

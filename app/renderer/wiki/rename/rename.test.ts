@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest'
+import { freshWikiIndex } from '../refreshWiki.ts'
+import { markUserEdited, readReviewState } from '../review/pageState.ts'
+import { resetWiki } from '../testing/testWiki.ts'
+import { topicFileContent } from '../topics/topicFiles.ts'
+import { useWikiStore } from '../useWikiStore.ts'
+import { renameOutput, renameTopic, validateKnowledgeName } from './renamePage.ts'
+
+const SUMMARY = '输出/Notes.md'
+const header = (lines: string) => `---\n${lines}\n---\n`
+
+test.each([
+  [
+    'wiki links',
+    'Old',
+    'New',
+    '[[Old]] [[ Old |x]] [[Old#^ab12]] [[questions/Old]] [[questions/Old.md#h|y]] | [[Old\\|z]] |',
+  ],
+  ['a header with a byte-order mark and CRLF', 'Old', 'New', `\uFEFF---\r\ntopic: "Old" # mine\r\n---\r\n[[Old]]\r\n`],
+  [
+    'the older relations',
+    'Old',
+    'New',
+    `${header('relations:\n  related: [A, Old] # c\n  parent:\n  - "[[Old]]"')}[[Old]]`,
+  ],
+  [
+    'an excerpt, and code in a link',
+    'Old',
+    'New',
+    ':::excerpt{src=questions/Old.md block=ab12}\n[`a`](../questions/Old.md "t")\n:::',
+  ],
+  ['a title with a hash sign', 'C# basics', 'F# too', `${header('topic: C# basics')}[[C# basics#^ab12|x]] [[C]]`],
+])('%s follow a topic in the form that they had', async (_case, from, to, text) => {
+  const wiki = await resetWiki({ [`questions/${from}.md`]: '', 'questions/C.md': '', [SUMMARY]: text })
+  await renameTopic(wiki.root, `questions/${from}.md`, to)
+  expect(wiki.read(SUMMARY)).toBe(text.replaceAll(from, to))
+})
+
+test.each([
+  ['A (b) 100%', '[x](Old.md#h) [y](<Old.md>)', '[x](A%20%28b%29%20100%25.md#h) [y](<A (b) 100%25.md>)'],
+  ['光 学', '[x](%4Fld.md)', '[x](%E5%85%89%20%E5%AD%A6.md)'],
+  ['[2024]', header('topic: Old'), header('topic: "[2024]"')],
+  ['a]]b', '[[Old]]', '[[a%5D%5Db]]'],
+  ['New', '[[Old]] `[[Old]]` [a](https://x.test/Old.md)\n````\n```\n[[Old]]\n````\ntopic: Old', null],
+])('the name %s is written so that it is read back', async (title, text, expected) => {
+  const wiki = await resetWiki({ 'questions/Old.md': '', [SUMMARY]: text })
+  const rel = await renameTopic(wiki.root, 'questions/Old.md', title)
+  expect(wiki.read(SUMMARY)).toBe(expected ?? text.replace('Old', title))
+  const page = (await freshWikiIndex(wiki.root)).byRel.get(SUMMARY)
+  expect(page?.topic === title || page?.outLinks.join() === rel).toBe(true)
+})
+
+test('a topic takes its own links, native documents, to-dos and intro along, but not the links to its namesake', async () => {
+  const link = (name: string) => ({ type: 'wikiLink', attrs: { raw: `[[${name}|it]]`, target: name, alias: 'it' } })
+  const native = (name: string) => {
+    const doc = { type: 'doc', content: [{ type: 'paragraph', content: [link(name)] }] }
+    return `${JSON.stringify({ ...JSON.parse(topicFileContent('未解答')), doc }, null, 2)}\n`
+  }
+  const wiki = await resetWiki({
+    'questions/Old.tiptap.json': native('Old'),
+    'concepts/Old.md': '',
+    'concepts/Other.md': `${header('topic: Old')}[[Old]]`,
+    '待办.md': '- [ ] read [[Old]]\n',
+    '主题介绍.md': '- [[Old]]：about\n',
+  })
+  await freshWikiIndex(wiki.root)
+  wiki.write('questions/Late.tiptap.json', native('Old'))
+  await renameTopic(wiki.root, 'questions/Old.md', 'New')
+
+  expect(Object.fromEntries(wiki.files().map((rel) => [rel, wiki.read(rel)]))).toEqual({
+    'questions/New.tiptap.json': native('New'),
+    'questions/Late.tiptap.json': native('New'),
+    'concepts/Old.md': '',
+    'concepts/Other.md': `${header('topic: New')}[[Old]]`,
+    '待办.md': '- [ ] read [[New]]\n',
+    '主题介绍.md': '- [[New]]：about\n',
+  })
+  expect(useWikiStore.getState().lastRelMoves?.moves).toEqual([{ from: 'questions/Old.md', to: 'questions/New.md' }])
+})
+
+test('changes that wait for review still wait, in the renamed page and in those that link to it', async () => {
+  const wiki = await resetWiki({ [SUMMARY]: 'Mine. Added.', 'concepts/A.md': '[[Notes]]\n\nAdded.' })
+  await markUserEdited(wiki.root, SUMMARY, 'Mine.')
+  await markUserEdited(wiki.root, 'concepts/A.md', '[[Notes]]')
+  const rel = await renameOutput(wiki.root, SUMMARY, 'Essay')
+  const states = await Promise.all([rel, 'concepts/A.md'].map((page) => readReviewState(wiki.root, page)))
+  expect(states.map((state) => state?.reviewSnapshot)).toEqual(['Mine.', '[[Essay]]'])
+})
+
+test('a page that another program writes during its rename is not deleted', async () => {
+  const wiki = await resetWiki({ [SUMMARY]: 'First' })
+  wiki.before('wiki_delete_file', () => wiki.write(SUMMARY, 'Second'))
+  await expect(renameOutput(wiki.root, SUMMARY, 'Essay')).rejects.toThrow()
+  expect([wiki.read(SUMMARY), wiki.read('输出/Essay.md')]).toEqual(['Second', 'First'])
+})
+
+test('a name is refused before anything is written', async () => {
+  const wiki = await resetWiki({ [SUMMARY]: '', '输出/Other.md': '', 'questions/A.md': '', 'questions/deep/B.md': '' })
+  const index = await freshWikiIndex(wiki.root)
+  const verdictOn = (input: string) => validateKnowledgeName({ index, tree: [], rel: SUMMARY, input })
+  expect(['Notes ', 'NOTES', 'CLAUDE', 'b', 'x/y', ''].map(verdictOn)).toMatchObject([
+    { kind: 'same' },
+    { kind: 'case' },
+    { kind: 'invalid' },
+    { kind: 'taken', title: 'B' },
+    { kind: 'rename', rel: '输出/x y.md' },
+    { kind: 'rename', title: expect.stringMatching(/^(未命名总结|Untitled summary)$/) },
+  ])
+  for (const title of ['notes', 'Other']) await expect(renameOutput(wiki.root, SUMMARY, title)).rejects.toThrow()
+  for (const title of ['B', 'x/y']) await expect(renameTopic(wiki.root, 'questions/A.md', title)).rejects.toThrow()
+  expect(wiki.calls.filter(({ content }) => content !== undefined)).toEqual([])
+})

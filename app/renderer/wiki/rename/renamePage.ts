@@ -1,0 +1,177 @@
+// Gives a page a new name and makes the references to it follow. The new file comes first and the old one goes last,
+// so that a rename which is cut off leaves both, and no link that leads nowhere.
+
+import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
+import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
+import { i18n } from '../../i18n/index.ts'
+import { finishBeforeEnding } from '../../platform/ending.ts'
+import { changePage } from '../changePage.ts'
+import { buildTitleIndex } from '../links.ts'
+import { cleanPageTitle, isReservedPageName, pageNameKey, treeFileTitles } from '../pages/pageNames.ts'
+import {
+  holdPageWrites,
+  releasePageWrites,
+  saveEveryOpenPage,
+  saveOpenPages,
+  withPagesHeld,
+} from '../pageWriteHolds.ts'
+import { titleOfRel } from '../paths.ts'
+import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
+import { markUserRewrite } from '../review/pageState.ts'
+import { moveStoredTabsKey } from '../tabs/storedTabs.ts'
+import { TODO_FILE_REL } from '../todos/todoFile.ts'
+import { useTodoStore } from '../todos/useTodoStore.ts'
+import { isValidTopicTitle, titleRuleMessage } from '../topics/topicFiles.ts'
+import { rewriteTopicIntro } from '../topics/topicIntro.ts'
+import { isUntitledOutputTitle, nextOutputRel } from '../topics/topicOutputs.ts'
+import { pagesNamingTopic, pageTopicRels } from '../topics/topicRelations.ts'
+import { useWikiStore } from '../useWikiStore.ts'
+import { pageTypeOfRel, type WikiIndex, type WikiPageEntry, type WikiPageType } from '../wikiIndex.ts'
+import { createFile, deleteFile, readFile } from '../wikiService.ts'
+import { folderOf } from './linkTargets.ts'
+import { rewriteTopicLinksInText } from './rewriteLinks.ts'
+
+export type NewNameVerdict =
+  | { kind: 'same' | 'case' }
+  | { kind: 'invalid'; message: string }
+  | { kind: 'taken'; title: string }
+  | { kind: 'rename'; title: string; rel: string }
+
+export function caseOnlyRenameMessage(): string {
+  return i18n.t('topics:errors.caseOnly')
+}
+
+/** What would come of giving a summary, concept or entity the name that the user typed. */
+export function validateKnowledgeName(page: {
+  index: WikiIndex
+  tree: readonly WikiTreeEntry[]
+  rel: string
+  input: string
+}): NewNameVerdict {
+  const { index, tree, rel, input } = page
+  const current = titleOfRel(rel)
+  const untitled = () => {
+    const others = [...index.byRel.keys(), ...tree.map(({ relPath }) => relPath)].filter((other) => other !== rel)
+    return isUntitledOutputTitle(current) ? current : titleOfRel(nextOutputRel(others))
+  }
+  // A name from outside may be one that the cleaning would change: leaving its field must not rename the page.
+  const title = input.trim() === current ? current : cleanPageTitle(input) || untitled()
+  if (title === current) return { kind: 'same' }
+  if (pageNameKey(title) === pageNameKey(current)) return { kind: 'case' }
+  if (isReservedPageName(title)) return { kind: 'invalid', message: i18n.t('topics:knowledgeName.reserved') }
+
+  const summaries = tree.filter(({ relPath }) => relPath.startsWith(`${OUTPUTS_DIR}/`))
+  const titles = [...[...index.byRel.values()].map((entry) => entry.title), ...treeFileTitles(summaries, [rel])]
+  const taken = titles.find((other) => pageNameKey(other) === pageNameKey(title))
+  return taken === undefined ? { kind: 'rename', title, rel: renamedRel(rel, title) } : { kind: 'taken', title: taken }
+}
+
+/**
+ * Answers the new path. Open views, routes and tabs follow by themselves (`noteRelMoves`), and the index is fresh
+ * afterwards; pins and the library's record of the topic are the caller's.
+ */
+export async function renameTopic(root: string, rel: string, newTitle: string): Promise<string> {
+  const title = newTitle.trim()
+  if (!isValidTopicTitle(title)) throw new Error(titleRuleMessage())
+  return renamePage(root, rel, title, {
+    logPrefix: '[renameTopic]',
+    check(index, newRel) {
+      const isTaken = index.byRel.has(newRel) || index.byType.question.some((topic) => topic.title === title)
+      if (isTaken) throw new Error(i18n.t('topics:errors.topicNameTaken', { title }))
+    },
+    async rewriteOthers(rewrite) {
+      await useTodoStore
+        .getState()
+        .rewriteText(root, rewrite)
+        .catch((error) => console.warn('[renameTopic] failed to rewrite to-do links, skipped:', TODO_FILE_REL, error))
+      await rewriteTopicIntro(root, rewrite).catch((error) =>
+        console.warn('[renameTopic] failed to rewrite topic intro links, skipped:', TOPIC_INTRO_REL, error),
+      )
+    },
+    onMoved: (newRel) => moveStoredTabsKey(rel, newRel),
+  })
+}
+
+/** As `renameTopic`, for a summary, concept or entity. The caller has checked `title` with `validateKnowledgeName`. */
+export function renameOutput(root: string, rel: string, title: string): Promise<string> {
+  return renamePage(root, rel, title, {
+    logPrefix: '[renameOutput]',
+    check(index, newRel) {
+      if (newRel.toLowerCase() === rel.toLowerCase()) throw new Error(caseOnlyRenameMessage())
+      if (index.byRel.has(newRel)) throw new Error(i18n.t('topics:errors.pageNameTaken', { title }))
+    },
+  })
+}
+
+interface RenameSteps {
+  logPrefix: string
+  /** Throws before anything is written. */
+  check(index: WikiIndex, newRel: string): void
+  /** For files that are no pages of the index. */
+  rewriteOthers?(rewrite: (text: string) => string): Promise<void>
+  onMoved?(newRel: string): void
+}
+
+async function renamePage(root: string, rel: string, title: string, steps: RenameSteps): Promise<string> {
+  const newRel = renamedRel(rel, title)
+  if (newRel === rel) return rel
+  const renaming = (async () => {
+    if (!(await saveOpenPages(root, [rel]))) throw new Error(i18n.t('editor:common.saveFailed'))
+    try {
+      await holdPageWrites(root, rel)
+      await movePage(root, rel, newRel, steps)
+    } finally {
+      releasePageWrites(root, rel)
+    }
+  })()
+  await renaming.finally(finishBeforeEnding(() => renaming))
+  return newRel
+}
+
+async function movePage(root: string, rel: string, newRel: string, steps: RenameSteps): Promise<void> {
+  await saveEveryOpenPage()
+  const index = await freshWikiIndex(root)
+  steps.check(index, newRel)
+  const names = buildTitleIndex(index)
+  const rewriteFor = (type: WikiPageType) => (text: string) => rewriteTopicLinksInText(text, names, type, rel, newRel)
+
+  const transform = rewriteFor(pageTypeOfRel(rel) ?? 'output')
+  const before = await readFile(root, rel)
+  const after = transform(before)
+  await createFile(root, newRel, after)
+  try {
+    // Failures to record are left to the next scan, here and below.
+    await markUserRewrite(root, newRel, { before, after }, { transform, movedFrom: rel }).catch(() => {})
+    for (const page of pagesReferringTo(index, rel)) {
+      await rewriteReferringPage(root, page.rel, rewriteFor(page.type)).catch((error) =>
+        console.warn(`${steps.logPrefix} failed to rewrite links, skipped:`, page.rel, error),
+      )
+    }
+    await steps.rewriteOthers?.(rewriteFor('question'))
+    // Its commit carries the rewrites. A page that another program wrote meanwhile stays, and the caller is told.
+    await deleteFile(root, rel, { base: before })
+  } finally {
+    await refreshWikiTreeAndIndex()
+  }
+  steps.onMoved?.(newRel)
+  useWikiStore.getState().noteRelMoves(root, [{ from: rel, to: newRel }])
+}
+
+function pagesReferringTo(index: WikiIndex, rel: string): WikiPageEntry[] {
+  const linking = new Set(index.backlinks.get(rel))
+  const naming = new Set(pagesNamingTopic(index, titleOfRel(rel)))
+  // The last for a `topic` that is written as a path.
+  const refers = (page: WikiPageEntry) =>
+    linking.has(page.rel) || naming.has(page) || pageTopicRels(page, index).includes(rel)
+  return [...index.byRel.values()].filter((page) => page.rel !== rel && refers(page))
+}
+
+async function rewriteReferringPage(root: string, rel: string, transform: (text: string) => string): Promise<void> {
+  const onWritten = (texts: { before: string; after: string }) =>
+    markUserRewrite(root, rel, texts, { transform }).catch(() => {})
+  await withPagesHeld(root, [rel], () => changePage(root, rel, transform, { commit: false, onWritten }))
+}
+
+function renamedRel(rel: string, title: string): string {
+  return `${folderOf(rel)}${title}.md`
+}
