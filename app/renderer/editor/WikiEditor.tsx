@@ -10,6 +10,7 @@ import { useElementWidth } from '../widgets/useElementWidth.ts'
 import { registerOpenEditor } from './cite/openEditors.ts'
 import { editorExtensions } from './editorExtensions.ts'
 import { askAiAboutPage } from './editorLibrary.ts'
+import { readEditorPlace, restoreEditorPlace } from './editorPlace.ts'
 import type { LatestProps, WikiEditorProps } from './editorProps.ts'
 import { HoverHint } from './HoverHint.tsx'
 import { insertWikiLink } from './insertWikiLink.ts'
@@ -102,9 +103,16 @@ function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }
   useLocateBlock(editor, props.locate, props.onLocated)
   useImperativeHandle(
     props.editorRef,
-    () => ({ insertWikiLink: (target, alias) => insertWikiLink(editor, target, alias) }),
+    () => ({
+      insertWikiLink: (target, alias) => insertWikiLink(editor, target, alias),
+      readPlace: () => readEditorPlace(editor),
+    }),
     [editor],
   )
+
+  useLayoutEffect(() => {
+    if (latest.current.place && !editor.isDestroyed) restoreEditorPlace(editor, latest.current.place)
+  }, [editor, latest])
 
   useEffect(() => {
     if (!focusEnd || readOnly) return

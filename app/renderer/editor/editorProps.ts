@@ -4,6 +4,7 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Ref, RefObject } from 'react'
 import type { Book } from '../library/book.ts'
 import type { WikiIndex } from '../wiki/wikiIndex.ts'
+import type { EditorPlace } from './editorPlace.ts'
 import type { WikiNodeContext } from './nodes/nodeContext.ts'
 import type { LiveReview } from './review/liveReview.ts'
 import type { ReviewMark } from './review/reviewDecorations.ts'
@@ -14,8 +15,14 @@ export interface LocateRequest {
   seq: number
 }
 
+export interface EditorChange {
+  /** A module set its own state, which it may do on a timer: that must not put off the page's save. */
+  isModuleState: boolean
+}
+
 export interface WikiEditorHandle {
   insertWikiLink(target: string, alias?: string): void
+  readPlace(): EditorPlace | null
 }
 
 /** What can be linked to and cited. */
@@ -31,10 +38,10 @@ export interface WikiEditorProps
   rel: string
   /** The page's markdown without its frontmatter. Read once, on mounting: a new `key` loads another text. */
   body?: string
-  onChange?(markdown: string): void
+  onChange?(markdown: string, change: EditorChange): void
   /** Takes the place of `body`, and changes then go to `onDocumentChange`. Also read once. */
   document?: EditorNode | null
-  onDocumentChange?(document: EditorNode): void
+  onDocumentChange?(document: EditorNode, change: EditorChange): void
   readOnly?: boolean
   /** Whether citing and copying with a citation are offered. They are, unless this is false. */
   citable?: boolean
@@ -49,6 +56,8 @@ export interface WikiEditorProps
   /** Called once for each request, whether or not the block was found. */
   onLocated?(): void
   editorRef?: Ref<WikiEditorHandle>
+  /** Where the user was in the editor that this one replaces. Read once. */
+  place?: EditorPlace | null
   focusEnd?: boolean
   onFocusedEnd?(): void
   /** The content is one block of a review: a leading title stays, and there is no live review. */

@@ -7,28 +7,28 @@ import type { Node } from '@tiptap/pm/model'
 import { loadBody } from '../wiki/format/markdown.ts'
 import { titleOfRel } from '../wiki/paths.ts'
 import { docToJson } from './docToJson.ts'
-import type { WikiEditorProps } from './editorProps.ts'
+import type { EditorChange, WikiEditorProps } from './editorProps.ts'
 
 export interface PageContent {
   initial: EditorNode
-  report(doc: Node, to: WikiEditorProps): void
+  report(doc: Node, to: WikiEditorProps, change: EditorChange): void
 }
 
 export function loadPageContent({ body = '', document, fragment, rel }: WikiEditorProps): PageContent {
   if (document) {
     return {
       initial: fragment ? document : normalizeLeadingTitleDoc(document, titleOfRel(rel)).doc,
-      report: (doc, to) => to.onDocumentChange?.(docToJson(doc)),
+      report: (doc, to, change) => to.onDocumentChange?.(docToJson(doc), change),
     }
   }
   const loaded = fragment ? body : normalizeLeadingTitle(body, titleOfRel(rel)).body
   const { doc: initial, write } = loadBody(loaded)
   return {
     initial,
-    report(doc, to) {
+    report(doc, to, change) {
       const markdown = write(doc)
       // An edit that is taken back leaves the file as it was, even with a title that the editor does not show.
-      to.onChange?.(markdown === loaded ? body : markdown)
+      to.onChange?.(markdown === loaded ? body : markdown, change)
     },
   }
 }

@@ -3,6 +3,7 @@
 import { type AnyExtension, Editor, type EditorOptions } from '@tiptap/core'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import type { LatestProps } from './editorProps.ts'
+import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
 
@@ -29,8 +30,9 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       // It looks through every change for deleted nodes, to tell listeners that we don't have.
       enableCoreExtensions: { delete: false },
       onBeforeCreate: ({ editor }) => attachNodeStore(editor, nodeStore),
-      onUpdate({ editor }) {
-        if (!latest.current.readOnly) content.report(editor.state.doc, latest.current)
+      onUpdate({ editor, transaction }) {
+        const change = { isModuleState: isModuleStateChange(transaction) }
+        if (!latest.current.readOnly) content.report(editor.state.doc, latest.current, change)
       },
     })
   })

@@ -1,4 +1,4 @@
-// Tells when the user comes back to the application, and so may have changed files in another program.
+// Tells when the user leaves the application, and when they come back and so may have changed files in another program.
 
 /** A click into a book's or a module's frame and back is no such return. Answers the way to stop listening. */
 export function onReturnToWindow(listener: (event: FocusEvent) => void): () => void {
@@ -14,4 +14,11 @@ export function onReturnToWindow(listener: (event: FocusEvent) => void): () => v
   window.addEventListener('blur', onBlur, { signal: listening.signal })
   window.addEventListener('focus', onFocus, { signal: listening.signal })
   return () => listening.abort()
+}
+
+/** A click into a frame blurs the window too, but the document then still has the focus. Answers the way to stop. */
+export function onLeaveWindow(listener: () => void): () => void {
+  const onBlur = () => document.hasFocus() || listener()
+  window.addEventListener('blur', onBlur)
+  return () => window.removeEventListener('blur', onBlur)
 }
