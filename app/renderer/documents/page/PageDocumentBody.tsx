@@ -1,0 +1,99 @@
+// The body of a page as every view shows it: what stands in for it while it is loading, the question about a changed
+// file, the review, and the editor.
+
+import { useState } from 'react'
+import { PageBodyWithReview } from '../../editor/review/PageBodyWithReview.tsx'
+import { CollapsedReviewBar } from '../../editor/review/ReviewBar.tsx'
+import { useTranslation } from '../../i18n/index.ts'
+import { cn, ErrorState } from '../../ui/index.ts'
+import type { TitleIndex } from '../../wiki/links.ts'
+import { INLINE_EDITOR_CLASS } from './docCardClasses.ts'
+import { ExternalWriteBanner } from './ExternalWriteBanner.tsx'
+import { PageEditor, type PageEditorProps } from './PageEditor.tsx'
+import type { PageDocument } from './usePageDocument.ts'
+
+export interface ReviewNotes {
+  open: boolean
+  setOpen(open: boolean): void
+  /** There are notes on the screen, which want a wider column. */
+  areShown: boolean
+}
+
+/** The notes start open, and do so again for every other page. */
+export function useReviewNotes({ rel, review }: PageDocument): ReviewNotes {
+  const [closedRel, setClosedRel] = useState<string | null>(null)
+  if (closedRel !== null && closedRel !== rel) setClosedRel(null)
+  const open = closedRel !== rel
+  return { open, setOpen: (isOpen) => setClosedRel(isOpen ? null : rel), areShown: open && review.state === 'dirty' }
+}
+
+export interface PageDocumentBodyProps extends PageEditorProps {
+  names: TitleIndex
+  onOpenPage: NonNullable<PageEditorProps['onOpenPage']>
+  notes: ReviewNotes
+  /** Both are for the block that holds the text. */
+  bodyRef?: ((body: HTMLElement | null) => void) | undefined
+  className?: string | false | undefined
+}
+
+export function PageDocumentBody({ notes, bodyRef, className, ...editorProps }: PageDocumentBodyProps) {
+  const { t } = useTranslation('page')
+  const { page, names, readOnly, onOpenPage, onOpenBook } = editorProps
+  const { review } = page
+  if (page.loading) return <LoadingText text={t('loading')} />
+  if (page.error !== null) return <ErrorState title={t('readFailed')} description={page.error} />
+
+  // A page that cannot be edited is reviewed block by block. Otherwise the one editor stays, editable or not.
+  const editor = readOnly && notes.areShown ? undefined : <PageEditor {...editorProps} />
+  return (
+    <>
+      {page.externalChange && (
+        <ExternalWriteBanner
+          isDeleted={page.externalChange === 'deleted'}
+          onLoadDisk={page.loadExternalVersion}
+          onKeepMine={page.keepLocalVersion}
+        />
+      )}
+      {review.state === 'dirty' && (
+        <CollapsedReviewBar
+          open={notes.open}
+          onToggle={() => notes.setOpen(!notes.open)}
+          busy={review.busy}
+          onAcceptAll={review.acceptAll}
+        />
+      )}
+      <div ref={bodyRef} className={cn(INLINE_EDITOR_CLASS, className)}>
+        <PageBodyWithReview
+          content={page.content}
+          body={page.draft}
+          editor={editor}
+          names={names}
+          fromType={page.pageType ?? undefined}
+          rel={page.rel}
+          changes={notes.areShown ? review.changes : NO_CHANGES}
+          snapshot={review.snapshot}
+          busy={review.busy}
+          onAccept={review.accept}
+          onRevert={review.revert}
+          onAcceptAll={review.acceptAll}
+          onRevertAll={review.revertAll}
+          onAcceptSnapshot={review.acceptSnapshot}
+          onCollapse={() => notes.setOpen(false)}
+          onOpenPage={onOpenPage}
+          onOpenBook={onOpenBook}
+        />
+      </div>
+    </>
+  )
+}
+
+const NO_CHANGES: PageDocument['review']['changes'] = []
+
+/** Most pages are there before it has faded in. */
+export function LoadingText({ text, className }: { text: string; className?: string }) {
+  return (
+    <p role="status" className={cn('text-ink-3 transition-opacity delay-200 starting:opacity-0', className)}>
+      {text}
+    </p>
+  )
+}

@@ -1,0 +1,171 @@
+// A page in a tab of a topic: its title, its text to edit, and what refers to it.
+
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { OutputCitationsList } from '../../editor/OutputCitationsList.tsx'
+import { relatedBookIdsOfPage, topicsUsingPage } from '../../editor/relatedPages.ts'
+import { useTranslation } from '../../i18n/index.ts'
+import { cn, EmptyState } from '../../ui/index.ts'
+import { titleOfRel } from '../../wiki/paths.ts'
+import { untitledOutputName } from '../../wiki/topics/topicOutputs.ts'
+import type { WikiIndex } from '../../wiki/wikiIndex.ts'
+import { BookBacklinksRow } from './BookSourceCard.tsx'
+import { DocCardFrame, type OutlineSwitch } from './DocCardFrame.tsx'
+import { CollapsibleOutline } from './DocOutline.tsx'
+import { DOC_TITLE_CLASS, SHARED_EDITING_CLASS } from './docCardClasses.ts'
+import { PageDocumentBody, useReviewNotes } from './PageDocumentBody.tsx'
+import type { PagePeekPaneProps } from './PagePeekPane.tsx'
+import { PageTitleField } from './PageTitleField.tsx'
+import { SharedByTopicsBanner, useSharedEditing } from './SharedByTopicsBanner.tsx'
+import { ShellPageHead } from './ShellPageHead.tsx'
+import { usePageDocument } from './usePageDocument.ts'
+import { useShownEntry } from './useShownEntry.ts'
+
+export interface ShellPageCardProps extends PagePeekPaneProps {
+  index: WikiIndex
+  /** The tab is the one that its pane shows. */
+  active: boolean
+  /** The source of an excerpt. */
+  onOpenSource?: ((bookId: string) => void) | undefined
+  /** A source in which a concept or entity occurs. */
+  onOpenMaterial(bookId: string): void
+  onOpenTopic(rel: string): void
+  /** The topic that citations from this page belong to. */
+  topicRel?: string | undefined
+  /** Two requests of the tab; `onStartedEditing` says that they were carried out. */
+  startEditing?: boolean | undefined
+  focusTitle?: boolean | undefined
+  onStartedEditing?: (() => void) | undefined
+  /** Answers the new path, or null after telling the user why there is none. */
+  onRenameOutput?: ((rel: string, title: string, flush: () => Promise<boolean>) => Promise<string | null>) | undefined
+  /** Only a summary shows it. */
+  outline?: OutlineSwitch | undefined
+}
+
+export function ShellPageCard(props: ShellPageCardProps) {
+  const { rel, index, active, startEditing, focusTitle, outline, onOpenPeek, onRenameOutput } = props
+  const { t } = useTranslation('page')
+  const page = usePageDocument(rel)
+  const notes = useReviewNotes(page)
+  const [isRenaming, setIsRenaming] = useState(false)
+  const entry = useShownEntry(props.page, page, isRenaming)
+  /** The page whose editor is to get the caret, as soon as the card shows it. */
+  const [caretRel, setCaretRel] = useState<string | null>(null)
+  const [body, setBody] = useState<HTMLElement | null>(null)
+  const scrollRef = useRef<HTMLElement | null>(null)
+  const titleRef = useRef<HTMLInputElement>(null)
+
+  const isSummary = entry?.type === 'output'
+  const isShared = entry?.type === 'concept' || entry?.type === 'entity'
+  const { users, bookIds } = useMemo(() => relationsOf(index, isShared ? rel : null), [index, isShared, rel])
+  const { setEditing, ...shared } = useSharedEditing({
+    rel,
+    flush: page.flush,
+    saved: users.length > 1 ? t('docCard.savedShared', { count: users.length }) : t('docCard.saved'),
+    saveFailed: t('docCard.saveFailedRetryDone'),
+  })
+  const isEditable = isShared ? shared.editing : !props.readOnly
+  const isTitleEditable = isEditable && !page.loading && page.error === null
+
+  const stopSharedEditing = useEffectEvent(() => {
+    setEditing(false)
+    void page.flush()
+  })
+  useEffect(() => {
+    if (!active && shared.editing) stopSharedEditing()
+  }, [active, shared.editing])
+
+  const carryOutRequests = useEffectEvent(() => {
+    if (startEditing) {
+      setEditing(isShared)
+      setCaretRel(rel)
+    }
+    if (focusTitle) {
+      titleRef.current?.focus()
+      titleRef.current?.select()
+    }
+    props.onStartedEditing?.()
+  })
+  // Not before the page is loaded: until then the title would take no keys.
+  const hasRequest = Boolean((startEditing || focusTitle) && entry && !page.loading)
+  useEffect(() => {
+    if (hasRequest) carryOutRequests()
+  }, [hasRequest])
+
+  async function commitTitle(typed: string | null, byEnter: boolean): Promise<void> {
+    if (!onRenameOutput || isRenaming || !isTitleEditable) return
+    let newRel: string | null = rel
+    if (typed !== null) {
+      setIsRenaming(true)
+      // The rename tells the user of its own failures.
+      newRel = await onRenameOutput(rel, typed, page.flush).catch(() => null)
+      setIsRenaming(false)
+    }
+    if (byEnter) setCaretRel(newRel)
+  }
+
+  const titleField = isSummary && onRenameOutput && (
+    <PageTitleField
+      ref={titleRef}
+      aria-label={t('docCard.summaryTitle')}
+      placeholder={untitledOutputName()}
+      title={titleOfRel(rel)}
+      disabled={isRenaming}
+      readOnly={!isTitleEditable}
+      onCommit={commitTitle}
+      className={cn(DOC_TITLE_CLASS, 'w-[calc(100%+12px)]')}
+    />
+  )
+  const outlineColumn = isSummary &&
+    outline && {
+      open: outline.open,
+      content: <CollapsibleOutline body={body} scrollRef={scrollRef} {...outline} />,
+    }
+  return (
+    <DocCardFrame
+      scrollRef={scrollRef}
+      onFocusIn={props.onFocusIn}
+      outline={outlineColumn || null}
+      wide={notes.areShown}
+    >
+      {entry ? (
+        <>
+          <ShellPageHead
+            entry={entry}
+            titleField={titleField}
+            saveState={page.saveState}
+            onOpenSource={props.onOpenSource}
+          />
+          {isShared && <SharedByTopicsBanner {...shared} users={users} onOpenTopic={props.onOpenTopic} />}
+          <PageDocumentBody
+            page={page}
+            notes={notes}
+            names={props.names}
+            readOnly={!isEditable || isRenaming}
+            onOpenPage={onOpenPeek}
+            onOpenBook={props.onOpenBook}
+            getTopicRel={() => props.topicRel}
+            locate={props.locate}
+            onLocated={props.onLocated}
+            focusEnd={caretRel === rel}
+            onFocusedEnd={() => setCaretRel(null)}
+            bodyRef={setBody}
+            className={shared.editing && SHARED_EDITING_CLASS}
+          />
+          <div className="mt-6 empty:hidden">
+            <OutputCitationsList page={entry} index={index} onOpenPage={onOpenPeek} />
+          </div>
+          <BookBacklinksRow bookIds={bookIds} onOpen={props.onOpenMaterial} />
+        </>
+      ) : (
+        <EmptyState title={t('peek.missing')} />
+      )}
+    </DocCardFrame>
+  )
+}
+
+/** `rel` is null for a page that is no concept or entity. */
+function relationsOf(index: WikiIndex, rel: string | null) {
+  if (rel === null) return { users: [], bookIds: [] }
+  const users = topicsUsingPage(index, rel).flatMap((topicRel) => index.byRel.get(topicRel) ?? [])
+  return { users, bookIds: relatedBookIdsOfPage(index, rel) }
+}

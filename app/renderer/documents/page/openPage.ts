@@ -1,0 +1,257 @@
+// One page while a view shows it: the draft that is being edited, and how it stands to the file.
+//
+// Three rules keep every word. Reads and writes take turns in the page's queue, and what was read is judged against
+// the draft only when it arrives. A write names the text that it replaces, so it cannot overwrite what nobody has seen.
+// Text that does not reach the file is kept (`keptTexts.ts`), and the next view of the page starts from it.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { createStore, type StoreApi } from 'zustand'
+import { i18n } from '../../i18n/index.ts'
+import { inPageQueue } from '../../wiki/changePage.ts'
+import { findKeptText, forgetKeptText, keepText } from '../../wiki/keptTexts.ts'
+import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
+import { rewritePageState } from '../../wiki/review/pageState.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import { onExternalWrite, useWikiStore } from '../../wiki/useWikiStore.ts'
+import { commitWiki, isStaleWrite, readFile, readFileIfPresent, writeFile } from '../../wiki/wikiService.ts'
+import { changeDraft, type DraftChange, draftOfText, haveSameBody, isTopicRel, type PageDraft } from './pageDraft.ts'
+import { recordUserSave } from './reviewSnapshots.ts'
+
+/** What happened to the file under unsaved text. Nothing is written until the user has decided. */
+export type ExternalChange = 'changed' | 'deleted'
+
+export interface OpenPageState {
+  /** Null until the page is loaded. */
+  draft: PageDraft | null
+  /** The text as last loaded or saved, which the draft was made from. */
+  content: string
+  error: string | null
+  /** Grows whenever the editor has to start again from the draft. */
+  editorKey: number
+  saveState: SaveState
+  externalChange: ExternalChange | null
+  /** The last look at the folder did not find the page. */
+  isFileGone: boolean
+}
+
+export interface OpenPage {
+  readonly store: StoreApi<OpenPageState>
+  /** Loads the page and follows its file. Answers the way to close it, which tells whether all was saved. */
+  open(): () => Promise<boolean>
+  /** A background change, such as a module's state, does not put off a save that is already waiting. */
+  edit(change: DraftChange, options?: { isBackground?: boolean | undefined }): void
+  isUnsaved(): boolean
+  /** Unsaved text of this page is waiting in the database. */
+  isTextKept(): boolean
+  setPaused(isPaused: boolean): void
+  flush(): Promise<boolean>
+  /** Reads the file again. Never fails. */
+  reread(): Promise<void>
+  /** For a caller that has just written this text itself. */
+  adoptFileText(text: string): void
+  loadExternalVersion(): Promise<void>
+  keepLocalVersion(): Promise<void>
+}
+
+export function createOpenPage(root: string, rel: string): OpenPage {
+  const store = createStore<OpenPageState>(() => ({
+    draft: null,
+    content: '',
+    error: null,
+    editorKey: 0,
+    saveState: 'saved',
+    externalChange: null,
+    isFileGone: false,
+  }))
+  const { getState, setState } = store
+  const autosave = createPageAutosave({ root, rel, isUnsaved, write, keep, onStateChange: showSaveState })
+
+  /** What the next write expects to replace; null for no file. It differs from `content` after "Keep my changes". */
+  let fileText: string | null = null
+  /** False for a draft as it was loaded, which may still be unsaved: an older topic in its native form. */
+  let isEdited = false
+  let isKept = false
+  /** The page has a new path, and the view of that path has taken the unsaved text over. */
+  let isHandedOver = false
+  let isOpen = false
+
+  function isUnsaved(): boolean {
+    const { draft, externalChange } = getState()
+    return draft !== null && !isHandedOver && (externalChange !== null || draft.fullText !== fileText)
+  }
+
+  function showSaveState(saveState: SaveState): void {
+    if (saveState !== getState().saveState) setState({ saveState })
+    if (saveState === 'saved') forget()
+  }
+
+  async function keep(underRel = rel): Promise<void> {
+    const { draft, content } = getState()
+    if (!draft || !isEdited) return
+    isKept = true
+    await keepText({ root, rel: underRel, text: draft.fullText, base: content })
+  }
+
+  function forget(): void {
+    if (isKept) void forgetKeptText(root, rel)
+    isKept = false
+  }
+
+  function takeIn(text: string, draft = draftOfText(rel, text)): void {
+    const { draft: shown, editorKey } = getState()
+    // When only the header changed, the editor keeps its undo history.
+    const nextKey = shown && haveSameBody(shown, draft) ? editorKey : editorKey + 1
+    fileText = text
+    isEdited = false
+    setState({ draft, content: text, error: null, externalChange: null, editorKey: nextKey })
+    autosave.noteChange()
+  }
+
+  async function load(): Promise<void> {
+    const kept = await findKeptText(root, rel)
+    if (!kept) return takeIn(await readFile(root, rel))
+    const text = await readFileIfPresent(root, rel)
+    takeIn(kept.base, draftOfText(rel, kept.text))
+    isEdited = true
+    isKept = true
+    seeFile(text)
+  }
+
+  /** Decides what it means that the file holds `text` now. */
+  function seeFile(text: string | null): void {
+    const { draft } = getState()
+    if (!draft) return
+    setState({ isFileGone: text === null })
+    if (text === fileText) {
+      setState({ error: null, externalChange: null })
+    } else if (text === null) {
+      if (isUnsaved()) setState({ externalChange: 'deleted' })
+    } else if (!isEdited || !isUnsaved() || text === draft.fullText || wasNoteConverted(draft, text)) {
+      takeIn(text)
+    } else {
+      setState({ externalChange: 'changed' })
+    }
+    autosave.noteChange()
+  }
+
+  /** A topic's research note has become a summary meanwhile, and must not be written back. */
+  function wasNoteConverted({ topic }: PageDraft, text: string): boolean {
+    try {
+      return topic !== null && !topic.noResearchNote && draftOfText(rel, text).topic?.noResearchNote === true
+    } catch {
+      // Then it is a change like any other.
+      return false
+    }
+  }
+
+  function reread(): Promise<void> {
+    return inPageQueue(root, rel, async () => {
+      if (!isOpen) return
+      if (!getState().draft) return load().catch((error: unknown) => showError(error, 'editor:common.readFailed'))
+      try {
+        seeFile(isTopicRel(rel) && !isUnsaved() ? await readFile(root, rel) : await readFileIfPresent(root, rel))
+      } catch (error) {
+        // The error takes the editor's place, so it never hides unsaved text.
+        if (isTopicRel(rel) && !isUnsaved()) showError(error, 'editor:common.topicReadFailed')
+      }
+    })
+  }
+
+  function showError(error: unknown, fallback: 'editor:common.readFailed' | 'editor:common.topicReadFailed'): void {
+    setState({ error: errorMessageOr(error, i18n.t(fallback)) })
+  }
+
+  async function write(): Promise<boolean> {
+    const { draft, content, externalChange } = getState()
+    if (!draft || externalChange) return false
+    const text = draft.fullText
+    const isConversion = !isEdited
+    try {
+      await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
+    } catch (error) {
+      if (!isStaleWrite(error)) throw error
+      seeFile(await readFileIfPresent(root, rel))
+      return false
+    }
+    fileText = text
+    forget()
+    // The file is written; when its record fails, a later save or scan corrects it.
+    await (isConversion ? recordConversion : recordUserSave)(root, rel, content, text).catch(() => {})
+    setState({ content: text, isFileGone: false })
+    useWikiIndexStore.getState().updatePageSoon(rel)
+    return true
+  }
+
+  function followMoves(): () => void {
+    return useWikiStore.subscribe(({ lastRelMoves }, before) => {
+      if (lastRelMoves === before.lastRelMoves || lastRelMoves?.root !== root) return
+      const move = lastRelMoves.moves.find(({ from }) => from === rel)
+      if (!move || !isUnsaved()) return
+      void keep(move.to)
+      isHandedOver = true
+      autosave.noteChange()
+    })
+  }
+
+  function showDirty(): void {
+    const { saveState, externalChange } = getState()
+    useWikiStore.getState().setDirty(isOpen && (saveState === 'error' || externalChange !== null), store)
+  }
+
+  return {
+    store,
+    isUnsaved,
+    isTextKept: () => isKept,
+    reread,
+    adoptFileText: seeFile,
+    setPaused: autosave.setPaused,
+    flush: autosave.flush,
+    open() {
+      isOpen = true
+      const stopSaving = autosave.start()
+      const stops = [
+        followMoves(),
+        onExternalWrite((note) => note.rel === rel && void reread()),
+        store.subscribe((now, before) => {
+          if (now.saveState !== before.saveState || now.externalChange !== before.externalChange) showDirty()
+        }),
+      ]
+      void reread()
+      return () => {
+        isOpen = false
+        for (const stop of stops) stop()
+        showDirty()
+        return stopSaving()
+      }
+    },
+    edit(change, { isBackground } = {}) {
+      const { draft, error } = getState()
+      if (!draft || error !== null) return
+      isEdited = true
+      isHandedOver = false
+      setState({ draft: changeDraft(draft, change) })
+      if (isBackground) autosave.noteChange()
+      else autosave.noteEdit()
+    },
+    loadExternalVersion: () =>
+      inPageQueue(root, rel, async () => {
+        const text = await readFileIfPresent(root, rel)
+        takeIn(text ?? getState().content)
+        setState({ isFileGone: text === null })
+      }),
+    keepLocalVersion: () =>
+      inPageQueue(root, rel, async () => {
+        const replaced = await readFileIfPresent(root, rel)
+        // The other version may be the user's words too, from another program: it stays in the folder's history.
+        if (replaced !== null) await commitWiki(root, rel).catch(() => {})
+        fileText = replaced
+        setState({ externalChange: null })
+        autosave.noteChange()
+      }),
+  }
+}
+
+/** The save that only turned an older topic into its native form is nobody's edit. */
+function recordConversion(root: string, rel: string, before: string, after: string): Promise<void> {
+  return rewritePageState(root, rel, { before, after }, (snapshot) => (snapshot === before ? after : snapshot))
+}

@@ -1,0 +1,72 @@
+// A page taken apart for editing, and put together again for saving. The editor only ever sees the body, so whatever
+// stands around it in the file comes back byte for byte.
+
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
+import { pageHead } from '../../wiki/format/frontmatter.ts'
+import {
+  type NativeTopicDoc,
+  parseNativeTopicDoc,
+  serializeNativeTopicDoc,
+  type TopicMaterials,
+} from '../../wiki/format/nativeTopicDoc.ts'
+import { checkTopicDocSchema, toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
+
+export interface PageTextParts {
+  head: string
+  body: string
+  /** The white space at the end of the file. */
+  tail: string
+}
+
+export interface PageDraft extends PageTextParts {
+  /** Only for a topic, whose `body` is empty. Its head is `head`. */
+  topic: NativeTopicDoc | null
+  /** The page as it would be saved. */
+  fullText: string
+}
+
+export type DraftChange = Partial<Pick<PageTextParts, 'head' | 'body'> & { doc: EditorNode; materials: TopicMaterials }>
+
+export function isTopicRel(rel: string): boolean {
+  return topicNativeRel(rel) !== null
+}
+
+export function splitPageText(text: string): PageTextParts {
+  const head = pageHead(text)
+  if (parseNativeTopicDoc(text)) return { head, body: '', tail: '' }
+  const body = text.slice(head.length).trimEnd()
+  return { head, body, tail: text.slice(head.length + body.length) }
+}
+
+/** An older topic in markdown gives its native form. Throws for a topic that the editor cannot show whole. */
+export function draftOfText(rel: string, text: string): PageDraft {
+  if (!isTopicRel(rel)) return { ...splitPageText(text), topic: null, fullText: text }
+  const topic = toNativeTopicDoc(text)
+  checkTopicDocSchema(topic.doc)
+  const fullText = parseNativeTopicDoc(text) ? text : serializeNativeTopicDoc(topic)
+  return { head: topic.head, body: '', tail: '', topic, fullText }
+}
+
+export function changeDraft(draft: PageDraft, change: DraftChange): PageDraft {
+  const { head = draft.head, body = draft.body, doc, materials } = change
+  if (!draft.topic) return { ...draft, head, body, fullText: joinPageText({ head, body, tail: draft.tail }) }
+  const topic: NativeTopicDoc = { ...draft.topic, head }
+  if (doc) topic.doc = { ...doc, content: doc.content ?? [] }
+  if (materials) topic.materials = materials
+  return { ...draft, head, topic, fullText: serializeNativeTopicDoc(topic) }
+}
+
+/** Whether an editor that shows one of them also shows the other. */
+export function haveSameBody(a: PageDraft, b: PageDraft): boolean {
+  return a.body.trimEnd() === b.body.trimEnd() && JSON.stringify(a.topic?.doc) === JSON.stringify(b.topic?.doc)
+}
+
+function joinPageText({ head, body, tail }: PageTextParts): string {
+  const words = body.trimEnd()
+  // A header may end the file without a line break.
+  const joined = /(---|\.\.\.)[ \t]*$/.test(head) && words ? `${head}\n${words}` : head + words
+  // A body that begins with a rule and has another further down would be read as a header, and vanish from the editor.
+  const wouldBeHeader = words.startsWith('---') && head.trim() === '' && pageHead(joined) !== head
+  return (wouldBeHeader ? `${head}\n${words}` : joined) + tail
+}

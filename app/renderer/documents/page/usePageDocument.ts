@@ -1,0 +1,199 @@
+// All that a view needs to edit one page: its text, its autosave, what others do to its file, and its review.
+// The rules lie in openPage.ts; this joins them to React, the window and the index.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { useEffect, useMemo, useState } from 'react'
+import { toast } from 'sonner'
+import { useStore } from 'zustand'
+import type { EditorChange } from '../../editor/editorProps.ts'
+import { i18n } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
+import { onLeaveWindow, onReturnToWindow } from '../../platform/windowFocus.ts'
+import { copyTextWithToast } from '../../widgets/copyTextWithToast.ts'
+import { pageHead, setQuestionBookIds, setQuestionStatus } from '../../wiki/format/frontmatter.ts'
+import { docToMarkdown } from '../../wiki/format/markdown.ts'
+import { EMPTY_MATERIALS, type TopicMaterials, validateMaterials } from '../../wiki/format/nativeTopicDoc.ts'
+import type { SaveState } from '../../wiki/pageAutosave.ts'
+import { isPageOpen } from '../../wiki/pageWriteHolds.ts'
+import { titleOfRel } from '../../wiki/paths.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import type { TopicStatus, WikiPageType } from '../../wiki/wikiIndex.ts'
+import { createOpenPage, type ExternalChange, type OpenPage } from './openPage.ts'
+import { type PageReview, usePageReview } from './usePageReview.ts'
+
+const DRAFT_INDEX_DELAY_MS = 100
+const FOCUS_READ_PAUSE_MS = 2000
+const KEPT_NOTICE_MS = 10_000
+const KEPT_NOTICE_TITLE_LENGTH = 16
+
+/** These stay the same functions for as long as the view shows the same page. */
+export interface PageActions {
+  setDraft(body: string, change?: EditorChange): void
+  setDocument(doc: EditorNode, change?: EditorChange): void
+  /** While the page is not loaded, the ids wait for it. */
+  setBookIds(ids: readonly string[]): void
+  setStatus(status: TopicStatus): void
+  /** Throws for an invalid set. */
+  setMaterials(materials: TopicMaterials): void
+  /** The autosave waits while a suggestion menu is open. */
+  setSuggesting(isSuggesting: boolean): void
+  rebuildEditor(): void
+  /** Saves and commits now. Answers whether the file holds the text. */
+  flush(): Promise<boolean>
+  loadExternalVersion(): Promise<void>
+  keepLocalVersion(): Promise<void>
+}
+
+export interface PageDocument extends PageActions {
+  rel: string
+  /** The text as last loaded or saved. */
+  content: string
+  /** The markdown body that is being edited; empty for a topic. */
+  draft: string
+  /** The editor's document, for a topic. */
+  document: EditorNode | null
+  materials: TopicMaterials
+  /** The page as it would be saved now. */
+  fullText: string
+  loading: boolean
+  error: string | null
+  /** Grows whenever the editor has to be rebuilt from the draft. */
+  editorKey: number
+  saveState: SaveState
+  unsaved: boolean
+  externalChange: ExternalChange | null
+  isFileGone: boolean
+  pageType: WikiPageType | null
+  review: PageReview
+  /** For a view that wrote the page itself. Text that was typed meanwhile is not dropped unasked. */
+  adoptSavedContent(text: string): void
+}
+
+/** `alwaysReview` turns the review on whatever the page's kind. */
+export function usePageDocument(rel: string, { alwaysReview }: { alwaysReview?: boolean } = {}): PageDocument {
+  const root = useWikiStore((store) => store.root)
+  // Without a folder the page is never opened, and so stays empty.
+  const page = useMemo(() => createOpenPage(root ?? '', rel), [root, rel])
+  const { draft, error, ...state } = useStore(page.store)
+  const [suggestingIn, setSuggestingIn] = useState<OpenPage | null>(null)
+  const actions = useMemo(() => actionsOf(page, (isOn) => setSuggestingIn(isOn ? page : null)), [page])
+  const pageType = useWikiIndexStore(({ index }) => index.byRel.get(rel)?.type ?? null)
+  const review = usePageReview(rel, draft && state.content, pageType, page.adoptFileText, { always: alwaysReview })
+
+  useEffect(() => {
+    if (!root) return
+    const close = page.open()
+    const stopFollowing = [followWindow(page), followIndex(page, rel)]
+    return () => {
+      for (const stop of stopFollowing) stop()
+      void close().then((isSaved) => isSaved || isPageOpen(root, rel) || tellOfKeptText(page, rel))
+    }
+  }, [page, root, rel])
+
+  const isSuggesting = suggestingIn === page
+  useEffect(() => page.setPaused(isSuggesting), [page, isSuggesting])
+
+  const draftForIndex = error === null && !isSuggesting ? draft?.fullText : undefined
+  useEffect(() => {
+    if (draftForIndex === undefined) return
+    const timer = setTimeout(useWikiIndexStore.getState().applyDraft, DRAFT_INDEX_DELAY_MS, rel, draftForIndex)
+    return () => clearTimeout(timer)
+  }, [rel, draftForIndex])
+
+  return {
+    ...state,
+    ...actions,
+    rel,
+    draft: draft?.body ?? '',
+    document: draft?.topic?.doc ?? null,
+    materials: draft?.topic?.materials ?? EMPTY_MATERIALS,
+    fullText: draft?.fullText ?? '',
+    loading: root !== null && error === null && draft === null,
+    error: root === null ? i18n.t('editor:common.noWikiRoot') : error,
+    unsaved: page.isUnsaved(),
+    pageType,
+    review,
+    adoptSavedContent(text) {
+      page.adoptFileText(text)
+      review.noteUserSave(text)
+    },
+  }
+}
+
+function actionsOf(page: OpenPage, setSuggesting: PageActions['setSuggesting']): PageActions {
+  const { getState, setState, subscribe } = page.store
+  let stopWaiting: (() => void) | undefined
+
+  function editHead(edit: (head: string) => string): void {
+    const { draft } = getState()
+    if (draft) page.edit({ head: pageHead(edit(draft.topic ? draft.fullText : draft.head)) })
+  }
+
+  function setBookIds(ids: readonly string[]): void {
+    stopWaiting?.()
+    const { draft, error } = getState()
+    if (draft && error === null) editHead((text) => setQuestionBookIds(text, ids))
+    else stopWaiting = subscribe((now) => now.draft && now.error === null && setBookIds(ids))
+  }
+
+  return {
+    setSuggesting,
+    setBookIds,
+    flush: page.flush,
+    setDraft: (body, change) => page.edit({ body }, { isBackground: change?.isModuleState }),
+    setDocument: (doc, change) => page.edit({ doc }, { isBackground: change?.isModuleState }),
+    setStatus(status) {
+      if (getState().draft?.topic) editHead((text) => setQuestionStatus(text, status))
+    },
+    setMaterials(materials) {
+      if (!getState().draft?.topic) return
+      validateMaterials(materials)
+      page.edit({ materials })
+    },
+    rebuildEditor: () => setState(({ editorKey }) => ({ editorKey: editorKey + 1 })),
+    loadExternalVersion: () => page.loadExternalVersion().catch(showReadFailure),
+    keepLocalVersion: () => page.keepLocalVersion().catch(showReadFailure),
+  }
+}
+
+/** Leaving the window saves; coming back shows what other programs have written meanwhile. */
+function followWindow(page: OpenPage): () => void {
+  let lastReadAt = Number.NEGATIVE_INFINITY
+  const stopSaving = onLeaveWindow(() => void page.flush())
+  const stopReading = onReturnToWindow(() => {
+    if (page.isUnsaved() || performance.now() - lastReadAt < FOCUS_READ_PAUSE_MS) return
+    lastReadAt = performance.now()
+    void page.reread()
+  })
+  return () => {
+    stopSaving()
+    stopReading()
+  }
+}
+
+/** A page that leaves the index has probably been deleted. */
+function followIndex(page: OpenPage, rel: string): () => void {
+  return useWikiIndexStore.subscribe(({ index }, before) => {
+    if (before.index.byRel.has(rel) && !index.byRel.has(rel)) void page.reread()
+  })
+}
+
+/** Offers the text for copying as well, since a page that was deleted cannot be opened again. */
+function tellOfKeptText(page: OpenPage, rel: string): void {
+  const { draft } = page.store.getState()
+  if (!draft || !page.isTextKept()) return
+  function copy(): void {
+    const text = draft?.topic ? docToMarkdown(draft.topic.doc) : (draft?.body ?? '')
+    void copyTextWithToast(text, i18n.t('page:keptText.copied'), i18n.t('page:keptText.copyFailed'))
+  }
+  toast.warning(i18n.t('page:keptText.notice', { title: shortened(titleOfRel(rel), KEPT_NOTICE_TITLE_LENGTH) }), {
+    duration: KEPT_NOTICE_MS,
+    action: { label: i18n.t('page:keptText.copy'), onClick: copy },
+  })
+}
+
+function showReadFailure(error: unknown): void {
+  toast.error(errorMessageOr(error, i18n.t('editor:common.readFailed')))
+}
