@@ -1,0 +1,76 @@
+import { createRef } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { buildTitleIndex } from '../wiki/links.ts'
+import { testIndex } from '../wiki/testing/testIndex.ts'
+import { openEditorsOf } from './cite/openEditors.ts'
+import type { WikiEditorHandle } from './editorProps.ts'
+import { mountEditor, testBook } from './testing/testEditor.tsx'
+
+afterEach(() => void vi.useRealTimers())
+
+test('a title that repeats the page name is not shown, and stays in the file until something else changes', async () => {
+  const body = '# lake\n\nStill *water*.\n\n* odd   spelling\n'
+  const page = await mountEditor(body)
+  expect(page.editor.getText()).not.toContain('lake')
+  await page.type('A')
+  await page.run(() => page.editor.commands.undo())
+  expect(page.changes).toEqual(['AStill *water*.\n\n* odd   spelling\n', body])
+
+  const fragment = await mountEditor(body, { fragment: true })
+  expect(fragment.element.querySelector('h1')?.textContent).toBe('lake')
+})
+
+test('a native document is reported as a document', async () => {
+  const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const onDocumentChange = vi.fn()
+  const page = await mountEditor('', { document: { type: 'doc', content: [paragraph('green')] }, onDocumentChange })
+  await page.type('A')
+  expect(page.changes).toEqual([])
+  expect(onDocumentChange.mock.calls).toMatchObject([[{ type: 'doc', content: [paragraph('Agreen')] }]])
+})
+
+test('only an editable editor counts as open and reports changes; switching is no change and keeps the editor', async () => {
+  const page = await mountEditor('Text', { readOnly: true })
+  await page.run(() => page.editor.commands.insertContent('more '))
+  expect(openEditorsOf('concepts/Lake.md')).toEqual([])
+
+  await page.update({ readOnly: false })
+  expect([page.editor.isEditable, page.changes, openEditorsOf('concepts/Lake.md').includes(page.editor)]).toEqual([
+    true,
+    [],
+    true,
+  ])
+  await page.update({ readOnly: false, rel: 'concepts/Pond.md' })
+  expect(['Lake', 'Pond'].map((title) => openEditorsOf(`concepts/${title}.md`).length)).toEqual([0, 1])
+})
+
+test('an inserted link keeps its distance from a word, and shows the title of what it points to', async () => {
+  const index = testIndex('concepts/Algae.md')
+  const editorRef = createRef<WikiEditorHandle>()
+  const library = { index, books: [testBook('b1', { title: 'Ponds ]] and\nlakes' })] }
+  const page = await mountEditor('', { editorRef, library, names: buildTitleIndex(index) })
+  await page.type('See')
+  const links: Array<[string, string?]> = [['Algae'], ['concepts/Algae.md'], ['Algae', 'a [b]'], ['book:b1']]
+  for (const link of links) await page.run(() => editorRef.current?.insertWikiLink(...link))
+  expect(page.text().trim()).toBe(
+    'See [[Algae]][[concepts/Algae.md|Algae]][[Algae|a [b]]][[book:b1|Ponds ］］ and lakes]]',
+  )
+})
+
+test('a block is located at every new request; one in a quote is given up after four tries', async () => {
+  const onLocated = vi.fn()
+  const page = await mountEditor('[[Other#^abc123]]\n\n- item ^abc123\n\n> quoted ^def456\n', { onLocated })
+  const scrolled: Array<string | null> = []
+  Element.prototype.scrollIntoView = function () {
+    scrolled.push(this.textContent)
+  }
+  for (const seq of [1, 1, 2]) await page.update({ locate: { blockId: 'abc123', seq } })
+  expect([scrolled, onLocated.mock.calls.length]).toEqual([['item', 'item'], 2])
+
+  vi.useFakeTimers()
+  await page.update({ locate: { blockId: 'def456', seq: 3 } })
+  vi.advanceTimersByTime(599)
+  expect(onLocated).toHaveBeenCalledTimes(2)
+  vi.advanceTimersByTime(1000)
+  expect([scrolled.length, onLocated.mock.calls.length]).toEqual([2, 3])
+})
