@@ -1,0 +1,109 @@
+// A loaded page in the view that suits its kind: a topic in a topic's shell, any other indexed page in a plain shell,
+// and a file that the index does not hold in a bare column.
+
+import { type ReactNode, useMemo } from 'react'
+import { OutputCitationsList } from '../editor/OutputCitationsList.tsx'
+import { relatedBookIdsOfPage, topicsUsingPage } from '../editor/relatedPages.ts'
+import { useTranslation } from '../i18n/index.ts'
+import { useBookStore } from '../library/useBookStore.ts'
+import { buildTitleIndex } from '../wiki/links.ts'
+import { pageTypeDotClass, pageTypeStyle } from '../wiki/pages/pageTypeStyles.ts'
+import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
+import { DocumentShell } from './DocumentShell.tsx'
+import { PageTitleWithMeta, TopicTitleBlock } from './PageTitles.tsx'
+import { BookBacklinksRow } from './page/BookSourceCard.tsx'
+import { DOC_SCROLL_CLASS, SHARED_EDITING_CLASS } from './page/docCardClasses.ts'
+import { ExternalWriteBanner } from './page/ExternalWriteBanner.tsx'
+import { PageDocumentBody, type PageDocumentBodyProps, useReviewNotes } from './page/PageDocumentBody.tsx'
+import { SharedByTopicsBanner, useSharedEditing } from './page/SharedByTopicsBanner.tsx'
+import type { PageDocument } from './page/usePageDocument.ts'
+import type { DocumentShellProps, OpenInShell, TopicShellProps } from './shellProps.ts'
+
+export interface PageReadingViewProps
+  extends TopicShellProps,
+    Pick<DocumentShellProps, 'index' | 'onOpenPage' | 'onOpenBook'> {
+  document: PageDocument
+  /** Null when the index does not hold the page. */
+  page: WikiPageEntry | null
+  onRenameTopic?: (() => void) | undefined
+}
+
+interface ViewProps extends PageReadingViewProps, Pick<DocumentShellProps, 'names'> {
+  page: WikiPageEntry
+  bodyOf(openPage: OpenInShell, options?: Pick<PageDocumentBodyProps, 'readOnly' | 'className'>): ReactNode
+}
+
+export function PageReadingView(props: PageReadingViewProps) {
+  const { document, page, index, onOpenPage, onOpenBook } = props
+  const names = buildTitleIndex(index)
+  const notes = useReviewNotes(document)
+  const books = useBookStore((state) => state.books)
+  const library = useMemo(() => ({ books, index }), [books, index])
+
+  const bodyOf: ViewProps['bodyOf'] = (openPage, options) => (
+    <PageDocumentBody {...options} {...{ names, notes, library, onOpenBook }} page={document} onOpenPage={openPage} />
+  )
+  if (!page) {
+    return (
+      <div className={DOC_SCROLL_CLASS}>
+        <div className="mx-auto max-w-180">{bodyOf((rel) => onOpenPage(rel))}</div>
+      </div>
+    )
+  }
+  const View = page.type === 'question' ? TopicReadingView : KnowledgeReadingView
+  return <View {...props} page={page} names={names} bodyOf={bodyOf} />
+}
+
+function TopicReadingView({ document, bodyOf, onRenameTopic, ...shell }: ViewProps) {
+  const header = (
+    <>
+      <TopicTitleBlock page={shell.page} onRename={onRenameTopic} />
+      {/* Without a note there is no body to ask, yet the topic's status and sources can be unsaved. */}
+      {shell.page.noResearchNote && document.externalChange && (
+        <ExternalWriteBanner
+          isDeleted={document.externalChange === 'deleted'}
+          onLoadDisk={document.loadExternalVersion}
+          onKeepMine={document.keepLocalVersion}
+        />
+      )}
+    </>
+  )
+  return <DocumentShell {...shell} header={header} body={bodyOf} />
+}
+
+function KnowledgeReadingView({ document, page, index, names, bodyOf, onOpenPage, onOpenBook }: ViewProps) {
+  const { t } = useTranslation('editor')
+  const isShared = page.type === 'concept' || page.type === 'entity'
+  const users = useMemo(
+    () => (isShared ? topicsUsingPage(index, page.rel).flatMap((rel) => index.byRel.get(rel) ?? []) : []),
+    [isShared, index, page.rel],
+  )
+  const bookIds = useMemo(() => (isShared ? relatedBookIdsOfPage(index, page.rel) : []), [isShared, index, page.rel])
+  const { editing, bannerRef, onToggle } = useSharedEditing({
+    rel: page.rel,
+    flush: document.flush,
+    saved: users.length > 1 ? t('readingView.savedShared', { count: users.length }) : t('common.saved'),
+    saveFailed: t('readingView.saveFailedRetry'),
+  })
+
+  const header = (
+    <>
+      <p className="mb-1.5 flex items-center gap-1.5 text-ink-3 text-small">
+        <span className={pageTypeDotClass(page.type)} />
+        {pageTypeStyle(page.type).label}
+      </p>
+      <PageTitleWithMeta page={page} names={names} onOpenPage={onOpenPage} />
+      <div className="mb-5 empty:hidden">
+        <OutputCitationsList page={page} index={index} onOpenPage={onOpenPage} />
+      </div>
+    </>
+  )
+  const body = (openPage: OpenInShell) => (
+    <>
+      {isShared && <SharedByTopicsBanner {...{ users, editing, bannerRef, onToggle }} onOpenTopic={onOpenPage} />}
+      {bodyOf(openPage, { readOnly: isShared && !editing, className: editing && SHARED_EDITING_CLASS })}
+      <BookBacklinksRow bookIds={bookIds} onOpen={(bookId) => onOpenBook(bookId)} />
+    </>
+  )
+  return <DocumentShell {...{ page, index, names, header, body, onOpenPage, onOpenBook }} />
+}
