@@ -7,6 +7,7 @@ import { useBookStore } from '../library/useBookStore.ts'
 import { setAppContextRoute } from '../tools/appContext.ts'
 import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
 import { askBeforeClosingUnsaved } from '../wiki/leavingPages.ts'
+import { startWikiMigrations } from '../wiki/migrations/startMigrations.ts'
 import { followWikiRoot } from '../wiki/useWikiIndexStore.ts'
 import { followInboxRequests } from './feedsNavigation.ts'
 import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
@@ -23,6 +24,7 @@ export function startShell(): () => void {
   void useBookStore.getState().loadBooks()
   void initUiLanguageFromDb()
   const stopFollowingWiki = followWikiRoot()
+  const stopMigrating = startWikiMigrations()
   const stopFollowingMoves = followPageMoves()
   const stopMovingKeptTexts = moveKeptTextsWithPages()
   const stopAsking = askBeforeClosingUnsaved()
@@ -34,6 +36,7 @@ export function startShell(): () => void {
     stopAsking()
     stopMovingKeptTexts()
     stopFollowingMoves()
+    stopMigrating()
     stopFollowingWiki()
     stopSharing()
   }

@@ -145,8 +145,9 @@ function withoutBookIds(lines: Line[]): Line[] {
 /** The whole `relations` key goes when it holds nothing else. */
 function withoutLegacyParent(lines: Line[]): Line[] {
   const contents = contentsOf(lines)
-  const relations = legacyRelationsOf(parseYamlSubset(contents).data)
-  if (!relations) return lines
+  const { relations } = parseYamlSubset(contents).data
+  if (relations === undefined) return lines
+  // Entries of a kind that we do not know count too: they are the user's words.
   const holdsMore = Object.entries(relations).some(([key, names]) => key !== 'parent' && names.length > 0)
   if (!holdsMore) return withoutKey(lines, 'relations')
 

@@ -79,7 +79,7 @@ export function folderOf(rel: string): string {
   return rel.slice(0, rel.lastIndexOf('/') + 1)
 }
 
-function percentEncoded(text: string, characters: RegExp): string {
+export function percentEncoded(text: string, characters: RegExp): string {
   return text.replace(characters, (character) => `%${character.charCodeAt(0).toString(16).toUpperCase()}`)
 }
 

@@ -1,0 +1,98 @@
+// The edits that the migrations share: what leaves a page's header must arrive in its body.
+
+import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { resolveLocalHref } from '@quillmere/core/wiki/localHref.ts'
+import { currentUiLanguage } from '../../i18n/index.ts'
+import {
+  legacyRelations,
+  pageHead,
+  readPageMeta,
+  setPageTopic,
+  splitMarkdownFrontmatter,
+} from '../format/frontmatter.ts'
+import { markdownToDoc } from '../format/markdown.ts'
+import { type NativeTopicDoc, parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
+import { type HeaderData, parseYamlSubset } from '../format/yamlSubset.ts'
+import { bookReferencesLine } from '../pages/knowledgePages.ts'
+import { percentEncoded } from '../rename/linkTargets.ts'
+import { replaceLinks } from '../rename/rewriteLinks.ts'
+import { extractLinkNames } from '../scan/pageLinks.ts'
+
+export function headerDataOf(text: string): HeaderData {
+  return parseYamlSubset(splitMarkdownFrontmatter(pageHead(text)).block ?? []).data
+}
+
+/** The parents of the `relations` block; without the block, the page's topic. */
+export function parentNamesOf(text: string): string[] {
+  const names = legacyRelations(text)?.parent ?? [readPageMeta(text).topic ?? '']
+  return names.map((name) => name.trim()).filter(Boolean)
+}
+
+export function unwrapLinkName(name: string): string {
+  const [target = ''] = name
+    .trim()
+    .replace(/^\[\[(.*)\]\]$/s, '$1')
+    .split('|')
+  return target.trim()
+}
+
+/** The first becomes the page's topic, the others a line of related links. */
+export function withParents(text: string, [topic, ...others]: readonly string[]): string {
+  return topic === undefined ? text : appendRelatedLine(setPageTopic(text, topic), others)
+}
+
+export function appendRelatedLine(text: string, names: readonly string[]): string {
+  const links = [...new Set(names.map(unwrapLinkName).filter(Boolean))].map((name) => `[[${name}]]`)
+  if (links.length === 0) return text
+  const line = currentUiLanguage() === 'en' ? `Related: ${links.join(', ')}` : `相关：${links.join('、')}`
+
+  const native = parseNativeTopicDoc(text)
+  if (native) {
+    const content = [...(isEmptyNote(native) ? [] : native.doc.content), ...(markdownToDoc(line).content ?? [])]
+    return serializeNativeTopicDoc({ ...native, doc: { ...native.doc, content } })
+  }
+  const end = lineEndOf(text)
+  return [text.trimEnd(), line].filter(Boolean).join(end + end) + end
+}
+
+/** One line after the header, of those sources that the body does not cite yet. */
+export function insertBookReferences(markdown: string, bookIds: readonly string[]): string {
+  const head = pageHead(markdown)
+  const body = markdown.slice(head.length)
+  const cited = new Set(extractLinkNames(body).map(bookIdOfTarget))
+  const line = bookReferencesLine(bookIds.filter((id) => !cited.has(id)))
+  if (line === '') return markdown
+  const end = lineEndOf(markdown)
+  const rest = body.replace(/^(?:[ \t]*(?:\r?\n|$))+/, '')
+  const closedHead = head.includes('---') ? head.replace(/(?:\r?\n)?$/, end + end) : head
+  return closedHead + line + end + (rest && end + rest)
+}
+
+/** Pictures and other files are found by their path from the page, so their addresses change when the page moves. */
+export function withAddressesMoved(markdown: string, oldRel: string, newRel: string): string {
+  return replaceLinks(markdown, {
+    destination(href) {
+      const isBracketed = href.startsWith('<')
+      const address = isBracketed ? href.slice(1, -1) : href
+      if (/^#|\.md(?:#|$)/i.test(address)) return null
+      const from = isBracketed ? oldRel : percentEncoded(oldRel, /[% ()]/g)
+      const [before, after] = [resolveLocalHref(address, from), resolveLocalHref(address, newRel)]
+      if (before.kind !== 'local' || (after.kind === 'local' && after.rel === before.rel)) return null
+      const moved = '../'.repeat(newRel.split('/').length - 1) + before.rel
+      return isBracketed ? `<${moved}>` : moved
+    },
+  })
+}
+
+export function sameBodyText(a: string, b: string): boolean {
+  const plainBody = (text: string) => text.slice(pageHead(text).length).replaceAll('\r\n', '\n').trim()
+  return plainBody(a) === plainBody(b)
+}
+
+export function isEmptyNote({ doc }: NativeTopicDoc): boolean {
+  return doc.content.every(({ type, content }) => type === 'paragraph' && !content?.length)
+}
+
+function lineEndOf(text: string): string {
+  return /\r?\n/.exec(text)?.[0] ?? '\n'
+}

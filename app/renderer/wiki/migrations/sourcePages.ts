@@ -1,0 +1,150 @@
+// Turns the older summaries of single sources, under "sources", into summaries of the source's topic. The old file goes
+// last; a run that was cut off is taken up again, since a summary with the same body is used rather than made twice.
+
+import { OUTPUTS_DIR } from '@quillmere/core/wiki/folders.ts'
+import { i18n } from '../../i18n/index.ts'
+import { dropFrontmatterKey, readPageMeta } from '../format/frontmatter.ts'
+import { buildTitleIndex, resolveWikiLink } from '../links.ts'
+import { pageNameKey } from '../pages/pageNames.ts'
+import { holdPageWrites, releasePageWrites, saveOpenPages } from '../pageWriteHolds.ts'
+import { titleOfRel } from '../paths.ts'
+import { renameRecentEntry } from '../recentEntries.ts'
+import { rewriteTopicLinksInText } from '../rename/rewriteLinks.ts'
+import { movePageState } from '../review/pageState.ts'
+import { indexWithLegacySources } from '../scan/scanWiki.ts'
+import { renameStoredTabs } from '../tabs/storedTabs.ts'
+import { useTodoStore } from '../todos/useTodoStore.ts'
+import { topicRelsByBook } from '../topics/topicRelations.ts'
+import { useTopicPinsStore } from '../topics/useTopicPinsStore.ts'
+import type { RelMove } from '../useWikiStore.ts'
+import type { WikiIndex, WikiPageType } from '../wikiIndex.ts'
+import { createFile, deleteFile, ensureDir, readFile } from '../wikiService.ts'
+import { type IndexedFolder, legacySourceRels, type PageFailure } from './candidates.ts'
+import { migratePage } from './migratePage.ts'
+import { insertBookReferences, parentNamesOf, sameBodyText, withAddressesMoved, withParents } from './pageEdits.ts'
+
+const MAX_NAME_SUFFIX = 50
+const LOG_PREFIX = '[migrateSourcePages]'
+
+interface Run {
+  root: string
+  /** As the folder was before the run, with its source pages. */
+  index: WikiIndex
+  /** From each path in lower case to the path. */
+  existing: Map<string, string>
+  moves: RelMove[]
+}
+
+export async function migrateSourcePages(
+  { root, index, tree }: IndexedFolder,
+  sourceRels: readonly string[],
+): Promise<{ moves: RelMove[]; failures: PageFailure[] }> {
+  try {
+    await ensureDir(root, OUTPUTS_DIR)
+  } catch (error) {
+    return { moves: [], failures: sourceRels.map((rel) => ({ rel, error })) }
+  }
+  const sources: Array<{ rel: string; text: string }> = []
+  for (const rel of legacySourceRels(tree)) {
+    // One that cannot be read fails again in its turn below, and is reported there.
+    const text = await readFile(root, rel).catch(() => null)
+    if (text !== null) sources.push({ rel, text })
+  }
+  const wider = indexWithLegacySources(index, sources)
+  const rels = [...tree.map(({ relPath }) => relPath), ...wider.byRel.keys()]
+  const run: Run = { root, index: wider, existing: new Map(rels.map((rel) => [rel.toLowerCase(), rel])), moves: [] }
+
+  const failures: PageFailure[] = []
+  for (const rel of sourceRels) {
+    await saveOpenPages(root, [rel])
+    try {
+      await holdPageWrites(root, rel)
+      run.moves.push({ from: rel, to: await moveSourcePage(run, rel) })
+    } catch (error) {
+      failures.push({ rel, error })
+    } finally {
+      releasePageWrites(root, rel)
+    }
+  }
+  return { moves: run.moves, failures }
+}
+
+export function convertSourcePageText(
+  text: string,
+  page: { bookId: string | null; parents: readonly string[] },
+): string {
+  if (page.bookId === null) return withParents(text, page.parents)
+  return insertBookReferences(withParents(dropFrontmatterKey(text, 'book_id'), page.parents), [page.bookId])
+}
+
+async function moveSourcePage(run: Run, rel: string): Promise<string> {
+  const { root, index } = run
+  const rewriteFor = (type: WikiPageType, newRel: string) => (text: string) =>
+    rewriteTopicLinksInText(text, buildTitleIndex(index), type, rel, newRel)
+
+  const before = await readFile(root, rel)
+  const { bookId } = readPageMeta(before)
+  const converted = convertSourcePageText(before, { bookId, parents: sourcePageParents(index, before, bookId) })
+  const summary = await placeSummary(run, titleOfRel(rel), (newRel) =>
+    rewriteFor('source', newRel)(withAddressesMoved(converted, rel, newRel)),
+  )
+  run.existing.set(summary.rel.toLowerCase(), summary.rel)
+
+  for (const linking of index.backlinks.get(rel) ?? []) {
+    const type = index.byRel.get(linking)?.type ?? 'source'
+    const now = run.moves.find(({ from }) => from === linking)?.to ?? linking
+    await migratePage(root, now, rewriteFor(type, summary.rel), { logPrefix: LOG_PREFIX })
+  }
+  await useTodoStore
+    .getState()
+    .rewriteText(root, rewriteFor('question', summary.rel))
+    .catch((error) => console.warn(`${LOG_PREFIX} failed to rewrite to-do links, skipped:`, error))
+
+  await movePageState(root, rel, summary.rel, { from: before, to: summary.text }).catch((error) =>
+    console.warn(`${LOG_PREFIX} failed to sync fingerprint, skipped:`, rel, error),
+  )
+  renameStoredTabs(rel, summary.rel)
+  renameRecentEntry(root, rel, { kind: 'outputDoc', key: summary.rel })
+  useTopicPinsStore.getState().renameRel(root, rel, summary.rel)
+  await deleteFile(root, rel, { base: before })
+  return summary.rel
+}
+
+/** The source decides the topic; parents that are other topics are dropped. */
+function sourcePageParents(index: WikiIndex, text: string, bookId: string | null): string[] {
+  const topicRel = bookId === null ? undefined : topicRelsByBook(index).get(bookId)?.[0]
+  const isTopic = (name: string) => resolveWikiLink(buildTitleIndex(index), name, 'source')?.type === 'question'
+  const others = parentNamesOf(text).filter((name) => !isTopic(name))
+  return [...new Set(topicRel === undefined ? others : [titleOfRel(topicRel), ...others])]
+}
+
+async function placeSummary(
+  { root, index, existing }: Run,
+  baseName: string,
+  contentAt: (rel: string) => string,
+): Promise<{ rel: string; text: string }> {
+  // A numbered name must not take that of a source page either, whose links are still to be rewritten.
+  const isOwnName = (type: WikiPageType, title: string) =>
+    type === 'source' && pageNameKey(title) === pageNameKey(baseName)
+  const titles = new Set(
+    [...index.byRel.values()].flatMap(({ type, title }) => (isOwnName(type, title) ? [] : pageNameKey(title))),
+  )
+  for (let number = 1; number <= MAX_NAME_SUFFIX; number++) {
+    const name = number === 1 ? baseName : `${baseName} ${number}`
+    const wanted = `${OUTPUTS_DIR}/${name}.md`
+    const found = existing.get(wanted.toLowerCase())
+    const content = contentAt(wanted)
+    if (found === undefined) {
+      if (titles.has(pageNameKey(name))) continue
+      const isCreated = await createFile(root, wanted, content).then(
+        () => true,
+        () => false,
+      )
+      if (isCreated) return { rel: wanted, text: content }
+    }
+    const rel = found ?? wanted
+    const text = await readFile(root, rel).catch(() => null)
+    if (text !== null && sameBodyText(text, content)) return { rel, text }
+  }
+  throw new Error(i18n.t('topics:errors.noFreeFileName', { title: baseName }))
+}

@@ -1,0 +1,21 @@
+// Background work that runs once at a time, and once more when it was asked for meanwhile.
+
+/** Every caller waits for the last run and gets its failure; a failed run does not swallow a request. */
+export function singleFlight(run: () => Promise<void>): () => Promise<void> {
+  let active: Promise<void> | null = null
+  let isAskedAgain = false
+  async function drain(): Promise<void> {
+    let outcome: PromiseSettledResult<void>
+    do {
+      isAskedAgain = false
+      ;[outcome] = await Promise.allSettled([Promise.resolve().then(run)])
+    } while (isAskedAgain)
+    active = null
+    if (outcome.status === 'rejected') throw outcome.reason
+  }
+  return () => {
+    isAskedAgain = active !== null
+    active ??= drain()
+    return active
+  }
+}
