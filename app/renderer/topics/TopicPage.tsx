@@ -8,6 +8,7 @@ import { usePageDocument } from '../documents/page/usePageDocument.ts'
 import { useShownEntry } from '../documents/page/useShownEntry.ts'
 import type { TopicShellProps } from '../documents/shellProps.ts'
 import { useLiveWikiIndex } from '../documents/useLiveWikiIndex.ts'
+import { RenameTopicDialogHost } from '../filing/RenameTopicDialog.tsx'
 import { useTranslation } from '../i18n/index.ts'
 import type { ReaderPosition } from '../library/position.ts'
 import type { OpenBookRequest, ReaderOrigin } from '../navigation/routes.ts'
@@ -20,6 +21,7 @@ import { pageTypeOfRel } from '../wiki/wikiIndex.ts'
 import { TopicHeader } from './page/TopicHeader.tsx'
 import { TopicListing } from './page/TopicListing.tsx'
 import { useTopicPages } from './page/useTopicPages.ts'
+import { useTopicRename } from './page/useTopicRename.ts'
 
 export interface TopicPageProps {
   rel: string
@@ -51,6 +53,7 @@ export function TopicPage(props: TopicPageProps) {
   const index = useLiveWikiIndex(stored.index, rel, isTopic && isLoaded && isIndexed ? document.fullText : null)
   const entry = useShownEntry(index.byRel.get(rel), document)
   const topicPages = useTopicPages(title)
+  const rename = useTopicRename(document)
 
   // The first reading of the folder decides which view the page gets. Later ones never take the view away.
   const [isReady, setIsReady] = useState(false)
@@ -76,6 +79,7 @@ export function TopicPage(props: TopicPageProps) {
         {...(isTopic && topicShell)}
         document={document}
         page={entry}
+        onRenameTopic={rename.open}
         index={index}
         onOpenPage={onOpenPage}
         onOpenBook={(bookId, options) =>
@@ -97,6 +101,7 @@ export function TopicPage(props: TopicPageProps) {
         </ScreenHeader>
       )}
       {content()}
+      <RenameTopicDialogHost {...rename.dialog} />
     </>
   )
 }

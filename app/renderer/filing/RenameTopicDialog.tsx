@@ -1,0 +1,83 @@
+// Asks for a topic's new title. The owner checks it and renames; what it objects to stands under the field.
+
+import { type KeyboardEvent, useState } from 'react'
+import { useTranslation } from '../i18n/index.ts'
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  TextField,
+} from '../ui/index.ts'
+import { isComposing } from '../widgets/keyEvents.ts'
+
+/** Answers the error to show, or nothing. */
+type Rename = (newTitle: string) => Promise<string | undefined>
+
+interface RenameTopicDialogHostProps {
+  /** Null while the dialog is closed. */
+  title: string | null
+  onOpenChange(open: boolean): void
+  onRename: Rename
+}
+
+export function RenameTopicDialogHost({ title, onOpenChange, onRename }: RenameTopicDialogHostProps) {
+  return (
+    <Dialog open={title !== null} onOpenChange={(open) => onOpenChange(open)}>
+      {title !== null && (
+        <RenameTopicDialog key={title} initial={title} onCancel={() => onOpenChange(false)} onRename={onRename} />
+      )}
+    </Dialog>
+  )
+}
+
+function RenameTopicDialog({ initial, onCancel, onRename }: { initial: string; onCancel(): void; onRename: Rename }) {
+  const { t } = useTranslation('topics')
+  const [typed, setTyped] = useState(initial)
+  const [error, setError] = useState<string>()
+  const [isRenaming, setIsRenaming] = useState(false)
+  const title = typed.trim()
+
+  async function submit(): Promise<void> {
+    if (title === '' || isRenaming) return
+    setIsRenaming(true)
+    setError(await onRename(title).finally(() => setIsRenaming(false)))
+  }
+
+  function handleKey(event: KeyboardEvent): void {
+    if (isComposing(event)) event.stopPropagation()
+    else if (event.key === 'Enter') void submit()
+  }
+
+  return (
+    <DialogContent>
+      <DialogHeader>
+        <DialogTitle>{t('renameDialog.title')}</DialogTitle>
+        <DialogDescription>{t('renameDialog.description')}</DialogDescription>
+      </DialogHeader>
+      <TextField
+        label={t('newTopicDialog.nameLabel')}
+        labelHidden
+        value={typed}
+        error={error}
+        onFocus={(event) => typed === initial && event.target.select()}
+        onChange={(event) => {
+          setTyped(event.target.value)
+          setError(undefined)
+        }}
+        onKeyDown={handleKey}
+      />
+      <DialogFooter>
+        <Button variant="outline" onClick={onCancel}>
+          {t('cancel')}
+        </Button>
+        <Button busy={isRenaming} disabled={title === ''} onClick={submit}>
+          {t('menu.rename')}
+        </Button>
+      </DialogFooter>
+    </DialogContent>
+  )
+}
