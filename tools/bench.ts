@@ -11,6 +11,7 @@ import { librarySpeed } from './bench/library.ts'
 import { migrationSpeed } from './bench/migrations.ts'
 import { readerSpeed } from './bench/reader.ts'
 import { startSpeed } from './bench/start.ts'
+import { wikiIndexSpeed } from './bench/wikiIndex.ts'
 import { buildInterface } from './interfaceBuild.ts'
 import { canHaveKeyRing, hasSessionBus, withKeyRing } from './keyRing.ts'
 import { startScreen } from './screen.ts'
@@ -30,6 +31,7 @@ const BENCHMARKS = {
   migrations: migrationSpeed,
   library: librarySpeed,
   reader: readerSpeed,
+  index: wikiIndexSpeed,
 }
 
 if (!hasSessionBus() && canHaveKeyRing()) runInSession()

@@ -1,0 +1,153 @@
+// How long the index of a wiki of 5,000 pages takes in the real window, and whether the user would feel it.
+
+import { utimesSync } from 'node:fs'
+import { join } from 'node:path'
+import { startWithWiki } from '../../test/wikiWindow.ts'
+import type { Measurement } from '../bench.ts'
+import { median } from './median.ts'
+
+const PAGES = 5000
+const TOPICS = 200
+const RUNS = 7
+const EDITED = relOf(PAGES - 1)
+const PROSE =
+  '湖水在夏天变绿，是因为藻类得到了光和养分。The lake turns green when **algae** find light and food. '.repeat(3)
+
+interface IndexState {
+  index: { byRel: Map<string, unknown> }
+  attribution: Map<string, unknown>
+  loading: boolean
+  refresh(): Promise<void>
+  updatePageSoon(rel: string): void
+  applyDraft(rel: string, text: string): void
+}
+
+declare global {
+  interface Window {
+    indexStore: { getState(): IndexState; subscribe(listener: () => void): () => void }
+    /** Answers the time at which the condition first held. */
+    indexReaches(condition: (state: IndexState) => boolean): Promise<number>
+    pauses: PerformanceEntry[]
+  }
+}
+
+export async function wikiIndexSpeed(): Promise<Measurement[]> {
+  const { app, root, write } = await startWithWiki({ rows: { wiki_page_state: pagesToReview() } })
+  const { page } = app
+  const yesterday = new Date(Date.now() - 86_400_000)
+  for (let number = 0; number < PAGES; number++) {
+    const file = number < TOPICS ? relOf(number).replace('.md', '.tiptap.json') : relOf(number)
+    write(file, number < TOPICS ? topicOf(number) : bodyOf(number))
+    utimesSync(join(root, file), yesterday, yesterday)
+  }
+  await page.reload()
+  await page.evaluate(findIndexStore)
+  const indexed = await page.evaluate((pages) => window.indexReaches(({ index }) => index.byRel.size === pages), PAGES)
+  await page.evaluate((pages) => window.indexReaches(({ attribution }) => attribution.size === pages), PAGES)
+  await page.getByRole('button', { name: 'Topics', exact: true }).first().click()
+
+  const times = { unchanged: [] as number[], changed: [] as number[], saved: [] as number[], typed: [] as number[] }
+  for (let run = 0; run < RUNS; run++) {
+    await page.waitForTimeout(2100)
+    await page.evaluate(() => window.indexStore.getState().refresh())
+    times.unchanged.push(await page.evaluate(returnToWindow))
+    times.typed.push(await page.evaluate(typeLink, { rel: EDITED, text: `${bodyOf(run)} [[${titleOf(run)}]]` }))
+    write(EDITED, bodyOf(run))
+    times.saved.push(await page.evaluate(updatePage, EDITED))
+    await page.waitForTimeout(600)
+    times.changed.push(await page.evaluate(returnToWindow))
+  }
+  const longestPause = await page.evaluate(() => Math.max(0, ...window.pauses.map(({ duration }) => duration)))
+  await app.stop()
+  return [
+    { name: '5,000 pages: first index, from the start of the page', milliseconds: indexed, limit: 3000 },
+    { name: '5,000 pages: a focus with nothing changed', milliseconds: median(times.unchanged), limit: 500 },
+    { name: '  with one page changed', milliseconds: median(times.changed) },
+    { name: '5,000 pages: one page updated', milliseconds: median(times.saved), limit: 100 },
+    { name: '5,000 pages: a typed link laid over the index', milliseconds: median(times.typed), limit: 16 },
+    { name: '5,000 pages: longest pause (0: none of 50 ms)', milliseconds: longestPause, limit: 200 },
+  ]
+}
+
+/** No screen shows that a scan found nothing, so the store is taken from among the exports of the loaded scripts. */
+async function findIndexStore(): Promise<void> {
+  window.pauses = []
+  new PerformanceObserver((list) => window.pauses.push(...list.getEntries())).observe({
+    type: 'longtask',
+    buffered: true,
+  })
+  const scripts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'))
+  const exported = (await Promise.all(scripts.map(({ name }) => import(name)))).flatMap(Object.values)
+  window.indexStore = exported.find((value) => value?.getState?.().applyDraft)
+  window.indexReaches = (condition) =>
+    new Promise((resolve) => {
+      function check(): void {
+        if (!condition(window.indexStore.getState())) return
+        stop()
+        resolve(performance.now())
+      }
+      const stop = window.indexStore.subscribe(check)
+      check()
+    })
+}
+
+async function returnToWindow(): Promise<number> {
+  const start = performance.now()
+  dispatchEvent(new FocusEvent('focus'))
+  if (!window.indexStore.getState().loading) throw new Error('The focus started no scan')
+  return (await window.indexReaches(({ loading }) => !loading)) - start
+}
+
+/** Without the 1.5 s that the store waits for further saves. */
+async function updatePage(rel: string): Promise<number> {
+  const before = window.indexStore.getState()
+  const due = performance.now() + 1500
+  before.updatePageSoon(rel)
+  return (await window.indexReaches(({ index }) => index !== before.index)) - due
+}
+
+async function typeLink({ rel, text }: { rel: string; text: string }): Promise<number> {
+  const before = window.indexStore.getState()
+  const start = performance.now()
+  before.applyDraft(rel, text)
+  // The views are drawn in a microtask.
+  await window.indexReaches(({ index }) => index !== before.index)
+  return performance.now() - start
+}
+
+/** Every tenth page has a change that the user has not reviewed. */
+function pagesToReview() {
+  return Array.from({ length: PAGES / 10 }, (_, tenth) => ({
+    ...{ root: '{root}', rel: relOf(tenth * 10), last_seen_hash: '', edited_by_user: 1, updated_at: 1 },
+    review_snapshot: bodyOf(tenth * 10).replace('green', 'blue'),
+  }))
+}
+
+function titleOf(number: number): string {
+  return `${['湖水为什么变绿', 'Long lines', '木活字', 'Tide tables'][number % 4]} ${number}`
+}
+
+function relOf(number: number): string {
+  return `${number < TOPICS ? 'questions' : ['concepts', 'entities', 'excerpts', '输出'][number % 4]}/${titleOf(number)}.md`
+}
+
+function linksOf(number: number): string[] {
+  return Array.from({ length: 10 }, (_, link) => titleOf((number * 31 + link * 499) % PAGES))
+}
+
+/** About 4 KB. */
+function bodyOf(number: number): string {
+  const paragraphs = linksOf(number).map((title) => `${PROSE}[[${title}]]`)
+  return `---\ncreated_at: 2026-01-01\ntopic: ${titleOf(number % TOPICS)}\n---\n\n${paragraphs.join('\n\n')}\n`
+}
+
+function topicOf(number: number): string {
+  const content = linksOf(number).map((target) => ({
+    type: 'paragraph',
+    content: [
+      { type: 'text', text: PROSE },
+      { type: 'wikiLink', attrs: { raw: `[[${target}]]`, target } },
+    ],
+  }))
+  return JSON.stringify({ format: 'quillmere-topic', version: 1, head: '', doc: { type: 'doc', content } }, null, 2)
+}
