@@ -149,8 +149,9 @@ async function indexerOf(work: FolderWork): Promise<FolderIndexer> {
     isWanted: () => isWanted(work),
     index: () => useWikiIndexStore.getState().index,
     marks: () => useWikiIndexStore.getState(),
-    setMarks(marks) {
-      if (isWanted(work)) useWikiIndexStore.setState(marks)
+    showMarks(marks) {
+      const { attribution, reviewStates } = useWikiIndexStore.getState()
+      if (marks.attribution !== attribution || marks.reviewStates !== reviewStates) useWikiIndexStore.setState(marks)
     },
   })
   return work.indexer

@@ -1,21 +1,14 @@
-// After pages were read for the index: records who edited them, and finds out which have changes to review. Lists and
-// tabs show both as marks.
+// For pages that were read for the index: records who edited them, and finds out which have changes to review. Lists
+// and tabs show both as marks.
 
-import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { inPageQueue } from '../changePage.ts'
-import { attributeAiEditOf, attributeAiEdits, type PageText } from '../review/attribution.ts'
-import {
-  isReviewablePageType,
-  type PageAttribution,
-  type PageReviewMark,
-  readReviewStates,
-  wasRecordedSince,
-} from '../review/pageState.ts'
+import { attributeAiEdits, type PageText } from '../review/attribution.ts'
+import { type PageAttribution, type PageReviewMark, readReviewStates, wasRecordedSince } from '../review/pageState.ts'
 import { reviewStatesFor } from '../review/pendingChanges.ts'
 import { pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
 
-/** Each snapshot is a whole page, and may have to be compared: this many make no pause that the user feels. */
-const SNAPSHOTS_AT_ONCE = 100
+/** Each page is hashed and may be compared with its snapshot: this many make no pause, and hold up no save. */
+const PAGES_AT_ONCE = 50
 
 export interface EditMarks {
   attribution: ReadonlyMap<string, PageAttribution>
@@ -23,82 +16,49 @@ export interface EditMarks {
   reviewStates: ReadonlyMap<string, PageReviewMark>
 }
 
-export interface EditMarksPorts {
-  marks(): EditMarks
-  setMarks(marks: Partial<EditMarks>): void
+/**
+ * `readAt` is when the reading of the texts began, by `performance.now`. A page that the application has written or
+ * reviewed since then is left out: its outdated text would pass for the assistant's.
+ */
+export async function findEditMarks(root: string, pages: readonly PageText[], readAt: number): Promise<EditMarks> {
+  const isCurrent = (rel: string) => !wasRecordedSince(root, rel, readAt)
+  const attribution: Array<[string, PageAttribution]> = []
+  const reviewStates: Array<[string, PageReviewMark]> = []
+  for (let start = 0; start < pages.length; start += PAGES_AT_ONCE) {
+    const portion = pages.slice(start, start + PAGES_AT_ONCE)
+    // A write is recorded only after its file has changed, though in the same turn of the page's queue.
+    await Promise.all(portion.map(({ rel }) => inPageQueue(root, rel, () => {})))
+    const current = portion
+      .filter(({ rel }) => isCurrent(rel))
+      .map((page) => ({ ...page, type: pageTypeOfRel(page.rel) }))
+    const editors = await attributeAiEdits(root, current)
+    attribution.push(...editors)
+    const usersPages = [...editors.keys()].filter((rel) => editors.get(rel)?.user)
+    if (usersPages.length > 0) reviewStates.push(...reviewStatesFor(current, await readReviewStates(root, usersPages)))
+  }
+  // An open review sets its page's mark itself, and knows better.
+  return { attribution: new Map(attribution), reviewStates: new Map(reviewStates.filter(([rel]) => isCurrent(rel))) }
 }
 
-/** `readAt` is when the reading of the texts began, by `performance.now`. */
-export function trackEditMarks(root: string, ports: EditMarksPorts) {
-  const inTurn = serialQueue()
-
-  /** A text that the application's own write has overtaken would pass for the assistant's. */
-  function stillTrue(pages: readonly PageText[], readAt: number): PageText[] {
-    return pages.filter(({ rel }) => !wasRecordedSince(root, rel, readAt))
-  }
-
-  /** A write is recorded in the same turn of its page's queue, but after the file has changed. */
-  async function runningWrites(pages: readonly PageText[]): Promise<void> {
-    await Promise.all(pages.map(({ rel }) => inPageQueue(root, rel, () => {})))
-  }
-
-  function showAttribution(found: ReadonlyMap<string, PageAttribution>): void {
-    const { attribution } = ports.marks()
-    const changed = [...found].filter(([rel, { user, ai }]) => {
-      const shown = attribution.get(rel)
-      return shown?.user !== user || shown.ai !== ai
-    })
-    if (changed.length > 0) ports.setMarks({ attribution: new Map([...attribution, ...changed]) })
-  }
-
-  async function showReviewStates(pages: readonly PageText[], readAt: number): Promise<void> {
-    const { attribution } = ports.marks()
-    const reviewed = pages.filter(({ rel }) => isReviewablePageType(pageTypeOfRel(rel)) && attribution.get(rel)?.user)
-    const found: Array<[string, PageReviewMark]> = []
-    for (let start = 0; start < reviewed.length; start += SNAPSHOTS_AT_ONCE) {
-      const portion = reviewed.slice(start, start + SNAPSHOTS_AT_ONCE)
-      const states = await readReviewStates(
-        root,
-        portion.map(({ rel }) => rel),
-      )
-      found.push(
-        ...reviewStatesFor(
-          portion.map((page) => ({ ...page, type: pageTypeOfRel(page.rel) })),
-          states,
-        ),
-      )
-    }
-    const { reviewStates } = ports.marks()
-    const changed = found.filter(
-      ([rel, mark]) => reviewStates.get(rel) !== mark && !wasRecordedSince(root, rel, readAt),
-    )
-    if (changed.length > 0) ports.setMarks({ reviewStates: new Map([...reviewStates, ...changed]) })
-  }
-
-  function dropReviewStatesOutside(index: WikiIndex): void {
-    const { reviewStates } = ports.marks()
-    const kept = [...reviewStates].filter(([rel]) => index.byRel.has(rel))
-    if (kept.length < reviewStates.size) ports.setMarks({ reviewStates: new Map(kept) })
-  }
-
+/** A map in which nothing changes stays the same object, here and below: every open view draws from them. */
+export function withFoundMarks(shown: EditMarks, found: EditMarks): EditMarks {
   return {
-    /** `pages` are those that the scan has read anew; the marks of the others still hold. */
-    afterScan(index: WikiIndex, pages: readonly PageText[], readAt: number): Promise<void> {
-      dropReviewStatesOutside(index)
-      return inTurn(async () => {
-        if (pages.length === 0) return
-        await runningWrites(pages)
-        showAttribution(await attributeAiEdits(root, stillTrue(pages, readAt)))
-        await showReviewStates(pages, readAt)
-      })
-    },
-    afterPageRead(page: PageText, readAt: number): Promise<void> {
-      return inTurn(async () => {
-        await runningWrites([page])
-        if (wasRecordedSince(root, page.rel, readAt)) return
-        showAttribution(await attributeAiEditOf(root, page))
-        await showReviewStates([page], readAt)
-      })
-    },
+    attribution: merged(shown.attribution, found.attribution, (a, b) => a?.user === b.user && a.ai === b.ai),
+    reviewStates: merged(shown.reviewStates, found.reviewStates, Object.is),
   }
+}
+
+export function marksOfPagesIn({ byRel }: WikiIndex, { attribution, reviewStates }: EditMarks): EditMarks {
+  function kept<Mark>(marks: ReadonlyMap<string, Mark>): ReadonlyMap<string, Mark> {
+    return marks.keys().every((rel) => byRel.has(rel)) ? marks : new Map([...marks].filter(([rel]) => byRel.has(rel)))
+  }
+  return { attribution: kept(attribution), reviewStates: kept(reviewStates) }
+}
+
+function merged<Mark>(
+  shown: ReadonlyMap<string, Mark>,
+  found: ReadonlyMap<string, Mark>,
+  isSame: (shown: Mark | undefined, found: Mark) => boolean,
+): ReadonlyMap<string, Mark> {
+  return found.entries().every(([rel, mark]) => isSame(shown.get(rel), mark)) ? shown : new Map([...shown, ...found])
 }

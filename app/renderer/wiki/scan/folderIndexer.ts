@@ -1,6 +1,7 @@
 // Keeps the index of one folder, with who edited its pages and which have changes to review, and reads as little as it
 // can for that. The index store says when; it never asks for two readings at once.
 
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { currentUiLanguage, type UiLanguage } from '../../i18n/index.ts'
 import type { PageText } from '../review/attribution.ts'
@@ -8,17 +9,19 @@ import { wasRecordedSince } from '../review/pageState.ts'
 import { pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
 import { listTree, readFile } from '../wikiService.ts'
 import { withIndexInput } from './buildWikiIndex.ts'
-import { type EditMarksPorts, trackEditMarks } from './editMarks.ts'
+import { type EditMarks, findEditMarks, marksOfPagesIn, withFoundMarks } from './editMarks.ts'
 import { indexFingerprint } from './pageEntry.ts'
 import { inputFromText, scanWiki, updateIndexPage } from './scanWiki.ts'
 
 /** Some disks count a file's time in steps of two seconds: a file that young may change again and keep its time. */
 const MTIME_STEP_MS = 2000
 
-export interface IndexerPorts extends EditMarksPorts {
+export interface IndexerPorts {
   /** False once the user has chosen another folder. */
   isWanted(): boolean
   index(): WikiIndex
+  marks(): EditMarks
+  showMarks(marks: EditMarks): void
 }
 
 export interface FolderIndexer {
@@ -39,7 +42,7 @@ interface Reading {
 
 export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIndexer {
   const readings = new Map<string, Reading>()
-  const editMarks = trackEditMarks(root, ports)
+  const inMarksQueue = serialQueue()
 
   function isUnchanged({ relPath, mtimeMs }: WikiTreeEntry): boolean {
     const reading = readings.get(relPath)
@@ -66,11 +69,8 @@ export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIn
       if (mtimeMs !== null && mtimeMs < settledBefore) readings.set(rel, { mtimeMs, startedAt, language })
       else readings.delete(rel)
     }
-    editMarks.afterScan(index, understood, startedAt).catch((error) => {
-      console.warn('[wiki] failed to record who edited the pages:', error)
-      // The next scan reads them again, and so tries again.
-      for (const { rel } of understood) readings.delete(rel)
-    })
+    if (ports.isWanted()) ports.showMarks(marksOfPagesIn(index, ports.marks()))
+    void updateMarks(understood, startedAt)
     return index
   }
 
@@ -78,10 +78,22 @@ export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIn
     const startedAt = performance.now()
     const text = await readFile(root, rel)
     readings.delete(rel)
-    editMarks
-      .afterPageRead({ rel, text }, startedAt)
-      .catch((error) => console.warn('[wiki] failed to record who edited', rel, error))
+    void updateMarks([{ rel, text }], startedAt)
     return updateIndexPage(ports.index(), rel, text, Date.now())
+  }
+
+  /** In the background, and only for the pages that were read anew: the marks of the others still hold. */
+  async function updateMarks(pages: readonly PageText[], startedAt: number): Promise<void> {
+    try {
+      await inMarksQueue(async () => {
+        const found = await findEditMarks(root, pages, startedAt)
+        if (ports.isWanted()) ports.showMarks(withFoundMarks(ports.marks(), found))
+      })
+    } catch (error) {
+      console.warn('[wiki] failed to record who edited the pages:', error)
+      // The next scan reads them again, and so tries again.
+      for (const { rel } of pages) readings.delete(rel)
+    }
   }
 
   function withDraft(rel: string, text: string): WikiIndex {
