@@ -7,7 +7,12 @@ import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } fro
 import { isAgentAvailable } from '../platform/index.ts'
 import { cn } from '../ui/cn.ts'
 import { useElementWidth } from '../widgets/useElementWidth.ts'
+import { CiteSessionStarter } from './cite/CiteSessionStarter.tsx'
+import { citationHandlers } from './cite/citationClipboard.ts'
+import { EditorSelectionBar } from './cite/EditorSelectionBar.tsx'
+import { LinkHoverTooltip } from './cite/LinkHoverTooltip.tsx'
 import { registerOpenEditor } from './cite/openEditors.ts'
+import { useCiteAction } from './cite/useCiteAction.tsx'
 import { editorExtensions } from './editorExtensions.ts'
 import { askAiAboutPage } from './editorLibrary.ts'
 import { readEditorPlace, restoreEditorPlace } from './editorPlace.ts'
@@ -52,6 +57,7 @@ export function WikiEditor(props: WikiEditorProps) {
         },
         openCitePicker: () => setPickingSource(true),
       }),
+      editorProps: citationHandlers(latest),
     }),
   })
 
@@ -83,6 +89,14 @@ export function WikiEditor(props: WikiEditorProps) {
             />
           )}
         </WikiNodeContextProvider>
+        {editor && (
+          <CiteSessionStarter
+            editor={editor}
+            page={props}
+            isPicking={isPickingSource}
+            onPickerClosed={() => setPickingSource(false)}
+          />
+        )}
       </div>
     </div>
   )
@@ -133,18 +147,32 @@ function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }
     return () => window.removeEventListener('mousedown', onMouseDown)
   }, [editor, readOnly])
 
+  const { cite, menu: citeMenu } = useCiteAction(editor, column, props)
   const askAi = isAgentAvailable() ? () => askAiAboutPage(selectedText(editor.state), latest.current) : undefined
 
   return (
     <>
-      {!readOnly && <EditorBubbleMenu editor={editor} suppressed={isMenuOpen} onAskAi={askAi} />}
+      {!readOnly && (
+        <EditorBubbleMenu editor={editor} suppressed={isMenuOpen || citeMenu !== null} onCite={cite} onAskAi={askAi} />
+      )}
       {!readOnly && <MediaBubbleMenu editor={editor} />}
       <EditorContent editor={editor} />
       <HoverHint container={column} hintAt={pageLinkHint} />
       {props.liveReview && (
         <ReviewMarginNotes editor={editor} column={column} side={hasSideNotes} live={props.liveReview} />
       )}
+      <LinkHoverTooltip container={column} />
       {!readOnly && <TableControls editor={editor} container={column} />}
+      {readOnly && (cite || askAi) && (
+        <EditorSelectionBar
+          editor={editor}
+          container={column}
+          hidden={citeMenu !== null}
+          onCite={cite}
+          onAskAi={askAi}
+        />
+      )}
+      {citeMenu}
     </>
   )
 }

@@ -24,7 +24,9 @@ export const WikiContainerView: NodeViewRenderer = ({ node, editor }) => {
   return {
     dom,
     contentDOM,
-    ignoreMutation: ({ type, target }) => type !== 'selection' && line.element.contains(target),
+    // The attribute that changes is the class with which a new citation flashes.
+    ignoreMutation: ({ type, target }) =>
+      (type === 'attributes' && target === dom) || (type !== 'selection' && line.element.contains(target)),
     destroy: () => line.destroy(),
   }
 }

@@ -1,0 +1,107 @@
+// Makes what is selected on a page citable: its paragraphs and headings get block ids, which stay in the page.
+
+import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import { Fragment, type Node, type Slice } from '@tiptap/pm/model'
+import { type EditorState, Selection, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
+import { newBlockId, nodeText } from '../../wiki/format/blockIds.ts'
+import { titleOfRel } from '../../wiki/paths.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import { forgetCachedPageText } from '../nodes/pageTextCache.ts'
+import { ensureFileBlockIds, type Quote, withBlockId } from './citedBlockIds.ts'
+import { blockMarkdown } from './citeIntoPages.ts'
+import type { PageClipboardRef } from './clipboardRef.ts'
+import { pageExcerptContainer } from './excerptContainer.ts'
+
+/** Read-only views whose page got block ids in its file. */
+const viewsBehindFile = new WeakSet<EditorView>()
+
+/** Answers the positions of the selection's citable blocks, also of those that had an id before. */
+export function assignSelectionBlockIds(view: EditorView, rel: string, root: string | null): number[] {
+  const { from, to } = selectedRange(view.state)
+  const transaction = view.state.tr
+  const positions: number[] = []
+  const quotes: Quote[] = []
+  view.state.doc.nodesBetween(from, to, (node, position) => {
+    if (!canHaveBlockId(node.type.name) || node.childCount === 0) return isListNodeType(node.type.name)
+    positions.push(position)
+    if (!node.attrs.blockId) {
+      const quote = quoteOf(node.toJSON())
+      quotes.push(quote)
+      withBlockId(transaction, position, quote.blockId)
+    }
+    return false
+  })
+  if (quotes.length > 0) {
+    view.dispatch(transaction)
+    if (!view.editable) void writeBack(view, root, rel, quotes)
+  }
+  return positions
+}
+
+/** Null when the selection holds no citable block. */
+export function buildSelectionExcerpt(view: EditorView, rel: string, root: string | null): EditorNode | null {
+  if (view.state.selection.empty) return null
+  const positions = assignSelectionBlockIds(view, rel, root)
+  forgetCachedPageText(rel)
+  if (positions.length === 0) return null
+  const content = selectedSlice(view.state).content.content.map((node): EditorNode => asQuoted(node).toJSON())
+  return pageExcerptContainer(content, pageRefOf(view.state, rel, positions))
+}
+
+/**
+ * For a view that becomes editable: its page is read again if it got ids meanwhile, or its first save would take them
+ * for an outside change. Doing so at once would take the selection and the cite menu from under the user's hand.
+ */
+export function catchUpWithFile(view: EditorView, rel: string): void {
+  if (viewsBehindFile.delete(view)) useWikiStore.getState().noteExternalWrite(rel)
+}
+
+export function pageRefOf({ doc }: EditorState, rel: string, positions: readonly number[]): PageClipboardRef {
+  const blocks = positions
+    .flatMap((position) => doc.nodeAt(position) ?? [])
+    .map((node) => ({ blockId: String(node.attrs.blockId), text: nodeText(node.toJSON()) }))
+  return { v: 1, rel, title: titleOfRel(rel), blocks }
+}
+
+export function selectedSlice(state: EditorState): Slice {
+  if (!(state.selection instanceof TextSelection)) return state.selection.content()
+  const { from, to } = selectedRange(state)
+  return state.doc.slice(from, to, true)
+}
+
+/** A triple click or a drag often reaches into the next block without taking anything of it. That block is left out. */
+function selectedRange({ doc, selection }: EditorState): { from: number; to: number } {
+  const { $from, $to } = selection
+  if (!(selection instanceof TextSelection) || $from.sameParent($to)) return selection
+  const isAtEnd = $from.parentOffset === $from.parent.content.size
+  const from = (isAtEnd ? Selection.findFrom(doc.resolve($from.after()), 1) : null)?.from ?? $from.pos
+  const to = ($to.parentOffset === 0 ? Selection.findFrom(doc.resolve($to.before()), -1) : null)?.to ?? $to.pos
+  return from < to ? { from, to } : selection
+}
+
+/**
+ * Inside an excerpt a block id would be read as text, so the quoted copy has none. What the selection cut off and the
+ * schema demands, such as an item's first paragraph, is filled in.
+ */
+function asQuoted(node: Node): Node {
+  if (node.isTextblock) return node.type.create({ ...node.attrs, blockId: null }, node.content)
+  if (node.isLeaf) return node
+  return node.type.createAndFill(node.attrs, Fragment.fromArray(node.children.map(asQuoted))) ?? node
+}
+
+function quoteOf(block: EditorNode): Quote {
+  return { blockId: newBlockId(), text: nodeText(block), raw: blockMarkdown(block).replace(/^#{1,6}\s+/, '') }
+}
+
+/** The copy or citation does not wait for this. */
+async function writeBack(view: EditorView, root: string | null, rel: string, quotes: readonly Quote[]): Promise<void> {
+  const isWritten = root !== null && (await ensureFileBlockIds(root, rel, quotes).catch(() => false))
+  if (!isWritten) return void toast.error(i18n.t('editor:editor.citationWriteBackFailed'))
+  forgetCachedPageText(rel)
+  viewsBehindFile.add(view)
+  if (view.editable) catchUpWithFile(view, rel)
+}
