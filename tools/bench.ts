@@ -10,6 +10,7 @@ import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
 import { migrationSpeed } from './bench/migrations.ts'
 import { readerSpeed } from './bench/reader.ts'
+import { reviewSpeed } from './bench/review.ts'
 import { startSpeed } from './bench/start.ts'
 import { wikiIndexSpeed } from './bench/wikiIndex.ts'
 import { buildInterface } from './interfaceBuild.ts'
@@ -32,6 +33,7 @@ const BENCHMARKS = {
   library: librarySpeed,
   reader: readerSpeed,
   index: wikiIndexSpeed,
+  review: reviewSpeed,
 }
 
 if (!hasSessionBus() && canHaveKeyRing()) runInSession()

@@ -53,8 +53,14 @@ export function scrollToHeading({ element }: DocHeading, scroller: HTMLElement):
 
 function headingsIn(body: HTMLElement): DocHeading[] {
   return [...body.querySelectorAll<HTMLElement>('h1, h2, h3, h4, h5, h6')]
-    .map((element) => ({ element, text: element.textContent.trim(), level: Number(element.tagName[1]) }))
+    .map((element) => ({ element, text: presentText(element).trim(), level: Number(element.tagName[1]) }))
     .filter(({ text }) => text !== '')
+}
+
+/** A review also shows the words and blocks that the page no longer has. */
+function presentText(node: Node): string {
+  if (!(node instanceof Element)) return node.textContent ?? ''
+  return node.closest('.review-del, .review-del-block') ? '' : [...node.childNodes].map(presentText).join('')
 }
 
 function areSame(a: readonly DocHeading[], b: readonly DocHeading[]): boolean {

@@ -115,6 +115,7 @@ export function removedBlockWidget(
       : uneditable('p', '', reviewPlainText(old))
     const block = uneditable('div', `review-del-block${suffix}`, shown)
     block.dataset.reviewId = changeId
+    for (const box of block.querySelectorAll('input')) box.disabled = true
     return block
   }
   const key = `removed-${changeId}${suffix}`
