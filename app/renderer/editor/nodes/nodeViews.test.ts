@@ -15,9 +15,7 @@ const ALGAE = { 'concepts/Algae.md': 'First.\n\nThey bloom. ^abc123\n' }
 const all = ({ element }: TestEditor, selector: string) => [...element.querySelectorAll<HTMLElement>(selector)]
 const click = (page: TestEditor, target: Element | null | undefined, init: MouseEventInit = {}, type = 'click') =>
   page.run(() => target?.dispatchEvent(new MouseEvent(type, { bubbles: true, ...init })))
-/** Lets the reads that the views have started come back. */
-const settled = <Value>(page: TestEditor, read: () => Value) =>
-  expect.poll(() => page.run(() => {}).then(read), { timeout: 10_000 })
+const settled = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 })
 
 beforeAll(() => i18n.changeLanguage('en'))
 
@@ -54,12 +52,12 @@ test('feed and block citations are numbered apart, and again when one goes; a de
   const page = await mountEditor('[[feed:f1]][[Algae#^abc123|x]][[feed:f2]][[feed:f]]', { names })
   const chips = () =>
     all(page, '.citation-chip').map((chip) => chip.textContent + (chip.ariaDisabled ? ' deleted' : ''))
-  await settled(page, chips).toEqual(['1 deleted', '1', '2', '3 deleted'])
+  await settled(chips).toEqual(['1 deleted', '1', '2', '3 deleted'])
   for (const chip of all(page, '[data-feed-citation]')) await click(page, chip)
   expect(useInboxRequestStore.getState().request).toMatchObject({ itemId: 'f2', background: false })
 
   await page.run(() => page.editor.commands.deleteRange({ from: 1, to: 2 }))
-  await settled(page, chips).toEqual(['1', '1', '2 deleted'])
+  await settled(chips).toEqual(['1', '1', '2 deleted'])
 })
 
 test.each([
@@ -72,7 +70,7 @@ test.each([
   const [chip] = all(page, '.citation-chip')
   Object.assign(chip ?? {}, { getClientRects: () => [new DOMRect()] })
   await click(page, chip)
-  await settled(page, () => document.querySelector('[role="dialog"]')?.textContent).toBe(preview)
+  await settled(() => document.querySelector('[role="dialog"]')?.textContent).toBe(preview)
   await click(page, document.querySelector('[role="dialog"] button:last-child'))
   expect(page.text()).toBe('Claim')
 })
@@ -85,7 +83,7 @@ test('excerpts name their source with one read; a block that is not saved yet is
     .map((attrs) => `:::excerpt{${attrs}}\nQuoted\n:::`)
     .join('\n\n')
   const page = await mountEditor(body, { names, library: { index, books: [testBook('b1', { title: 'Walden' })] } })
-  await settled(page, () => all(page, '[title]').map((line) => `${line.textContent} (${line.title})`)).toEqual([
+  await settled(() => all(page, '[title]').map((line) => `${line.textContent} (${line.title})`)).toEqual([
     'From “Algae” · Paragraph 2 (concepts/Algae.md)',
     'From “Algae” (concepts/Algae.md)',
     'From “Algae” (Source paragraph was deleted)',
@@ -120,7 +118,7 @@ test('pictures come from the folder or the web, and say so when they cannot', as
   )
   const shown = () =>
     all(page, '.node-image').map((view) => view.querySelector('img')?.src.slice(0, 18) ?? view.textContent)
-  await settled(page, shown).toEqual([
+  await settled(shown).toEqual([
     'data:image/svg+xml',
     'https://example.or',
     "Image can't be displayed: out",

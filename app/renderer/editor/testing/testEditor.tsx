@@ -28,7 +28,6 @@ export async function mountEditor(body: string, props: Partial<WikiEditorProps> 
   const element = document.body.appendChild(document.createElement('div'))
   const root = createRoot(element)
   const changes: string[] = []
-  const run = async (action: () => unknown) => void (await act(async () => action()))
   const update = (more: Partial<WikiEditorProps>) =>
     run(() =>
       root.render(
@@ -72,6 +71,13 @@ export function testBook(id: string, fields: Partial<Book> = {}): Book {
   }
 }
 
+/** Between two of these, reads may come back and draw as they do in the application. */
+async function run(action: () => unknown): Promise<void> {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  await act(async () => action())
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false)
+}
+
 function positionOf({ state }: Editor, text: string): number {
   const found: number[] = []
   state.doc.descendants((node, pos) => {
@@ -82,7 +88,6 @@ function positionOf({ state }: Editor, text: string): number {
 }
 
 function pretendLayout(): void {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.stubGlobal(
     'ResizeObserver',
     class {
