@@ -6,6 +6,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { bridgeSpeed } from './bench/bridge.ts'
+import { editorSpeed } from './bench/editor.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
 import { migrationSpeed } from './bench/migrations.ts'
@@ -32,6 +33,7 @@ const BENCHMARKS = {
   migrations: migrationSpeed,
   library: librarySpeed,
   reader: readerSpeed,
+  editor: editorSpeed,
   index: wikiIndexSpeed,
   review: reviewSpeed,
 }

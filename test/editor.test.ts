@@ -1,0 +1,178 @@
+// Writing in the page editor with real keys, a real pointer and an input method.
+
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { CDPSession, Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
+
+const PATIENCE = { timeout: 15_000 }
+const TABLE = '| a | b |\n| --- | --- |\n| c | d |\n| e | f |'
+
+const pictures = createServer((_request, response) =>
+  response
+    .setHeader('Content-Type', 'image/svg+xml')
+    .end('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'),
+)
+let wiki: WikiWindow
+let page: Page
+let devTools: CDPSession
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => pictures.listen(0, '127.0.0.1', resolve))
+  const pages = {
+    Chinese: 'Start ^abc123\n',
+    Blocks: 'Start\n',
+    Bubbles: 'Still water\n\n$$\nx^2\n$$\n\nEnd\n',
+    Tables: `${TABLE}\n\nMiddle\n\n${TABLE}\n`,
+    Hostile: [
+      '<script>window.ran = 1</script>',
+      '<img src="x" onerror="window.ran = 1">',
+      '[click](javascript:window.ran=1) $\\href{javascript:window.ran=1}{math}$ $\\broken{$ [[<img src=x onerror=window.ran=1>]]',
+      'End\n',
+    ].join('\n\n'),
+  }
+  const files = Object.fromEntries(Object.entries(pages).map(([title, text]) => [`输出/${title}.md`, text]))
+  wiki = await startWithWiki({ files: { ...files, 'concepts/湖水.md': 'Green.\n' } })
+  page = wiki.app.page
+  devTools = await page.context().newCDPSession(page)
+})
+
+afterAll(async () => {
+  await wiki.app.stop()
+  pictures.close()
+})
+
+async function open(title: string, text: string): Promise<Locator> {
+  await wiki.open(title)
+  const editor = page.locator('.ProseMirror:visible', { hasText: text })
+  await editor.waitFor()
+  return page.locator('.ProseMirror:visible')
+}
+
+const saved = (title: string) => expect.poll(() => wiki.read(`输出/${title}.md`), PATIENCE)
+const compose = (text: string) =>
+  devTools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+const commit = (text: string) => devTools.send('Input.insertText', { text })
+/** As the page gets a key that the input method takes. */
+const pressWhileComposing = (key: string) =>
+  devTools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode: 229 })
+
+/** The editor learns of a click's caret a moment after the browser. */
+async function clickInto(block: Locator, position?: { x: number; y: number }): Promise<void> {
+  await block.click({ position })
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 30))))
+}
+
+test('Chinese is typed across an autosave and after "[[", and a block id stays with the first half', async () => {
+  const editor = await open('Chinese', 'Start')
+  await clickInto(editor.getByText('Start'))
+  await compose('h')
+  await compose('hu')
+  await saved('Chinese').toBe('Starthu ^abc123\n')
+  await compose('hu shui')
+  await commit('湖水')
+  await page.keyboard.press('Enter')
+
+  await page.keyboard.type('[[')
+  await compose('h')
+  await compose('hu')
+  for (const key of ['ArrowDown', 'Escape', 'Enter']) await pressWhileComposing(key)
+  await commit('湖')
+  await page.getByRole('menuitem', { name: '湖水' }).locator('mark').waitFor()
+  await page.keyboard.press('Enter')
+  await compose('l')
+  await compose('lv')
+  await commit('绿')
+  await saved('Chinese').toBe('Start湖水 ^abc123\n\n[[concepts/湖水.md|湖水]]绿\n')
+
+  await editor.getByRole('link').hover()
+  await page.getByRole('tooltip').getByText('Concept · 湖水').waitFor()
+})
+
+test('the slash menu inserts a formula and a picture over plain http; their fields leave keys to the input method', async () => {
+  const editor = await open('Blocks', 'Start')
+  await clickInto(editor.getByText('Start'))
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('/gs\n')
+  await page.keyboard.type('a')
+  await page.keyboard.press('Shift+Enter')
+  await compose('mian')
+  for (const key of ['Escape', 'Enter']) await pressWhileComposing(key)
+  await commit('面')
+  await page.keyboard.press('Enter')
+
+  await page.keyboard.type('/')
+  await page.getByRole('menuitem', { name: 'Image' }).click()
+  const prompt = page.getByPlaceholder('Image path or URL').and(page.locator(':focus'))
+  await prompt.waitFor()
+  const address = `http://127.0.0.1:${(pictures.address() as AddressInfo).port}/`
+  await page.keyboard.type(address)
+  await compose('tu')
+  for (const key of ['Escape', 'Enter']) await pressWhileComposing(key)
+  await commit('图')
+  await page.keyboard.type('\n!')
+  await saved('Blocks').toBe(`Start\n\n$$\na\n面\n$$\n\n![](${address}图)!\n`)
+  await editor.locator('img[src^="data:"]').waitFor()
+})
+
+test('the bubble menus format text, turn it into a link, and delete a formula with Undo', async () => {
+  const editor = await open('Bubbles', 'Still water')
+  const bar = page.getByRole('toolbar', { name: 'Selection tools' })
+  await editor.getByText('Still water').dblclick({ position: { x: 10, y: 10 } })
+  await bar.getByRole('button', { name: 'Bold' }).click()
+  await bar.getByRole('button', { name: 'Bold', pressed: true }).waitFor()
+
+  await editor.locator('.katex-display').click()
+  await bar.getByRole('button', { name: 'Delete' }).click()
+  await saved('Bubbles').toBe('**Still** water\n\nEnd\n')
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await saved('Bubbles').toBe('**Still** water\n\n$$\nx^2\n$$\n\nEnd\n')
+
+  await editor.getByText('End').dblclick({ position: { x: 10, y: 10 } })
+  await bar.getByRole('button', { name: 'Link' }).click()
+  await page.getByRole('menu').getByText('No matches').waitFor()
+  await page.keyboard.press('Escape')
+  await saved('Bubbles').toContain('\n[[End\n')
+})
+
+test('tables are edited by their handles, and text is written before the first and after the last', async () => {
+  const editor = await open('Tables', 'Middle')
+  await editor.getByText('c', { exact: true }).first().hover()
+  await page.getByRole('button', { name: 'Select row 2' }).click()
+  await page.getByRole('button', { name: 'Select row 3' }).click({ modifiers: ['Shift'] })
+  await page.getByRole('toolbar', { name: 'Table toolbar' }).getByRole('button', { name: 'Delete row' }).click()
+  await page.getByRole('button', { name: 'Add row', exact: true }).click()
+  await page.keyboard.type('x|y')
+
+  const box = async (block: Locator) => (await block.boundingBox()) ?? expect.unreachable()
+  const first = await box(editor.locator('table').first())
+  await page.mouse.click(first.x - 30, first.y + 10)
+  await page.keyboard.type('Above')
+  const middle = await box(editor.getByText('Middle'))
+  await page.mouse.click(middle.x + middle.width + 10, middle.y + 10)
+  await page.keyboard.type('!')
+  const last = await box(editor.locator('table').last())
+  await page.mouse.click(last.x + 50, last.y + last.height + 14)
+  await editor.locator('.ProseMirror-gapcursor').waitFor({ state: 'attached' })
+  await page.keyboard.type('Below')
+  await saved('Tables').toBe(`Above\n\n| a | b |\n| --- | --- |\n| x\\|y |  |\n\nMiddle!\n\n${TABLE}\n\nBelow\n`)
+})
+
+test('no script runs from a page or a paste, and a broken formula is only shown as such', async () => {
+  const editor = await open('Hostile', 'click')
+  await editor.locator('.katex-error').waitFor()
+  await editor.getByText('click').click()
+  await clickInto(editor.getByText('End'))
+  await editor.evaluate((element) => {
+    const clipboardData = new DataTransfer()
+    const html =
+      '<p onclick="window.ran=1"><a href="javascript:window.ran=1">pasted</a><img src="x:" onerror="window.ran=1"></p>'
+    clipboardData.setData('text/html', `${html}<script>window.ran=1</script><iframe srcdoc="x"></iframe>`)
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  })
+  await editor.getByText('pasted').click()
+  await saved('Hostile').toContain('pasted')
+  expect(await editor.locator('script, iframe, [onerror], [onclick], [href^="javascript" i]').count()).toBe(0)
+  expect(await page.evaluate(() => 'ran' in window)).toBe(false)
+})

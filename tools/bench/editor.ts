@@ -1,0 +1,130 @@
+// How long a writer waits: for a page to open, for a key, and for "[[" in a large library.
+
+import type { Page } from 'playwright-core'
+import { startWithWiki } from '../../test/wikiWindow.ts'
+import type { Measurement } from '../bench.ts'
+import { median } from './median.ts'
+
+const SOURCES = 10_000
+const PAGES = 5_000
+const RUNS = 5
+const SIZES = [
+  { blocks: 200, openLimit: 200 },
+  { blocks: 2000, openLimit: 1000 },
+]
+
+declare global {
+  interface Window {
+    /** From each key to the end of the frame that shows it, without the wait for that frame. */
+    keyTimes: number[]
+  }
+}
+
+export async function editorSpeed(): Promise<Measurement[]> {
+  const files: Record<string, string> = {}
+  for (let index = 0; index < PAGES; index++) files[`concepts/湖泊 concept ${index}.md`] = 'Text.\n'
+  for (const { blocks } of SIZES) files[`输出/Long ${blocks}.md`] = pageOf(blocks)
+  const books = Array.from({ length: SOURCES }, (_, index) => ({
+    ...{ id: `book-${index}`, title: `On the colour of lakes ${index}`, file_path: `/books/${index}` },
+    created_at: (index * 7919) % SOURCES,
+  }))
+  const { app } = await startWithWiki({ files, rows: { books } })
+  const { page } = app
+  await page.evaluate(timeKeys)
+
+  const measurements: Measurement[] = []
+  for (const { blocks, openLimit } of SIZES) {
+    const opened: number[] = []
+    for (let run = 0; run < RUNS; run++) {
+      await page.getByRole('button', { name: 'Topics', exact: true }).first().click()
+      const entry = page.locator('main').getByText(`Long ${blocks}`, { exact: true }).first()
+      opened.push(await entry.evaluate(openPage))
+    }
+    await page
+      .locator('.ProseMirror > p')
+      .nth(blocks / 4)
+      .click({ position: { x: 2, y: 10 } })
+    // With a pause now and then, as a person types: saving and indexing begin in those.
+    const keys = await type(page, ['the lake turns ', 'green in summer ', 'and clear again '])
+    const name = `a page of ${blocks.toLocaleString('en')} blocks`
+    measurements.push(
+      { name: `${name}: opened`, milliseconds: median(opened), limit: openLimit },
+      { name: '  the first time', milliseconds: opened[0] },
+      { name: `${name}: a key`, milliseconds: median(keys), limit: 16 },
+      { name: '  the slowest key', milliseconds: Math.max(...keys) },
+    )
+  }
+
+  const suggested: number[] = []
+  for (const query of ['', 'o', '', 'c', '']) {
+    suggested.push(...(await type(page, [` [[${query}`])).slice(2))
+    await page.locator('[role="menuitem"]').first().waitFor()
+    await page.keyboard.press('Enter')
+  }
+  await app.stop()
+  return [
+    ...measurements,
+    { name: '"[[" among 10,000 sources and 5,000 pages', milliseconds: median(suggested), limit: 50 },
+    { name: '  the slowest answer', milliseconds: Math.max(...suggested) },
+  ]
+}
+
+/** About 100 bytes a block, with a link in every second one and a citation in every fifth. */
+function pageOf(blocks: number): string {
+  const block = (index: number) => {
+    if (index % 20 === 0) return `## Section ${index}`
+    if (index % 20 === 7) return `- A point about **shallow** water, ${index}\n- 另一个关于深水的要点`
+    const link = index % 2 === 1 ? `[[湖泊 concept ${index}]]` : 'a little more phosphorus'
+    const citation = index % 5 === 1 ? `[[book:book-${index}]]` : ''
+    return `一座浅湖变绿，往往不是水变脏了。It takes only ${link} in the rain, ${index}.${citation}`
+  }
+  return `${Array.from({ length: blocks }, (_, index) => block(index)).join('\n\n')}\n`
+}
+
+async function type(page: Page, bursts: string[]): Promise<number[]> {
+  await page.evaluate(() => window.keyTimes.splice(0))
+  for (const burst of bursts) {
+    await page.keyboard.type(burst, { delay: 90 })
+    await page.waitForTimeout(900)
+  }
+  return page.evaluate(() => window.keyTimes)
+}
+
+function timeKeys(): void {
+  window.keyTimes = []
+  let pressedAt = 0
+  addEventListener(
+    'keydown',
+    () => {
+      pressedAt = performance.now()
+    },
+    true,
+  )
+  addEventListener(
+    'input',
+    () => {
+      const start = pressedAt
+      let handledAt = Number.POSITIVE_INFINITY
+      const channel = new MessageChannel()
+      channel.port1.onmessage = () => {
+        handledAt = performance.now()
+      }
+      channel.port2.postMessage(null)
+      requestAnimationFrame(() => {
+        const waited = Math.max(0, performance.now() - handledAt)
+        setTimeout(() => window.keyTimes.push(performance.now() - start - waited))
+      })
+    },
+    true,
+  )
+}
+
+async function openPage(entry: HTMLElement | SVGElement): Promise<number> {
+  const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+  await painted()
+  const start = performance.now()
+  entry.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  while (!document.querySelector('.ProseMirror .citation-chip')) await new Promise((resolve) => setTimeout(resolve))
+  await painted()
+  return performance.now() - start
+}
