@@ -4,6 +4,7 @@ import { execFileSync } from 'node:child_process'
 import * as fs from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { onTestFinished } from 'vitest'
 import type { FolderFiles, TestFolder } from './testFolderTypes.ts'
 
 export function makeTestFolder(files: FolderFiles = {}): TestFolder {
@@ -35,5 +36,12 @@ export function makeTestFolder(files: FolderFiles = {}): TestFolder {
     dispose: () => fs.rmSync(root, { recursive: true, force: true, maxRetries: 5 }),
   }
   for (const [rel, content] of Object.entries(files)) folder.write(rel, content)
+  return folder
+}
+
+/** A folder that goes when the running test ends. */
+export function folderForTest(files: FolderFiles = {}): TestFolder {
+  const folder = makeTestFolder(files)
+  onTestFinished(folder.dispose)
   return folder
 }

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest'
+import { registerPageWriter } from '../pageWriteHolds.ts'
+import { markUserEdited, readReviewState } from '../review/pageState.ts'
+import { topicFilesOf } from '../testing/testTopics.ts'
+import { resetWiki, type TestWiki } from '../testing/testWiki.ts'
+import { useWikiIndexStore } from '../useWikiIndexStore.ts'
+import { deleteTopicFiles, restoreTopicFiles } from './topicDelete.ts'
+
+const TOPIC = 'questions/C.md'
+const pageOf = (topic: string, body = 'Text.') => `---\ntopic: ${topic}\n---\n\n${body}\n`
+const OTHERS = ['questions/C# basics.tiptap.json', '主题介绍.md', '输出/Sharp.md']
+let wiki: TestWiki
+
+const contents = () => Object.fromEntries(wiki.files().map((rel) => [rel, wiki.read(rel)]))
+
+beforeEach(async () => {
+  wiki = await resetWiki({
+    ...topicFilesOf({ C: ['b1'], 'C# basics': [] }),
+    '主题介绍.md': '- [[C]]：plain\n- [[C# basics]]：sharp\n',
+    '输出/Sharp.md': pageOf('C# basics'),
+    '输出/Young.md': pageOf('C'),
+    'concepts/Pointer.md': pageOf('C'),
+  })
+  wiki.write('输出/Old.md', pageOf('C'), 1000)
+  await useWikiIndexStore.getState().refresh()
+})
+
+test('a topic goes with its own pages and its line, and comes back as it was, with what waited for review', async () => {
+  const before = contents()
+  await markUserEdited(wiki.root, '输出/Old.md', pageOf('C', 'Reviewed.'))
+  const { backups, intros } = await deleteTopicFiles(wiki.root, TOPIC)
+  expect(backups?.map(({ rel }) => rel)).toEqual([TOPIC, '输出/Young.md', '输出/Old.md', 'concepts/Pointer.md'])
+  expect([wiki.files(), wiki.read('主题介绍.md')]).toEqual([OTHERS, '- [[C# basics]]：sharp\n'])
+
+  await restoreTopicFiles(wiki.root, backups ?? [], intros)
+  expect(contents()).toEqual(before)
+  expect((await readReviewState(wiki.root, '输出/Old.md'))?.reviewSnapshot).toBe(pageOf('C', 'Reviewed.'))
+})
+
+test('a page that has moved to another topic since the last scan stays', async () => {
+  wiki.write('输出/Old.md', pageOf('C# basics'))
+  await deleteTopicFiles(wiki.root, TOPIC)
+  expect(wiki.files()).toEqual([...OTHERS, '输出/Old.md'].sort())
+})
+
+test('the last words of an open page are in the backup and in the history', async () => {
+  const [rel, typed] = ['输出/Old.md', pageOf('C', 'Just typed.')]
+  const save = async () => {
+    wiki.write(rel, typed)
+    return true
+  }
+  const stop = registerPageWriter({ root: wiki.root, rel, save, onHoldChange() {} })
+  const { backups } = await deleteTopicFiles(wiki.root, TOPIC).finally(stop)
+  expect([backups, wiki.git('log', '-p')]).toEqual([
+    expect.arrayContaining([{ rel, text: typed }]),
+    expect.stringContaining('Just typed.'),
+  ])
+})
+
+test('a deletion that meets a page changed meanwhile puts back what it deleted', async () => {
+  const before = contents()
+  wiki.before('wiki_delete_file', () => wiki.write('concepts/Pointer.md', 'Written meanwhile.'))
+  await expect(deleteTopicFiles(wiki.root, TOPIC)).rejects.toThrow('concepts/Pointer.md')
+  expect(contents()).toEqual({ ...before, 'concepts/Pointer.md': 'Written meanwhile.' })
+})
+
+test('a page that cannot be read is deleted without Undo, and the intro file fails nothing', async () => {
+  wiki.fail('wiki_read_file', '输出/Old.md')
+  wiki.fail('wiki_write_file', '主题介绍.md')
+  expect([await deleteTopicFiles(wiki.root, TOPIC), wiki.files()]).toEqual([{ backups: null, intros: [] }, OTHERS])
+})
+
+test('a restore leaves a new page of the same name alone, restores the rest, and says so', async () => {
+  const before = contents()
+  const { backups, intros } = await deleteTopicFiles(wiki.root, TOPIC)
+  wiki.write('输出/Young.md', 'New.')
+  await expect(restoreTopicFiles(wiki.root, backups ?? [], intros)).rejects.toThrow('输出/Young.md')
+  expect(contents()).toEqual({ ...before, '输出/Young.md': 'New.' })
+})

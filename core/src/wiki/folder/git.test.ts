@@ -1,0 +1,87 @@
+import { randomUUID } from 'node:crypto'
+import { chmodSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { gitCommit, wikiCommit } from './git.ts'
+import { wikiWriteFile } from './pages.ts'
+import { folderForTest } from './testing/testFolder.ts'
+
+let warnings: string[]
+
+beforeEach(() => {
+  warnings = []
+  vi.spyOn(console, 'warn').mockImplementation((line) => warnings.push(line))
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+})
+
+test('the first write makes the repository and commits the whole folder, but no draft of a page', async () => {
+  const drafts = { [`.${randomUUID()}.tmp`]: '', [`concepts/.${randomUUID()}.tmp`]: '' }
+  const folder = folderForTest({ ...drafts, '.mine.tmp': '', 'concepts/光.md': '' })
+  await wikiWriteFile(folder.root, 'a.md', 'text')
+  expect([folder.git('log', '--format=%an %cn %s'), folder.git('ls-files').split('\n')]).toEqual([
+    'wiki wiki wiki: 更新 a.md',
+    ['.mine.tmp', 'a.md', 'concepts/光.md'],
+  ])
+})
+
+test('writes at the same moment take turns with git, and all are committed', async () => {
+  const folder = folderForTest()
+  await Promise.all(Array.from({ length: 10 }, (_, at) => wikiWriteFile(folder.root, `${at}.md`, 'text')))
+  expect([folder.git('status', '--porcelain'), warnings.filter((line) => !line.endsWith(' failed'))]).toEqual(['', []])
+})
+
+test('the message of a commit that is asked for', async () => {
+  const folder = folderForTest()
+  const asked = [
+    ['a.md', ' --mine '],
+    ['a.md', '  '],
+    ['', null],
+  ] as const
+  for (const [at, [rel, message]] of asked.entries()) {
+    folder.write('a.md', String(at))
+    await wikiCommit(folder.root, rel, message)
+  }
+  expect(folder.commits()).toEqual(['--mine', 'wiki: 更新 a.md', 'wiki: 更新'])
+})
+
+test("the user's git variables and signing do not get in the way", async () => {
+  const home = folderForTest({ '.gitconfig': '[commit]\n\tgpgsign = true\n[gpg]\n\tprogram = false\n' })
+  const folder = folderForTest()
+  vi.stubEnv('HOME', home.root)
+  vi.stubEnv('GIT_DIR', join(home.root, 'elsewhere'))
+  await wikiWriteFile(folder.root, 'a.md', 'text')
+  vi.unstubAllEnvs()
+  expect([folder.commits(), home.exists('elsewhere')]).toEqual([['wiki: 更新 a.md'], false])
+})
+
+test("without git, or behind another git's lock, the write succeeds and a later commit carries it", async () => {
+  const folder = folderForTest()
+  vi.stubEnv('PATH', folder.root)
+  await wikiWriteFile(folder.root, 'a.md', 'text')
+  vi.unstubAllEnvs()
+  folder.git('init')
+  folder.write('.git/index.lock', '')
+  await wikiWriteFile(folder.root, 'b.md', 'text')
+  expect(warnings).toEqual([
+    expect.stringMatching(/^\[wiki\] git commit skipped: .*ENOENT/),
+    expect.stringContaining('index.lock'),
+  ])
+  folder.remove('.git/index.lock')
+  await wikiCommit(folder.root)
+  expect(folder.git('ls-tree', '--name-only', 'HEAD')).toBe('a.md\nb.md')
+})
+
+test.skipIf(process.platform === 'win32')('a commit that hangs is not waited for, and runs on', async () => {
+  const folder = folderForTest({ 'a.md': 'text' })
+  folder.git('init')
+  folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
+  folder.write('.git/wait', '')
+  chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
+  await gitCommit(folder.root, 'slow', 100)
+  expect(folder.commits()).toEqual([])
+  folder.remove('.git/wait')
+  await gitCommit(folder.root, 'nothing left', 50_000)
+  expect(folder.commits()).toEqual(['slow'])
+})

@@ -1,0 +1,46 @@
+import { readdirSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { SEED_CLAUDE_EN } from './guide.en.ts'
+import { SEED_CLAUDE } from './guide.zh.ts'
+import { wikiSeed } from './seed.ts'
+import { folderForTest } from './testing/testFolder.ts'
+
+test('a folder gets its guide and page folders once', async () => {
+  const folder = folderForTest({ 'concepts/Light.md': 'mine' })
+  await wikiSeed(folder.root, 'en')
+  await wikiSeed(folder.root, 'zh')
+  expect([folder.read('CLAUDE.md'), folder.commits(), folder.git('ls-files').split('\n')]).toEqual([
+    SEED_CLAUDE_EN,
+    ['wiki: 初始化知识库骨架'],
+    [
+      'CLAUDE.md',
+      'concepts/.gitkeep',
+      'concepts/Light.md',
+      ...['entities', 'excerpts', 'questions', 'sources'].map((dir) => `${dir}/.gitkeep`),
+    ],
+  ])
+})
+
+test('a file in the place of a folder ends the seeding there', async () => {
+  const folder = folderForTest({ sources: '' })
+  await expect(wikiSeed(folder.root, '')).rejects.toThrow('Failed to create sources: ')
+  expect([readdirSync(folder.root), folder.read('CLAUDE.md')]).toEqual([
+    ['CLAUDE.md', 'questions', 'sources'],
+    SEED_CLAUDE,
+  ])
+})
+
+test.skipIf(process.platform === 'win32')('nothing is written through a link that leaves the folder', async () => {
+  const [folder, outside] = [folderForTest({ 'questions/a.md': '' }), folderForTest()]
+  symlinkSync(join(outside.root, 'guide.md'), join(folder.root, 'CLAUDE.md'))
+  symlinkSync(join(outside.root, 'keep'), join(folder.root, 'questions/.gitkeep'))
+  symlinkSync(outside.root, join(folder.root, 'concepts'))
+  await wikiSeed(folder.root, 'en')
+  expect([readdirSync(outside.root), folder.exists('entities/.gitkeep')]).toEqual([[], true])
+})
+
+test('the two guides keep step: the same headings, rules and list items in the same order', () => {
+  const outline = (guide: string) => guide.match(/^(#+|-|\d\.|\|) /gm)
+  expect(outline(SEED_CLAUDE)).toEqual(outline(SEED_CLAUDE_EN))
+})
