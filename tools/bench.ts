@@ -13,6 +13,7 @@ import { migrationSpeed } from './bench/migrations.ts'
 import { readerSpeed } from './bench/reader.ts'
 import { reviewSpeed } from './bench/review.ts'
 import { startSpeed } from './bench/start.ts'
+import { wikiFolderSpeed } from './bench/wikiFolder.ts'
 import { wikiIndexSpeed } from './bench/wikiIndex.ts'
 import { buildInterface } from './interfaceBuild.ts'
 import { canHaveKeyRing, hasSessionBus, withKeyRing } from './keyRing.ts'
@@ -36,6 +37,7 @@ const BENCHMARKS = {
   editor: editorSpeed,
   index: wikiIndexSpeed,
   review: reviewSpeed,
+  wikiFolder: wikiFolderSpeed,
 }
 
 if (!hasSessionBus() && canHaveKeyRing()) runInSession()

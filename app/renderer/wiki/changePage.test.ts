@@ -54,3 +54,14 @@ test('a file that is made on first use: missing, made by another meanwhile, unre
     'theirs ours',
   ])
 })
+
+test("a slow commit does not hold up the page's next write", async () => {
+  const wiki = await resetWiki({ [REL]: '' })
+  const git = Promise.withResolvers<void>()
+  wiki.before('wiki_commit', () => git.promise)
+  const committed = changePage(wiki.root, REL, (text) => `${text}a`)
+  await changePage(wiki.root, REL, (text) => `${text}b`, { commit: false })
+  git.resolve()
+  await committed
+  expect(wiki.git('show', `HEAD:${REL}`)).toBe('ab')
+})

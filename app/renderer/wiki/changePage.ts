@@ -1,7 +1,7 @@
 // The one way in which the program changes a page. Changes of one page take turns; each reads the page afresh and
 // writes only if the file still holds what it read, so neither another change nor another program loses a word.
 
-import { createFile, isStaleWrite, readFile, readFileIfPresent, writeFile } from './wikiService.ts'
+import { commitWiki, createFile, isStaleWrite, readFile, readFileIfPresent, writeFile } from './wikiService.ts'
 
 /** A page that changes under so many attempts in a row is being written without pause: the caller is told. */
 const MAX_ATTEMPTS = 5
@@ -61,20 +61,27 @@ export function changeOrCreatePage(
   return applyChange(root, rel, readFileIfPresent, change, options)
 }
 
-function applyChange<Before extends string | null>(
+/** Apart from the write and outside the page's queue, so that the page's next save need not wait for git. */
+export async function commitChange(root: string, rel: string, change: PageChange<string | null>): Promise<void> {
+  // A creation has committed itself. After a failure the folder's next commit carries the change.
+  if (change.before !== null && change.after !== change.before) await commitWiki(root, rel).catch(() => {})
+}
+
+async function applyChange<Before extends string | null>(
   root: string,
   rel: string,
   read: (root: string, rel: string) => Promise<Before>,
   change: (text: Before) => string | Before | Promise<string | Before>,
-  { commit, onWritten }: ChangeOptions<Before>,
+  { commit = true, onWritten }: ChangeOptions<Before>,
 ): Promise<PageChange<Before>> {
-  return inPageQueue(root, rel, async () => {
+  const result = await inPageQueue(root, rel, async (): Promise<PageChange<Before>> => {
     for (let attempt = 1; ; attempt++) {
       const before = await read(root, rel)
       const after: string | null = await change(before)
       if (after === null || after === before) return { before, after: before }
       try {
-        await (before === null ? createFile(root, rel, after) : writeFile(root, rel, after, { commit, base: before }))
+        if (before === null) await createFile(root, rel, after)
+        else await writeFile(root, rel, after, { commit: false, base: before })
       } catch (error) {
         const wasOvertaken = before === null ? (await read(root, rel)) !== null : isStaleWrite(error)
         if (wasOvertaken && attempt < MAX_ATTEMPTS) continue
@@ -84,4 +91,6 @@ function applyChange<Before extends string | null>(
       return { before, after }
     }
   })
+  if (commit) await commitChange(root, rel, result)
+  return result
 }

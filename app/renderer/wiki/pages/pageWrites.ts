@@ -1,7 +1,7 @@
 // Creates and changes pages on the user's behalf, and records that in the page's review state. A failure to record
 // never fails the write: the page is on the disk, and the next scan puts its state right.
 
-import { changePage, type PageChange } from '../changePage.ts'
+import { changePage, commitChange, type PageChange } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
 import { markUserEdited, markUserRewrite } from '../review/pageState.ts'
 import { createFile } from '../wikiService.ts'
@@ -50,8 +50,14 @@ export async function createPageUnderFreeName(
  * `changePage` for a page that may be open: what is typed there is saved first, and the view shows the result. Changes
  * that wait for review stay pending, so `change` should touch only what a review ignores, such as the header.
  */
-export function changePageForUser(root: string, rel: string, change: (text: string) => string): Promise<PageChange> {
-  return withPagesHeld(root, [rel], () =>
-    changePage(root, rel, change, { onWritten: (texts) => markUserRewrite(root, rel, texts).catch(() => {}) }),
-  )
+export async function changePageForUser(
+  root: string,
+  rel: string,
+  change: (text: string) => string,
+): Promise<PageChange> {
+  const onWritten = (texts: PageChange) => markUserRewrite(root, rel, texts).catch(() => {})
+  const result = await withPagesHeld(root, [rel], () => changePage(root, rel, change, { commit: false, onWritten }))
+  // After the hold: what the user types before the view has the new text conflicts with it, so that time is kept short.
+  await commitChange(root, rel, result)
+  return result
 }
