@@ -5,6 +5,7 @@ import {
   mergedFromPages,
   normalizeRelLink,
   relatedConceptPages,
+  resolveTopicName,
   resolveWikiLink,
 } from './links.ts'
 import { testEntry, testIndex } from './testing/testIndex.ts'
@@ -48,6 +49,14 @@ test.each<[string, WikiPageType | undefined, string | undefined]>([
   ['this|that', undefined, 'questions/this|that.md'],
 ])('%s, seen from a page of type %s, means %s', (target, type, rel) => {
   expect(resolveWikiLink(titles, target, type)?.rel).toBe(rel)
+})
+
+test.each([
+  ['C# basics', 'questions/C# basics.md'],
+  ['C# for experts', undefined],
+  ['[[C#part]]', 'questions/C.md'],
+])('the topic %s is %s', (name, rel) => {
+  expect(resolveTopicName(titles, name)?.rel).toBe(rel)
 })
 
 test('a page knows the concepts around it, and the pages that were merged into it', () => {

@@ -66,6 +66,16 @@ export function resolveWikiLink(
   return preferredPage(pagesNamedBy(titles, target), preferType)
 }
 
+/**
+ * For the `topic` of a header. Without brackets it is a title and has no anchor: the pages of a topic "C# basics" that
+ * is gone or unreadable must not fall to the topic "C", and be deleted with it.
+ */
+export function resolveTopicName(titles: TitleIndex, name: string): WikiPageEntry | null {
+  const page = resolveWikiLink(titles, name, 'question')
+  const wasCut = !name.startsWith('[[') && name.includes('#') && !page?.title.includes('#')
+  return wasCut ? null : page
+}
+
 /** More than one where pages share the title. */
 export function pagesNamedBy<Entry>({ byRel, byTitle }: TitleIndex<Entry>, target: string): readonly Entry[] {
   for (const reading of readingsOf(target)) {

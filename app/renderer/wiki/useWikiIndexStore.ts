@@ -96,7 +96,7 @@ export async function refreshWikiPageNow(root: string, rel: string): Promise<voi
   }
 }
 
-/** For the application's start: loads the chosen folder and indexes it, and every one chosen later. Answers the way to stop. */
+/** Loads the chosen folder and indexes it, as every one that is chosen later. Answers the way to stop. */
 export function followWikiRoot(): () => void {
   const stop = useWikiStore.subscribe(({ root }, before) => {
     if (root !== before.root) void useWikiIndexStore.getState().refresh()

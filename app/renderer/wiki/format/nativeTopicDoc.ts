@@ -33,7 +33,7 @@ export interface NativeTopicDoc {
 
 export const EMPTY_MATERIALS: TopicMaterials = { folders: [], placements: {} }
 
-/** Null for any other text, which then counts as markdown. Throws for one of another version, shape or bad materials. */
+/** Null for any other text, which counts as markdown. Throws for another version or shape, and for bad materials. */
 export function parseNativeTopicDoc(text: string): NativeTopicDoc | null {
   const value = jsonObjectIn(text)
   if (value?.format !== NATIVE_TOPIC_FORMAT) return null

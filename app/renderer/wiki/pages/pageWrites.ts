@@ -1,7 +1,7 @@
 // Creates and changes pages on the user's behalf, and records that in the page's review state. A failure to record
 // never fails the write: the page is on the disk, and the next scan puts its state right.
 
-import { changePage, commitChange, type PageChange } from '../changePage.ts'
+import { changePage, commitChange, inPageQueue, type PageChange } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
 import { markUserEdited, markUserRewrite } from '../review/pageState.ts'
 import { createFile } from '../wikiService.ts'
@@ -18,9 +18,12 @@ export interface NewPage {
 }
 
 /** Fails when the page exists. */
-export async function createPage(root: string, rel: string, { content, attribution }: NewPage): Promise<void> {
-  await createFile(root, rel, content)
-  if (attribution !== 'none') await markUserEdited(root, rel, content).catch(() => {})
+export function createPage(root: string, rel: string, { content, attribution }: NewPage): Promise<void> {
+  // In one turn of the page's queue, or a scan in between would take the page for the assistant's.
+  return inPageQueue(root, rel, async () => {
+    await createFile(root, rel, content)
+    if (attribution !== 'none') await markUserEdited(root, rel, content).catch(() => {})
+  })
 }
 
 /**

@@ -5,7 +5,7 @@ import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
 import { i18n } from '../../i18n/index.ts'
 import { finishBeforeEnding } from '../../platform/ending.ts'
-import { changePage } from '../changePage.ts'
+import { changePage, inPageQueue } from '../changePage.ts'
 import { buildTitleIndex } from '../links.ts'
 import { cleanPageTitle, isReservedPageName, pageNameKey, treeFileTitles } from '../pages/pageNames.ts'
 import {
@@ -138,10 +138,12 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   const transform = rewriteFor(pageTypeOfRel(rel) ?? 'output')
   const before = await readFile(root, rel)
   const after = transform(before)
-  await createFile(root, newRel, after)
-  try {
+  await inPageQueue(root, newRel, async () => {
+    await createFile(root, newRel, after)
     // Failures to record are left to the next scan, here and below.
     await markUserRewrite(root, newRel, { before, after }, { transform, movedFrom: rel }).catch(() => {})
+  })
+  try {
     for (const page of pagesReferringTo(index, rel)) {
       await rewriteReferringPage(root, page.rel, rewriteFor(page.type)).catch((error) =>
         console.warn(`${steps.logPrefix} failed to rewrite links, skipped:`, page.rel, error),

@@ -6,7 +6,7 @@ import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
 import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import { pageHead } from '../format/frontmatter.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
-import { resolveWikiLink, type TitleIndex } from '../links.ts'
+import { resolveTopicName, resolveWikiLink, type TitleIndex } from '../links.ts'
 import type { WikiPageType } from '../wikiIndex.ts'
 import { rewriteFrontmatterRefs } from './headerRefs.ts'
 import { type LinkTest, rewriteExcerptAttrs, rewriteMarkdownHref, rewriteWikiLink } from './linkTargets.ts'
@@ -27,10 +27,9 @@ export function rewriteTopicLinksInText(
   oldRel: string,
   newRel: string,
 ): string {
-  const meansOldPage = (preferred: WikiPageType) => (name: string) =>
-    resolveWikiLink(names, name, preferred)?.rel === oldRel
-  const matches = meansOldPage(fromType)
-  const rewriteHeader = (page: string) => rewriteFrontmatterRefs(page, matches, newRel, meansOldPage('question'))
+  const matches = (name: string) => resolveWikiLink(names, name, fromType)?.rel === oldRel
+  const matchesTopic = (name: string) => resolveTopicName(names, name)?.rel === oldRel
+  const rewriteHeader = (page: string) => rewriteFrontmatterRefs(page, matches, newRel, matchesTopic)
 
   const native = parseNativeTopicDoc(text)
   if (!native) {

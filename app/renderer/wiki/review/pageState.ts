@@ -1,6 +1,7 @@
 // Who edited a page, and the text that the user last reviewed. Other programs write the folder too and leave no note,
 // so the application remembers the fingerprint of what it last wrote or saw: any other text is the assistant's.
 //
+// Record a write in the same turn of the page's queue (`inPageQueue`) as the write itself: a scan waits for that turn.
 // What a scan finds is recorded by attribution.ts. Comparing a page with its snapshot needs the editor library, and
 // lies in pendingChanges.ts.
 

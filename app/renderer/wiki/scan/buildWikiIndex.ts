@@ -93,7 +93,8 @@ function createLinker(titles: TitleIndex<UnlinkedPageEntry>) {
     if (bookIdOfTarget(name) || feedItemIdOfLink(name)) return null
     const pages = pagesNamedBy(titles, target)
     if (pages.length > 1) {
-      warnings.set(name, `「${name}」跨目录重名（${pages.map(({ rel }) => rel).join(' / ')}），按同目录优先解析`)
+      const rels = pages.map(({ rel }) => rel).join(' / ')
+      warnings.set(name, `「${name}」跨目录重名（${rels}），按同目录优先解析`)
     }
     return { name, pages }
   }

@@ -1,4 +1,4 @@
-// Finds what a page's body links to: wiki links, markdown links to pages, and the sources of excerpts. Code is not read.
+// Finds what a page's body links to outside its code: wiki links, markdown links to pages, the sources of excerpts.
 
 import { parseDirectiveAttrs } from '@quillmere/core/wiki/directiveAttrs.ts'
 import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'

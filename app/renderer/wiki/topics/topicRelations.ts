@@ -1,7 +1,7 @@
 // Which topic a page or a source belongs to. Two fields tie them together: a page names its topic in `topic`, and a
 // topic lists its sources in `book_ids`.
 
-import { buildTitleIndex, resolveWikiLink } from '../links.ts'
+import { buildTitleIndex, resolveTopicName } from '../links.ts'
 import type { WikiIndex, WikiPageEntry } from '../wikiIndex.ts'
 
 type Books = ReadonlyArray<{ id: string }>
@@ -12,7 +12,7 @@ const membersByIndex = new WeakMap<WikiIndex, Map<string | undefined, WikiPageEn
 /** The path of the page's topic, or an empty list when it names none that exists. */
 export function pageTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] {
   if (!entry.topic) return []
-  const topic = resolveWikiLink(buildTitleIndex(index), entry.topic, 'question')
+  const topic = resolveTopicName(buildTitleIndex(index), entry.topic)
   return topic?.type === 'question' ? [topic.rel] : []
 }
 
