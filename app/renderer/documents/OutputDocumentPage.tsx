@@ -1,17 +1,28 @@
-// A summary on a page of its own.
+// A summary on a page of its own: its title, which is its file's name, above its text in the document shell.
 
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { ArrowLeft } from 'lucide-react'
-import { useTranslation } from '../i18n/index.ts'
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import type { WikiEditorHandle } from '../editor/editorProps.ts'
+import { i18n, useTranslation } from '../i18n/index.ts'
 import type { ReaderPosition } from '../library/position.ts'
 import type { ReaderOrigin } from '../navigation/routes.ts'
-import { cn, ErrorState, IconButton, ScreenHeader } from '../ui/index.ts'
+import { ErrorState, Hint, IconButton, ScreenHeader } from '../ui/index.ts'
 import { buildTitleIndex } from '../wiki/links.ts'
 import { titleOfRel } from '../wiki/paths.ts'
+import { pageEntryFromText } from '../wiki/scan/pageEntry.ts'
 import { useWikiIndex } from '../wiki/useWikiIndexStore.ts'
-import { DOC_CARD_CLASS, DOC_COLUMN_CLASS, DOC_SCROLL_CLASS } from './page/docCardClasses.ts'
+import { DocumentShell } from './DocumentShell.tsx'
+import { outputCitedBlocks, outputCitedRels, renameOutputDoc } from './outputDocument.ts'
+import { DOC_TITLE_CLASS } from './page/docCardClasses.ts'
 import { LoadingText, PageDocumentBody, useReviewNotes } from './page/PageDocumentBody.tsx'
+import { PageTitleField } from './page/PageTitleField.tsx'
 import { SaveStateLabel } from './page/SaveStateLabel.tsx'
-import { usePageDocument } from './page/usePageDocument.ts'
+import { type PageDocument, usePageDocument } from './page/usePageDocument.ts'
+import type { OutputMapOptions } from './shellProps.ts'
+
+const INSERTED_NOTICE_MS = 1500
 
 export interface OutputDocumentPageProps {
   rel: string
@@ -23,45 +34,104 @@ export interface OutputDocumentPageProps {
   onBrowse: () => void
 }
 
-export function OutputDocumentPage({ rel, onBack, onOpenPage, onOpenBook }: OutputDocumentPageProps) {
-  const { t } = useTranslation('editor')
-  const { index } = useWikiIndex()
+export function OutputDocumentPage({ rel, onBack, onRenamed, ...links }: OutputDocumentPageProps) {
+  const { t } = useTranslation(['editor', 'page'])
   const page = usePageDocument(rel)
-  const notes = useReviewNotes(page)
+  const [isRenaming, setIsRenaming] = useState(false)
+  const isLoaded = !page.loading && page.error === null
+
+  async function rename(typed: string | null): Promise<void> {
+    if (typed === null) return
+    setIsRenaming(true)
+    try {
+      const newRel = await renameOutputDoc(rel, typed)
+      if (newRel !== rel) onRenamed(newRel)
+    } catch (error) {
+      toast.error(errorMessageOr(error, t('outputDoc.renameFailed')))
+    }
+    setIsRenaming(false)
+  }
+
   const saveState = (
-    <SaveStateLabel
-      state={page.saveState}
-      hint={t('outputDoc.autoSaveHint')}
-      className={cn('text-small', page.saveState !== 'error' && 'text-ink-3')}
-    />
+    <span className="text-ink-3 text-small">
+      <SaveStateLabel state={page.saveState} hint={t('outputDoc.autoSaveHint')} />
+    </span>
   )
   return (
     <>
-      <ScreenHeader actions={saveState} className="border-line border-b">
+      <ScreenHeader actions={isLoaded && saveState} className="border-line border-b">
         <IconButton label={t('outputDoc.back')} onClick={() => onBack()} className="-ml-2">
           <ArrowLeft />
         </IconButton>
-        <h1 className="truncate font-semibold font-serif text-topic">{titleOfRel(rel)}</h1>
+        <Hint text={t('outputDoc.titleHint')} align="start">
+          <PageTitleField
+            aria-label={t('page:docCard.summaryTitle')}
+            title={titleOfRel(rel)}
+            disabled={isRenaming}
+            readOnly={!isLoaded}
+            onCommit={rename}
+            className={`${DOC_TITLE_CLASS} field-sizing-content min-w-40`}
+          />
+        </Hint>
       </ScreenHeader>
-      {page.loading ? (
-        <LoadingText text={t('common.loading')} className="m-auto" />
-      ) : page.error !== null ? (
-        <ErrorState title={page.error} className="flex-1" />
-      ) : (
-        <div className={DOC_SCROLL_CLASS}>
-          <div className={cn(DOC_COLUMN_CLASS, DOC_CARD_CLASS)}>
-            <PageDocumentBody
-              page={page}
-              notes={notes}
-              names={buildTitleIndex(index)}
-              fromType="output"
-              kind="output"
-              onOpenPage={onOpenPage}
-              onOpenBook={onOpenBook}
-            />
-          </div>
-        </div>
-      )}
+      {page.loading && <LoadingText text={t('common.loading')} className="m-auto pb-24" />}
+      {page.error !== null && <ErrorState title={page.error} className="flex-1 pb-24" />}
+      {isLoaded && <OutputDocEditor page={page} {...links} />}
     </>
+  )
+}
+
+interface OutputDocEditorProps extends Pick<OutputDocumentPageProps, 'onOpenPage' | 'onOpenBook' | 'onBrowse'> {
+  page: PageDocument
+}
+
+function OutputDocEditor({ page, onOpenPage, onOpenBook, onBrowse }: OutputDocEditorProps) {
+  const { rel, content } = page
+  const { index, updatePageSoon } = useWikiIndex()
+  const names = buildTitleIndex(index)
+  const notes = useReviewNotes(page)
+  const editor = useRef<WikiEditorHandle>(null)
+
+  // The shell stands from the start, also before the index has the page: moving the editor into it later would take
+  // the caret from under the user's hands.
+  const indexed = index.byRel.get(rel)
+  const isIndexed = indexed !== undefined
+  const unindexed = useMemo(() => ({ ...pageEntryFromText(rel, '', null), outLinks: [], danglingLinks: [] }), [rel])
+  useEffect(() => {
+    if (!isIndexed) updatePageSoon(rel)
+  }, [isIndexed, rel, updatePageSoon])
+
+  const outputMap = useMemo<OutputMapOptions>(
+    () => ({
+      citedRels: outputCitedRels(index, rel),
+      citedBlocks: outputCitedBlocks(content, names),
+      onBrowse,
+      onCite({ title }) {
+        if (!editor.current) return
+        editor.current.insertWikiLink(title)
+        toast(i18n.t('editor:outputDoc.inserted'), { duration: INSERTED_NOTICE_MS })
+      },
+    }),
+    [index, names, rel, content, onBrowse],
+  )
+
+  async function beforeOpenMap(): Promise<void> {
+    if (!(await page.flush())) throw new Error(i18n.t('editor:common.saveFailed'))
+  }
+
+  return (
+    <DocumentShell
+      {...{ index, names, outputMap, beforeOpenMap, onOpenPage, onOpenBook }}
+      page={indexed ?? unindexed}
+      body={(openPage) => (
+        <PageDocumentBody
+          {...{ page, notes, names, onOpenBook }}
+          fromType="output"
+          kind="output"
+          editorRef={editor}
+          onOpenPage={openPage}
+        />
+      )}
+    />
   )
 }

@@ -9,7 +9,6 @@ import {
   goBack,
   openBook,
   openFromTab,
-  openOutputDoc,
   openPage,
   openSavedBook,
   openTopic,
@@ -17,6 +16,7 @@ import {
   replace,
   replaceTab,
   resetToTab,
+  showRenamedOutputDoc,
 } from './navigation.ts'
 import { useNavigationStack } from './navigationStack.ts'
 import { FeedsPage, MaterialsPage, OutputDocumentPage, QuestionsPage, ReaderPage, TopicPage } from './pages.ts'
@@ -95,7 +95,7 @@ export function CurrentPage({ route, imports }: { route: RouteEntry; imports: To
           key={route.rel}
           rel={route.rel}
           onBack={goBack}
-          onRenamed={openOutputDoc}
+          onRenamed={showRenamedOutputDoc}
           onOpenPage={openPage}
           onOpenBook={(bookId, options) => openBook(bookId, options?.from, options?.position)}
           onBrowse={() => replaceTab('questions')}

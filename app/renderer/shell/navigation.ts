@@ -78,6 +78,12 @@ export function openOutputDoc(rel: string): void {
   go({ page: 'outputDoc', rel })
 }
 
+/** The route has followed the page by then. Leaving the title field starts a rename, so the user may have gone on. */
+export function showRenamedOutputDoc(rel: string): void {
+  const current = here()
+  if (current.page === 'outputDoc' && current.rel === rel) openOutputDoc(rel)
+}
+
 export async function replaceTab(tab: Tab): Promise<void> {
   if (await canLeavePage()) replace({ page: 'tab', tab })
 }

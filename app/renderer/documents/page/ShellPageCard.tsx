@@ -140,7 +140,7 @@ export function ShellPageCard(props: ShellPageCardProps) {
             page={page}
             notes={notes}
             names={props.names}
-            readOnly={!isEditable || isRenaming}
+            readOnly={!isEditable}
             onOpenPage={onOpenPeek}
             onOpenBook={props.onOpenBook}
             getTopicRel={() => props.topicRel}

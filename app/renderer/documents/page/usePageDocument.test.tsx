@@ -1,0 +1,274 @@
+import { StrictMode } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot, type Root } from 'react-dom/client'
+import { toast } from 'sonner'
+import { afterEach, expect, test, vi } from 'vitest'
+import { readSetting } from '../../db/settings.ts'
+import { inPageQueue } from '../../wiki/changePage.ts'
+import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
+import { withPagesHeld } from '../../wiki/pageWriteHolds.ts'
+import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
+import { resetWiki, type TestWiki } from '../../wiki/testing/testWiki.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import { type PageDocument, usePageDocument } from './usePageDocument.ts'
+
+const REL = '输出/Lakes.md'
+const OTHER = '输出/Rivers.md'
+const TOPIC = 'questions/Why.md'
+const TOPIC_FILE = 'questions/Why.tiptap.json'
+
+let wiki: TestWiki
+
+const roots: Root[] = []
+
+afterEach(() => {
+  for (const root of roots.splice(0)) root.unmount()
+  vi.restoreAllMocks()
+})
+
+const waitFor = (check: () => void) => vi.waitFor(check, { timeout: 10_000, interval: 10 })
+
+/** Answers once the views have been drawn again. */
+async function act<T>(action: () => T): Promise<Awaited<T>> {
+  const result = await flushSync(action)
+  flushSync(() => {})
+  return result
+}
+
+function View({ shown, into }: { shown: string; into: { page: PageDocument } }) {
+  into.page = usePageDocument(shown)
+  return null
+}
+
+function mount(rel: string) {
+  const root = createRoot(document.createElement('div'))
+  roots.push(root)
+  const view = {
+    page: {} as PageDocument,
+    rerender: (shown: string): void =>
+      flushSync(() =>
+        root.render(
+          <StrictMode>
+            <View shown={shown} into={view} />
+          </StrictMode>,
+        ),
+      ),
+    unmount: () => root.unmount(),
+    type: (body: string): void => flushSync(() => view.page.setDraft(body)),
+    flush: (): Promise<boolean> => act(() => view.page.flush()),
+  }
+  view.rerender(rel)
+  return view
+}
+
+async function open(rel = REL) {
+  const view = mount(rel)
+  await waitFor(() => expect(view.page.loading).toBe(false))
+  return view
+}
+
+async function openText(text: string) {
+  wiki = await resetWiki({ [REL]: text, [OTHER]: 'Rivers.\n' })
+  return open()
+}
+
+const settle = (rel = REL) => act(() => inPageQueue(wiki.root, rel, () => {}))
+const note = (rel = REL) => act(() => useWikiStore.getState().noteExternalWrite(rel))
+const isDirty = () => useWikiStore.getState().dirty
+const writes = () => wiki.calls.filter(({ command }) => command === 'wiki_write_file')
+const keptTexts = async () => (await readSetting('wiki_kept_texts')) ?? ''
+
+/** Holds the next such command back until the answer is called. */
+function delay(command: 'wiki_read_file' | 'wiki_write_file'): () => void {
+  const gate = Promise.withResolvers<void>()
+  wiki.before(command, () => gate.promise)
+  return gate.resolve
+}
+
+function failWrites(): () => void {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  return wiki.fail('wiki_write_file')
+}
+
+test.each([
+  ['a header', '---\ntopic: A # mine\n---\nOld.\n\n\n', 'New.\n', '---\ntopic: A # mine\n---\nNew.\n\n\n'],
+  ['a mark and CRLF', '\uFEFF---\r\na: 1\r\n---\r\nOld.\r\n', 'New.', '\uFEFF---\r\na: 1\r\n---\r\nNew.\r\n'],
+  ['a header that ends the file', '---\na: 1\n---', 'New.', '---\na: 1\n---\nNew.'],
+  ['a body that looks like a header', 'Old.\n', '---\n\nNew.\n\n---', '\n---\n\nNew.\n\n---\n'],
+])('what stands around the body stays, and the body comes back: %s', async (_name, text, typed, saved) => {
+  const view = await openText(text)
+  expect([await view.flush(), writes()]).toEqual([true, []])
+  view.type(typed)
+  view.unmount()
+  expect((await open()).page.draft.trim()).toBe(typed.trim())
+  expect(wiki.read(REL)).toBe(saved)
+})
+
+test('an edit goes to the page in which it was typed, and a new view waits for it', async () => {
+  const view = await openText('Old.\n')
+  const letWrite = delay('wiki_write_file')
+  view.type('New.')
+  view.rerender(OTHER)
+  await waitFor(() => expect(view.page.draft).toBe('Rivers.'))
+  view.rerender(REL)
+  letWrite()
+  await waitFor(() => expect(view.page.draft).toBe('New.'))
+  expect(wiki.read(OTHER)).toBe('Rivers.\n')
+})
+
+test('two noted writes in a row reach both pages', async () => {
+  const lakes = await openText('Old.\n')
+  const rivers = await open(OTHER)
+  wiki.write(REL, 'One.\n')
+  wiki.write(OTHER, 'Two.\n')
+  await act(() => {
+    for (const rel of [REL, OTHER]) useWikiStore.getState().noteExternalWrite(rel)
+  })
+  await waitFor(() => expect([lakes.page.draft, rivers.page.draft]).toEqual(['One.', 'Two.']))
+})
+
+test('a read that returns after the user began to type does not replace the typing', async () => {
+  const view = await openText('Old.\n')
+  const letRead = delay('wiki_read_file')
+  wiki.write(REL, 'Theirs.\n')
+  await act(() => void window.dispatchEvent(new FocusEvent('focus')))
+  view.type('Mine.')
+  letRead()
+  await settle()
+  expect(view.page).toMatchObject({ draft: 'Mine.', externalChange: 'changed' })
+})
+
+test.each([
+  ['keepLocalVersion', 'Mine, more.'],
+  ['loadExternalVersion', 'Theirs, again.'],
+] as const)('a change that nobody noted is not overwritten until the user chooses: %s', async (choice, body) => {
+  const view = await openText('Old.\n')
+  wiki.write(REL, 'Theirs.\n')
+  view.type('Mine.')
+  expect([await view.flush(), view.page.externalChange, isDirty()]).toEqual([false, 'changed', true])
+  wiki.write(REL, 'Theirs, again.\n')
+  view.type('Mine, more.')
+  expect([await view.flush(), wiki.read(REL)]).toEqual([false, 'Theirs, again.\n'])
+
+  await act(() => view.page[choice]())
+  expect([await view.flush(), wiki.read(REL), view.page.draft, isDirty()]).toEqual([true, `${body}\n`, body, false])
+  await expect.poll(keptTexts).not.toContain(wiki.root)
+  if (choice === 'keepLocalVersion') expect(wiki.git('log', '-p')).toContain('+Theirs, again.')
+})
+
+test('a page that was deleted under typing comes back only when the user says so', async () => {
+  const view = await openText('Old.\n')
+  wiki.remove(REL)
+  view.type('Mine.')
+  expect([await view.flush(), view.page.externalChange, wiki.exists(REL)]).toEqual([false, 'deleted', false])
+  await act(() => view.page.keepLocalVersion())
+  expect([await view.flush(), wiki.read(REL)]).toEqual([true, 'Mine.\n'])
+})
+
+test.each([
+  ['is saved when the file is as it was', 'Old.\n', null, 'Mine.\n'],
+  ['waits for a choice when the file has changed', 'Theirs.\n', 'changed', 'Theirs.\n'],
+])('text that could not be saved is there in the next view, and %s', async (_name, file, externalChange, after) => {
+  const warning = vi.spyOn(toast, 'warning')
+  const first = await openText('Old.\n')
+  const mend = failWrites()
+  first.type('Mine.')
+  expect([await first.flush(), first.page.saveState, isDirty()]).toEqual([false, 'error', true])
+  first.unmount()
+  await waitFor(() => expect(warning).toHaveBeenCalledOnce())
+  expect(isDirty()).toBe(false)
+
+  mend()
+  wiki.write(REL, file)
+  const second = await open()
+  expect(second.page).toMatchObject({ draft: 'Mine.', externalChange })
+  await second.flush()
+  expect(wiki.read(REL)).toBe(after)
+})
+
+test('what is typed while the page is being renamed follows it', async () => {
+  const view = await openText('Old.\n')
+  const moved = '输出/Ponds.md'
+  await act(() =>
+    withPagesHeld(wiki.root, [REL], () => {
+      view.page.setDraft('Mine.')
+      wiki.write(moved, wiki.read(REL))
+      wiki.remove(REL)
+      useWikiStore.getState().noteRelMoves(wiki.root, [{ from: REL, to: moved }])
+    }),
+  )
+  view.rerender(moved)
+  await waitFor(() => expect(view.page.draft).toBe('Mine.'))
+  await view.flush()
+  expect([wiki.read(moved), wiki.exists(REL)]).toEqual(['Mine.\n', false])
+  await expect.poll(keptTexts).not.toContain(wiki.root)
+})
+
+test('typing and leaving at once accepts none of the pending changes', async () => {
+  wiki = await resetWiki({ [REL]: 'One.\n\nTwo by the assistant.\n' })
+  await markUserEdited(wiki.root, REL, 'One.\n\nTwo.\n')
+  const view = await open()
+  view.type('One, mine.\n\nTwo by the assistant.')
+  view.unmount()
+  await settle()
+  expect((await readReviewState(wiki.root, REL))?.reviewSnapshot).toBe('One, mine.\n\nTwo.\n')
+})
+
+test("an older topic is saved once in its native form, which is nobody's edit", async () => {
+  wiki = await resetWiki({ [TOPIC]: '---\nstatus: 未解答\n---\nA note.\n' })
+  const view = await open(TOPIC)
+  await waitFor(() => expect(wiki.exists(TOPIC_FILE) && view.page.saveState).toBe('saved'))
+  view.unmount()
+  await (await open(TOPIC)).flush()
+  expect(writes()).toHaveLength(1)
+  expect((await readReviewState(wiki.root, TOPIC))?.editedByUser).not.toBe(true)
+})
+
+const paragraphs = (...texts: string[]) => ({
+  type: 'doc',
+  content: texts.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] })),
+})
+const topicText = (fields = {}) =>
+  serializeNativeTopicDoc({ format: 'quillmere-topic', version: 1, head: '', doc: paragraphs('A note.'), ...fields })
+
+test("a topic's sources, status, folders and text are saved together, also sources set while it was loading", async () => {
+  wiki = await resetWiki({ [TOPIC_FILE]: topicText({ fromNewerRelease: 1 }) })
+  const view = mount(TOPIC)
+  view.page.setBookIds([' b1', '', 'b1', 'b2'])
+  await settle(TOPIC)
+  const materials = { folders: [{ id: 'f', name: 'Maps', parentId: null }], placements: {} }
+  expect(() => view.page.setMaterials({ ...materials, placements: { 'book:b1': 'gone' } })).toThrow()
+  await act(() => {
+    view.page.setStatus('已回答')
+    view.page.setMaterials(materials)
+    view.page.setDocument(paragraphs('Mine.'))
+    return view.page.flush()
+  })
+  expect(parseNativeTopicDoc(wiki.read(TOPIC_FILE))).toMatchObject({
+    head: expect.stringContaining('status: 已回答\nbook_ids:\n  - b1\n  - b2\n'),
+    doc: paragraphs('Mine.'),
+    materials,
+    fromNewerRelease: 1,
+  })
+})
+
+test('a research note that was converted away is not written back', async () => {
+  wiki = await resetWiki({ [TOPIC_FILE]: topicText() })
+  const view = await open(TOPIC)
+  const reset = topicText({ doc: { type: 'doc', content: [{ type: 'paragraph' }] }, noResearchNote: true })
+  wiki.write(TOPIC_FILE, reset)
+  await act(() => view.page.setDocument(paragraphs('A note, longer.')))
+  expect([await view.flush(), view.page.fullText, wiki.read(TOPIC_FILE)]).toEqual([true, reset, reset])
+})
+
+test('a topic that the editor cannot show whole is not opened, until its file is mended', async () => {
+  wiki = await resetWiki({ [TOPIC_FILE]: topicText({ doc: { type: 'doc', content: [{ type: 'hologram' }] } }) })
+  const view = await open(TOPIC)
+  expect(view.page.error).toContain('hologram')
+  await act(() => view.page.setStatus('已回答'))
+  await view.flush()
+  expect(writes()).toEqual([])
+  wiki.write(TOPIC_FILE, topicText())
+  await note(TOPIC)
+  await waitFor(() => expect(view.page).toMatchObject({ error: null, document: paragraphs('A note.') }))
+})
