@@ -3,7 +3,7 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
-import { pageHead } from '../../wiki/format/frontmatter.ts'
+import { joinPageText, pageHead } from '../../wiki/format/frontmatter.ts'
 import {
   type NativeTopicDoc,
   parseNativeTopicDoc,
@@ -50,7 +50,7 @@ export function draftOfText(rel: string, text: string): PageDraft {
 
 export function changeDraft(draft: PageDraft, change: DraftChange): PageDraft {
   const { head = draft.head, body = draft.body, doc, materials } = change
-  if (!draft.topic) return { ...draft, head, body, fullText: joinPageText({ head, body, tail: draft.tail }) }
+  if (!draft.topic) return { ...draft, head, body, fullText: joinPageText(head, body) + draft.tail }
   const topic: NativeTopicDoc = { ...draft.topic, head }
   if (doc) topic.doc = { ...doc, content: doc.content ?? [] }
   if (materials) topic.materials = materials
@@ -60,13 +60,4 @@ export function changeDraft(draft: PageDraft, change: DraftChange): PageDraft {
 /** Whether an editor that shows one of them also shows the other. */
 export function haveSameBody(a: PageDraft, b: PageDraft): boolean {
   return a.body.trimEnd() === b.body.trimEnd() && JSON.stringify(a.topic?.doc) === JSON.stringify(b.topic?.doc)
-}
-
-function joinPageText({ head, body, tail }: PageTextParts): string {
-  const words = body.trimEnd()
-  // A header may end the file without a line break.
-  const joined = /(---|\.\.\.)[ \t]*$/.test(head) && words ? `${head}\n${words}` : head + words
-  // A body that begins with a rule and has another further down would be read as a header, and vanish from the editor.
-  const wouldBeHeader = words.startsWith('---') && head.trim() === '' && pageHead(joined) !== head
-  return (wouldBeHeader ? `${head}\n${words}` : joined) + tail
 }

@@ -86,18 +86,7 @@ function StaticReview(props: PageBodyWithReviewProps) {
     const needsEditor = kind === 'node' || blockEditor || mark || MODULE_FENCE_RE.test(text)
     if (!needsEditor) return <WikiMarkdownPreview body={text} {...linksOf(props)} />
     const source = kind === 'node' ? { document: documentOfSide(text, true) } : { body: text }
-    return (
-      // An undo shifts the blocks under the keys of unchanged rows, and an editor reads its text once.
-      <WikiEditor
-        key={key + text}
-        readOnly
-        fragment
-        citable={false}
-        reviewMark={mark}
-        {...source}
-        {...linksOf(props)}
-      />
-    )
+    return <WikiEditor key={key} readOnly fragment citable={false} reviewMark={mark} {...source} {...linksOf(props)} />
   }
 
   function noteCopy(): void {

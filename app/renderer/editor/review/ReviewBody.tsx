@@ -3,7 +3,7 @@
 import { type ClipboardEventHandler, type ReactNode, useMemo, useState } from 'react'
 import { cn } from '../../ui/index.ts'
 import { useElementWidth } from '../../widgets/useElementWidth.ts'
-import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
+import { differenceOf, type ReviewChange } from '../../wiki/review/blockChanges.ts'
 import type { BlockKind, PageBlock } from '../../wiki/review/pageBlocks.ts'
 import { documentOfSide } from './changeGist.ts'
 import { ReviewBar } from './ReviewBar.tsx'
@@ -15,6 +15,7 @@ import {
   REVIEW_DOTS_GAP,
   REVIEW_DOTS_WIDTH,
   REVIEW_NOTES_WIDTH,
+  uniqueKeys,
 } from './reviewLayout.ts'
 
 interface ReviewBodyProps {
@@ -71,16 +72,19 @@ export function ReviewBody(props: ReviewBodyProps) {
     ? { gridTemplateColumns: `minmax(0, 1fr) ${REVIEW_NOTES_WIDTH}px`, columnGap: REVIEW_COLUMN_GAP }
     : { gridTemplateColumns: `minmax(0, 1fr) ${REVIEW_DOTS_WIDTH}px`, columnGap: REVIEW_DOTS_GAP }
   return (
-    <div ref={setBody} data-review-body className="grid items-start" style={columns} onCopy={onCopy}>
-      <div className={cn(side ? 'col-start-2 mb-3' : 'col-span-2')}>{bar}</div>
+    <div ref={setBody} data-review-body onCopy={onCopy}>
+      <div className={cn(side && 'mb-3 ml-auto')} style={side ? { width: REVIEW_NOTES_WIDTH } : undefined}>
+        {bar}
+      </div>
       {rows.map(({ key, text, kind, change, mark }) => (
         <div
           key={key}
           data-review-row={change?.id}
           data-review-active={(change && change.id === activeId) || undefined}
-          className="review-row col-span-2 grid grid-cols-subgrid items-start"
+          className="review-row grid items-start"
+          style={columns}
         >
-          <div>{renderBlock(text, kind, mark, key)}</div>
+          <div className={cn(mark?.mode === 'delete' && 'review-del')}>{renderBlock(text, kind, mark, key)}</div>
           {change && noteOf(change)}
         </div>
       ))}
@@ -97,10 +101,11 @@ function reviewRows(blocks: readonly PageBlock[], changes: readonly ReviewChange
   const changedAt = new Map(
     changes.filter(({ kind }) => kind !== 'removed').map((change) => [change.anchorIndex, change]),
   )
+  const keyOf = uniqueKeys()
   const removedRows = (index: number) =>
     (removedAt.get(index) ?? []).map(
       (change): Row => ({
-        key: change.id,
+        key: keyOf(differenceOf(change.id)),
         text: change.oldText ?? '',
         kind: change.isNode ? 'node' : 'paragraph',
         change,
@@ -111,7 +116,8 @@ function reviewRows(blocks: readonly PageBlock[], changes: readonly ReviewChange
   const rows = blocks.flatMap(({ text, kind }, index): Row[] => {
     if (kind === 'frontmatter') return removedRows(index)
     const change = changedAt.get(index)
-    const row = change ? { key: change.id, text, kind, change, mark: markOf(change) } : { key: `b${index}`, text, kind }
+    const key = keyOf(change ? differenceOf(change.id) : text)
+    const row = { key, text, kind, ...(change && { change, mark: markOf(change) }) }
     return [...removedRows(index), row]
   })
   return [...rows, ...removedRows(blocks.length)]

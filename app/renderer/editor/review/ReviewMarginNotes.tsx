@@ -11,7 +11,7 @@ import { type LiveReviewActions, liveReviewActions } from './liveReviewActions.t
 import type { LiveReviewChange } from './mergeBlocks.ts'
 import { ReviewBar } from './ReviewBar.tsx'
 import { ReviewCard, ReviewDot } from './ReviewCard.tsx'
-import { noteTops, REVIEW_DOTS_WIDTH, REVIEW_NOTES_WIDTH } from './reviewLayout.ts'
+import { noteTops, REVIEW_DOTS_WIDTH, REVIEW_NOTES_WIDTH, uniqueKeys } from './reviewLayout.ts'
 
 const GAP_BELOW_BAR = 12
 
@@ -148,18 +148,16 @@ const MarginNote = memo(function MarginNote({ side, open, actions, setOpenId, ..
   )
 })
 
-/** The changes as cards take them. An id holds its change's place in the list; a key does not, so that cards move up. */
+/** The changes as cards take them. */
 function useCardChanges(editor: Editor): Array<{ key: string; change: ReviewChange }> {
   const ids = useLiveReview(editor, ({ changes }) => changes.map(({ id }) => id).join())
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same ids mean the same changes
   return useMemo(() => {
-    const counts = new Map<string, number>()
-    return getLiveReview(editor.state).changes.map((change) => {
-      const difference = differenceOf(change.id)
-      const count = counts.get(difference) ?? 0
-      counts.set(difference, count + 1)
-      return { key: `${difference}-${count}`, change: liveReviewChangeToCard(change) }
-    })
+    const keyOf = uniqueKeys()
+    return getLiveReview(editor.state).changes.map((change) => ({
+      key: keyOf(differenceOf(change.id)),
+      change: liveReviewChangeToCard(change),
+    }))
   }, [editor, ids])
 }
 

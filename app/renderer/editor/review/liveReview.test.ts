@@ -72,6 +72,21 @@ describe('the marks', () => {
     expect([marksIn(editor), editor.can().undo()]).toEqual([[], false])
   })
 
+  test('stay in place while the blocks around them are typed in, split and replaced', () => {
+    const { editor } = reviewOf('first\n\nGone\n\nsecond\n\nThe cat sat', 'first\n\nsecond\n\nThe dog sat')
+    editor.commands.insertContentAt(1, 'the ')
+    editor.chain().setTextSelection(4).splitBlock().run()
+    editor.view.dispatch(editor.state.tr.replaceWith(5, 13, editor.schema.node('horizontalRule')))
+    editor.commands.insertContentAt(7, 'a ')
+    expect([...editor.view.dom.children].map((block) => block.textContent)).toEqual([
+      'the',
+      'Gone',
+      '',
+      'a second',
+      'The catdog sat',
+    ])
+  })
+
   test('of a removed block run no script', () => {
     const { editor } = reviewOf('a\n\n<img src=x onerror=alert(1)>\n\nx [b](javascript:alert(1))', 'a')
     expect(editor.view.dom.querySelectorAll('.review-del-block')).toHaveLength(2)
@@ -112,6 +127,13 @@ describe('keeping and undoing in the editor', () => {
     expect(parseNativeTopicDoc(rebased)).toEqual(
       JSON.parse(topic('---\nstatus: 已回答\n---\nA typed\n\nB', { materials })),
     )
+  })
+
+  test.each([
+    ['a header that ends the file', '---\na: 1\n---', 'A\n\nB', '---\na: 1\n---\nA\n\nB\n'],
+    ['rules that look like a header', 'A', '\n---\n\nA\n\n---', '\n---\n\nA\n\n---\n'],
+  ])('a snapshot’s body never runs into its header: %s', (_name, frame, body, expected) => {
+    expect(blocksToPageText(pageTextToBlocks(body, REL), frame, REL)).toBe(expected)
   })
 
   test.each(seedsWith(1))('every other change stays pending through keys and saves, seed %i', (seed) => {

@@ -109,8 +109,19 @@ function nextState(tr: Transaction, previous: LiveReviewState, editor: Editor): 
   const changes = liveReviewChanges(merged, current)
   // Taking a mark off the text that is being composed would redraw it, and that ends the composition.
   const isComposing = editor.view.composing
-  const deco = isComposing ? previous.deco.map(tr.mapping, tr.doc) : decorate(tr.doc, changes, active)
+  let hasLostMark = false
+  const mapped = previous.deco.map(tr.mapping, tr.doc, { onRemove: () => (hasLostMark = true) })
+  const isUpToDate =
+    !hasLostMark && !previous.isComposing && active === previous.active && areSameChanges(changes, previous.changes)
+  const deco = isComposing || isUpToDate ? mapped : decorate(tr.doc, changes, active)
   return { config, active, changes, merged, current, deco, isComposing }
+}
+
+/** True after most keys, and the words of each change need not be compared again then. */
+function areSameChanges(a: readonly LiveReviewChange[], b: readonly LiveReviewChange[]): boolean {
+  const isSame = ({ id, curIndex, newNode }: LiveReviewChange, index: number) =>
+    id === b[index]?.id && curIndex === b[index].curIndex && newNode === b[index].newNode
+  return a.length === b.length && a.every(isSame)
 }
 
 function decorate(doc: Node, changes: readonly LiveReviewChange[], active: string | null): DecorationSet {

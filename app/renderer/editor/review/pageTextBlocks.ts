@@ -1,10 +1,11 @@
 // Between the text of a page and the blocks that its editor shows, and how a snapshot follows the user's saves.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
 import { normalizeLeadingTitleDoc } from '@quillmere/core/wiki/leadingTitleDoc.ts'
 import { normalizeLeadingTitle } from '@quillmere/core/wikiMarkup.ts'
 import { wikiEditorSchema } from '../../wiki/format/extensions.ts'
-import { pageHead, splitMarkdownFrontmatter } from '../../wiki/format/frontmatter.ts'
+import { joinPageText, pageHead, splitMarkdownFrontmatter } from '../../wiki/format/frontmatter.ts'
 import { type LoadedBody, loadBody } from '../../wiki/format/markdown.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
@@ -45,7 +46,7 @@ export function blocksToPageText(blocks: Blocks, frame: string, rel: string): st
   const doc = { type: 'doc', content: blocks.length > 0 ? [...blocks] : [{ type: 'paragraph' }] }
   const text = isNativePage(frame, rel)
     ? serializeNativeTopicDoc({ ...toNativeTopicDoc(frame), doc })
-    : `${pageHead(frame)}${writerOf(frame, rel)(wikiEditorSchema().nodeFromJSON(doc)).trimEnd()}\n`
+    : `${joinPageText(pageHead(frame), writerOf(frame, rel)(wikiEditorSchema().nodeFromJSON(doc)))}\n`
   if (text !== frame) remember({ text, rel, blocks: doc.content })
   return text
 }
@@ -99,5 +100,5 @@ function blocksOf(doc: EditorNode): Blocks {
 }
 
 function isNativePage(text: string, rel: string): boolean {
-  return rel.startsWith('questions/') || parseNativeTopicDoc(text) !== null
+  return topicNativeRel(rel) !== null || parseNativeTopicDoc(text) !== null
 }

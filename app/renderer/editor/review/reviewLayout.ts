@@ -41,3 +41,16 @@ export function noteTops(notes: readonly NotePlace[], floor: number, stacked: bo
     return top
   })
 }
+
+/**
+ * Makes keys that are unique within one list. Neither an index nor a change's id will do as a key: both shift when a
+ * change above is settled, and everything below would be mounted anew.
+ */
+export function uniqueKeys(): (identity: string) => string {
+  const counts = new Map<string, number>()
+  return (identity) => {
+    const count = counts.get(identity) ?? 0
+    counts.set(identity, count + 1)
+    return `${count} ${identity}`
+  }
+}

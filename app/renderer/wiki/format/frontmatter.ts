@@ -51,6 +51,16 @@ export function pageHead(text: string): string {
   return parseNativeTopicDoc(text)?.head ?? text.slice(0, text.length - splitMarkdownPage(text).body.length)
 }
 
+/** The markdown page that reads back as this head and this body, without white space at its end. */
+export function joinPageText(head: string, body: string): string {
+  const words = body.trimEnd()
+  // A header may end the file without a line break.
+  const joined = /(---|\.\.\.)[ \t]*$/.test(head) && words ? `${head}\n${words}` : head + words
+  // A body that begins with a rule and has another further down would be read as a header, and vanish from the editor.
+  const wouldBeHeader = words.startsWith('---') && head.trim() === '' && pageHead(joined) !== head
+  return wouldBeHeader ? `${head}\n${words}` : joined
+}
+
 export function readPageMeta(text: string): PageMeta {
   return parseMarkdownPage(pageHead(text)).meta
 }
