@@ -35,11 +35,17 @@ export function readPageSource(body: string): PageSource {
     blocks.push({ node, text, gapBefore: gaps.at(-1) ?? '' })
     previousEnd = start + text.length
   }
-  return { blocks, tail: body.slice(previousEnd), lineEnd: /\r?\n/.exec(body)?.[0] ?? '\n' }
+  return { blocks, tail: body.slice(previousEnd), lineEnd: usualLineEnd(body) ?? '\n' }
 }
 
 export function emptyParagraph(): EditorNode {
   return { type: 'paragraph', attrs: { blockId: null } }
+}
+
+/** Of a text with both kinds, the more frequent. Null for a single line. */
+export function usualLineEnd(text: string): string | null {
+  const ends = text.match(/\r?\n/g)
+  return ends && (ends.filter((end) => end === '\n').length * 2 >= ends.length ? '\n' : '\r\n')
 }
 
 export function withPlainLineEnds(text: string): string {

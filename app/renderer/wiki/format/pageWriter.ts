@@ -7,7 +7,7 @@ import type { Node as LiveNode } from '@tiptap/pm/model'
 import { readBlocks, writeBlock } from './blockMarkdown.ts'
 import { type ComparedBlock, type PlacedBlock, placeBlocks } from './blockOrigins.ts'
 import { createSpeller } from './keepSpelling.ts'
-import { type PageSource, withPlainLineEnds } from './pageSource.ts'
+import { type PageSource, usualLineEnd, withPlainLineEnds } from './pageSource.ts'
 
 export type PageWriter = (doc: LiveNode) => string
 
@@ -68,7 +68,8 @@ function createJoiner({ blocks: sources, tail, lineEnd }: PageSource): (placed: 
     if (source && isUnchanged) return source.text
     if (!block.changed || block.changed.origin !== origin) {
       const written = writeBlock(block.node)
-      block.changed = { origin, text: (source ? spell(written, source) : written).replaceAll('\n', lineEnd) }
+      const text = source ? spell(written, source) : written
+      block.changed = { origin, text: text.replaceAll('\n', usualLineEnd(source?.text ?? '') ?? lineEnd) }
     }
     return block.changed.text
   }
