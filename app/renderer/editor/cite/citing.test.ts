@@ -1,0 +1,180 @@
+import type { Editor } from '@tiptap/core'
+import { toast } from 'sonner'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
+import { resetWiki } from '../../wiki/testing/testWiki.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import { mountEditor, type TestEditor } from '../testing/testEditor.tsx'
+import { insertCitedBlock } from './CiteSessionStarter.tsx'
+import { ensureFileBlockIds } from './citedBlockIds.ts'
+import { appendCitation, blockMarkdown, createSummaryWithCitation } from './citeIntoPages.ts'
+import { buildSelectionExcerpt } from './citeSelection.ts'
+import { insertIntoCiteSession, useCiteSessionStore } from './citeSession.ts'
+import { readClipboardRef } from './clipboardRef.ts'
+import { bookExcerptContainer } from './excerptContainer.ts'
+
+const LAKE = 'concepts/Lake.md'
+const SUMMARY = '输出/Notes.md'
+
+const passage = (words: string) => bookExcerptContainer('b1', null, words)
+const cited = (words: string) => `:::excerpt{src=book:b1}\n${words}\n:::`
+const quote = (blockId: string, text: string) => ({ blockId, text, raw: text })
+/** New ids are random. */
+const withPlainIds = (text: string) => text.replace(/(\^|block=)(?!old)[a-z0-9]{6}/g, '$1NEW')
+
+/** From the start of the first words to the end of the last. */
+async function select(page: TestEditor, first: string, last = first): Promise<void> {
+  await page.placeCaret(last)
+  const to = page.editor.state.selection.from + last.length
+  await page.placeCaret(first)
+  await page.run(() => page.editor.commands.setTextSelection({ from: page.editor.state.selection.from, to }))
+}
+
+function clipboardEvent(editor: Editor, type: 'copy' | 'paste', data = new Map<string, string>()) {
+  const clipboardData = {
+    getData: (format: string) => data.get(format) ?? '',
+    setData: (format: string, text: string) => void data.set(format, text),
+    clearData: () => data.clear(),
+  }
+  editor.view.dom.dispatchEvent(Object.assign(new Event(type, { bubbles: true, cancelable: true }), { clipboardData }))
+  return { data, ref: readClipboardRef(clipboardData as DataTransfer) }
+}
+
+beforeEach(() => {
+  vi.stubGlobal('ClipboardEvent', Event)
+  vi.restoreAllMocks()
+})
+
+describe('copying and pasting', () => {
+  test.each([
+    ['each paragraph cites its own block', 'One ^old123\n\nTwo', 'Two', 'One[[Lake#^old123]]\n\nTwo[[Lake#^NEW]]'],
+    [
+      'a list keeps its form',
+      'One\n\n- Two\n  - Three',
+      'Three',
+      'One[[Lake#^NEW]]\n\n- Two[[Lake#^NEW]]\n  - Three[[Lake#^NEW]]',
+    ],
+    [
+      'with code between, the last cites the first',
+      'One ^old123\n\n```\nx\n```\n\nTwo',
+      'Two',
+      'One\n\n```\nx\n```\n\nTwo[[Lake#^old123]]',
+    ],
+    ['text that cites a block gets no more', 'One [[Ice#^old123]] $x$ Two', 'Two', 'One [[Ice#^old123]] $x$ Two'],
+    ['a quote cannot be cited', '> One Two', 'Two', 'One Two'],
+    [
+      'containers and raw text arrive whole',
+      'One ^old123\n\n::::grid{cols=3}\n<b>\n::::\n\nTwo',
+      'Two',
+      'One\n\n::::grid{cols=3}\n<b>\n::::\n\nTwo[[Lake#^old123]]',
+    ],
+  ])('%s', async (_name, body, last, pasted) => {
+    const [source, target] = [await mountEditor(body), await mountEditor('', { rel: SUMMARY })]
+    await select(source, 'One', last)
+    await source.run(() => clipboardEvent(target.editor, 'paste', clipboardEvent(source.editor, 'copy').data))
+    expect(withPlainIds(target.text()).replace(/^> /, '')).toBe(pasted)
+    for (const [, id] of target.text().matchAll(/Lake#\^(\w+)/g)) expect(source.text()).toContain(` ^${id}`)
+  })
+
+  test('within one page nothing is cited, the copy gets no id, and undo leaves the id', async () => {
+    const page = await mountEditor('One\n\nEnd')
+    await select(page, 'One')
+    const { data } = clipboardEvent(page.editor, 'copy')
+    await page.placeCaret('End')
+    await page.run(() => clipboardEvent(page.editor, 'paste', data))
+    expect(withPlainIds(page.text())).toBe('One ^NEW\n\nOneEnd')
+    await page.run(() => page.editor.chain().undo().run() && page.editor.commands.undo())
+    expect(withPlainIds(page.text())).toBe('One ^NEW\n\nEnd')
+  })
+
+  test('a selection that only reaches the start of the next paragraph leaves that one alone', async () => {
+    const page = await mountEditor('One\n\nTwo')
+    await page.run(() => page.editor.commands.setTextSelection({ from: 1, to: 6 }))
+    expect(clipboardEvent(page.editor, 'copy').ref?.blocks.map(({ text }) => text)).toEqual(['One'])
+    expect(withPlainIds(page.text())).toBe('One ^NEW\n\nTwo')
+  })
+
+  test('the user is told when a read-only page cannot get the id', async () => {
+    const wiki = await resetWiki({ [LAKE]: 'One\n' })
+    wiki.fail('wiki_write_file')
+    const failure = vi.spyOn(toast, 'error')
+    const page = await mountEditor('One', { readOnly: true })
+    await select(page, 'One')
+    expect(clipboardEvent(page.editor, 'copy').ref?.blocks).toHaveLength(1)
+    await expect.poll(() => failure.mock.calls).toEqual([["Couldn't save the citation back to the source page"]])
+  })
+})
+
+test('an excerpt holds all that is selected, also a list that the selection cuts', async () => {
+  const page = await mountEditor('- Zero\n  - One ^old123\n- Two\n\n> Three')
+  await select(page, 'One', 'Three')
+  const excerpt = buildSelectionExcerpt(page.editor.view, LAKE, null)
+  page.editor.schema.nodeFromJSON(excerpt).check()
+  expect(excerpt && blockMarkdown(excerpt)).toBe(`:::excerpt{src=${LAKE} block=old123}\n- - One\n- Two\n\n> Three\n:::`)
+})
+
+describe('block ids for a page that is only read', () => {
+  test('go into its file, each into a paragraph of its own, or not at all', async () => {
+    const wiki = await resetWiki({ [LAKE]: 'Same\n\nSame\n\nHas one ^old123\n\nFree\n' })
+    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'Same'), quote('bbbb', 'Same')])).toBe(true)
+    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('cccc', 'Free'), quote('dddd', 'Has one')])).toBe(false)
+    expect(wiki.read(LAKE)).toBe('Same ^aaaa\n\nSame ^bbbb\n\nHas one ^old123\n\nFree\n')
+  })
+
+  test('go into its open editor instead, where a list item is not found', async () => {
+    const body = 'See [[Ice]] **now**\n\n- Item'
+    const wiki = await resetWiki({ [LAKE]: body })
+    const page = await mountEditor(body)
+    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'See [[Ice]] now')])).toBe(true)
+    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('bbbb', 'Item')])).toBe(false)
+    expect([page.text(), wiki.read(LAKE)]).toEqual(['See [[Ice]] **now** ^aaaa\n\n- Item', body])
+  })
+})
+
+describe('a citation', () => {
+  test('reaches every open editor of the summary, and not its file', async () => {
+    const wiki = await resetWiki({ [SUMMARY]: 'Mine\n' })
+    const pages = [await mountEditor('Mine', { rel: SUMMARY }), await mountEditor('', { rel: SUMMARY })]
+    await pages[0]?.run(() => appendCitation(SUMMARY, passage('A')))
+    expect([...pages.map((page) => page.text()), wiki.read(SUMMARY)]).toEqual([
+      `Mine\n\n${cited('A')}`,
+      cited('A'),
+      'Mine\n',
+    ])
+  })
+
+  test('and a second one at once both reach the file, and the assistant’s change stays to be reviewed', async () => {
+    const wiki = await resetWiki({ [SUMMARY]: 'Mine\n\nThe assistant’s\n' })
+    await markUserEdited(wiki.root, SUMMARY, 'Mine\n')
+    await mountEditor('Mine', { rel: SUMMARY, readOnly: true })
+    await Promise.all([appendCitation(SUMMARY, passage('A')), appendCitation(SUMMARY, passage('B'))])
+    const both = `\n\n${cited('A')}\n\n${cited('B')}\n`
+    expect(wiki.read(SUMMARY)).toBe(`Mine\n\nThe assistant’s${both}`)
+    expect((await readReviewState(wiki.root, SUMMARY))?.reviewSnapshot).toBe(`Mine${both}`)
+  })
+
+  test('starts a new summary of its topic', async () => {
+    const wiki = await resetWiki({ 'questions/Ice.md': '', '输出/Untitled summary.md': '' })
+    await useWikiIndexStore.getState().refresh()
+    const rel = await createSummaryWithCitation('questions/Ice.md', passage('A'))
+    expect([rel, wiki.read(rel)]).toEqual(['输出/Untitled summary 2.md', `---\ntopic: Ice\n---\n\n${cited('A')}\n`])
+    await expect(createSummaryWithCitation('questions/Gone.md', passage('A'))).rejects.toThrow('Topic not found')
+  })
+
+  test.each([
+    ['in the middle of a paragraph', 'One Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nTwo`],
+    ['before a paragraph', 'One\n\nTwo', `One\n\n${cited('A')}\n\n${cited('B')}\n\nTwo`],
+  ])('and the next follow each other at a caret %s', async (_name, body, expected) => {
+    const page = await mountEditor(body)
+    await page.placeCaret('Two')
+    for (const words of ['A', 'B']) await page.run(() => insertCitedBlock(page.editor.view, passage(words)))
+    expect(page.text()).toBe(expected)
+  })
+})
+
+test('a session takes no passage from its own page, and ends when its editor is gone', () => {
+  const insert = vi.fn(() => false)
+  useCiteSessionStore.getState().start({ targetRel: SUMMARY, targetTitle: 'Notes', sourceRel: LAKE, insert })
+  const taken = [SUMMARY, LAKE, LAKE].map((from) => insertIntoCiteSession(passage('A'), from))
+  expect([taken, insert.mock.calls.length]).toEqual([[true, true, false], 1])
+})
