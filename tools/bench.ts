@@ -9,6 +9,7 @@ import { bridgeSpeed } from './bench/bridge.ts'
 import { editorSpeed } from './bench/editor.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
+import { markdownSpeed } from './bench/markdown.ts'
 import { migrationSpeed } from './bench/migrations.ts'
 import { readerSpeed } from './bench/reader.ts'
 import { reviewSpeed } from './bench/review.ts'
@@ -34,6 +35,7 @@ const BENCHMARKS = {
   migrations: migrationSpeed,
   library: librarySpeed,
   reader: readerSpeed,
+  markdown: markdownSpeed,
   editor: editorSpeed,
   index: wikiIndexSpeed,
   review: reviewSpeed,

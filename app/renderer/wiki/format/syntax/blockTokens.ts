@@ -36,7 +36,7 @@ interface BlockSyntax {
 /** Its tokens have the block, without the line end after it, as their `text`. */
 export function blockTokenizer({ name, opening, match, inner }: BlockSyntax): MarkdownTokenizer {
   // The parser asks at every paragraph where such a block could interrupt it: look no further than the paragraph's end.
-  const nextStop = new RegExp(`\\n(?:(?=${opening.replace(/\W/g, '\\$&')})|[ \\t]*\\n)`, 'g')
+  const nextStop = new RegExp(`\\n(?:(?=${opening.replace(/\W/g, '\\$&')})|[ \\t]*\\n|#{1,6} )`, 'g')
   return {
     name,
     level: 'block',
