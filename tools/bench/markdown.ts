@@ -43,20 +43,20 @@ export async function markdownSpeed(): Promise<Measurement[]> {
       write(live)
     })
   }
-  const keys = keysIn(PROSE, 20)
+  const pages = Array.from({ length: RUNS }, () => keysIn(PROSE, 20))
 
   return [
     { name: 'a page of 200 KB: read', milliseconds: median(times(() => format.markdownToDoc(PROSE))), limit: 500 },
     { name: '  written whole', milliseconds: median(times(() => format.docToMarkdown(prose))), limit: 50 },
-    { name: '  written after the first key', milliseconds: keys[0], limit: 50 },
-    { name: '  written after a later key', milliseconds: median(keys) },
+    { name: '  written after the first key', milliseconds: median(pages.map(([first = 0]) => first)), limit: 50 },
+    { name: '  written after a later key', milliseconds: median(pages.flatMap((keys) => keys.slice(1))) },
     {
       name: '4,000 short task lists: read',
       milliseconds: median(times(() => format.markdownToDoc(TASK_LISTS))),
       limit: 500,
     },
     {
-      name: 'a list of 500 items in a spelling of its own: written after a key',
+      name: 'a list of 500 items with "*" bullets: written after a key',
       milliseconds: median(keysIn(LONG_LIST, 5)),
     },
   ]
