@@ -38,10 +38,8 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
   useLayoutEffect(() => setLiveReviewConfig(editor, { base, snapshot }), [editor, base, snapshot])
   useLayoutEffect(() => () => setLiveReviewConfig(editor, null), [editor])
 
-  // The last change may also go by the user's own editing. Not while an input method is still at work on its block.
-  const finished = useLiveReview(editor, ({ config, changes, isComposing }) =>
-    changes.length === 0 && !isComposing ? config : null,
-  )
+  // The last change may also go by the user's own editing.
+  const finished = useLiveReview(editor, ({ config, changes }) => (changes.length === 0 ? config : null))
   const reported = useRef<typeof finished>(null)
   useEffect(() => {
     const { config, merged } = getLiveReview(editor.state)

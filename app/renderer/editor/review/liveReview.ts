@@ -35,8 +35,6 @@ export interface LiveReviewState {
   merged: Blocks
   current: Blocks
   deco: DecorationSet
-  /** An input method is at work, and `deco` waits for it to end. */
-  isComposing: boolean
 }
 
 type Update = Partial<Pick<LiveReviewState, 'config' | 'active'>>
@@ -48,31 +46,19 @@ const IDLE: LiveReviewState = {
   merged: [],
   current: [],
   deco: DecorationSet.empty,
-  isComposing: false,
 }
 
 const liveReviewKey = new PluginKey<LiveReviewState>('reviewLive')
 
 export const reviewLive = Extension.create({
   name: 'reviewLive',
-  addProseMirrorPlugins() {
-    const { editor } = this
-    return [
-      new Plugin({
-        key: liveReviewKey,
-        state: { init: () => IDLE, apply: (tr, previous) => nextState(tr, previous, editor) },
-        props: {
-          decorations: (state) => getLiveReview(state).deco,
-          handleDOMEvents: {
-            compositionend(view) {
-              // The editor takes the last characters in after this event.
-              setTimeout(() => getLiveReview(view.state).isComposing && update(editor, {}))
-            },
-          },
-        },
-      }),
-    ]
-  },
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: liveReviewKey,
+      state: { init: () => IDLE, apply: nextState },
+      props: { decorations: (state) => getLiveReview(state).deco },
+    }),
+  ],
 })
 
 export function getLiveReview(state: EditorState): LiveReviewState {
@@ -98,23 +84,19 @@ function update(editor: Editor, changed: Update): void {
   editor.view.dispatch(editor.state.tr.setMeta(liveReviewKey, changed).setMeta('addToHistory', false))
 }
 
-function nextState(tr: Transaction, previous: LiveReviewState, editor: Editor): LiveReviewState {
+function nextState(tr: Transaction, previous: LiveReviewState): LiveReviewState {
   const changed: Update | undefined = tr.getMeta(liveReviewKey)
   if (!changed && !tr.docChanged) return previous
   const { config, active } = { ...previous, ...changed }
-  if (!config && !previous.config && !previous.isComposing) return IDLE
+  if (!config) return IDLE
 
-  const current = config ? (docToJson(tr.doc).content ?? []) : []
-  const merged = config ? mergeReviewBlocks(config.base, current, config.snapshot) : []
+  const current = docToJson(tr.doc).content ?? []
+  const merged = mergeReviewBlocks(config.base, current, config.snapshot)
   const changes = liveReviewChanges(merged, current)
-  // Taking a mark off the text that is being composed would redraw it, and that ends the composition.
-  const isComposing = editor.view.composing
   let hasLostMark = false
   const mapped = previous.deco.map(tr.mapping, tr.doc, { onRemove: () => (hasLostMark = true) })
-  const isUpToDate =
-    !hasLostMark && !previous.isComposing && active === previous.active && areSameChanges(changes, previous.changes)
-  const deco = isComposing || isUpToDate ? mapped : decorate(tr.doc, changes, active)
-  return { config, active, changes, merged, current, deco, isComposing }
+  const isUpToDate = !hasLostMark && active === previous.active && areSameChanges(changes, previous.changes)
+  return { config, active, changes, merged, current, deco: isUpToDate ? mapped : decorate(tr.doc, changes, active) }
 }
 
 /** True after most keys, and the words of each change need not be compared again then. */
