@@ -14,6 +14,7 @@ import { migrationSpeed } from './bench/migrations.ts'
 import { readerSpeed } from './bench/reader.ts'
 import { reviewSpeed } from './bench/review.ts'
 import { startSpeed } from './bench/start.ts'
+import { tabSpeed } from './bench/tabs.ts'
 import { wikiFolderSpeed } from './bench/wikiFolder.ts'
 import { wikiIndexSpeed } from './bench/wikiIndex.ts'
 import { buildInterface } from './interfaceBuild.ts'
@@ -37,6 +38,7 @@ const BENCHMARKS = {
   reader: readerSpeed,
   markdown: markdownSpeed,
   editor: editorSpeed,
+  tabs: tabSpeed,
   index: wikiIndexSpeed,
   review: reviewSpeed,
   wikiFolder: wikiFolderSpeed,

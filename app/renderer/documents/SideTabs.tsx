@@ -35,7 +35,8 @@ export const PageTabContent = memo(function PageTabContent(props: PageTabProps) 
     page: index.byRel.get(tab.rel),
     names: props.names,
     readOnly: tab.readOnly,
-    locate: anchor?.blockId ? { blockId: anchor.blockId, seq: anchor.seq } : null,
+    // A page that was opened in the background cannot scroll until it is shown.
+    locate: props.active && anchor?.blockId ? { blockId: anchor.blockId, seq: anchor.seq } : null,
     onLocated: handlers.clearAnchor,
     onOpenPeek: (rel, options) => handlers.followLinkInTab(tab.id, rel, options),
     onOpenBook: handlers.followSourceLink,

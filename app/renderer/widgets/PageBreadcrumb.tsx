@@ -67,7 +67,7 @@ export function PageBreadcrumb({ label, items, onBack, onCurrentClick, suffix, c
                     <button
                       type="button"
                       onClick={onCurrentClick}
-                      className={cn('max-w-full cursor-default rounded-badge hover:text-primary', focusRing)}
+                      className={cn('block max-w-full cursor-default rounded-badge hover:text-primary', focusRing)}
                     >
                       <Truncate text={current.label} />
                     </button>

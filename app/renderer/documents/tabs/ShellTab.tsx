@@ -54,7 +54,7 @@ export function ShellTab(props: ShellTabProps) {
         }}
         style={shift ? { translate: shift } : undefined}
         className={cn(
-          'group relative flex h-7.5 min-w-12 touch-none select-none items-center gap-1 rounded-t-menu pl-2.5 text-small',
+          'group relative flex h-7.5 min-w-0 touch-none select-none items-center gap-1 rounded-t-menu pl-2.5 text-small',
           tab.main ? 'max-w-40' : 'max-w-60',
           tab.pinned ? 'pr-2.5' : 'pr-2',
           isRaised ? 'bg-paper' : cn('text-ink-2 hover:bg-press', SEPARATOR),

@@ -38,6 +38,7 @@ export function TabPanel({ tabId, column, isActive, isFocused, keepsLayout, onFo
       ref={panel}
       role="tabpanel"
       data-tab-panel={tabId}
+      data-keys-elsewhere={isFocused ? undefined : ''}
       data-hidden-panel={isShown ? undefined : ''}
       aria-hidden={!isShown || undefined}
       inert={!isShown && keepsLayout}
@@ -68,14 +69,20 @@ function remember({ currentTarget, target }: FocusEvent<HTMLElement>): void {
 function leave(panel: Element | null): void {
   const holder = document.activeElement
   if (holder instanceof HTMLElement && panel?.contains(holder)) holder.blur()
+  // Before every frame, the browser would search a hidden page from end to end for a visible place for its caret.
+  const selection = getSelection()
+  if (selection && panel?.contains(selection.anchorNode)) selection.removeAllRanges()
 }
 
-/** Takes the keyboard from wherever it is. In a panel that never had it, it goes to nothing in particular. */
+/** Takes the keyboard from wherever it is. In a panel that never had it, it goes to a source that scrolls, or to nothing. */
 export function focusTabPanel(panel: Element | null | undefined): void {
   if (!panel || panel.contains(document.activeElement)) return
   leave(document.body)
   const last = lastFocus.get(panel)
-  if (!last?.element.isConnected || last.element.matches('button, a')) return
+  if (!last?.element.isConnected || last.element.matches('button, a')) {
+    panel.querySelector<HTMLElement>('[data-page-keys]')?.focus({ preventScroll: true })
+    return
+  }
   last.element.focus({ preventScroll: true })
   if (last.caret) {
     const { startContainer, startOffset, endContainer, endOffset } = last.caret

@@ -55,8 +55,11 @@ export function TabStrip(props: TabStripProps) {
         role="tablist"
         aria-label={t('tabs.label')}
         onKeyDown={moveAmongTabs}
-        // A dragged tab has to be seen beyond the list's end.
-        className={cn('flex min-w-0 items-end gap-0.5', !drag && 'overflow-x-clip')}
+        // The longest titles give way first. A dragged tab has to be seen beyond the list's end.
+        className={cn(
+          'grid min-w-0 auto-cols-[minmax(52px,max-content)] grid-flow-col gap-0.5',
+          !drag && 'overflow-x-clip',
+        )}
       >
         {shown.map((tab) => (
           <ShellTab

@@ -1,0 +1,296 @@
+// Pages and sources side by side in the running application: tabs, drags, keys, and text that must not get lost.
+
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { lakesFolder, pageOfTopic, topicFile } from './topicFolder.ts'
+import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+const WIDE = { width: 1280, height: 800 }
+const PATIENCE = { timeout: 15_000 }
+
+let wiki: WikiWindow
+let page: Page
+const errors: string[] = []
+
+beforeAll(async () => {
+  // Asked whether to leave unsaved text behind, the user always stays.
+  wiki = await startWithWiki({ ...lakesFolder(), dialogAnswers: Array(10).fill(false) })
+  page = wiki.app.page
+  page.setDefaultTimeout(PATIENCE.timeout)
+  // The PDF library's worker says this of a document that is closed while it opens.
+  page.on('pageerror', ({ message }) => message === 'Worker was terminated' || errors.push(message))
+})
+beforeEach(async () => {
+  await page.setViewportSize(WIDE)
+  await page.getByRole('button', { name: 'Topics', exact: true }).first().click()
+  await page.locator('[data-tab-dropzone]').waitFor({ state: 'detached' })
+  await page.evaluate(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith('pageTabs:')) localStorage.removeItem(key)
+  })
+  return () => expect(errors.splice(0)).toEqual([])
+})
+afterAll(() => wiki?.app.stop())
+
+const tab = (name: string) => page.getByRole('tab', { name, exact: true })
+const shown = () => page.locator('[data-tab-panel]:not([data-hidden-panel])')
+const text = (words: string) => shown().getByText(words)
+
+/** As "a b* | c*": the strips from left to right, with their active tabs marked. */
+function strips(): Promise<string> {
+  return page.evaluate(() =>
+    [...document.querySelectorAll('[data-tab-strip]')]
+      .map((strip) =>
+        [...strip.querySelectorAll('[role=tab]')]
+          .map((each) => each.textContent + (each.ariaSelected === 'true' ? '*' : ''))
+          .join(' '),
+      )
+      .join(' | '),
+  )
+}
+const expectStrips = (expected: string) => expect.poll(strips, PATIENCE).toBe(expected)
+
+async function openTopicWith(...titles: string[]): Promise<void> {
+  await wiki.open('Lakes')
+  for (const title of titles) {
+    await page.getByRole('heading', { level: 1 }).getByRole('button').click()
+    await page.getByRole('region', { name: 'This topic · Lakes' }).getByText(title, { exact: true }).click()
+    await tab(title).waitFor()
+  }
+}
+
+async function choose(title: string, entry: string): Promise<void> {
+  await tab(title).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: entry, exact: true }).click()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+}
+
+/** Leaves the button pressed. */
+async function drag(title: string, to: Locator | { x: number; y: number }): Promise<void> {
+  await tab(title).hover()
+  await page.mouse.down()
+  const { x = 0, y = 0 } = ('x' in to ? to : await to.boundingBox()) ?? {}
+  await page.mouse.move(x, y + 4, { steps: 6 })
+}
+
+async function typeAfter(words: string, typed: string): Promise<void> {
+  await text(words).click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(typed)
+}
+
+test('tabs are dragged along their strip, to an edge and to the other pane, and the layout comes back', async () => {
+  await openTopicWith('Phosphorus', 'Weeds', 'Mud')
+  await drag('Mud', tab('Phosphorus'))
+  await page.mouse.up()
+  await expectStrips('Mud* Phosphorus Weeds')
+
+  await typeAfter('Mud remembers.', ' Always.')
+  await drag('Mud', { x: WIDE.width - 40, y: 400 })
+  await page.getByText('Open in split view').waitFor()
+  await page.mouse.up()
+  await expectStrips('Phosphorus* Weeds | Mud*')
+  // It is still the same editor, with its caret and its history.
+  await page.keyboard.type('!')
+  await text('Mud remembers. Always.!').waitFor()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => text('Always.!').count()).toBe(0)
+
+  await drag('Weeds', tab('Mud'))
+  await page.mouse.up()
+  await choose('Mud', 'Pin tab')
+  await expectStrips('Phosphorus* | Mud* Weeds')
+  await page.waitForFunction(() => localStorage['pageTabs:questions/Lakes.md']?.match(/"pinned":true/g).length === 2)
+  await page.reload()
+  await wiki.open('Lakes')
+  await expectStrips('Phosphorus* | Mud* Weeds')
+})
+
+test('an Escape that ends a drag, a menu or focus mode closes no tab; the next one does', async () => {
+  await openTopicWith('Weeds', 'Walden')
+  await drag('Walden', { x: WIDE.width - 40, y: 400 })
+  await page.getByText('Open in split view').waitFor()
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+
+  for (const open of [() => tab('Walden').click({ button: 'right' }), () => page.getByLabel('New or open').click()]) {
+    await open()
+    await page.getByRole('menu').waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByRole('menu').waitFor({ state: 'detached' })
+  }
+
+  await page.getByRole('button', { name: 'Focus mode' }).click()
+  await expectStrips('')
+  await page.mouse.click(700, 450)
+  await page.keyboard.press('Escape')
+  await expectStrips('Weeds Walden*')
+
+  await page.keyboard.press('Escape')
+  await expectStrips('Weeds*')
+  await page.keyboard.press('Control+Shift+T')
+  await expectStrips('Weeds Walden*')
+})
+
+/** Where the reader stands, whatever its format. */
+function placeInSource(): Promise<string> {
+  return shown()
+    .locator('[data-embedded-reader]')
+    .evaluate((reader) => {
+      const frame = [...reader.querySelectorAll('iframe')].find((each) =>
+        each.checkVisibility({ visibilityProperty: true }),
+      )
+      const words = [...(frame?.contentDocument ?? reader).querySelectorAll('p, span')]
+      const first = words.find(({ textContent }) => /(paragraph|page) 1\b/.test(textContent))
+      const { left, top } = first?.getBoundingClientRect() ?? {}
+      return first ? `${left} ${top}` : ''
+    })
+}
+
+test.each(['Walden', 'Survey', 'On Ice'])('typing beside %s never moves it, and keeps the caret', async (title) => {
+  wiki.write('输出/Weeds.md', pageOfTopic('Lakes', 'Weeds keep the water clear.'))
+  await openTopicWith('Weeds', title)
+  await choose(title, 'Open in split view')
+  // While the source is still opening, too.
+  await typeAfter('Weeds keep', ' So it is said.')
+  await expect.poll(placeInSource, PATIENCE).not.toBe('')
+  await expect.poll(() => wiki.read('输出/Weeds.md'), PATIENCE).toContain('said.')
+  const place = await placeInSource()
+
+  for (const key of ['ArrowDown', 'PageDown', 'ArrowRight', 'ArrowLeft', 'Space']) await page.keyboard.press(key)
+  await page.keyboard.type('here')
+  await expect.poll(() => wiki.read('输出/Weeds.md'), PATIENCE).toContain('clear. So it is said here.')
+  expect(await placeInSource()).toBe(place)
+
+  // A press on its tab hands the source the keys, and one on the page's tab brings the caret back.
+  await shown().locator('[data-embedded-reader]').click()
+  await tab('Weeds').click()
+  await page.keyboard.type(' too')
+  await tab(title).click()
+  await page.keyboard.press('PageDown')
+  await expect.poll(placeInSource, PATIENCE).not.toBe(place)
+  await expect.poll(() => wiki.read('输出/Weeds.md'), PATIENCE).toContain('said here too.')
+})
+
+test('only the last two sources stay built, and a recording shows its card', async () => {
+  await openTopicWith('Walden', 'Survey', 'On Ice')
+  const built = () => page.locator('[data-embedded-reader]').evaluateAll((all) => all.map((each) => each.dataset.peek))
+  await expect.poll(built).toEqual(['book:survey', 'book:ice'])
+  await page.keyboard.press('Control+2')
+  await expect.poll(built).toEqual(['book:walden', 'book:ice'])
+  await page.keyboard.press('Control+1')
+  await text('A Talk').click()
+  await shown().getByRole('button', { name: 'Read in focus mode' }).waitFor()
+})
+
+test('a source of the topic opens beside it from anywhere, and so does a summary', async () => {
+  await page.getByRole('button', { name: 'Sources', exact: true }).click()
+  await page.getByText('On Ice', { exact: true }).click()
+  await expectStrips('On Ice*')
+  await page.waitForFunction(() => localStorage['pageTabs:questions/Lakes.md']?.includes('book:ice'))
+  await wiki.open('Mud')
+  await expectStrips('On Ice Mud*')
+})
+
+test('a new summary and a new concept open ready for typing, and Undo takes one back', async () => {
+  await openTopicWith()
+  await page.getByLabel('New or open').click()
+  await page.getByRole('menuitem', { name: 'New summary' }).click()
+  await shown().locator('input:focus').waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expectStrips('')
+  await expect.poll(() => existsSync(join(wiki.root, '输出/Untitled summary.md')), PATIENCE).toBe(false)
+
+  await page.getByRole('button', { name: 'New', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'New concept…' }).click()
+  const name = page.getByRole('textbox', { name: 'Name the concept' })
+  await name.pressSequentially('mud')
+  await page.keyboard.press('Enter')
+  expect(await name.getAttribute('aria-invalid')).toBe('true')
+  await page.keyboard.type(' flats\n')
+  await shown().locator('[contenteditable=true]:focus').waitFor()
+  await page.keyboard.type('Bare at low water.')
+  await expect.poll(() => wiki.read('concepts/mud flats.md'), PATIENCE).toMatch(/topic: Lakes\n.*Bare at low water\./s)
+})
+
+test('citing opens the source beside the page, and ending it puts the layout back as it was', async () => {
+  async function citeFrom(title: string): Promise<void> {
+    await typeAfter('It comes with', '\n/')
+    await page.getByRole('menuitem', { name: /^Reference/ }).click()
+    await page.getByRole('dialog').getByText(title).click()
+    await page.getByRole('status').getByText('"Phosphorus"').waitFor()
+  }
+  await openTopicWith('Mud', 'Phosphorus')
+  await citeFrom('On Ice')
+  await expectStrips('Mud Phosphorus* | On Ice*')
+  await page.getByRole('button', { name: 'Done' }).click()
+  await expectStrips('Mud Phosphorus*')
+
+  // A pane that the user made stays, and closing the source ends the session.
+  await choose('Mud', 'Open in split view')
+  await citeFrom('Survey')
+  await page.getByRole('button', { name: 'Close Survey' }).click()
+  await page.getByRole('button', { name: 'Done' }).waitFor({ state: 'detached' })
+  await expectStrips('Phosphorus* | Mud*')
+})
+
+test('tabs follow the renaming of a summary and of their topic, and Escape in its dialog closes only that', async () => {
+  for (const [rel, file] of Object.entries(topicFile('Rivers'))) wiki.write(rel, file)
+  wiki.write('输出/Banks.md', pageOfTopic('Rivers', 'They wander.'))
+  await page.reload()
+  await wiki.open('Banks')
+  await page.getByRole('textbox', { name: 'Summary title' }).fill('Meanders')
+  await page.keyboard.press('Enter')
+  await expectStrips('Meanders*')
+  await choose('Meanders', 'Open in split view')
+  await page.waitForFunction(() => JSON.parse(localStorage['pageTabs:questions/Rivers.md'] ?? '{}').panes?.length === 2)
+
+  const title = shown().getByRole('heading').getByRole('button', { name: 'Rivers' })
+  await title.click()
+  await page.getByRole('dialog').getByText('Rename topic').click()
+  await page.keyboard.press('Escape')
+  await title.click()
+  const field = page.getByRole('dialog').getByRole('textbox')
+  await field.fill('Lakes')
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').getByText('already exists').waitFor()
+  await field.fill('Streams')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { level: 1, name: 'Streams' }).waitFor()
+  await expectStrips(' | Meanders*')
+  expect(wiki.read('输出/Meanders.md')).toBe(pageOfTopic('Streams', 'They wander.'))
+})
+
+test('text that cannot be saved survives closing its tab, a link in it, and a narrow window', async () => {
+  async function declining(leave: () => Promise<unknown>): Promise<void> {
+    await leave()
+    await shown().getByText('Save failed').waitFor()
+  }
+
+  wiki.write('concepts/Silt.md', 'See [[Loose]].\n')
+  wiki.write('输出/Loose.md', 'Loose ends.\n\nSee [[Weeds]].\n')
+  await page.reload()
+  await wiki.open('Silt')
+  await text('Loose').click()
+  await text('Loose ends.').waitFor()
+  // Nothing can be written where a folder stands.
+  rmSync(join(wiki.root, '输出/Loose.md'))
+  mkdirSync(join(wiki.root, '输出/Loose.md'))
+  await typeAfter('Loose ends.', ' Tied.')
+
+  await declining(() => page.keyboard.press('Control+w'))
+  await declining(() => text('Weeds').click())
+  await page.setViewportSize({ width: 900, height: 800 })
+  await page.waitForFunction(() => innerWidth === 900)
+  await declining(() => page.keyboard.press('Control+w'))
+  await expectStrips('Silt Loose*')
+  await text('Loose ends. Tied.').waitFor()
+
+  rmSync(join(wiki.root, '输出/Loose.md'), { recursive: true })
+  wiki.write('输出/Loose.md', 'Loose ends.\n\nSee [[Weeds]].\n')
+  await expect.poll(() => page.keyboard.press('Control+w').then(strips), PATIENCE).toBe('')
+  expect(wiki.read('输出/Loose.md')).toContain('Loose ends. Tied.')
+})
