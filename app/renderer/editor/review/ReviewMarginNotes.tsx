@@ -2,7 +2,17 @@
 // are draws none of this again.
 
 import type { Editor } from '@tiptap/core'
-import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import {
+  memo,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
 import { differenceOf, type ReviewChange } from '../../wiki/review/blockChanges.ts'
@@ -27,13 +37,10 @@ interface ReviewMarginNotesProps {
 /** The editor reviews for as long as this is mounted. */
 export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNotesProps) {
   const { base, snapshot, busy } = live
-  const latest = useRef(live)
-  useLayoutEffect(() => {
-    latest.current = live
-  })
+  const latest = useLatest(live)
   const actions = useMemo(
     () => liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) }),
-    [editor],
+    [editor, latest],
   )
   useLayoutEffect(() => setLiveReviewConfig(editor, { base, snapshot }), [editor, base, snapshot])
   useLayoutEffect(() => () => setLiveReviewConfig(editor, null), [editor])
@@ -46,7 +53,7 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
     if (!finished || finished !== config || reported.current === config) return
     reported.current = config
     latest.current.onAccept(merged, true)
-  }, [editor, finished])
+  }, [editor, finished, latest])
 
   const changes = useCardChanges(editor)
   const active = useLiveReview(editor, (state) => state.active)
@@ -63,12 +70,7 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
     >
       {side && (
         <div data-review-bar>
-          <ReviewBar
-            busy={busy}
-            onAcceptAll={live.onAcceptAll}
-            onRevertAll={actions.revertAll}
-            onCollapse={live.onCollapse}
-          />
+          <LiveReviewBar editor={editor} live={live} bar={false} />
         </div>
       )}
       {changes.map(({ key, change }) => (
@@ -83,20 +85,34 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
   )
 }
 
-/** Stands above the text where there is no room for the column of notes. */
-export function LiveReviewBar({ editor, live }: { editor: Editor; live: LiveReview }) {
+/** Stands above the text where there is no room for the column of notes, and otherwise (`bar` false) heads that. */
+export function LiveReviewBar({ editor, live, bar = true }: { editor: Editor; live: LiveReview; bar?: boolean }) {
   const hasChanges = useLiveReview(editor, ({ changes }) => changes.length > 0)
-  if (!hasChanges) return null
-  const { revertAll } = liveReviewActions(editor, live)
-  return (
-    <ReviewBar
-      bar
-      busy={live.busy}
-      onAcceptAll={live.onAcceptAll}
-      onRevertAll={revertAll}
-      onCollapse={live.onCollapse}
-    />
+  const latest = useLatest(live)
+  const { busy } = live
+  const [canAcceptAll, canCollapse] = [live.onAcceptAll !== undefined, live.onCollapse !== undefined]
+  const shown = useMemo(
+    () => (
+      <ReviewBar
+        bar={bar}
+        busy={busy}
+        onAcceptAll={canAcceptAll ? () => latest.current.onAcceptAll?.() : undefined}
+        onRevertAll={() => liveReviewActions(editor, latest.current).revertAll()}
+        onCollapse={canCollapse ? () => latest.current.onCollapse?.() : undefined}
+      />
+    ),
+    [editor, bar, busy, canAcceptAll, canCollapse, latest],
   )
+  return hasChanges ? shown : null
+}
+
+/** The page view passes new handlers at every key. */
+function useLatest(live: LiveReview): RefObject<LiveReview> {
+  const latest = useRef(live)
+  useLayoutEffect(() => {
+    latest.current = live
+  })
+  return latest
 }
 
 /** Draws the component again when the selected value changes. */
