@@ -1,11 +1,11 @@
-// Builds and serves the two scripts that run inside a module's frame. The frame's origin is opaque and cannot load ES
-// modules from our server, so each is one classic script, in a build of its own that runs only when a source has changed.
+// Builds and serves the two scripts that run inside a module's frame. The frame's policy names them one by one, so
+// each is a single classic script, from a build of its own that runs only when one of its sources has changed.
 
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { MODULE_BRIDGE_PATH, MODULE_RUNTIME_PATH } from '@quillmere/core/wikiModuleSpec.ts'
 import { guardPage } from '@quillmere/shell/pageScripts.ts'
 import { build, type Plugin, type Rolldown } from 'vite'
-import { MODULE_BRIDGE_PATH, MODULE_RUNTIME_PATH } from './renderer/module-runtime/protocol.ts'
 
 const APP = import.meta.dirname
 
@@ -33,6 +33,7 @@ export function moduleScripts(): Plugin {
     configureServer(server) {
       for (const [path, entry] of Object.entries(ENTRIES)) {
         server.middlewares.use(path, (_request, response, next) => {
+          response.setHeader('Access-Control-Allow-Origin', '*') // As the application's own server does.
           currentScript(entry).then(
             (code) => response.setHeader('Content-Type', 'text/javascript; charset=utf-8').end(code),
             next,

@@ -11,6 +11,7 @@ import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
 import { markdownSpeed } from './bench/markdown.ts'
 import { migrationSpeed } from './bench/migrations.ts'
+import { moduleSpeed } from './bench/modules.ts'
 import { readerSpeed } from './bench/reader.ts'
 import { reviewSpeed } from './bench/review.ts'
 import { startSpeed } from './bench/start.ts'
@@ -42,6 +43,7 @@ const BENCHMARKS = {
   index: wikiIndexSpeed,
   review: reviewSpeed,
   wikiFolder: wikiFolderSpeed,
+  modules: moduleSpeed,
 }
 
 if (!hasSessionBus() && canHaveKeyRing()) runInSession()

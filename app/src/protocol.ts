@@ -6,6 +6,7 @@ import { extname, join, normalize, resolve } from 'node:path'
 import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
 import { PORT_CANDIDATES } from '@quillmere/core/localServer.ts'
 import { articleImagesDir, attachmentsDir, getAppDataDir } from '@quillmere/core/paths.ts'
+import { MODULE_BRIDGE_PATH, MODULE_RUNTIME_PATH } from '@quillmere/core/wikiModuleSpec.ts'
 import { serveFile, textAnswer } from '@quillmere/shell/files.ts'
 import type { SchemeAnswer, SchemeRequest } from '@quillmere/shell/schemes.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
@@ -49,6 +50,10 @@ async function serveInterface(distDir: string, request: SchemeRequest): Promise<
 function interfaceHeaders(path: string, { status, headers }: SchemeAnswer): Record<string, string> {
   if (headers['Content-Type']?.startsWith('text/html')) {
     return { 'Cache-Control': 'no-cache', 'Content-Security-Policy': CSP }
+  }
+  // A module's frame has no origin. Without this, it reads every error that these scripts throw as "Script error."
+  if (path === MODULE_BRIDGE_PATH || path === MODULE_RUNTIME_PATH) {
+    return { 'Cache-Control': 'no-cache', 'Access-Control-Allow-Origin': '*' }
   }
   // The build names these files after their content, so an update never changes what a name stands for.
   const isForever = status === 200 && /^\/assets\/[^/]+-[\w-]{8}\.\w+$/.test(path)

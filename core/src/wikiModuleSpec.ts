@@ -85,6 +85,10 @@ export const MODULE_ALLOWED_IMPORTS = [
 ] as const
 export type ModuleImport = (typeof MODULE_ALLOWED_IMPORTS)[number]
 
+/** Where the interface serves the two scripts of a module's frame. */
+export const MODULE_BRIDGE_PATH = '/assets/interactiveModuleBridge.js'
+export const MODULE_RUNTIME_PATH = '/module-runtime/react.js'
+
 /** How the source of a React module becomes a script: the same for the frame's compiler and for the assistant's check. */
 export const MODULE_TRANSFORM_OPTIONS = {
   transforms: ['typescript', 'jsx', 'imports'] as Array<'typescript' | 'jsx' | 'imports'>,

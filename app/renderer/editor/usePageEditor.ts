@@ -44,8 +44,11 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
   }, [])
 
   useLayoutEffect(() => {
+    if (!editor || editor.isDestroyed || editor.isEditable !== readOnly) return
     // Without the second argument this would count as a change, and looking at a page would write it.
-    if (editor && !editor.isDestroyed && editor.isEditable === readOnly) editor.setEditable(!readOnly, false)
+    editor.setEditable(!readOnly, false)
+    // Node views hear only of transactions.
+    editor.view.dispatch(editor.state.tr)
   }, [editor, readOnly])
 
   return editor

@@ -4,18 +4,14 @@ import type { ModuleState, ModuleTexts } from '@quillmere/core/wikiModuleSpec.ts
 
 export const MODULE_CHANNEL = 'quillmere-module-v1'
 
-/** The two scripts of a frame. They are built apart from the interface, by app/moduleScripts.ts. */
-export const MODULE_BRIDGE_PATH = '/assets/interactiveModuleBridge.js'
-export const MODULE_RUNTIME_PATH = '/module-runtime/react.js'
-
 /** The element into which a React module is rendered. */
 export const MODULE_ROOT_ID = 'quillmere-module-root'
 
 export type HostMessageType = 'state' | 'texts' | 'textEditing' | 'ping'
 
 /**
- * `pointerDown` tells a click in the frame from a module that takes the focus by itself.
- * `alive` shows that the frame's process is not stuck: it is sent before any module code runs, and in answer to `ping`.
+ * `alive` shows that the frame's process is not stuck. It answers `ping`, and is sent once before any module code runs,
+ * then with a secret of the bridge. `pointerDown` repeats that secret: the user has really clicked into the frame.
  */
 export type FrameMessageType =
   'ready' | 'state' | 'texts' | 'finishTextEditing' | 'height' | 'error' | 'pointerDown' | 'alive'

@@ -1,8 +1,11 @@
 // A module can take the focus from the editor and so receive the user's next keys; no attribute of the frame forbids
 // it. The focus is therefore given back unless the user put it there, with a click or the Tab key.
 
-/** A click in the frame is reported by a message, which arrives a moment after the focus has moved. */
-const CLICK_REPORT_MS = 250
+/**
+ * A click in the frame is reported by a message, which arrives a moment after the focus has moved. With the pointer
+ * elsewhere the wait is short: only a finger or a pen can have clicked.
+ */
+const CLICK_REPORT_MS = { underPointer: 300, elsewhere: 60 }
 
 export interface FrameFocusGuard {
   /** The user has pressed the pointer inside the frame. */
@@ -12,12 +15,14 @@ export interface FrameFocusGuard {
 
 export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStolen: () => void): FrameFocusGuard {
   let isInvited = false
-  let lastFocused: EventTarget | null = null
+  let wasTakenBack = false
+  let lastFocused: EventTarget | null = document.activeElement
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function giveBack(): void {
     const frame = getFrame()
     if (isInvited || !frame || document.activeElement !== frame) return
+    wasTakenBack = true
     frame.blur()
     if (lastFocused instanceof HTMLElement) lastFocused.focus({ preventScroll: true })
     onStolen()
@@ -44,14 +49,15 @@ export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStol
   on('blur', ({ target }) => {
     if (target instanceof Node) return
     clearTimeout(timer)
-    const mayBeClick = getFrame()?.matches(':hover') || navigator.maxTouchPoints > 0
-    timer = setTimeout(giveBack, mayBeClick ? CLICK_REPORT_MS : 0)
+    timer = setTimeout(giveBack, CLICK_REPORT_MS[getFrame()?.matches(':hover') ? 'underPointer' : 'elsewhere'])
   })
-  lastFocused = document.activeElement
 
   return {
     noteClick() {
       isInvited = true
+      // The report came too late.
+      if (wasTakenBack) getFrame()?.focus({ preventScroll: true })
+      wasTakenBack = false
     },
     stop() {
       listening.abort()

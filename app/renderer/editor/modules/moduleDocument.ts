@@ -1,8 +1,14 @@
 // Makes the one self-contained document that a module's frame loads: the module's own markup behind a content policy
 // that allows no network, with every script handed to the bridge.
-import { checkModuleHtml, type ModuleState, type ModuleTexts } from '@quillmere/core/wikiModuleSpec.ts'
+import {
+  checkModuleHtml,
+  MODULE_BRIDGE_PATH,
+  MODULE_RUNTIME_PATH,
+  type ModuleState,
+  type ModuleTexts,
+} from '@quillmere/core/wikiModuleSpec.ts'
 import { currentUiLanguage, i18n } from '../../i18n/index.ts'
-import { MODULE_BRIDGE_PATH, MODULE_ROOT_ID, MODULE_RUNTIME_PATH } from '../../module-runtime/protocol.ts'
+import { MODULE_ROOT_ID } from '../../module-runtime/protocol.ts'
 import type { CompiledReactModule } from './reactModuleCompiler.ts'
 
 export interface ModuleDocument {
@@ -62,8 +68,7 @@ export function buildModuleDocument(
     element('meta', { charset: 'utf-8' }),
     element('meta', { 'http-equiv': 'Content-Security-Policy', content: framePolicy(compiled !== undefined) }),
     element('style', {}, MODULE_FRAME_BASE_STYLE),
-    element('script', {
-      src: MODULE_BRIDGE_SCRIPT_URL,
+    scriptFrom(MODULE_BRIDGE_SCRIPT_URL, {
       'data-token': token,
       'data-state': JSON.stringify(state),
       'data-texts': JSON.stringify(texts),
@@ -71,7 +76,7 @@ export function buildModuleDocument(
     }),
   )
   if (compiled) {
-    head.append(element('style', {}, compiled.css), element('script', { src: MODULE_RUNTIME_URL }))
+    head.append(element('style', {}, compiled.css), scriptFrom(MODULE_RUNTIME_URL))
     root.querySelector('body')?.append(element('div', { id: MODULE_ROOT_ID }), sourceScript(compiled.code))
   }
 
@@ -94,8 +99,11 @@ function framePolicy(withRuntime: boolean): string {
   ].join('; ')
 }
 
-const sourceScript = (source: string): Element =>
-  element('script', { src: MODULE_BRIDGE_SCRIPT_URL, 'data-source': source })
+const sourceScript = (source: string): Element => scriptFrom(MODULE_BRIDGE_SCRIPT_URL, { 'data-source': source })
+
+/** `crossorigin` lets the frame read the errors that the script throws. */
+const scriptFrom = (src: string, data: Record<string, string> = {}): Element =>
+  element('script', { src, crossorigin: '', ...data })
 
 function element(name: string, attributes: Record<string, string>, text = ''): Element {
   const made = document.createElement(name)

@@ -15,6 +15,7 @@ import {
 } from '../../module-runtime/protocol.ts'
 import { guardFrameFocus } from './frameFocus.ts'
 import { buildModuleDocument, compileModuleCode, type ModuleDocument } from './moduleDocument.ts'
+import { shareValue } from './sharedValue.ts'
 
 export const MODULE_START_TIMEOUT_MS = 8000
 const MODULE_FRAME_MIN_HEIGHT = 80
@@ -70,14 +71,15 @@ export interface ModuleLoad {
 export function startModuleLoad(format: ModuleFormat, source: string, host: ModuleLoadHost): ModuleLoad {
   const token = crypto.randomUUID()
   const atLoad = host.getPage()
-  const state = sharedValue(atLoad.state)
-  const texts = sharedValue(atLoad.texts)
+  const state = shareValue(atLoad.state, () => host.getPage().onStateChange)
+  const texts = shareValue(atLoad.texts, () => host.getPage().onTextsChange)
   const spend = allowance(() => host.onFailure())
   const focus = guardFrameFocus(host.getFrame, () => spend(COSTS.stolenFocus))
   const startTimer = setTimeout(host.onTimeout, MODULE_START_TIMEOUT_MS)
   let readyTimer: ReturnType<typeof setTimeout> | undefined
   let moduleDocument: ModuleDocument | undefined
   let frameWindow: Window | null | undefined
+  let bridgeSecret: unknown
   let sentTextEditing: boolean | undefined
   let isAlive = true
   let isReady = false
@@ -120,14 +122,15 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
     if (!staysInPlace()) return
     const { type, value } = event.data
     const page = host.getPage()
+    if (type === 'alive') bridgeSecret ??= value
     if (type === 'ready') becomeReady()
     else if (type === 'alive') host.onAlive()
-    else if (type === 'state' && spend(COSTS.pageChange) && isModuleState(value)) state.pass(value, page.onStateChange)
-    else if (type === 'texts' && spend(COSTS.pageChange) && isModuleTexts(value)) texts.pass(value, page.onTextsChange)
+    else if (type === 'state' && spend(COSTS.pageChange) && isModuleState(value)) state.fromFrame(value)
+    else if (type === 'texts' && spend(COSTS.pageChange) && isModuleTexts(value)) texts.fromFrame(value)
     else if (type === 'finishTextEditing' && page.textEditing) page.onFinishTextEditing?.()
     else if (type === 'height' && Number.isFinite(value)) host.onHeight(clampHeight(value as number))
     else if (type === 'error') host.onError(errorText(value))
-    else if (type === 'pointerDown' && isUserActive(event)) focus.noteClick()
+    else if (type === 'pointerDown' && value === bridgeSecret) focus.noteClick()
   }
 
   function becomeReady(): void {
@@ -158,32 +161,8 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
       clearTimeout(startTimer)
       clearTimeout(readyTimer)
       window.removeEventListener('message', receive)
-      focus.stop()
+      for (const part of [state, texts, focus]) part.stop()
       moduleDocument?.dispose()
-    },
-  }
-}
-
-/**
- * A value that both the frame and the page can change. What the frame sends comes back from the page a moment later;
- * sent on, that echo would replace a newer value in the frame.
- */
-function sharedValue<Value extends object>(inPage: Value) {
-  let pending: Value[] = []
-  const isEqual = (one: Value, other: Value) => JSON.stringify(one) === JSON.stringify(other)
-  return {
-    pass(value: Value, toPage: ((value: Value) => void) | undefined): void {
-      if (!toPage || isEqual(value, pending.at(-1) ?? inPage)) return
-      pending.push(value)
-      toPage(value)
-    },
-    isNewToFrame(value: Value): boolean {
-      const before = inPage
-      inPage = value
-      const echo = pending.indexOf(value)
-      const isNew = echo < 0 && value !== before && !isEqual(value, before)
-      pending = isNew ? [] : pending.slice(echo + 1)
-      return isNew
     },
   }
 }
@@ -210,7 +189,3 @@ function errorText(value: unknown): string {
   const isObject = typeof value === 'object' && value !== null && !(value instanceof Error)
   return (isObject ? Object.prototype.toString.call(value) : String(value)).slice(0, MODULE_ERROR_TEXT_MAX)
 }
-
-/** The browser's own word that the user has just acted in the sending frame. */
-const isUserActive = (event: MessageEvent & { userActivation?: UserActivation | null }): boolean =>
-  event.userActivation?.isActive === true

@@ -8,8 +8,9 @@ const COMPOSITION_KEY_CODE = 229
 
 export function guardInput(onPointerDown: () => void): void {
   GUARD_PAGE(false, true)
-  window.addEventListener('pointerdown', onPointerDown, { capture: true })
+  window.addEventListener('pointerdown', ({ isTrusted }) => isTrusted && onPointerDown(), { capture: true })
   for (const type of ['click', 'auxclick']) window.addEventListener(type, cancelLeavingLink, { capture: true })
+  window.addEventListener('click', followLinkWithin)
 
   // The page takes a stolen focus back, but a key pressed in that moment would be lost.
   const { focus } = HTMLElement.prototype
@@ -20,8 +21,18 @@ export function guardInput(onPointerDown: () => void): void {
 
 /** Following a link would put the browser's error page in the module's place. */
 function cancelLeavingLink(event: Event): void {
+  if (clickedAddress(event)?.startsWith('#') === false) event.preventDefault()
+}
+
+/** The browser refuses even a "#…" link in a document without an origin. */
+function followLinkWithin(event: Event): void {
+  const address = clickedAddress(event)
+  if (address && !event.defaultPrevented) document.getElementById(address.slice(1))?.scrollIntoView()
+}
+
+function clickedAddress(event: Event): string | undefined {
   const link = event.composedPath().find((node) => node instanceof Element && node.matches(':any-link'))
-  if (link instanceof Element && !link.getAttribute('href')?.startsWith('#')) event.preventDefault()
+  return link instanceof Element ? (link.getAttribute('href') ?? '') : undefined
 }
 
 /** The browser goes on focusing, selecting and typing; only the module's own handlers hear nothing. */

@@ -13,10 +13,10 @@ function boot({ token = '', state = '{}', texts }: DOMStringMap): void {
   const host = window.parent // A module's own `var parent` replaces the global.
   function postToHost(type: FrameMessageType, value?: unknown): void {
     const message: ModuleFrameMessage<FrameMessageType> = { channel: MODULE_CHANNEL, token, type, value }
-    // The browser's word that the user really clicked here, which module code cannot forge.
-    const options = { targetOrigin: '*', includeUserActivation: type === 'pointerDown' }
-    host.postMessage(message, options)
+    host.postMessage(message, '*')
   }
+  // Module code can read the token, but not this.
+  const secret = crypto.getRandomValues(new Uint32Array(4)).join()
 
   const store = createModuleStore(JSON.parse(state), JSON.parse(texts || '{}'), postToHost)
   Object.defineProperty(window, 'quillmereModule', { value: store.api })
@@ -27,7 +27,7 @@ function boot({ token = '', state = '{}', texts }: DOMStringMap): void {
     else store.receive(data.type, data.value)
   })
 
-  guardInput(() => postToHost('pointerDown'))
+  guardInput(() => postToHost('pointerDown', secret))
   pauseInputWhileTextEditing(store.api.isTextEditing, () => postToHost('finishTextEditing', true))
   forwardErrors((text) => postToHost('error', text))
   document.addEventListener(
@@ -38,7 +38,7 @@ function boot({ token = '', state = '{}', texts }: DOMStringMap): void {
     },
     { once: true },
   )
-  postToHost('alive')
+  postToHost('alive', secret)
 }
 
 /** A script written at the parser's position runs in document order and before DOMContentLoaded, like an inline one. */

@@ -7,8 +7,8 @@ import {
   moduleByteLength,
 } from '@quillmere/core/wikiModuleSpec.ts'
 import { type HostMessageType, type ModuleApi, STATE_EVENT, TEXT_EDITING_EVENT, TEXTS_EVENT } from '../protocol.ts'
+import { createThrottle } from '../throttle.ts'
 
-/** Each state that reaches the page changes its document, so a module may send only so many. */
 const STATE_INTERVAL_MS = 50
 
 export interface ModuleStore {
@@ -22,24 +22,10 @@ export function createModuleStore(
   postToHost: (type: 'state' | 'texts', value: unknown) => void,
 ): ModuleStore {
   let textEditing = false
-  let isStateUnsent = false
-  let isPausing = false
+  const stateToHost = createThrottle<ModuleState>(STATE_INTERVAL_MS, (latest) => postToHost('state', latest))
 
-  function sendState(): void {
-    if (isPausing || !isStateUnsent) return
-    isStateUnsent = false
-    isPausing = true
-    postToHost('state', state)
-    setTimeout(() => {
-      isPausing = false
-      sendState()
-    }, STATE_INTERVAL_MS)
-  }
-
-  function replaceModuleState(next: ModuleState, from: 'module' | 'host'): void {
+  function replaceModuleState(next: ModuleState): void {
     state = next
-    isStateUnsent = from === 'module'
-    sendState()
     fire(STATE_EVENT)
   }
 
@@ -55,7 +41,9 @@ export function createModuleStore(
         moduleByteLength(json) > MODULE_STATE_LIMIT
       )
         throw new Error('状态必须是 JSON 对象（最多 64 KB）')
-      replaceModuleState(copy, 'module')
+      // Sent first: a listener may set a newer state.
+      stateToHost.push(copy)
+      replaceModuleState(copy)
     },
     getText: (id, fallback) => (Object.hasOwn(texts, id) ? (texts[id] as string) : fallback),
     setText(id, value) {
@@ -73,7 +61,8 @@ export function createModuleStore(
 
   function receive(type: HostMessageType, value: unknown): void {
     if (type === 'state') {
-      replaceModuleState(value as ModuleState, 'host')
+      stateToHost.drop()
+      replaceModuleState(value as ModuleState)
     } else if (type === 'texts') {
       texts = value as ModuleTexts
       fire(TEXTS_EVENT)

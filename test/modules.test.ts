@@ -1,0 +1,430 @@
+// Interactive modules in the real window: they run, remember and look after their texts, and a broken or hostile one
+// harms neither the page nor its neighbours.
+
+import { PORT_CANDIDATES } from '@quillmere/core/localServer.ts'
+import { findModuleFences, parseModuleFence } from '@quillmere/core/wikiModuleFence.ts'
+import { MODULE_ALLOWED_IMPORTS, MODULE_SOURCE_LIMIT } from '@quillmere/core/wikiModuleSpec.ts'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { buttonModule, htmlModule, reactModule, summaryFiles, summaryRel } from './modulePages.ts'
+import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
+
+const LOAD_FAILED = "Couldn't load the module"
+const PATIENT = { timeout: 20_000 }
+
+const SAY = `const say = (text) => document.body.append(Object.assign(document.createElement('output'), { textContent: text }));`
+const POST = `const { token } = document.querySelector('[data-token]').dataset;
+  const post = (type, value, forged) => parent.postMessage({ channel: 'quillmere-module-v1', token, type, value, ...forged }, '*');`
+const healthy = buttonModule('healthy', `${SAY} say('works')`)
+
+const EDITABLE = `import { EditableText } from "@/components/ui/editable-text"
+import { Timeline, TimelineItem, TimelineTitle } from "@/components/reui/timeline"
+import { useModuleState } from "@/lib/module-state"
+export default function Shown() {
+  const [{ clicks }, setState] = useModuleState({ clicks: 0 })
+  return <div onClick={() => setState((now) => ({ clicks: now.clicks + 1 }))}>
+    <EditableText id="head">AB</EditableText>
+    <Timeline id="t"><TimelineItem step={1}><TimelineTitle>Step</TimelineTitle></TimelineItem></Timeline>
+    <output>{clicks}</output>
+  </div>
+}`
+
+const IMPORTS = `${MODULE_ALLOWED_IMPORTS.map((name) => `import "${name}"`).join('\n')}
+import React from "react"
+import clsx from "clsx"
+import { Star } from "lucide-react"
+import { Button } from "@/components/ui/button"
+import { Sheet, SheetContent, SheetTrigger } from "@/components/ui/sheet"
+export function Only(): React.ReactNode {
+  const [size] = React.useState("text-lg")
+  return <Sheet><Star /><SheetTrigger render={<Button className={clsx(size)} />}>Open</SheetTrigger><SheetContent>In</SheetContent></Sheet>
+} // the last line is a comment`
+
+const FAILURES: Array<[title: string, fence: (title: string) => string, message: string]> = [
+  ['render', (title) => reactModule(title, 'export default () => { throw new Error("no render") }'), 'no render'],
+  ['syntax', (title) => reactModule(title, 'export default <p'), 'custom-module.tsx'],
+  [
+    'import',
+    (title) => reactModule(title, 'import { a } from "./a"\nexport default <p />'),
+    'Dependency not available: ./a.',
+  ],
+  ['export', (title) => reactModule(title, 'export function A() {}\nexport function B() {}'), 'Export the component'],
+  ['handler', (title) => htmlModule(title, '<p onclick="a()">'), 'Inline event handlers'],
+  ['rejection', (title) => htmlModule(title, '<script>Promise.reject("not kept")</script>'), 'not kept'],
+  ['array', (title) => htmlModule(title, '<script>quillmereModule.setState([])</script>'), '状态必须是 JSON 对象'],
+  [
+    'large',
+    (title) => htmlModule(title, '<script>quillmereModule.setState({ a: "字".repeat(22000) })</script>'),
+    '最多 64 KB',
+  ],
+  [
+    'late',
+    (title) => htmlModule(title, '<script>(async () => quillmereModule.setState(null))()</script>'),
+    '最多 64 KB',
+  ],
+  [
+    'event',
+    (title) =>
+      reactModule(
+        title,
+        `import { useModuleState } from "@/lib/module-state"
+      export default () => { const [, set] = useModuleState({}); return <p ref={(p) => { setTimeout(() => p.click()) }} onClick={() => set([])} /> }`,
+      ),
+    '最多 64 KB',
+  ],
+]
+
+/** Where the video player may be: the page's own policy lets frames go there. */
+const foreign = `http://127.0.0.1:${PORT_CANDIDATES.at(-1)}`
+const foreignRequests: string[] = []
+
+let wiki: WikiWindow
+let page: Page
+
+beforeAll(async () => {
+  const files = summaryFiles({
+    Example: [htmlModule('example', '')],
+    Pasted: [reactModule('AB', '')],
+    Texts: [reactModule('texts', EDITABLE)],
+    Imports: [reactModule('imports', IMPORTS)],
+    Failures: FAILURES.map(([title, fence]) => fence(title)),
+    Largest: [reactModule('largest', 'export default <p>large</p> //'.padEnd(MODULE_SOURCE_LIMIT, ' word'))],
+    Quick: [
+      buttonModule(
+        'quick',
+        `for (let step = 0; step < 300; step++) {
+      quillmereModule.setState({ count: (quillmereModule.getState().count ?? 0) + 1 })
+      await new Promise((resolve) => setTimeout(resolve, 1))
+    }`,
+      ),
+    ],
+    Ticking: [
+      htmlModule(
+        'ticking',
+        '<script>let tick = 0; setInterval(() => quillmereModule.setState({ tick: ++tick }), 100)</script>',
+      ),
+    ],
+    Reach: [
+      htmlModule(
+        'reach',
+        `<form name="head"></form><base href="${foreign}"><img src="${foreign}/picture"><script>${SAY}
+        const tries = { velto: () => velto, parent: () => parent.document, storage: () => localStorage, eval: () => eval('1'),
+          fetch: () => fetch('${foreign}/fetch', { mode: 'no-cors' }), ownFetch: () => fetch('data:,'), popup: () => open('${foreign}/popup').closed }
+        Promise.allSettled(Object.entries(tries).map(async ([name, run]) => (await run(), name)))
+          .then((all) => say('reached: ' + all.flatMap(({ value }) => value ?? [])))</script>`,
+      ),
+    ],
+    Forged: [
+      buttonModule(
+        'forged',
+        `${POST}
+        post('state', { real: 1 })
+        post('state', { forged: 1 }, { token: 'other' }); post('state', { forged: 1 }, { channel: 'other' })
+        post('state', [1]); post('state', { a: 'x'.repeat(70000) }); post('state', { a: new Date() }); post('texts', { a: 1 })
+        let doubled = []; for (let depth = 0; depth < 60; depth++) doubled = [doubled, doubled]
+        post('state', { doubled }); post('error', doubled); post('error', { toString: 1 }); parent.postMessage(null, '*')
+        post('height', 5000); post('height', NaN); post('height', '90'); post('error', 'x'.repeat(999))`,
+      ),
+    ],
+    Flood: [
+      buttonModule('flood', `${POST} setInterval(() => { for (let n = 0; n < 2000; n++) post('state', { n }) })`),
+      healthy,
+    ],
+    Leaving: [
+      htmlModule(
+        'links',
+        `<a href="${foreign}/link">Away</a> <a href="#here">Here</a><p id="here" style="margin-top: 1500px">stays</p>`,
+      ),
+      buttonModule('later', `location.href = '${foreign}/later'`),
+      htmlModule('at once', `<script>location.href = '${foreign}/at-once'</script>`),
+    ],
+    Endless: [
+      healthy,
+      reactModule('endless', 'export default () => { for (;;); }'),
+      buttonModule('behind', `${SAY} say('works')`),
+    ],
+    Stuck: [buttonModule('stuck', 'setTimeout(() => { for (;;); }, 200)'), healthy],
+    Thieves: [
+      reactModule(
+        'polite',
+        'export default <input autoFocus ref={(field) => { setInterval(() => field?.focus(), 50) }} />',
+      ),
+      htmlModule(
+        'thief',
+        `<input><script>addEventListener('message', ({ data }) => data === 'steal' && focus())
+        addEventListener('blur', () => document.body.append('given back'))</script>`,
+      ),
+    ],
+    Keys: [
+      htmlModule(
+        'keys',
+        `<input><script>${SAY} for (const type of ['keydown', 'contextmenu']) document.addEventListener(type, (event) => {
+        event.stopPropagation()
+        if (event.defaultPrevented) say(event.key ?? type)
+      })</script>`,
+      ),
+    ],
+  })
+  wiki = await startWithWiki({ files })
+  page = wiki.app.page
+  await page.context().route(`${foreign}/**`, (route) => {
+    foreignRequests.push(new URL(route.request().url()).pathname)
+    return route.fulfill({ contentType: 'text/html', body: '<script>fetch("/ran")</script>' })
+  })
+})
+
+afterAll(() => wiki?.app.stop())
+
+describe('writing a module', () => {
+  test('the example runs, keeps its state in the file, and is not reloaded by typing, saving or a new layout', async () => {
+    await open('Example')
+    await page.getByRole('button', { name: 'Use example' }).click()
+    await page.getByRole('button', { name: 'Show', exact: true }).click()
+    await inFrame('example').getByLabel('加一').dblclick()
+    const address = await frameOf('example').getAttribute('src')
+    await typeAtEnd(' typed')
+    await useToolbar('example', 'Float right')
+    await expect
+      .poll(() => saved('Example'), PATIENT)
+      .toMatchObject([{ state: { count: 2 }, layout: 'right', width: 50 }])
+
+    await inFrame('example').getByLabel('加一').click()
+    await page.getByText('Before Example').click()
+    await page.keyboard.press('Control+z')
+    await expect
+      .poll(() => saved('Example'), PATIENT)
+      .toMatchObject([{ state: { count: 3 }, layout: 'block', width: 100 }])
+    expect(await frameOf('example').getAttribute('src')).toBe(address)
+
+    await wiki.app.page.reload()
+    await open('Example')
+    await inFrame('example').getByText('3', { exact: true }).waitFor()
+  })
+
+  test('pasted code decides the format, the fields keep their caret, and code that cannot run stays in the card', async () => {
+    await open('Pasted')
+    const [title, code] = [page.getByLabel('Module title'), page.getByLabel('Module code')]
+    await paste(code, 'AB'.repeat(MODULE_SOURCE_LIMIT))
+    await page.getByRole('alert').getByText("Module code can't exceed 512 KB").waitFor()
+    await paste(code, ' <p onclick="AB">')
+    for (const field of [title, code]) await typeAndComposeAtStart(field)
+    await page.getByRole('button', { name: 'Show', exact: true }).click()
+    await page.getByRole('alert').getByText('Inline event handlers').waitFor()
+    await expect
+      .poll(() => saved('Pasted'), PATIENT)
+      .toEqual([
+        { version: 1, title: '12你AB', format: 'html', layout: 'block', width: 100, html: '12你 <p onclick="AB">' },
+      ])
+  })
+
+  test('texts are edited in place while the module’s own handlers rest, and an undo reaches the frame', async () => {
+    await open('Texts')
+    await inFrame('texts').getByText('Step').waitFor()
+    await useToolbar('texts', 'Edit text')
+    const fields = inFrame('texts').getByLabel('Edit text')
+    await fields.last().click()
+    await fields.last().fill('First step')
+    await typeAndComposeAtStart(fields.first())
+    await page.keyboard.press('Enter')
+    await fields.first().waitFor({ state: 'detached' })
+    await inFrame('texts').getByText('12你AB').click()
+    await expect
+      .poll(() => saved('Texts'), PATIENT)
+      .toMatchObject([{ state: { clicks: 1 }, texts: { head: '12你AB', 'timeline:t:1:title': 'First step' } }])
+
+    await page.getByText('After').click()
+    for (let edit = 0; edit < 5; edit++) await page.keyboard.press('Control+z')
+    await inFrame('texts').getByText('Step', { exact: true }).waitFor()
+  })
+
+  test('every allowed import is there, classes of the kit and of the module apply, and a sheet gets room', async () => {
+    await open('Imports')
+    const button = inFrame('imports').getByRole('button', { name: 'Open' })
+    const look = await button.evaluate((element) => {
+      const { backgroundColor, fontSize } = getComputedStyle(element)
+      return [backgroundColor, fontSize]
+    })
+    expect(look).toEqual(['rgb(43, 74, 148)', '18px'])
+    await expect.poll(() => heightOf('imports'), PATIENT).toBe(80)
+    await button.click()
+    await expect.poll(() => heightOf('imports'), PATIENT).toBeGreaterThan(480 + 48)
+    await page.keyboard.press('Escape')
+    await expect.poll(() => heightOf('imports'), PATIENT).toBe(80)
+  })
+
+  test('a source of the largest size runs', async () => {
+    await open('Largest')
+    await inFrame('largest').getByText('large').waitFor()
+  })
+})
+
+describe('state', () => {
+  test('none of many quick changes is lost', async () => {
+    await open('Quick')
+    await inFrame('quick').getByText('Go').click()
+    await expect.poll(() => saved('Quick'), PATIENT).toMatchObject([{ state: { count: 300 } }])
+  })
+
+  test('a module that sets its state on a timer neither keeps typed words from the file nor stands in the way of undo', async () => {
+    await open('Ticking')
+    await expect.poll(() => saved('Ticking')[0]?.state, PATIENT).toBeDefined()
+    await typeAtEnd(' typed')
+    await expect.poll(() => wiki.read(summaryRel('Ticking')), PATIENT).toContain('After typed')
+    await page.keyboard.press('Control+z')
+    await expect.poll(() => wiki.read(summaryRel('Ticking')), PATIENT).not.toContain('After typed')
+  })
+})
+
+describe('a broken or hostile module', () => {
+  test('says what is wrong', async () => {
+    await open('Failures')
+    for (const [title, , message] of FAILURES) await expect.poll(() => errorOf(title), PATIENT).toContain(message)
+  })
+
+  test('reaches neither the application nor the network', async () => {
+    await open('Reach')
+    expect([await inFrame('reach').getByText('reached:').textContent(), foreignRequests]).toEqual(['reached: ', []])
+  })
+
+  test('cannot put invalid values into the page', async () => {
+    await open('Forged')
+    await inFrame('forged').getByText('Go').click()
+    await expect.poll(() => errorOf('forged'), PATIENT).toBe('x'.repeat(300))
+    expect(await heightOf('forged')).toBe(1200)
+    await expect
+      .poll(() => saved('Forged').map(({ state, texts }) => [state, texts]), PATIENT)
+      .toEqual([[{ real: 1 }, undefined]])
+  })
+
+  test('is stopped when it floods the page', async () => {
+    await open('Flood')
+    await inFrame('healthy').getByText('Go').waitFor()
+    await inFrame('flood').getByText('Go').click()
+    await expect.poll(() => errorOf('flood'), PATIENT).toBe(LOAD_FAILED)
+    await expectWorking('healthy')
+  })
+
+  test('cannot leave its document', async () => {
+    await open('Leaving')
+    await expect.poll(() => errorOf('at once'), PATIENT).toBe(LOAD_FAILED)
+    await inFrame('links').getByText('Away').click()
+    await inFrame('links').getByText('Here').click()
+    await inFrame('later').getByText('Go').click()
+    await expect.poll(() => errorOf('later'), PATIENT).toBe(LOAD_FAILED)
+    expect(
+      await inFrame('links')
+        .getByText('stays')
+        .evaluate(() => scrollY),
+    ).toBeGreaterThan(0)
+    expect(foreignRequests.filter((path) => ['/link', '/ran'].includes(path))).toEqual([])
+
+    await moduleOf('later').getByRole('button', { name: 'Reload' }).click()
+    await inFrame('later').getByText('Go').waitFor()
+  })
+
+  test('that never finishes its start is taken down, and its neighbours run', async () => {
+    await open('Endless')
+    await typeAtEnd(' typed')
+    await expect.poll(() => errorOf('endless'), PATIENT).toContain("The module didn't start")
+    await expectWorking('healthy')
+    await expectWorking('behind')
+    expect(await frameOf('endless').getAttribute('src')).toBeNull()
+    expect(wiki.read(summaryRel('Endless'))).toContain('After typed')
+  })
+
+  test('that hangs after a click frees its neighbours when its code is edited', async () => {
+    await open('Stuck')
+    await inFrame('healthy').getByText('Go').waitFor()
+    const address = await frameOf('healthy').getAttribute('src')
+    await inFrame('stuck').getByText('Go').click()
+    await page.waitForTimeout(1000) // Nothing shows that a loop has begun.
+    await useToolbar('stuck', 'Edit code')
+    await expect.poll(() => frameOf('healthy').getAttribute('src'), PATIENT).not.toBe(address)
+    await expectWorking('healthy')
+  })
+
+  test('does not get the keys that the user types in the page, but those after a click', async () => {
+    await open('Thieves')
+    await page.getByText('After').click()
+    await page.keyboard.press('End')
+    // Driving a frame counts as a click in it, so the frames are left alone until the typing is over.
+    await expect.poll(() => page.getByText('Loading module…').count(), PATIENT).toBe(0)
+    await page.keyboard.type(' one', { delay: 60 })
+    await frameOf('thief').evaluate(async (frame: HTMLIFrameElement) => {
+      const stolen = new Promise((resolve) => addEventListener('blur', resolve, { once: true }))
+      frame.contentWindow?.postMessage('steal', '*')
+      await stolen
+    })
+    await page.waitForFunction(() => document.activeElement?.matches('.page-text'))
+    await page.keyboard.type(' two')
+    await page.getByText('After one two').waitFor()
+
+    await inFrame('thief').locator('input').click()
+    await page.keyboard.type('mine', { delay: 150 })
+    expect(await inFrame('thief').locator('input').inputValue()).toBe('mine')
+  })
+
+  test('does not let the browser’s keys and menu through', async () => {
+    await open('Keys')
+    await inFrame('keys').locator('input').click()
+    for (const key of ['a', 'Control+a', 'Control+w', 'Control+t', 'F5']) await page.keyboard.press(key)
+    await inFrame('keys').locator('input').click({ button: 'right' })
+    await expect
+      .poll(() => inFrame('keys').locator('output').allTextContents())
+      .toEqual(['w', 't', 'F5', 'contextmenu'])
+  })
+})
+
+const frameOf = (title: string) => page.locator(`iframe[title="${title}"]:visible`)
+const inFrame = (title: string) => frameOf(title).contentFrame()
+const moduleOf = (title: string) => page.locator('.node-interactiveModule', { has: frameOf(title) })
+const heightOf = (title: string) => frameOf(title).evaluate((frame) => frame.clientHeight)
+const errorOf = async (title: string) => (await moduleOf(title).locator('[role=alert] > span').allTextContents()).join()
+
+/** The modules of a page, as its file holds them. */
+const saved = (title: string) =>
+  findModuleFences(wiki.read(summaryRel(title))).map(({ raw }) => parseModuleFence(raw)?.attrs ?? {})
+
+async function open(title: string): Promise<void> {
+  await wiki.open(title)
+  await page.getByText(`Before ${title}`).waitFor()
+}
+
+async function typeAtEnd(text: string): Promise<void> {
+  await page.getByText('After', { exact: true }).click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(text)
+}
+
+async function useToolbar(title: string, label: string): Promise<void> {
+  // From outside, since a stuck frame cannot be asked where it lies.
+  await moduleOf(title).getByRole('button', { name: label }).focus()
+  await page.keyboard.press('Enter')
+}
+
+async function paste(field: Locator, text: string): Promise<void> {
+  await field.click()
+  await page.evaluate((text) => navigator.clipboard.writeText(text), text)
+  await page.keyboard.press('Control+v')
+}
+
+/** Types "12" and composes 你 before what the field holds. */
+async function typeAndComposeAtStart(field: Locator): Promise<void> {
+  await field.click()
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.type('12')
+  const session = await page.context().newCDPSession(page)
+  for (const text of ['n', 'ni'])
+    await session.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await session.send('Input.insertText', { text: '你' })
+  await session.detach()
+}
+
+async function expectWorking(title: string): Promise<void> {
+  await expect
+    .poll(async () => {
+      await inFrame(title).getByText('Go').click({ timeout: 2000 })
+      return inFrame(title).getByText('works').count()
+    }, PATIENT)
+    .toBeGreaterThan(0)
+}
