@@ -347,7 +347,6 @@ describe('a broken or hostile module', () => {
     await open('Thieves')
     await page.getByText('After').click()
     await page.keyboard.press('End')
-    // Driving a frame counts as a click in it, so the frames are left alone until the typing is over.
     await expect.poll(() => page.getByText('Loading module…').count(), PATIENT).toBe(0)
     await page.keyboard.type(' one', { delay: 60 })
     await frameOf('thief').evaluate(async (frame: HTMLIFrameElement) => {

@@ -11,11 +11,21 @@ export function guardInput(onPointerDown: () => void): void {
   window.addEventListener('pointerdown', ({ isTrusted }) => isTrusted && onPointerDown(), { capture: true })
   for (const type of ['click', 'auxclick']) window.addEventListener(type, cancelLeavingLink, { capture: true })
   window.addEventListener('click', followLinkWithin)
+  ignoreUninvitedFocus()
+}
 
-  // The page takes a stolen focus back, but a key pressed in that moment would be lost.
+/** The page takes a stolen focus back, but a key pressed in that moment would be lost. */
+function ignoreUninvitedFocus(): void {
+  // A module that cancels the press leaves the focus outside, and may then ask for it.
+  let isClicked = false
+  function onPressOrBlur(event: Event): void {
+    if (event.type === 'pointerdown' || event.target === window) isClicked = event.type === 'pointerdown'
+  }
+  for (const type of ['pointerdown', 'blur']) window.addEventListener(type, onPressOrBlur, { capture: true })
+
   const { focus } = HTMLElement.prototype
   HTMLElement.prototype.focus = function (options) {
-    if (document.hasFocus() || navigator.userActivation.isActive) focus.call(this, options)
+    if (document.hasFocus() || isClicked) focus.call(this, options)
   }
 }
 
