@@ -109,7 +109,7 @@ test('tabs are dragged along their strip, to an edge and to the other pane, and 
   await expectStrips('Phosphorus* | Mud* Weeds')
 })
 
-test('an Escape that ends a drag, a menu or focus mode closes no tab; the next one does', async () => {
+test('an Escape that ends a drag, a menu, a dialog or focus mode closes no tab; the next one does', async () => {
   await openTopicWith('Weeds', 'Walden')
   await drag('Walden', { x: WIDE.width - 40, y: 400 })
   await page.getByText('Open in split view').waitFor()
@@ -122,6 +122,11 @@ test('an Escape that ends a drag, a menu or focus mode closes no tab; the next o
     await page.keyboard.press('Escape')
     await page.getByRole('menu').waitFor({ state: 'detached' })
   }
+
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await page.getByRole('dialog').getByRole('heading').first().click()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   await page.getByRole('button', { name: 'Focus mode' }).click()
   await expectStrips('')
@@ -237,7 +242,7 @@ test('citing opens the source beside the page, and ending it puts the layout bac
   await expectStrips('Phosphorus* | Mud*')
 })
 
-test('tabs follow the renaming of a summary and of their topic, and Escape in its dialog closes only that', async () => {
+test('tabs follow the renaming of a summary and of their topic', async () => {
   for (const [rel, file] of Object.entries(topicFile('Rivers'))) wiki.write(rel, file)
   wiki.write('输出/Banks.md', pageOfTopic('Rivers', 'They wander.'))
   await page.reload()
@@ -248,11 +253,7 @@ test('tabs follow the renaming of a summary and of their topic, and Escape in it
   await choose('Meanders', 'Open in split view')
   await page.waitForFunction(() => JSON.parse(localStorage['pageTabs:questions/Rivers.md'] ?? '{}').panes?.length === 2)
 
-  const title = shown().getByRole('heading').getByRole('button', { name: 'Rivers' })
-  await title.click()
-  await page.getByRole('dialog').getByText('Rename topic').click()
-  await page.keyboard.press('Escape')
-  await title.click()
+  await shown().getByRole('heading').getByRole('button', { name: 'Rivers' }).click()
   const field = page.getByRole('dialog').getByRole('textbox')
   await field.fill('Lakes')
   await page.keyboard.press('Enter')
