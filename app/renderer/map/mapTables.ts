@@ -1,0 +1,45 @@
+// Tables that follow from the shape of a relation map. Each is built once and shared by all views, so ask for one
+// wherever it is needed.
+
+import type { RelationMap, RelationMapEdge } from '../wiki/relationMap.ts'
+
+/** `derive` may read ids, types, relations and the titles of pages: maps that share their `edges` agree in those. */
+export function oncePerShape<Table extends object>(derive: (map: RelationMap) => Table): (map: RelationMap) => Table {
+  const tables = new WeakMap<RelationMap['edges'], Table>()
+  return (map) => {
+    const table = tables.get(map.edges) ?? derive(map)
+    tables.set(map.edges, table)
+    return table
+  }
+}
+
+/** From a node to the edges that touch it, in map order. A node without edges has no entry. */
+export const edgesByNode = oncePerShape((map): ReadonlyMap<string, readonly RelationMapEdge[]> => {
+  const table = new Map<string, RelationMapEdge[]>()
+  for (const edge of map.edges) {
+    append(table, edge.source, edge)
+    append(table, edge.target, edge)
+  }
+  return table
+})
+
+export function append<Key, Item>(lists: Map<Key, Item[]>, key: Key, item: Item): void {
+  const list = lists.get(key)
+  if (list) list.push(item)
+  else lists.set(key, [item])
+}
+
+/** All that can be reached from `start`, nearest first, and is not in `seen`; adds it to `seen`. */
+export function breadthFirst(start: string, neighboursOf: (id: string) => Iterable<string>, seen: Set<string>) {
+  if (seen.has(start)) return []
+  const found = [start]
+  seen.add(start)
+  for (const id of found) {
+    for (const neighbour of neighboursOf(id)) {
+      if (seen.has(neighbour)) continue
+      seen.add(neighbour)
+      found.push(neighbour)
+    }
+  }
+  return found
+}

@@ -1,0 +1,36 @@
+// Where the nodes of a map stand, for the view that draws it. The map looks the same the next time it opens.
+
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { useTranslation } from '../i18n/index.ts'
+import type { RelationMap } from '../wiki/relationMap.ts'
+import { createHeldLayout, type LayoutState } from './layout/heldLayout.ts'
+import type { Positions } from './mapBoxes.ts'
+
+/** The functions stay the same for as long as the folder does. */
+export interface MapLayout extends Omit<LayoutState, 'failure'> {
+  error: string | null
+  /** These two change only `moved`, so a pointer event costs as much as it moves, however large the map is. */
+  move(id: string, x: number, y: number): void
+  moveMany(points: Positions): void
+  /** At the end of a drag. */
+  save(): void
+  retry(): void
+}
+
+/**
+ * `canPrune`: the map is complete and current, so the places of nodes that it lacks may be forgotten.
+ * `paused`: it is still loading, or there is nothing to lay out; the layout then stays busy and keeps what it has.
+ */
+export function useMapLayout(root: string, map: RelationMap, canPrune: boolean, paused: boolean): MapLayout {
+  const { t } = useTranslation('map')
+  const held = useMemo(() => createHeldLayout(root), [root])
+  const [attempt, setAttempt] = useState(0)
+  const retry = useCallback(() => setAttempt((count) => count + 1), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `edges` stands for the map's shape; a retry starts anew
+  useEffect(() => held.start({ map, canPrune, paused }), [held, map.edges, canPrune, paused, attempt])
+
+  const { failure, ...state } = useStore(held.store)
+  const { move, moveMany, save } = held
+  return { ...state, error: failure && t(`layout.${failure}`), move, moveMany, save, retry }
+}
