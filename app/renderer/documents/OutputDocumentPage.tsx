@@ -7,6 +7,7 @@ import { toast } from 'sonner'
 import type { WikiEditorHandle } from '../editor/editorProps.ts'
 import { i18n, useTranslation } from '../i18n/index.ts'
 import type { ReaderPosition } from '../library/position.ts'
+import type { OutputMapOptions } from '../map/canvas/knowledgeMapProps.ts'
 import type { ReaderOrigin } from '../navigation/routes.ts'
 import { ErrorState, Hint, IconButton, ScreenHeader } from '../ui/index.ts'
 import { buildTitleIndex } from '../wiki/links.ts'
@@ -20,7 +21,6 @@ import { LoadingText, PageDocumentBody, useReviewNotes } from './page/PageDocume
 import { PageTitleField } from './page/PageTitleField.tsx'
 import { SaveStateLabel } from './page/SaveStateLabel.tsx'
 import { type PageDocument, usePageDocument } from './page/usePageDocument.ts'
-import type { OutputMapOptions } from './shellProps.ts'
 
 const INSERTED_NOTICE_MS = 1500
 

@@ -2,6 +2,7 @@
 
 import type { ReactNode } from 'react'
 import type { ReaderPosition } from '../library/position.ts'
+import type { OutputMapOptions } from '../map/canvas/knowledgeMapProps.ts'
 import type { OpenBookRequest } from '../navigation/routes.ts'
 import type { TitleIndex } from '../wiki/links.ts'
 import type { OpenTabOptions } from '../wiki/tabs/tabsState.ts'
@@ -45,14 +46,6 @@ export interface TopicShellProps {
   /** Each `seq` opens its source once. */
   openBookRequest?: OpenBookRequest | undefined
   onOpenBookHandled?: (() => void) | undefined
-}
-
-/** What the knowledge map needs to show a summary's citations, and to add one. */
-export interface OutputMapOptions {
-  citedRels: readonly string[]
-  citedBlocks: ReadonlyMap<string, readonly string[]>
-  onCite(page: WikiPageEntry): void
-  onBrowse(): void
 }
 
 export interface DocumentShellProps extends TopicShellProps {
