@@ -1,7 +1,7 @@
 // No typed word is lost: not to the application's end, not to another program, not to a disk that refuses.
 
 import { execFileSync } from 'node:child_process'
-import { existsSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, rmdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { startApplication } from './application.ts'
@@ -29,14 +29,14 @@ async function openAtEnd(title: string): Promise<void> {
   await wiki.app.page.keyboard.press('End')
 }
 
-/** Permissions do not stop root. A folder that has become a link to the outside is refused for everybody. */
-function breakWrites(): () => void {
-  const [folder, outside] = [join(wiki.root, '输出'), join(wiki.app.home, 'outside')]
-  renameSync(folder, outside)
-  symlinkSync(outside, folder)
+/** Permissions do not stop root, but nobody can write a file where a folder stands. Answers the way to mend it. */
+function breakWrites(title: string): () => void {
+  const [path, aside] = [join(wiki.root, relOf(title)), join(wiki.app.home, 'aside')]
+  renameSync(path, aside)
+  mkdirSync(path)
   return () => {
-    rmSync(folder)
-    renameSync(outside, folder)
+    rmdirSync(path)
+    renameSync(aside, path)
   }
 }
 
@@ -96,6 +96,7 @@ describe('while it runs', () => {
         'concepts/Linking.md': 'See [[Renamed]].\n',
       },
     })
+    wiki.app.page.setDefaultTimeout(PATIENCE.timeout)
   })
   afterAll(() => wiki.app.stop())
 
@@ -138,7 +139,7 @@ describe('while it runs', () => {
 
   test('after a failed write Back asks, and even leaving loses nothing', async () => {
     await openAtEnd('Refused')
-    const mend = breakWrites()
+    const mend = breakWrites('Refused')
     await type(' Mine')
     await showsState('error')
     await button('Back').click()
@@ -149,6 +150,8 @@ describe('while it runs', () => {
     await button('Back').click()
     await wiki.app.page.getByText('Your changes are kept').waitFor()
     mend()
+    // The list of pages is read when it appears.
+    await button('Sources').first().click()
     await wiki.open('Refused')
     await expectFile('Refused', 'Old. Mine, stayed\n')
   })
@@ -193,7 +196,7 @@ describe('while it runs', () => {
     await retitle('a: b')
     await page.getByText("Titles can't contain").waitFor()
     await retitle('Taken')
-    await page.getByText(/"Taken"/).waitFor()
+    await page.getByText('already exists').waitFor()
     await retitle('Dropped', 'Escape')
     expect(await title.inputValue()).toBe('Renamed')
 

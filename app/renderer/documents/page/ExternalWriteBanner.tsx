@@ -28,10 +28,11 @@ export function ExternalWriteBanner({ isDeleted, onLoadDisk, onKeepMine }: Exter
     </>
   )
   return (
-    <fieldset aria-label={t('externalWrite.label')} className="sticky top-0 z-sticky mb-4.5 min-w-0">
-      <Notice actions={actions} className="shadow-[0_0_0_4px_var(--paper)]">
-        {t(isDeleted ? 'externalWrite.deleted' : 'externalWrite.message')}
-      </Notice>
+    <fieldset
+      aria-label={t('externalWrite.label')}
+      className="sticky -top-6 z-sticky -mt-2 mb-2.5 min-w-0 bg-paper py-2"
+    >
+      <Notice actions={actions}>{t(isDeleted ? 'externalWrite.deleted' : 'externalWrite.message')}</Notice>
     </fieldset>
   )
 }

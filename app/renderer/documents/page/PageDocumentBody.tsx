@@ -62,7 +62,7 @@ export function PageDocumentBody({ notes, bodyRef, className, ...editorProps }: 
           onAcceptAll={review.acceptAll}
         />
       )}
-      <div ref={bodyRef} className={cn(INLINE_EDITOR_CLASS, className)}>
+      <div ref={bodyRef} className={cn('flow-root', INLINE_EDITOR_CLASS, className)}>
         <PageBodyWithReview
           content={page.content}
           body={page.draft}

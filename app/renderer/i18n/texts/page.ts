@@ -73,7 +73,7 @@ export default {
   keptText: {
     notice: {
       zh: '「{{title}}」还没保存，改动已留存，再打开时还在',
-      en: '"{{title}}" isn\'t saved. Your changes are kept until you open it again.',
+      en: "“{{title}}” isn't saved yet. Your changes are kept.",
     },
     copy: { zh: '复制内容', en: 'Copy text' },
     copied: { zh: '已复制', en: 'Copied' },
