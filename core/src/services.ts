@@ -11,6 +11,8 @@ export const SERVICES = {
   updates: { address: 'https://updates.quillmere.example', variable: 'VELTO_UPDATE_URL' },
   /** Answers what a post on X says. */
   fxtwitter: { address: 'https://api.fxtwitter.com', variable: 'QUILLMERE_FXTWITTER_URL' },
+  /** Makes feeds for sites that have none. The user may choose another instance. */
+  rsshub: { address: 'https://rsshub.app', variable: 'QUILLMERE_RSSHUB_URL' },
   // Sites whose pages are read by rules of their own: links to them are recognised by these addresses.
   zhihu: { address: 'https://www.zhihu.com', variable: 'QUILLMERE_ZHIHU_URL' },
   wechat: { address: 'https://mp.weixin.qq.com', variable: 'QUILLMERE_WECHAT_URL' },

@@ -1,30 +1,77 @@
-// What the feed reader keeps: feeds, the folders they are filed in, and their items.
+// What the feed reader keeps: feeds, the folders they are filed in, and their items. Times are in milliseconds.
 
 export interface Feed {
   id: string
   title: string
+  /** As it was subscribed: a web address or an "rsshub://" route. */
+  url: string
+  siteUrl: string | null
+  iconDataUrl: string | null
+  intervalMin: number
+  /** False while it is paused. */
+  enabled: boolean
+  etag: string | null
+  lastModified: string | null
+  /** Of the last attempt, successful or not; null before the first. */
+  lastFetchedAt: number | null
+  lastError: string | null
+  /** Failures in a row. */
+  failCount: number
   /** May name a folder that is gone; see `effectiveFolderId`. */
   folderId: string | null
+  createdAt: number
 }
+
+export type FeedPatch = Partial<Omit<Feed, 'id' | 'createdAt'>>
 
 export interface FeedFolder {
   id: string
   name: string
   sortOrder: number
+  createdAt: number
 }
 
-/** "ignored" items were deleted by the reader and never come back; "archived" ones were swept away unread. */
-export type FeedItemStatus = 'unseen' | 'seen' | 'saved' | 'ignored' | 'archived'
+/** "ignored" items were deleted by the user and never come back; "archived" ones were swept away unhandled. */
+export const FEED_ITEM_STATUSES = ['unseen', 'seen', 'saved', 'ignored', 'archived'] as const
+export type FeedItemStatus = (typeof FEED_ITEM_STATUSES)[number]
 
-export interface FeedItem {
+/** An entry of a feed document, ready to be stored. */
+export interface ParsedFeedItem {
+  /** Unique within its feed. */
+  guid: string
+  title: string
+  link: string | null
+  /** Plain text. */
+  summary: string | null
+  /** Sanitised. */
+  contentHtml: string | null
+  publishedAt: number | null
+}
+
+export interface FeedItem extends ParsedFeedItem {
   id: string
   feedId: string
-  title: string
-  summary: string | null
-  status: FeedItemStatus
-  publishedAt: number | null
   fetchedAt: number
+  status: FeedItemStatus
+  savedBookId: string | null
+}
+
+/** An item as lists hold it. Its content is read when it is opened or saved. */
+export type ListedFeedItem = Omit<FeedItem, 'contentHtml'>
+
+/** A feed to follow as it is, without discovery. */
+export interface FeedImportEntry {
+  title: string
+  url: string
+  siteUrl?: string | undefined
+  /** A folder's name. */
+  folder?: string | undefined
 }
 
 /** What the feeds screen shows: the daily briefing, the items, or the table of feeds. */
 export type FeedView = 'digest' | 'stream' | 'manage'
+
+/** The one time by which an item is ordered, filtered and labelled. No feed stays on top by dating its items ahead. */
+export function itemTime({ publishedAt, fetchedAt }: Pick<FeedItem, 'publishedAt' | 'fetchedAt'>): number {
+  return Math.min(publishedAt ?? fetchedAt, fetchedAt)
+}

@@ -1,57 +1,92 @@
-// Feeds, folders and items in the database.
+// Feeds and their folders in the database; their items are in itemRepo.ts.
 
 import { execute, executeAll, select } from '../db/query.ts'
-import type { Feed, FeedFolder, FeedItem } from './feed.ts'
+import type { Feed, FeedFolder, FeedPatch } from './feed.ts'
+import { buildUpdateByIdsBatch, buildUpdateFeedSql, FEED_COLUMN_BY_FIELD } from './feedStatements.ts'
+import { decodeHtmlEntities } from './htmlEntities.ts'
 
-/** The newest items that are kept in memory. */
-const ITEM_LIMIT = 3000
-const ITEM_COLUMNS =
-  'id, feed_id AS feedId, title, summary, status, published_at AS publishedAt, fetched_at AS fetchedAt'
+const DEFAULT_INTERVAL_MIN = 60
+const FEED_COLUMNS = Object.entries({ id: 'id', ...FEED_COLUMN_BY_FIELD, createdAt: 'created_at' })
+  .map(([field, column]) => `${column} AS ${field}`)
+  .join(', ')
 
-export function listFeeds(): Promise<Feed[]> {
-  return select<Feed>('SELECT id, title, folder_id AS folderId FROM feeds ORDER BY created_at')
+type FeedRow = Omit<Feed, 'enabled'> & { enabled: number }
+
+export type NewFeed = Pick<Feed, 'title' | 'url'> &
+  Pick<FeedPatch, 'siteUrl' | 'iconDataUrl' | 'intervalMin' | 'enabled' | 'folderId'>
+
+/** In the order in which they were followed. */
+export async function listFeeds(): Promise<Feed[]> {
+  return (await select<FeedRow>(`SELECT ${FEED_COLUMNS} FROM feeds ORDER BY created_at, rowid`)).map(toFeed)
+}
+
+/** Those that are not paused and were last fetched, successfully or not, at least their interval ago. */
+export async function listDueFeeds(now: number): Promise<Feed[]> {
+  const rows = await select<FeedRow>(
+    `SELECT ${FEED_COLUMNS} FROM feeds
+     WHERE enabled = 1 AND (last_fetched_at IS NULL OR last_fetched_at + interval_min * 60000 <= ?)
+     ORDER BY created_at, rowid`,
+    [now],
+  )
+  return rows.map(toFeed)
+}
+
+/** Fails with the database's error when the address is followed already. */
+export async function insertFeed(given: NewFeed): Promise<Feed> {
+  const feed: Feed = {
+    ...{ siteUrl: null, iconDataUrl: null, intervalMin: DEFAULT_INTERVAL_MIN, enabled: true, folderId: null },
+    ...given,
+    ...{ id: crypto.randomUUID(), createdAt: Date.now() },
+    ...{ etag: null, lastModified: null, lastFetchedAt: null, lastError: null, failCount: 0 },
+  }
+  const { id, title, url, siteUrl, iconDataUrl, intervalMin, enabled, folderId, createdAt } = feed
+  await execute(
+    `INSERT INTO feeds (id, title, url, site_url, icon_data_url, interval_min, enabled, folder_id, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    [id, title, url, siteUrl, iconDataUrl, intervalMin, Number(enabled), folderId, createdAt],
+  )
+  return feed
+}
+
+export async function updateFeed(id: string, patch: FeedPatch): Promise<void> {
+  const update = buildUpdateFeedSql(id, patch)
+  if (update) await execute(update.sql, update.params)
+}
+
+/** With its items. Sources that were saved from them stay in the library. */
+export async function deleteFeed(id: string): Promise<void> {
+  await executeAll([
+    { sql: 'DELETE FROM feed_items WHERE feed_id = ?', params: [id] },
+    { sql: 'DELETE FROM feeds WHERE id = ?', params: [id] },
+  ])
+}
+
+export function setFeedFolder(id: string, folderId: string | null): Promise<void> {
+  return updateFeed(id, { folderId })
+}
+
+export async function setFeedsFolder(ids: readonly string[], folderId: string | null): Promise<void> {
+  if (ids.length > 0) await executeAll(buildUpdateByIdsBatch('feeds', 'folder_id', folderId, ids))
+}
+
+export async function setFeedsEnabled(ids: readonly string[], enabled: boolean): Promise<void> {
+  if (ids.length > 0) await executeAll(buildUpdateByIdsBatch('feeds', 'enabled', Number(enabled), ids))
 }
 
 export function listFolders(): Promise<FeedFolder[]> {
   return select<FeedFolder>(
-    'SELECT id, name, sort_order AS sortOrder FROM feed_folders ORDER BY sort_order, created_at',
+    'SELECT id, name, sort_order AS sortOrder, created_at AS createdAt FROM feed_folders ORDER BY sort_order, created_at',
   )
-}
-
-export function listItems(): Promise<FeedItem[]> {
-  return select<FeedItem>(
-    `SELECT ${ITEM_COLUMNS} FROM feed_items WHERE status <> 'ignored'
-     ORDER BY COALESCE(published_at, fetched_at) DESC LIMIT ?`,
-    [ITEM_LIMIT],
-  )
-}
-
-/** Deleted items too. */
-export async function findItemsByIdPrefix(prefix: string): Promise<FeedItem[]> {
-  if (!prefix) return []
-  // A range, since LIKE would not use the index and would take "%" and "_" for wildcards.
-  return select<FeedItem>(`SELECT ${ITEM_COLUMNS} FROM feed_items WHERE id >= ? AND id < ?`, [
-    prefix,
-    `${prefix}\u{10ffff}`,
-  ])
-}
-
-export async function countUnseenSince(since: number): Promise<number> {
-  const [row] = await select<{ count: number }>(
-    "SELECT COUNT(*) AS count FROM feed_items WHERE status = 'unseen' AND fetched_at >= ?",
-    [since],
-  )
-  return row?.count ?? 0
 }
 
 export async function insertFolder(name: string): Promise<FeedFolder> {
   const [row] = await select<{ next: number }>('SELECT COALESCE(MAX(sort_order) + 1, 0) AS next FROM feed_folders')
-  const folder = { id: crypto.randomUUID(), name, sortOrder: row?.next ?? 0 }
+  const folder = { id: crypto.randomUUID(), name, sortOrder: row?.next ?? 0, createdAt: Date.now() }
   await execute('INSERT INTO feed_folders (id, name, sort_order, created_at) VALUES (?, ?, ?, ?)', [
     folder.id,
     folder.name,
     folder.sortOrder,
-    Date.now(),
+    folder.createdAt,
   ])
   return folder
 }
@@ -68,6 +103,6 @@ export async function deleteFolder(id: string): Promise<void> {
   ])
 }
 
-export async function markFeedSeen(feedId: string): Promise<void> {
-  await execute("UPDATE feed_items SET status = 'seen' WHERE feed_id = ? AND status = 'unseen'", [feedId])
+function toFeed(row: FeedRow): Feed {
+  return { ...row, title: decodeHtmlEntities(row.title), enabled: row.enabled === 1 }
 }

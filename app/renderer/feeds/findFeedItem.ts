@@ -1,20 +1,20 @@
 // Finds the feed item that a page cites, also when it is too old to be among those in memory.
 
-import type { FeedItem } from './feed.ts'
-import { findItemsByIdPrefix } from './feedRepo.ts'
+import type { ListedFeedItem } from './feed.ts'
+import { findItemsByIdPrefix } from './itemRepo.ts'
 
 /** Every citation of an item asks for it, and again each time it is drawn. */
 const LOOKUP_KEPT_MS = 30_000
 
-const lookups = new Map<string, Promise<FeedItem | null>>()
+const lookups = new Map<string, Promise<ListedFeedItem | null>>()
 
 /** Null when there is none, or when the database cannot be asked. */
-export function findFeedItemById(id: string, loadedItems: readonly FeedItem[]): Promise<FeedItem | null> {
+export function findFeedItemById(id: string, loadedItems: readonly ListedFeedItem[]): Promise<ListedFeedItem | null> {
   const loaded = loadedItems.find((item) => item.id === id)
   return loaded ? Promise.resolve(loaded) : (lookups.get(id) ?? lookUp(id))
 }
 
-function lookUp(id: string): Promise<FeedItem | null> {
+function lookUp(id: string): Promise<ListedFeedItem | null> {
   const lookup = findItemsByIdPrefix(id).then(
     (items) => items.find((item) => item.id === id) ?? null,
     () => null,

@@ -1,17 +1,23 @@
 import { expect, test } from 'vitest'
-import type { Feed } from './feed.ts'
-import { defaultFeedFilters, type FeedScope, focusFeedState, folderOfFeedSelection } from './scope.ts'
+import { defaultFeedFilters } from './filters.ts'
+import {
+  ALL_FEEDS,
+  effectiveFeedFilters,
+  type FeedScope,
+  feedGroupsOf,
+  focusFeedState,
+  folderOfFeedSelection,
+} from './scope.ts'
+import { testFeed, testFolder } from './testing/testFeeds.ts'
 
-const folders = [
-  { id: 'water', name: 'Water', sortOrder: 0 },
-  { id: 'print', name: 'Print', sortOrder: 1 },
-]
-const feeds: Feed[] = [
-  { id: 'lakes', title: 'Lakes', folderId: 'water' },
-  { id: 'rivers', title: 'Rivers', folderId: 'water' },
-  { id: 'type', title: 'Type', folderId: 'print' },
-  { id: 'paper', title: 'Paper', folderId: 'deleted' },
-]
+const folders = ['water', 'empty', 'print'].map((id) => testFolder({ id }))
+const feeds = [
+  { id: 'paper', folderId: 'deleted' },
+  { id: 'type', folderId: 'print' },
+  { id: 'lakes', folderId: 'water' },
+  { id: 'rivers', folderId: 'water' },
+].map(testFeed)
+const water: FeedScope = { kind: 'folder', folderId: 'water' }
 
 test.each([
   ['all feeds of a folder', ['rivers', 'lakes'], 'water'],
@@ -25,19 +31,32 @@ test.each([
 })
 
 test('looking at one feed leaves a folder that does not hold it', () => {
-  const filters = { ...defaultFeedFilters, q: 'ice' }
-  const water: FeedScope = { kind: 'folder', folderId: 'water' }
+  const filters = { ...defaultFeedFilters, q: 'ice', status: 'unseen' as const }
   expect(focusFeedState(water, filters, 'lakes', feeds, folders)).toEqual({
     scope: water,
-    filters: { q: 'ice', folderIds: [], feedIds: ['lakes'] },
+    filters: { ...filters, feedIds: ['lakes'] },
   })
   expect(focusFeedState(water, filters, 'type', feeds, folders)).toEqual({
     scope: { kind: 'folder', folderId: 'print' },
-    filters: { q: '', folderIds: [], feedIds: ['type'] },
+    filters: { ...filters, q: '', feedIds: ['type'] },
   })
   const onlyWater = { ...filters, folderIds: ['water'] }
-  expect(focusFeedState({ kind: 'all' }, onlyWater, 'type', feeds, folders)).toEqual({
-    scope: { kind: 'all' },
-    filters: { q: 'ice', folderIds: [], feedIds: ['type'] },
+  expect(focusFeedState(ALL_FEEDS, onlyWater, 'type', feeds, folders)).toEqual({
+    scope: ALL_FEEDS,
+    filters: { ...filters, feedIds: ['type'] },
   })
+})
+
+test('feeds are grouped in the order of the folders, those of a deleted folder last', () => {
+  const groups = (scope: FeedScope, folderIds?: Array<string | null>) =>
+    feedGroupsOf(feeds, folders, scope, folderIds).map(({ name, feeds }) => `${name}: ${feeds.map(({ id }) => id)}`)
+  expect(groups(ALL_FEEDS)).toEqual(['water: lakes,rivers', 'print: type', '未分类: paper'])
+  expect(groups(ALL_FEEDS, [null])).toEqual(['未分类: paper'])
+  expect(groups(water, ['print'])).toEqual(['water: lakes,rivers'])
+})
+
+test('chosen feeds outside the scope are dropped; without any the filters stay the same record', () => {
+  const filters = { ...defaultFeedFilters, feedIds: ['rivers', 'type', 'lakes'] }
+  expect(effectiveFeedFilters(feeds, folders, water, filters).feedIds).toEqual(['rivers', 'lakes'])
+  expect(effectiveFeedFilters(feeds, folders, ALL_FEEDS, filters)).toBe(filters)
 })

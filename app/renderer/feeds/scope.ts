@@ -1,20 +1,19 @@
 // Which feeds a screen is about: all of them, one folder's, or a chosen few.
 
-import type { Feed, FeedFolder, FeedItem } from './feed.ts'
+import { i18n } from '../i18n/index.ts'
+import type { Feed, FeedFolder, ListedFeedItem } from './feed.ts'
+import type { FeedFilters } from './filters.ts'
 
 /** A folder of null holds the feeds that are filed nowhere. */
 export type FeedScope = { kind: 'all' } | { kind: 'folder'; folderId: string | null }
 
-export interface FeedFilters {
-  /** Search words. */
-  q: string
-  folderIds: ReadonlyArray<string | null>
-  feedIds: readonly string[]
+export interface FeedGroup {
+  folderId: string | null
+  name: string
+  feeds: Feed[]
 }
 
 export const ALL_FEEDS: FeedScope = { kind: 'all' }
-
-export const defaultFeedFilters: FeedFilters = { q: '', folderIds: [], feedIds: [] }
 
 /** A feed whose folder was deleted elsewhere counts as filed nowhere. */
 export function effectiveFolderId(feed: Feed, folders: readonly FeedFolder[]): string | null {
@@ -32,6 +31,41 @@ export function feedsInScope(
   return feeds.filter((feed) => wanted.length === 0 || wanted.includes(effectiveFolderId(feed, folders)))
 }
 
+/** Those of the filter's feeds that lie in the scope. */
+export function scopedFeedIds(
+  feeds: readonly Feed[],
+  folders: readonly FeedFolder[],
+  scope: FeedScope,
+  filters: FeedFilters,
+): string[] {
+  const inScope = new Set(feedsInScope(feeds, folders, scope, filters.folderIds).map(({ id }) => id))
+  return filters.feedIds.filter((id) => inScope.has(id))
+}
+
+/** Without the feeds outside the scope; the very same record when there are none. */
+export function effectiveFeedFilters(
+  feeds: readonly Feed[],
+  folders: readonly FeedFolder[],
+  scope: FeedScope,
+  filters: FeedFilters,
+): FeedFilters {
+  const feedIds = scopedFeedIds(feeds, folders, scope, filters)
+  return feedIds.length === filters.feedIds.length ? filters : { ...filters, feedIds }
+}
+
+/** The scope's feeds folder by folder, the unfiled ones last. No group is empty. */
+export function feedGroupsOf(
+  feeds: readonly Feed[],
+  folders: readonly FeedFolder[],
+  scope: FeedScope,
+  folderIds: ReadonlyArray<string | null> = [],
+): FeedGroup[] {
+  const filed = Map.groupBy(feedsInScope(feeds, folders, scope, folderIds), (feed) => effectiveFolderId(feed, folders))
+  return [...folders, { id: null, name: i18n.t('feeds:unfiled') }]
+    .map(({ id, name }) => ({ folderId: id, name, feeds: filed.get(id) ?? [] }))
+    .filter((group) => group.feeds.length > 0)
+}
+
 /** The folder whose feeds are exactly the chosen ones, null for the unfiled; undefined when there is none. */
 export function folderOfFeedSelection(
   feedIds: readonly string[],
@@ -45,7 +79,7 @@ export function folderOfFeedSelection(
   return filed.length === feedIds.length && filed.every(({ id }) => feedIds.includes(id)) ? folderId : undefined
 }
 
-export function unseenFeedIds(items: readonly FeedItem[]): Set<string> {
+export function unseenFeedIds(items: readonly ListedFeedItem[]): Set<string> {
   return new Set(items.filter(({ status }) => status === 'unseen').map(({ feedId }) => feedId))
 }
 

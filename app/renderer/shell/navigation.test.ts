@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { testFeed } from '../feeds/testing/testFeeds.ts'
 import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import type { Book } from '../library/book.ts'
@@ -258,11 +259,11 @@ test('an item that is asked for brings the feeds forward, unless the reader stay
 })
 
 test('a folder opens as the items of its feeds, an empty one as a folder', async () => {
-  const feed = (id: string, folderId: string | null) => ({ id, title: id, folderId })
+  const feed = (id: string, folderId: string | null) => testFeed({ id, folderId })
   useInboxStore.setState({
     folders: [
-      { id: 'water', name: 'Water', sortOrder: 0 },
-      { id: 'empty', name: 'Empty', sortOrder: 1 },
+      { id: 'water', name: 'Water', sortOrder: 0, createdAt: 1 },
+      { id: 'empty', name: 'Empty', sortOrder: 1, createdAt: 1 },
     ],
     feeds: [feed('lakes', 'water'), feed('rivers', 'water'), feed('paper', 'deleted')],
   })

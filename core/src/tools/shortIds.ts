@@ -1,3 +1,5 @@
-// The names under which the assistant speaks of sources.
+// The names under which the assistant speaks of sources and feed items.
 
 export const bookShortId = (bookId: string): string => `b_${bookId.slice(0, 6)}`
+
+export const feedItemShortId = (itemId: string): string => itemId.slice(0, 8)

@@ -3,7 +3,7 @@
 import { feedItemIdOfLink } from '@quillmere/core/wiki/wikiLinks.ts'
 import { NodeViewWrapper, type ReactNodeViewProps } from '@tiptap/react'
 import { type MouseEvent, useEffect, useState } from 'react'
-import type { FeedItem } from '../../feeds/feed.ts'
+import { itemTime, type ListedFeedItem } from '../../feeds/feed.ts'
 import { findFeedItemById } from '../../feeds/findFeedItem.ts'
 import { requestOpenFeedItem, useInboxRequestStore } from '../../feeds/useInboxRequestStore.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
@@ -57,9 +57,9 @@ export function FeedCitationView({ node, editor }: ReactNodeViewProps) {
 }
 
 /** Undefined until it is known, null when it is gone. Only the newest items are in memory. */
-function useFeedItem(itemId: string, isPreviewed: boolean): FeedItem | null | undefined {
+function useFeedItem(itemId: string, isPreviewed: boolean): ListedFeedItem | null | undefined {
   const loaded = useInboxStore(({ items }) => items.find(({ id }) => id === itemId))
-  const [found, setFound] = useState<FeedItem | null>()
+  const [found, setFound] = useState<ListedFeedItem | null>()
   const mustLook = !loaded && (found === undefined || isPreviewed)
   useEffect(() => {
     if (mustLook) void findFeedItemById(itemId, []).then(setFound)
@@ -67,9 +67,9 @@ function useFeedItem(itemId: string, isPreviewed: boolean): FeedItem | null | un
   return loaded ?? found
 }
 
-function ItemPreview({ item }: { item: FeedItem }) {
+function ItemPreview({ item }: { item: ListedFeedItem }) {
   const feedTitle = useInboxStore(({ feeds }) => feeds.find(({ id }) => id === item.feedId)?.title)
-  const time = item.publishedAt ?? item.fetchedAt
+  const time = itemTime(item)
   return (
     <>
       <p className="flex text-ink-3 text-small">

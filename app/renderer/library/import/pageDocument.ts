@@ -3,9 +3,11 @@
 
 /** Where pages keep the address of a picture until the reader comes near it. */
 const LATE_ADDRESSES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src']
+const NAMED_ELEMENTS = 'form, button, fieldset, input, output, select, textarea, img, embed, iframe, object'
 
 export function openPage(html: string, address: string): Document {
   const page = new DOMParser().parseFromString(html, 'text/html')
+  removeShadowingNames(page)
   const base = page.createElement('base')
   const ownBase = page.querySelector('base')?.getAttribute('href')
   base.href = URL.parse(ownBase ?? '', address)?.href ?? address
@@ -20,6 +22,15 @@ export function openPage(html: string, address: string): Document {
   for (const link of page.querySelectorAll<HTMLAnchorElement>('a[href]')) link.setAttribute('href', link.href)
   restoreFormulas(page)
   return page
+}
+
+/**
+ * These elements stand under their names as properties of their form or document: `<input name=parentNode>` would send
+ * every walk up the tree round in a circle. Until they are gone, only the prototypes' methods can be trusted.
+ */
+function removeShadowingNames(page: Document): void {
+  for (const element of Document.prototype.querySelectorAll.call(page, NAMED_ELEMENTS))
+    for (const attribute of ['name', 'id']) Element.prototype.removeAttribute.call(element, attribute)
 }
 
 /** A typeset formula falls apart without its page's styles. Its source stands beside it, and the reader typesets that. */

@@ -17,7 +17,8 @@ interface Limits {
 }
 
 /** Far more than any page or feed that can be read. */
-const TEXT: Limits = { maxBytes: 32 * 2 ** 20, timeoutMs: 60_000 }
+export const TEXT_MAX_BYTES = 32 * 2 ** 20
+const TEXT: Limits = { maxBytes: TEXT_MAX_BYTES, timeoutMs: 60_000 }
 /** A cover is stored with its source, never drawn larger than a page, and can be done without. */
 const COVER: Limits = { maxBytes: 8 * 2 ** 20, timeoutMs: 15_000 }
 
@@ -39,8 +40,13 @@ interface FetchOptions {
 /** Fails with "HTTP " and the status when the server refuses. */
 export async function fetchPage(link: string, options?: FetchOptions): Promise<WebPage> {
   const { content, address } = await download(link, TEXT, options)
+  return { text: await decodeBody(content), type: content.type, address }
+}
+
+/** In the encoding that its type or its first lines name. */
+export async function decodeBody(content: Blob): Promise<string> {
   const bytes = new Uint8Array(await content.arrayBuffer())
-  return { text: decodeText(bytes, namedEncoding(content.type, bytes)), type: content.type, address }
+  return decodeText(bytes, namedEncoding(content.type, bytes))
 }
 
 export async function fetchPageText(link: string, options?: FetchOptions): Promise<string> {
@@ -78,12 +84,17 @@ async function download(link: string, { maxBytes, timeoutMs }: Limits, { accept,
     await response.body?.cancel()
     throw new Error(refusal)
   }
+  return { content: await readBody(response, maxBytes), address: response.url || link }
+}
+
+/** Fails as soon as the body is larger than `maxBytes`, which also ends the download. */
+export async function readBody(response: Response, maxBytes: number): Promise<Blob> {
   const pieces: BlobPart[] = []
   let length = 0
   for await (const piece of response.body ?? []) {
     length += piece.length
-    if (length > maxBytes) throw new Error(`PARSE_FAILED: ${link} is too large`) // which also ends the download
+    if (length > maxBytes) throw new Error(`PARSE_FAILED: ${response.url} is too large`)
     pieces.push(piece)
   }
-  return { content: new Blob(pieces, { type }), address: response.url || link }
+  return new Blob(pieces, { type: response.headers.get('Content-Type') ?? '' })
 }

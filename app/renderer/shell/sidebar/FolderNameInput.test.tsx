@@ -48,7 +48,7 @@ async function showField() {
   const ended = vi.fn()
   root = createRoot(document.body.appendChild(document.createElement('div')))
   await act(async () =>
-    root.render(<FolderNameInput folder={{ id: 'f', name: 'Lakes', sortOrder: 0 }} onDone={ended} />),
+    root.render(<FolderNameInput folder={{ id: 'f', name: 'Lakes', sortOrder: 0, createdAt: 1 }} onDone={ended} />),
   )
   return { field: document.querySelector('input') as HTMLInputElement, ended }
 }

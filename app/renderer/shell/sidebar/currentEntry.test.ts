@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { testFeed } from '../../feeds/testing/testFeeds.ts'
 import { currentFeedsEntry, currentWorkspaceEntry, type FeedsState, type WorkspaceState } from './currentEntry.ts'
 
 const home: WorkspaceState = {
@@ -37,13 +38,13 @@ const feeds: FeedsState = {
   feedView: 'stream',
   feedIds: [],
   feeds: [
-    { id: 'tides', title: 'Tides', folderId: 'water' },
-    { id: 'lakes', title: 'Lakes', folderId: 'water' },
-    { id: 'type', title: 'Type', folderId: 'a deleted folder' },
+    testFeed({ id: 'tides', title: 'Tides', folderId: 'water' }),
+    testFeed({ id: 'lakes', title: 'Lakes', folderId: 'water' }),
+    testFeed({ id: 'type', title: 'Type', folderId: 'a deleted folder' }),
   ],
   folders: [
-    { id: 'water', name: 'Water', sortOrder: 0 },
-    { id: 'empty', name: 'Empty', sortOrder: 1 },
+    { id: 'water', name: 'Water', sortOrder: 0, createdAt: 1 },
+    { id: 'empty', name: 'Empty', sortOrder: 1, createdAt: 1 },
   ],
 }
 const water = ['lakes', 'tides']

@@ -2,8 +2,9 @@
 
 import { type ServiceAddresses, type ServiceName, serviceAddresses } from '@quillmere/core/services.ts'
 
-/** The status, the content type and the body; a text alone is a web page, and null is silence. */
-export type Answer = string | [status: number, type: string, body?: string | Uint8Array] | null
+/** A text alone is a web page, and null is silence. */
+export type Answer =
+  string | [status: number, type: string, body?: string | Uint8Array, headers?: Record<string, string>] | null
 
 interface Request {
   url: string
@@ -13,7 +14,7 @@ interface Request {
 export interface TestSite {
   origin: string
   /** By path. Anything else is not found. */
-  answers: Record<string, Answer>
+  answers: Record<string, Answer | ((request: Request) => Answer | Promise<Answer>)>
   requests: Request[]
   /** What the main process hands to the page, with these leading here. */
   services(...names: ServiceName[]): ServiceAddresses
@@ -25,12 +26,14 @@ export async function openTestSite(): Promise<TestSite> {
   const httpModule = 'node:http'
   const { createServer } = await import(httpModule)
   // biome-ignore lint/suspicious/noExplicitAny: Node's own
-  const server = createServer((request: any, response: any) => {
+  const server = createServer(async (request: any, response: any) => {
     site.requests.push(request)
-    const { [request.url as string]: answer = [404, 'text/html', 'Not here'] } = site.answers
+    const { [request.url as string]: entry = [404, 'text/html', 'Not here'] } = site.answers
+    const answer = typeof entry === 'function' ? await entry(request) : entry
     if (answer === null) return
-    const [status, type, body] = typeof answer === 'string' ? [200, 'text/html; charset=utf-8', answer] : answer
-    response.writeHead(status, type ? { 'Content-Type': type } : {}).end(body)
+    const [status, type, body, headers] =
+      typeof answer === 'string' ? [200, 'text/html; charset=utf-8', answer] : answer
+    response.writeHead(status, { ...(type ? { 'Content-Type': type } : {}), ...headers }).end(body)
   })
   await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve))
   const origin = `http://127.0.0.1:${server.address().port}`

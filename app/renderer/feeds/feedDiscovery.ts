@@ -1,0 +1,122 @@
+// Finds the feed behind whatever address is pasted: the address itself, the feeds that its page announces, or one of
+// the paths where sites usually keep theirs. And the icon to show beside it.
+
+import { toDataUrl } from '../library/dataUrl.ts'
+import { openPage } from '../library/import/pageDocument.ts'
+import { readBody } from '../library/import/webPage.ts'
+import type { Fetch } from '../platform/adapter.ts'
+import { platformFetch } from '../platform/index.ts'
+import { FEED_USER_AGENT, type FeedAnswer, requestText, webAddress } from './services/feed/feedRequest.ts'
+import { parseFeedText } from './services/feed/parseFeed.ts'
+
+const FEED_PATH_CANDIDATES = ['/feed', '/rss.xml', '/atom.xml', '/index.xml', '/feed.xml']
+/** The types under which pages also announce their API and their embeddable form. */
+const DOUBTFUL_TYPE = /oembed|^\s*application\/json/i
+const DOUBTFUL_LINKS_MAX = 5
+const ICON_MAX_BYTES = 64 * 1024
+const ICON_TIMEOUT_MS = 8000
+
+export interface FeedCandidate {
+  url: string
+  title?: string
+}
+
+export interface FeedDiscovery {
+  feedUrl: string
+  iconUrl?: string | undefined
+  /** Only when the page announces several feeds; the first is `feedUrl`. */
+  candidates?: FeedCandidate[]
+}
+
+/** Null for every failure. */
+type QuietRequest = (url: string) => Promise<FeedAnswer | null>
+
+/** Never rejects. An address that is typed without a scheme is one of the web. */
+export async function discoverFeed(typed: string, fetch: Fetch = platformFetch): Promise<FeedDiscovery | null> {
+  const address = typed.includes('://') ? typed.trim() : `https://${typed.trim()}`
+  if (!webAddress(address)) return null
+  const request = quietRequests(fetch)
+  const answer = await request(address)
+  if (answer && looksLikeFeed(answer) && isFeed(answer)) return { feedUrl: address }
+
+  const page = answer && openPage(answer.text, answer.address)
+  const iconUrl = page ? iconOf(page) : undefined
+  const candidates = page ? await announcedFeeds(page, request) : []
+  if (candidates[0]) return { feedUrl: candidates[0].url, iconUrl, ...(candidates.length > 1 && { candidates }) }
+
+  for (const path of FEED_PATH_CANDIDATES) {
+    const feedUrl = new URL(path, address).href
+    if (isFeed(await request(feedUrl))) return { feedUrl, iconUrl }
+  }
+  return null
+}
+
+/** The given icon, else the site's usual one, as a data URL small enough to keep with the feed. Never rejects. */
+export async function fetchFeedIcon(
+  iconUrl: string | null | undefined,
+  siteUrl: string | null | undefined,
+  fetch: Fetch = platformFetch,
+): Promise<string | null> {
+  for (const url of new Set([iconUrl, siteUrl && webAddress('/favicon.ico', siteUrl)])) {
+    const icon = url && (await downloadIcon(url, fetch).catch(() => null))
+    if (icon) return icon
+  }
+  return null
+}
+
+/** A site that has stayed silent once is not asked again. */
+function quietRequests(fetch: Fetch): QuietRequest {
+  const silentSites = new Set<string>()
+  return async (url) => {
+    const { origin } = new URL(url)
+    if (silentSites.has(origin)) return null
+    try {
+      const answer = await requestText(url, fetch)
+      return answer.ok ? answer : null
+    } catch (error) {
+      if ((error as Error | null)?.name === 'TimeoutError') silentSites.add(origin)
+      return null
+    }
+  }
+}
+
+async function announcedFeeds(page: Document, request: QuietRequest): Promise<FeedCandidate[]> {
+  const found = new Map<string, FeedCandidate>()
+  let checksLeft = DOUBTFUL_LINKS_MAX
+  for (const link of page.querySelectorAll<HTMLLinkElement>('link[rel~="alternate" i]')) {
+    const url = webAddress(link.getAttribute('href'), page.baseURI)
+    if (!url || found.has(url) || !/rss|atom|json/i.test(link.type)) continue
+    if (DOUBTFUL_TYPE.test(link.type) && !(checksLeft-- > 0 && isFeed(await request(url)))) continue
+    const title = link.title.trim()
+    found.set(url, { url, ...(title && { title }) })
+  }
+  return [...found.values()]
+}
+
+function iconOf(page: Document): string | undefined {
+  const named = page.querySelector('link[rel~="icon" i]')?.getAttribute('href')
+  return URL.parse(named || '/favicon.ico', page.baseURI)?.href
+}
+
+function looksLikeFeed({ type, text }: FeedAnswer): boolean {
+  return /xml|json/.test(type) || /^\{|<rss|<feed|<rdf:rdf/i.test(text.trimStart().slice(0, 200))
+}
+
+function isFeed(answer: FeedAnswer | null): boolean {
+  try {
+    return answer !== null && Boolean(parseFeedText(answer.text, answer.address))
+  } catch {
+    return false
+  }
+}
+
+async function downloadIcon(url: string, fetch: Fetch): Promise<string | null> {
+  const response = await fetch(url, {
+    headers: { 'User-Agent': FEED_USER_AGENT },
+    signal: AbortSignal.timeout(ICON_TIMEOUT_MS),
+  })
+  const body = await readBody(response, ICON_MAX_BYTES)
+  if (!response.ok || body.size === 0) return null
+  const type = /^image\/|icon/.test(body.type) ? body.type.replace(/\s*;.*/, '') : 'image/x-icon'
+  return toDataUrl(new Blob([body], { type }))
+}

@@ -1,0 +1,199 @@
+// The items of feeds in the database. In their table the content lies before the times and the status, so the engine
+// reads it to get past it: a statement that finds no index takes seconds, in which no other one runs.
+
+import { execute, executeAll, select } from '../db/query.ts'
+import {
+  FEED_ITEM_STATUSES,
+  type FeedItem,
+  type FeedItemStatus,
+  type ListedFeedItem,
+  type ParsedFeedItem,
+} from './feed.ts'
+import {
+  buildListItemsQuery,
+  buildSearchItemsQuery,
+  buildUpdateByIdsBatch,
+  type FeedItemFilter,
+  type FeedItemQuery,
+  ID_BATCH_SIZE,
+  ITEM_COLUMNS,
+  ITEM_TIME,
+} from './feedStatements.ts'
+import { decodeHtmlEntities } from './htmlEntities.ts'
+
+// They are no migration, since other programs on this database know the schema by its version.
+const INDEXES = [
+  `idx_feed_items_time ON feed_items (${ITEM_TIME} DESC)`,
+  'idx_feed_items_fetched ON feed_items (fetched_at)',
+  'idx_feed_items_counts ON feed_items (feed_id, status, fetched_at)',
+]
+
+const INSERT_ITEM = `INSERT OR IGNORE INTO feed_items
+  (id, feed_id, guid, title, link, summary, content_html, published_at, fetched_at, status)
+  VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
+
+export interface FeedUpdateCount {
+  feedId: string
+  unseen: number
+  /** The items that arrived in the span asked for. */
+  today: number
+}
+
+/** Never fails: the items are only slower without. */
+export async function createItemIndexes(): Promise<void> {
+  await Promise.allSettled(INDEXES.map((index) => execute(`CREATE INDEX IF NOT EXISTS ${index}`)))
+}
+
+/** Stores those whose guid the feed does not have yet, all or none, and answers how many these were. */
+export async function insertItemsIgnore(
+  feedId: string,
+  items: ReadonlyArray<ParsedFeedItem & { status?: FeedItemStatus }>,
+  defaultStatus: FeedItemStatus = 'unseen',
+): Promise<number> {
+  if (items.length === 0) return 0
+  const fetchedAt = Date.now()
+  const rows = items.map(({ guid, title, link, summary, contentHtml, publishedAt, status = defaultStatus }) => [
+    ...[crypto.randomUUID(), feedId, guid, title, link],
+    ...[summary, contentHtml, publishedAt, fetchedAt, status],
+  ])
+  await executeAll(rows.map((params) => ({ sql: INSERT_ITEM, params })))
+  return count('id IN (SELECT value FROM json_each(?))', JSON.stringify(rows.map(([id]) => id)))
+}
+
+/** What a fetch must know of the items that a feed has, deleted ones included. */
+export async function readStoredEntries(
+  feedId: string,
+): Promise<{ guids: Set<string>; oldestPublishedAt: number | null }> {
+  const [rows, [oldest]] = await Promise.all([
+    select<{ guid: string }>('SELECT guid FROM feed_items WHERE feed_id = ?', [feedId]),
+    select<{ time: number | null }>('SELECT MIN(published_at) AS time FROM feed_items WHERE feed_id = ?', [feedId]),
+  ])
+  return { guids: new Set(rows.map(({ guid }) => guid)), oldestPublishedAt: oldest?.time ?? null }
+}
+
+/** Newest first. */
+export async function listItems(filter: FeedItemFilter = {}): Promise<ListedFeedItem[]> {
+  const { sql, params } = buildListItemsQuery(filter)
+  return (await select<ListedFeedItem>(sql, params)).map(toFeedItem)
+}
+
+/** Last arrived first. */
+export async function searchItems(query: FeedItemQuery = {}): Promise<FeedItem[]> {
+  const { sql, params } = buildSearchItemsQuery(query)
+  return (await select<FeedItem>(sql, params)).map(toFeedItem)
+}
+
+/** Both times included; first arrived first. */
+export function listItemsFetchedBetween(start: number, end: number): Promise<FeedItem[]> {
+  return itemsWhere('fetched_at BETWEEN ? AND ? ORDER BY fetched_at', start, end)
+}
+
+/** Deleted items too. */
+export async function findItemsByIdPrefix(prefix: string): Promise<FeedItem[]> {
+  // A range, since LIKE would not use the index and would take "%" and "_" for wildcards.
+  return prefix ? itemsWhere('id >= ? AND id < ?', prefix, `${prefix}\u{10ffff}`) : []
+}
+
+export async function readItemContent(id: string): Promise<string | null> {
+  const [row] = await select<{ html: string | null }>('SELECT content_html AS html FROM feed_items WHERE id = ?', [id])
+  return row?.html || null
+}
+
+/** Deleted items do not count. */
+export async function latestFetchedAt(): Promise<number | null> {
+  const [row] = await select<{ time: number }>(
+    "SELECT fetched_at AS time FROM feed_items WHERE status <> 'ignored' ORDER BY fetched_at DESC LIMIT 1",
+  )
+  return row?.time ?? null
+}
+
+export async function countItemsByFeed(feedId: string): Promise<{ total: number; saved: number }> {
+  const [row] = await select<{ total: number; saved: number }>(
+    'SELECT COUNT(*) AS total, COUNT(saved_book_id) AS saved FROM feed_items WHERE feed_id = ?',
+    [feedId],
+  )
+  return row ?? { total: 0, saved: 0 }
+}
+
+/** One for each feed that has items. */
+export function countUpdatesByFeed(start: number, end: number): Promise<FeedUpdateCount[]> {
+  return select<FeedUpdateCount>(
+    `SELECT feed_id AS feedId, SUM(status = 'unseen') AS unseen, SUM(fetched_at BETWEEN ? AND ?) AS today
+     FROM feed_items GROUP BY feed_id`,
+    [start, end],
+  )
+}
+
+export function countUnseenSince(since: number): Promise<number> {
+  return count("status = 'unseen' AND fetched_at >= ?", since)
+}
+
+/** Whether the library's source of this item's link was saved from another item of its feed. */
+export async function isLinkSavedByOther({ id, feedId, link }: ListedFeedItem): Promise<boolean> {
+  const others = 'feed_id = ? AND link = ? AND id <> ? AND saved_book_id IN (SELECT id FROM books WHERE file_path = ?)'
+  return (await count(others, feedId, link, id, link)) > 0
+}
+
+export async function setItemStatus(id: string, status: FeedItemStatus): Promise<void> {
+  await execute('UPDATE feed_items SET status = ? WHERE id = ?', [status, id])
+}
+
+export async function setItemsStatus(ids: readonly string[], status: FeedItemStatus): Promise<void> {
+  if (ids.length > 0) await executeAll(buildUpdateByIdsBatch('feed_items', 'status', status, ids))
+}
+
+export async function updateItemContent(id: string, html: string): Promise<void> {
+  await execute('UPDATE feed_items SET content_html = ? WHERE id = ?', [html, id])
+}
+
+export function markFeedSeen(feedId: string): Promise<number> {
+  return update("status = 'seen' WHERE feed_id = ? AND status = 'unseen'", feedId)
+}
+
+export async function markSaved(id: string, bookId: string): Promise<void> {
+  await update("status = 'saved', saved_book_id = ? WHERE id = ?", bookId, id)
+}
+
+export async function unmarkSaved(id: string, status: FeedItemStatus): Promise<void> {
+  await update('status = ?, saved_book_id = NULL WHERE id = ?', status, id)
+}
+
+/** Items whose source was deleted from the library become "seen", so that they can be saved again. */
+export function unmarkSavedOfDeletedBooks(): Promise<number> {
+  return update(`status = 'seen', saved_book_id = NULL WHERE status = 'saved' AND saved_book_id IS NOT NULL
+    AND NOT EXISTS (SELECT 1 FROM books WHERE books.id = saved_book_id)`)
+}
+
+/** Sweeps away the "unseen" and "seen" items that arrived before the cutoff, and answers how many. */
+export async function archiveOlderThan(cutoff: number): Promise<number> {
+  // In slices, between which other statements run: after a long absence there are thousands.
+  const slice = "SELECT rowid FROM feed_items WHERE status IN ('unseen', 'seen') AND fetched_at < ? LIMIT ?"
+  let total = 0
+  for (;;) {
+    const archived = await update(`status = 'archived' WHERE rowid IN (${slice})`, cutoff, ID_BATCH_SIZE)
+    total += archived
+    if (archived < ID_BATCH_SIZE) return total
+  }
+}
+
+async function itemsWhere(condition: string, ...params: unknown[]): Promise<FeedItem[]> {
+  return (await select<FeedItem>(`SELECT ${ITEM_COLUMNS} FROM feed_items WHERE ${condition}`, params)).map(toFeedItem)
+}
+
+async function count(condition: string, ...params: unknown[]): Promise<number> {
+  const [row] = await select<{ count: number }>(`SELECT COUNT(*) AS count FROM feed_items WHERE ${condition}`, params)
+  return row?.count ?? 0
+}
+
+async function update(assignment: string, ...params: unknown[]): Promise<number> {
+  return (await execute(`UPDATE feed_items SET ${assignment}`, params)).rowsAffected
+}
+
+function toFeedItem<Item extends ListedFeedItem>(row: Item): Item {
+  return {
+    ...row,
+    title: decodeHtmlEntities(row.title),
+    summary: row.summary && decodeHtmlEntities(row.summary),
+    status: FEED_ITEM_STATUSES.includes(row.status) ? row.status : 'unseen',
+  }
+}

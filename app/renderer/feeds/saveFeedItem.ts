@@ -1,0 +1,71 @@
+// The ways from a feed item to the library: saving it as a source, and reading the article behind its link.
+
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { i18n } from '../i18n/index.ts'
+import { articleParser } from '../library/import/articleParser.ts'
+import { importBook, pickParser } from '../library/import/importBook.ts'
+import { podcastParser } from '../library/import/podcastParser.ts'
+import { type ImportInput, isWebAddress } from '../library/import/source.ts'
+import { findBookBySourceUrl } from '../library/libraryService.ts'
+import type { Feed, FeedItem, ListedFeedItem } from './feed.ts'
+import { isLinkSavedByOther, markSaved, readItemContent } from './itemRepo.ts'
+
+export interface SavedBook {
+  bookId: string
+  /** False when the library had the source already. */
+  created: boolean
+}
+
+export async function saveFeedItem(listed: ListedFeedItem, feed: Feed): Promise<SavedBook> {
+  if (listed.status === 'saved' && listed.savedBookId) return { bookId: listed.savedBookId, created: false }
+  const item = { ...listed, link: webLinkOf(listed), contentHtml: await readItemContent(listed.id) }
+  const saved = await importOrFind(feedItemImportInput(item, feed, await feedItemPageUrl(item, feed)), feed)
+  await markSaved(item.id, saved.bookId)
+  return saved
+}
+
+/** The article behind an item's link, as the library would store it; null for every failure. */
+export async function fetchArticleContent(link: string): Promise<string | null> {
+  if (!isWebAddress(link)) return null
+  const input = { type: 'path', path: link } as const
+  try {
+    const parser = pickParser(input)
+    // What there is to read of an episode stands on its page.
+    const { rawText } = await (parser === podcastParser ? articleParser : parser).quickParse(input)
+    return rawText?.trim() || null
+  } catch {
+    return null
+  }
+}
+
+/** The import takes any other link for a file of this machine, and older rows hold links as their feed wrote them. */
+function webLinkOf({ link }: ListedFeedItem): string | null {
+  return link && isWebAddress(link) ? link : null
+}
+
+/** The library knows a source by its address. The entries of a changelog or a podcast often share one link. */
+async function feedItemPageUrl(item: FeedItem, feed: Feed): Promise<string> {
+  const { link, guid, contentHtml } = item
+  if (link && !(contentHtml && (await isLinkSavedByOther(item)))) return link
+  return `${link ?? feed.url}#${encodeURIComponent(guid)}`
+}
+
+function feedItemImportInput(item: FeedItem, feed: Feed, url: string): ImportInput {
+  const { title, link, contentHtml: html, publishedAt } = item
+  if (html) {
+    const extensionPayload = { url, title, html, siteName: feed.title, capturedAt: publishedAt ?? undefined }
+    return { type: 'extension', path: url, extensionPayload }
+  }
+  if (link) return { type: 'path', path: link }
+  throw new Error(i18n.t('feeds:errors.noContentNoLink'))
+}
+
+async function importOrFind(input: ImportInput, feed: Feed): Promise<SavedBook> {
+  try {
+    return { bookId: (await importBook(input, { feedId: feed.id })).id, created: true }
+  } catch (error) {
+    const existing = messageOf(error) === 'DUPLICATE' ? await findBookBySourceUrl(input.path) : null
+    if (!existing) throw error
+    return { bookId: existing.id, created: false }
+  }
+}

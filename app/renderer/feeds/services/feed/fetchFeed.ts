@@ -1,0 +1,87 @@
+// Fetches one feed, stores its new items, and records on the feed how that went.
+
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import type { Fetch } from '../../../platform/adapter.ts'
+import { platformFetch } from '../../../platform/index.ts'
+import type { Feed, FeedItemStatus, ParsedFeedItem } from '../../feed.ts'
+import { updateFeed } from '../../feedRepo.ts'
+import { insertItemsIgnore, readStoredEntries } from '../../itemRepo.ts'
+import { resolveFeedUrl } from '../../rsshub.ts'
+import { requestText } from './feedRequest.ts'
+import { guidOf, normalizeFeedItem, publishedTimeOf, type RawFeedEntry } from './normalizeFeedItem.ts'
+import { parseFeedText } from './parseFeed.ts'
+import { inSlices } from './timeSlices.ts'
+
+export const FIRST_FETCH_LIMIT = 30
+
+const DATABASE = { updateFeed, insertItemsIgnore, readStoredEntries }
+type FetchRepo = typeof DATABASE
+
+export interface FeedFetchResult {
+  outcome: 'updated' | 'notModified' | 'failed'
+  /** How many new items were stored. */
+  added: number
+  error?: string
+}
+
+export interface RefreshOptions {
+  fetch?: Fetch
+  repo?: Partial<FetchRepo>
+  now?: () => number
+}
+
+/** A feed that fails is a result. Rejects only when that cannot be recorded. */
+export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Promise<FeedFetchResult> {
+  const { fetch = platformFetch, now = Date.now } = options
+  const repo = { ...DATABASE, ...options.repo }
+  const success = () => ({ lastFetchedAt: now(), lastError: null, failCount: 0 })
+  try {
+    const { ok, status, headers, text, address } = await requestText(resolveFeedUrl(feed.url), fetch, {
+      ...(feed.etag && { 'If-None-Match': feed.etag }),
+      ...(feed.lastModified && { 'If-Modified-Since': feed.lastModified }),
+    })
+    if (status === 304) {
+      await repo.updateFeed(feed.id, success())
+      return { outcome: 'notModified', added: 0 }
+    }
+    if (!ok) throw new Error(`HTTP ${status}`)
+    const added = await storeNewEntries(feed, parseFeedText(text, address).entries, repo)
+    await repo.updateFeed(feed.id, {
+      etag: headers.get('ETag'),
+      lastModified: headers.get('Last-Modified'),
+      ...success(),
+    })
+    return { outcome: 'updated', added }
+  } catch (failure) {
+    const error = messageOf(failure)
+    await repo.updateFeed(feed.id, { lastFetchedAt: now(), lastError: error, failCount: feed.failCount + 1 })
+    return { outcome: 'failed', added: 0, error }
+  }
+}
+
+/** The newest entries; undated ones count as the oldest. */
+export function limitFirstFetch(entries: readonly RawFeedEntry[]): readonly RawFeedEntry[] {
+  if (entries.length <= FIRST_FETCH_LIMIT) return entries
+  return entries
+    .map((entry) => ({ entry, time: publishedTimeOf(entry) ?? 0 }))
+    .sort((a, b) => b.time - a.time)
+    .slice(0, FIRST_FETCH_LIMIT)
+    .map(({ entry }) => entry)
+}
+
+/** Old articles never arrive as new: neither those of the first fetch, nor later those that its limit left out. */
+async function storeNewEntries(feed: Feed, entries: readonly RawFeedEntry[], repo: FetchRepo): Promise<number> {
+  const isFirstFetch = feed.lastFetchedAt === null
+  const { guids, oldestPublishedAt } = await repo.readStoredEntries(feed.id)
+  const leftOutUntil = guids.size >= FIRST_FETCH_LIMIT ? oldestPublishedAt : null
+  const wasLeftOut = (time: number | null) => time !== null && leftOutUntil !== null && time <= leftOutUntil
+
+  const items: Array<ParsedFeedItem & { status: FeedItemStatus }> = []
+  await inSlices(isFirstFetch ? limitFirstFetch(entries) : entries, (entry) => {
+    if (guids.has(guidOf(entry))) return
+    const item = normalizeFeedItem(entry)
+    guids.add(item.guid)
+    items.push({ ...item, status: isFirstFetch || wasLeftOut(item.publishedAt) ? 'seen' : 'unseen' })
+  })
+  return repo.insertItemsIgnore(feed.id, items)
+}

@@ -1,0 +1,108 @@
+// Makes an entry of a feed fit to be stored: an identity that lasts, a plain summary, and content that can do no harm.
+
+import { toStoredHtml } from '../../../library/articles/contentRaw.ts'
+import { openPage } from '../../../library/import/pageDocument.ts'
+import type { ParsedFeedItem } from '../../feed.ts'
+import { decodeHtmlEntities } from '../../htmlEntities.ts'
+import { webAddress } from './feedRequest.ts'
+
+const SUMMARY_MAX_CHARS = 300
+/** Stored as it is, whatever the interface's language. */
+const UNTITLED_ITEM = '（无标题）'
+
+const BLOCKS = `address, article, aside, blockquote, br, dd, div, dt, figcaption, footer, h1, h2, h3, h4, h5, h6, header,
+  hr, li, ol, p, pre, section, summary, table, td, th, ul`
+
+/** As the feed wrote it, whatever its format. */
+export interface RawFeedEntry {
+  guid?: string | undefined
+  title?: string | undefined
+  link?: string | undefined
+  /** HTML. */
+  summarySource?: string | undefined
+  contentHtml?: string | undefined
+  published?: string | undefined
+  /** What a relative link starts from. */
+  linkBase: string
+  /** What the content's addresses start from, where the feed says so; else they start from the link. */
+  contentBase?: string | undefined
+}
+
+export function normalizeFeedItem(entry: RawFeedEntry): ParsedFeedItem {
+  const link = webAddress(entry.link, entry.linkBase)
+  const summary = htmlToPlainText(entry.summarySource ?? '') || htmlToPlainText(entry.contentHtml ?? '')
+  return {
+    guid: guidOf(entry),
+    title: titleOf(entry),
+    link,
+    summary: summary.length > SUMMARY_MAX_CHARS ? `${cutSummary(summary)}…` : summary || null,
+    contentHtml: cleanContent(entry.contentHtml ?? '', entry.contentBase ?? link ?? entry.linkBase),
+    publishedAt: publishedTimeOf(entry),
+  }
+}
+
+export function guidOf(entry: RawFeedEntry): string {
+  const link = entry.link?.trim()
+  const guid =
+    entry.guid?.trim() || (link ? `link:${djb2Hex(normalizeItemLink(link))}` : `title:${djb2Hex(titleOf(entry))}`)
+  return guid.toWellFormed() // as the database will hand it back
+}
+
+export function publishedTimeOf({ published = '' }: RawFeedEntry): number | null {
+  const time = Date.parse(published)
+  return Number.isFinite(time) ? time : null
+}
+
+export function htmlToPlainText(html: string): string {
+  const text = /[<&]/.test(html) ? bodyText(html) : html
+  return collapseSpace(decodeHtmlEntities(text).replace(/\\[nrt]/g, ' '))
+}
+
+function bodyText(html: string): string {
+  const { body } = openPage(html, 'about:blank')
+  for (const unread of body.querySelectorAll('script, style')) unread.remove()
+  for (const block of body.querySelectorAll(BLOCKS)) {
+    block.before(' ')
+    block.after(' ')
+  }
+  return body.textContent
+}
+
+function cleanContent(html: string, address: string): string | null {
+  if (!html.trim()) return null
+  const { body } = openPage(html, address)
+  // The sanitiser lets pictures of this machine through, for the sake of the library's saved ones.
+  for (const image of body.querySelectorAll('img[src]'))
+    if (!/^(https?|data):/.test(image.getAttribute('src') ?? '')) image.remove()
+  return toStoredHtml(body).trim() || null
+}
+
+function titleOf({ title = '' }: RawFeedEntry): string {
+  return collapseSpace(decodeHtmlEntities(title)) || UNTITLED_ITEM
+}
+
+/** Never through the middle of an emoji. */
+function cutSummary(text: string): string {
+  return text.slice(0, SUMMARY_MAX_CHARS).replace(/[\ud800-\udbff]$/, '')
+}
+
+/** Links that differ only in tracking parameters, fragment or a slash at the end name the same entry. */
+function normalizeItemLink(link: string): string {
+  const url = URL.parse(link)
+  if (!url) return withoutFinalSlashes(link.replace(/#.*/s, ''))
+  for (const name of new Set(url.searchParams.keys())) if (/^utm_/i.test(name)) url.searchParams.delete(name)
+  url.hash = ''
+  url.pathname = withoutFinalSlashes(url.pathname)
+  return url.href.replace(/\/$/, '')
+}
+
+function djb2Hex(text: string): string {
+  let hash = 5381
+  for (let index = 0; index < text.length; index++) hash = (hash * 33 + text.charCodeAt(index)) >>> 0
+  return hash.toString(16).padStart(8, '0')
+}
+
+const collapseSpace = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** The look-behind keeps the search linear in a link of a million slashes. */
+const withoutFinalSlashes = (text: string) => text.replace(/(?<!\/)\/+$/, '')

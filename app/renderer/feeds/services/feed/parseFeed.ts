@@ -1,0 +1,108 @@
+// Reads RSS, Atom, RDF and JSON Feed into one form. The entries stay as the feed wrote them: normalising one costs far
+// more than reading it, and is done only for those that will be stored.
+
+import { type AtomFeed, type JsonFeed, parseFeed, type RdfFeed, type RssFeed } from 'feedsmith'
+import { escapeHtml, textToParagraphs } from '../../../library/articles/plainText.ts'
+import { decodeHtmlEntities } from '../../htmlEntities.ts'
+import { webAddress } from './feedRequest.ts'
+import { htmlToPlainText, type RawFeedEntry } from './normalizeFeedItem.ts'
+
+/** Stored as it is, whatever the interface's language. */
+const UNTITLED_FEED = '未命名订阅源'
+
+const LOOKS_LIKE_HTML = /<\/[a-z][a-z\d]*>|<(?:br|img)\b[^<>]*>/i
+
+export interface ParsedFeed {
+  title: string
+  siteUrl: string | null
+  /** In the order of the document. */
+  entries: RawFeedEntry[]
+}
+
+interface Channel {
+  title: string | undefined
+  siteUrl: string | null
+  entries: RawFeedEntry[] | undefined
+}
+
+/** `address` is where the text came from. Fails with the parser's message when it is no feed. */
+export function parseFeedText(text: string, address: string): ParsedFeed {
+  const { format, feed } = parseFeed(text)
+  const { title, siteUrl, entries } =
+    format === 'json' ? fromJson(feed, address) : format === 'atom' ? fromAtom(feed, address) : fromRss(feed, address)
+  return { title: decodeHtmlEntities(title ?? '').trim() || UNTITLED_FEED, siteUrl, entries: entries ?? [] }
+}
+
+function fromJson(feed: JsonFeed.Feed<string>, address: string): Channel {
+  return {
+    title: feed.title,
+    siteUrl: webAddress(feed.home_page_url, address),
+    entries: feed.items?.map((item) => ({
+      guid: item.id,
+      title: item.title,
+      link: item.url ?? item.external_url,
+      summarySource: item.summary ?? item.content_text,
+      contentHtml: item.content_html,
+      published: item.date_published,
+      linkBase: address,
+    })),
+  }
+}
+
+function fromAtom(feed: AtomFeed.Feed<string>, address: string): Channel {
+  return {
+    title: atomPlainText(feed.title),
+    siteUrl: webAddress(alternateLink(feed.links), xmlBase(address, feed) ?? address),
+    entries: feed.entries?.map((entry) => ({
+      guid: entry.id,
+      title: atomPlainText(entry.title),
+      link: alternateLink(entry.links),
+      summarySource: atomHtml(entry.summary, escapeHtml),
+      contentHtml: atomHtml(entry.content, textToParagraphs),
+      published: entry.published ?? entry.updated,
+      linkBase: xmlBase(address, feed, entry) ?? address,
+      contentBase: xmlBase(address, feed, entry, entry.content),
+    })),
+  }
+}
+
+/** RDF is RSS without `guid` and `pubDate`. */
+function fromRss(feed: RssFeed.Feed<string> | RdfFeed.Feed<string>, address: string): Channel {
+  const items: Array<RssFeed.Item<string>> | undefined = feed.items
+  return {
+    title: feed.title,
+    siteUrl: webAddress(feed.link, xmlBase(address, feed) ?? address),
+    entries: items?.map((item) => ({
+      guid: item.guid?.value,
+      title: item.title,
+      link: item.link,
+      summarySource: item.description,
+      contentHtml: item.content?.encoded,
+      published: item.pubDate ?? item.dc?.dates?.[0],
+      linkBase: xmlBase(address, feed, item) ?? address,
+      contentBase: xmlBase(address, feed, item),
+    })),
+  }
+}
+
+function alternateLink(links: ReadonlyArray<AtomFeed.Link<string>> = []): string | undefined {
+  const usable = links.filter(({ href }) => href)
+  return (usable.find(({ rel }) => !rel || rel === 'alternate') ?? usable[0])?.href
+}
+
+/** What `xml:base` makes of the address, from the outermost element inwards; undefined when none has one. */
+function xmlBase(address: string, ...elements: Array<{ xml?: { base?: string } } | undefined>): string | undefined {
+  const bases = elements.flatMap((element) => element?.xml?.base ?? [])
+  return bases.length > 0 ? bases.reduce((outer, base) => webAddress(base, outer) ?? outer, address) : undefined
+}
+
+function atomPlainText(text: AtomFeed.Text | undefined): string | undefined {
+  return text?.type?.includes('html') ? htmlToPlainText(text.value) : text?.value
+}
+
+/** Without a type it should be text, but many feeds forget to say that it is HTML. */
+function atomHtml(content: AtomFeed.Content | undefined, toHtml: (text: string) => string): string | undefined {
+  const { value, type } = content ?? {}
+  if (!value) return undefined
+  return (type ? type.includes('html') : LOOKS_LIKE_HTML.test(value)) ? value : toHtml(value)
+}

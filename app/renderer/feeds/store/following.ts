@@ -1,0 +1,109 @@
+// How feeds come to be followed: one by its address, or many from a list.
+
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { i18n } from '../../i18n/index.ts'
+import { platformFetch } from '../../platform/index.ts'
+import type { Feed, FeedImportEntry } from '../feed.ts'
+import { insertFeed, setFeedFolder } from '../feedRepo.ts'
+import { isRsshubUrl, resolveFeedUrl } from '../rsshub.ts'
+import { type Inbox, pendingUnsubscribes } from './inboxLists.ts'
+import type { FeedMethods } from './inboxState.ts'
+import type { Refreshing } from './refreshing.ts'
+
+const feedDiscoveryModule = () => import('../feedDiscovery.ts')
+
+export function following(
+  { get, feeds, reload }: Inbox,
+  { refreshFeedInStore, runPass }: Refreshing,
+): Pick<FeedMethods, 'addFeed' | 'importFeeds' | 'followDirectoryFeeds'> {
+  const followedAt = (url: string) => get().feeds.find((feed) => feed.url === url)
+
+  function refuseFollowed(url: string): void {
+    if (followedAt(url)) throw new Error(i18n.t('feeds:addSource.allSubscribed'))
+  }
+
+  async function storeIcon(feed: Feed, iconUrl: string | undefined): Promise<void> {
+    const { fetchFeedIcon } = await feedDiscoveryModule()
+    const iconDataUrl = await fetchFeedIcon(iconUrl, feed.siteUrl ?? resolveFeedUrl(feed.url))
+    if (iconDataUrl) await get().updateFeed(feed.id, { iconDataUrl })
+  }
+
+  async function follow({ title, url, siteUrl, folder }: FeedImportEntry, otherwise: string | null): Promise<string> {
+    const name = folder?.trim()
+    const named =
+      name && (get().folders.find((known) => known.name.trim() === name) ?? (await get().createFolder(name)))
+    const folderId = named ? named.id : otherwise
+    return (await reclaim(url, folderId)) ?? (await insertFeed({ title, url, siteUrl: siteUrl ?? null, folderId })).id
+  }
+
+  return {
+    async addFeed(address, folderId = null) {
+      refuseFollowed(address.trim())
+      const found = isRsshubUrl(address)
+        ? { feedUrl: address.trim(), iconUrl: undefined }
+        : await (await feedDiscoveryModule()).discoverFeed(address)
+      if (!found) throw new Error(i18n.t('feeds:errors.noPublicFeed'))
+      const url = found.feedUrl
+      const { title, siteUrl } = await describeFeed(url)
+
+      refuseFollowed(url)
+      if (await reclaim(url, folderId)) await reload()
+      const feed = followedAt(url) ?? (await insertFeed({ title, url, siteUrl, folderId }))
+      await feeds.load()
+      storeIcon(feed, found.iconUrl).catch(() => {}) // the title's first letter does as well
+      await refreshFeedInStore(feed)
+      await reload()
+      return feed
+    },
+
+    async importFeeds(entries, folderId = null) {
+      const known = new Set(get().feeds.map(({ url }) => url))
+      const followed: string[] = []
+      const failures: unknown[] = []
+      for (const entry of entries) {
+        if (known.has(entry.url)) continue
+        try {
+          followed.push(await follow(entry, folderId))
+          known.add(entry.url)
+        } catch (error) {
+          failures.push(error)
+        }
+      }
+      if (followed.length === 0 && failures.length > 0) throw failures[0]
+      await feeds.load()
+      if (followed.length > 0) await runPass()
+      await reload()
+      return followed
+    },
+
+    followDirectoryFeeds: (entries, folderId) =>
+      get().importFeeds(
+        entries.map(({ title, url }) => ({ title, url })),
+        folderId,
+      ),
+  }
+}
+
+/** Keeps a feed that waits to be unsubscribed, and answers its id; null when none of this address waits. */
+async function reclaim(url: string, folderId: string | null): Promise<string | null> {
+  const [id] = [...pendingUnsubscribes].find(([, waiting]) => waiting.url === url && !waiting.batch.settled) ?? []
+  if (!id) return null
+  pendingUnsubscribes.delete(id)
+  await setFeedFolder(id, folderId)
+  return id
+}
+
+/** What the feed says of itself. Only a route must answer: discovery has vouched for any other address. */
+async function describeFeed(url: string): Promise<Pick<Feed, 'title' | 'siteUrl'>> {
+  const [{ requestText }, { parseFeedText }] = await Promise.all([
+    import('../services/feed/feedRequest.ts'),
+    import('../services/feed/parseFeed.ts'),
+  ])
+  try {
+    const { text, address } = await requestText(resolveFeedUrl(url), platformFetch)
+    return parseFeedText(text, address)
+  } catch (error) {
+    if (isRsshubUrl(url)) throw new Error(i18n.t('feeds:errors.rssHubFailed', { reason: messageOf(error) }))
+    return { title: new URL(url).hostname, siteUrl: null }
+  }
+}

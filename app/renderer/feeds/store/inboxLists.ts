@@ -1,0 +1,67 @@
+// The store's three lists and what all its methods share.
+
+import { singleFlight } from '@quillmere/core/singleFlight.ts'
+import type { Feed, FeedFolder, FeedItemStatus, ListedFeedItem } from '../feed.ts'
+import { listFeeds, listFolders } from '../feedRepo.ts'
+import { countUnseenSince, listItems } from '../itemRepo.ts'
+import { startOfLocalDay } from '../timeFilter.ts'
+import type { GetInbox, SetInbox } from './inboxState.ts'
+import { type LoadedList, loadedList } from './loadedList.ts'
+
+export const INBOX_ITEM_LIMIT = 3000
+export const INBOX_STATUSES: readonly FeedItemStatus[] = ['unseen', 'seen', 'saved', 'archived']
+
+export interface UnsubscribeBatch {
+  /** Once it was undone, or its feeds are being deleted. */
+  settled: boolean
+}
+
+/** By id, the feeds that are hidden but still in the database. */
+export const pendingUnsubscribes = new Map<string, { url: string; batch: UnsubscribeBatch }>()
+
+export interface Inbox {
+  get: GetInbox
+  set: SetInbox
+  feeds: LoadedList<Feed>
+  folders: LoadedList<FeedFolder>
+  items: LoadedList<ListedFeedItem>
+  countUnseen(): Promise<void>
+  /** Feeds, items and the count. */
+  reload(): Promise<void>
+}
+
+export function createInbox(set: SetInbox, get: GetInbox): Inbox {
+  const feeds = loadedList(
+    async () => (await listFeeds()).filter(({ id }) => !pendingUnsubscribes.has(id)),
+    () => get().feeds,
+    (feeds) => set({ feeds }),
+  )
+  const folders = loadedList(
+    listFolders,
+    () => get().folders,
+    (folders) => set({ folders }),
+  )
+  const items = loadedList(
+    readItems,
+    () => get().items,
+    (items) => set({ items }),
+  )
+  const countUnseen = singleFlight(async () => {
+    set({ unseenTodayCount: await countUnseenSince(startOfLocalDay(Date.now())) })
+  })
+  async function reload(): Promise<void> {
+    await feeds.load()
+    await items.load()
+    await countUnseen()
+  }
+  return { get, set, feeds, folders, items, countUnseen, reload }
+}
+
+async function readItems(): Promise<ListedFeedItem[]> {
+  const items = await listItems({ statuses: INBOX_STATUSES, limit: INBOX_ITEM_LIMIT })
+  return items.filter(({ feedId }) => !pendingUnsubscribes.has(feedId))
+}
+
+export function logLoadFailure(error: unknown): void {
+  console.error('[inbox] failed to load feeds:', error)
+}

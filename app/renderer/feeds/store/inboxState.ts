@@ -1,0 +1,110 @@
+// What `useInboxStore` holds and offers. Its methods are the one way to change feeds, folders and items, for the screens
+// and the assistant alike. Unless one says otherwise, it rejects when its write fails and leaves the state as it was.
+
+import type { Feed, FeedFolder, FeedImportEntry, FeedItemStatus, FeedPatch, FeedView, ListedFeedItem } from '../feed.ts'
+import type { FeedFilters, FeedManageFilters, FeedManageSort } from '../filters.ts'
+import type { SavedBook } from '../saveFeedItem.ts'
+import type { FeedScope } from '../scope.ts'
+
+export interface InboxStoreState extends InboxData, InboxView, LoadMethods, ItemMethods, FeedMethods, FolderMethods {}
+
+export interface InboxData {
+  /** Without those that wait to be unsubscribed; so are the items. */
+  feeds: readonly Feed[]
+  folders: readonly FeedFolder[]
+  /** The newest, newest first. One that was deleted stays here as "ignored" until the next load. */
+  items: readonly ListedFeedItem[]
+  /** During the first load, and during a refresh that was asked for. */
+  loading: boolean
+  /** Items that arrived today and were not seen yet. */
+  unseenTodayCount: number
+  /** When any feed was last fetched in this run. */
+  lastFetchedAt: number | null
+}
+
+export interface InboxView {
+  scope: FeedScope
+  feedView: FeedView
+  filters: FeedFilters
+  manageFilters: FeedManageFilters
+  manageSort: FeedManageSort
+  /** Also clears the words, folders and feeds that narrowed the scope before. */
+  setScope(scope: FeedScope): void
+  setFeedView(view: FeedView, filterPatch?: Partial<FeedFilters>): void
+  setFilters(patch: Partial<FeedFilters>): void
+  resetFilters(): void
+  setManageFilters(patch: Partial<FeedManageFilters>): void
+  resetManageFilters(): void
+  setManageSort(sort: FeedManageSort): void
+  focusFeed(feedId: string): void
+}
+
+export interface LoadMethods {
+  /** Loads everything, and the first time starts the refresh in the background. */
+  init(): Promise<void>
+  loadFeeds(): Promise<void>
+  loadFolders(): Promise<void>
+  loadItems(): Promise<void>
+  refreshUnseenToday(): Promise<void>
+  /** Fetches the feeds that are due. Does nothing before `init`. */
+  refreshNow(): Promise<void>
+  /** Fetches one feed, due or not. */
+  retryFeed(feedId: string): Promise<{ ok: true; error?: undefined } | { ok: false; error: string }>
+}
+
+export interface SavedItemResult extends SavedBook {
+  /** For `unsave`. */
+  prevStatus: FeedItemStatus
+}
+
+export interface ItemMethods {
+  /** Changes only an item that is loaded and unseen. */
+  markSeen(itemId: string): Promise<void>
+  markFolderSeen(folderId: string | null): Promise<void>
+  /** Answers the items that it marked, or null after a failure, which it has shown. */
+  markFeedsSeen(feedIds: readonly string[]): Promise<string[] | null>
+  /** Shows at once. A failure is taken back, shown, and answered with false. */
+  setItemsStatus(itemIds: readonly string[], status: FeedItemStatus): Promise<boolean>
+  /** Answers the id of the source. */
+  save(itemId: string): Promise<string>
+  /** Makes the item a source of the library; the book store does not have it until it loads again. */
+  saveWithOrigin(itemId: string): Promise<SavedItemResult>
+  unsave(itemId: string, status: FeedItemStatus): Promise<void>
+  /** The stored content, for `toShownHtml`; null when there is none. */
+  readContent(itemId: string): Promise<string | null>
+  /** The stored content, else the article behind the link, which is fetched once and stored. Never rejects. */
+  ensureContent(itemId: string): Promise<string | null>
+}
+
+export interface FeedMethods {
+  /** Follows a page, a feed or an "rsshub://" route and fetches it once. A failure's message is meant for the user. */
+  addFeed(address: string, folderId?: string | null): Promise<Feed>
+  updateFeed(feedId: string, patch: FeedPatch): Promise<void>
+  deleteFeed(feedId: string): Promise<void>
+  deleteFeeds(feedIds: readonly string[]): Promise<void>
+  /**
+   * Hides the feeds at once and deletes them after `UNSUBSCRIBE_UNDO_MS`, or when the application ends. Answers the way
+   * to undo it, which does nothing once `onCommit` has been called.
+   */
+  unsubscribeFeeds(feedIds: readonly string[], onCommit?: () => void): () => void
+  /** Both show at once. A failure is taken back, shown, and answered with false. */
+  setFeedsFolder(feedIds: readonly string[], folderId: string | null): Promise<boolean>
+  setFeedsEnabled(feedIds: readonly string[], enabled: boolean): Promise<boolean>
+  /**
+   * Follows those that are not followed yet and answers their ids, after their first fetch. An entry that fails is
+   * skipped, but when none could be followed it rejects with that failure: no ids means that all were followed already.
+   */
+  importFeeds(entries: readonly FeedImportEntry[], folderId?: string | null): Promise<string[]>
+  followDirectoryFeeds(feeds: ReadonlyArray<{ title: string; url: string }>, folderId: string | null): Promise<string[]>
+}
+
+export interface FolderMethods {
+  createFolder(name?: string): Promise<FeedFolder>
+  /** A blank name changes nothing. */
+  renameFolder(folderId: string, name: string): Promise<void>
+  /** Answers how many feeds were in it; they stay, filed nowhere. */
+  deleteFolder(folderId: string): Promise<number>
+}
+
+export type SetInbox = (patch: Partial<InboxStoreState>) => void
+export type GetInbox = () => InboxStoreState

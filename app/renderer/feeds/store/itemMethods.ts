@@ -1,0 +1,97 @@
+// What the store does with items: their status, their content, and saving them to the library.
+
+import { i18n } from '../../i18n/index.ts'
+import * as itemRepo from '../itemRepo.ts'
+import { type Inbox, logLoadFailure } from './inboxLists.ts'
+import type { ItemMethods } from './inboxState.ts'
+
+/** By item id, so that all who open an item share one fetch of its article. */
+const contentFetches = new Map<string, Promise<string | null>>()
+
+export function itemMethods({ get, items, countUnseen }: Inbox): ItemMethods {
+  const loadedItem = (itemId: string) => get().items.find(({ id }) => id === itemId)
+
+  function unseenItemsOf(feedIds: readonly string[]) {
+    const chosen = new Set(feedIds)
+    return get().items.filter(({ feedId, status }) => status === 'unseen' && chosen.has(feedId))
+  }
+
+  async function readOrFetchContent(itemId: string): Promise<string | null> {
+    const link = loadedItem(itemId)?.link
+    const stored = await itemRepo.readItemContent(itemId)
+    if (stored || !link) return stored
+    const { fetchArticleContent } = await import('../saveFeedItem.ts')
+    const article = await fetchArticleContent(link)
+    if (article) await itemRepo.updateItemContent(itemId, article)
+    return article
+  }
+
+  return {
+    async markSeen(itemId) {
+      if (loadedItem(itemId)?.status !== 'unseen') return
+      await itemRepo.setItemStatus(itemId, 'seen')
+      // Unless it was deleted in the meantime.
+      if (loadedItem(itemId)?.status === 'unseen') items.patch([itemId], { status: 'seen' })
+      await countUnseen()
+    },
+
+    async markFolderSeen(folderId) {
+      const filed = get().feeds.filter((feed) => feed.folderId === folderId)
+      const unseen = unseenItemsOf(filed.map(({ id }) => id))
+      if (unseen.length === 0) return
+      for (const feedId of new Set(unseen.map((item) => item.feedId))) await itemRepo.markFeedSeen(feedId)
+      items.patch(idsOf(unseen), { status: 'seen' })
+      await countUnseen()
+    },
+
+    async markFeedsSeen(feedIds) {
+      const itemIds = idsOf(unseenItemsOf(feedIds))
+      return (await get().setItemsStatus(itemIds, 'seen')) ? itemIds : null
+    },
+
+    async setItemsStatus(itemIds, status) {
+      if (itemIds.length === 0) return true
+      const loaded = new Set(idsOf(get().items))
+      const write = () => itemRepo.setItemsStatus(itemIds, status)
+      if (!(await items.setOptimistically(itemIds, 'status', status, write))) return false
+      // Deleted items leave the list with the next load, and undoing their deletion must bring them back.
+      const mustLoad = status !== 'ignored' && itemIds.some((id) => !loaded.has(id))
+      await Promise.all([mustLoad && items.load(), countUnseen()]).catch(logLoadFailure)
+      return true
+    },
+
+    save: async (itemId) => (await get().saveWithOrigin(itemId)).bookId,
+
+    async saveWithOrigin(itemId) {
+      const item = loadedItem(itemId)
+      if (!item) throw new Error(i18n.t('feeds:errors.itemGone'))
+      const feed = get().feeds.find(({ id }) => id === item.feedId)
+      if (!feed) throw new Error(i18n.t('feeds:errors.itemFeedDeleted'))
+      const { saveFeedItem } = await import('../saveFeedItem.ts')
+      const saved = await saveFeedItem(item, feed)
+      items.patch([itemId], { status: 'saved', savedBookId: saved.bookId })
+      await countUnseen()
+      return { ...saved, prevStatus: item.status }
+    },
+
+    async unsave(itemId, status) {
+      await itemRepo.unmarkSaved(itemId, status)
+      items.patch([itemId], { status, savedBookId: null })
+      await countUnseen()
+    },
+
+    readContent: itemRepo.readItemContent,
+
+    ensureContent(itemId) {
+      const fetching =
+        contentFetches.get(itemId) ??
+        readOrFetchContent(itemId)
+          .catch(() => null)
+          .finally(() => contentFetches.delete(itemId))
+      contentFetches.set(itemId, fetching)
+      return fetching
+    },
+  }
+}
+
+const idsOf = (records: ReadonlyArray<{ id: string }>) => records.map(({ id }) => id)

@@ -1,0 +1,88 @@
+// A list of the store that mirrors a table. Feeds are fetched and lists are loaded in the background while the user
+// works, so a load must neither take back what changed while it was on its way nor make unchanged rows draw again.
+
+import { singleFlight } from '@quillmere/core/singleFlight.ts'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+
+/** Must do no harm to a list that has the change already. */
+type Change<Row> = (rows: readonly Row[]) => readonly Row[]
+
+export interface LoadedList<Row> {
+  load(): Promise<void>
+  change(change: Change<Row>): void
+  patch(ids: Iterable<string>, fields: Partial<Row>): void
+  /** Sets the field at once and then writes. A failure puts back what the rows had, is shown, and answers false. */
+  setOptimistically<Field extends keyof Row>(
+    ids: readonly string[],
+    field: Field,
+    value: Row[Field],
+    write: () => Promise<void>,
+  ): Promise<boolean>
+}
+
+export function loadedList<Row extends { id: string }>(
+  read: () => Promise<Row[]>,
+  current: () => readonly Row[],
+  show: (rows: readonly Row[]) => void,
+): LoadedList<Row> {
+  let changesDuringLoad: Array<Change<Row>> | null = null
+
+  const load = singleFlight(async () => {
+    const changes: Array<Change<Row>> = []
+    changesDuringLoad = changes
+    try {
+      const stored: readonly Row[] = await read()
+      const changed = changes.reduce((rows, change) => change(rows), stored)
+      show(reuseUnchanged(changed, current()))
+    } finally {
+      changesDuringLoad = null
+    }
+  })
+
+  function change(change: Change<Row>): void {
+    changesDuringLoad?.push(change)
+    show(change(current()))
+  }
+
+  function patch(ids: Iterable<string>, fields: Partial<Row>): void {
+    const chosen = new Set(ids)
+    change((rows) => rows.map((row) => (chosen.has(row.id) ? { ...row, ...fields } : row)))
+  }
+
+  return {
+    ...{ load, change, patch },
+    async setOptimistically(ids, field, value, write) {
+      if (ids.length === 0) return true
+      const chosen = new Set(ids)
+      const before = new Map(current().flatMap((row) => (chosen.has(row.id) ? [[row.id, row[field]] as const] : [])))
+      change((rows) => rows.map((row) => (before.has(row.id) ? { ...row, [field]: value } : row)))
+      try {
+        await write()
+        return true
+      } catch (error) {
+        change((rows) => rows.map((row) => (before.has(row.id) ? { ...row, [field]: before.get(row.id) } : row)))
+        toastWriteFailure(error)
+        return false
+      }
+    },
+  }
+}
+
+export function toastWriteFailure(error: unknown): void {
+  toast.error(
+    error instanceof Error
+      ? i18n.t('feeds:errors.writeFailedWithReason', { reason: error.message })
+      : i18n.t('feeds:errors.writeFailed'),
+  )
+}
+
+/** The rows that are shown already where they are equal, and the list itself when all are. */
+function reuseUnchanged<Row extends { id: string }>(loaded: readonly Row[], shown: readonly Row[]): readonly Row[] {
+  const shownById = new Map(shown.map((row) => [row.id, row]))
+  const rows = loaded.map((row) => {
+    const known = shownById.get(row.id)
+    return known && (Object.keys(row) as Array<keyof Row>).every((key) => row[key] === known[key]) ? known : row
+  })
+  return rows.length === shown.length && rows.every((row, index) => row === shown[index]) ? shown : rows
+}

@@ -1,0 +1,83 @@
+// Which of the loaded items the stream lists, in which order, and which of its rows are selected.
+
+import { parseTerms } from '@quillmere/core/tools/searchTerms.ts'
+import { type Feed, type FeedFolder, itemTime, type ListedFeedItem } from './feed.ts'
+import type { FeedFilters } from './filters.ts'
+import { type FeedScope, feedsInScope, scopedFeedIds } from './scope.ts'
+import { addLocalDays, resolveTimeFilter, startOfLocalDay } from './timeFilter.ts'
+
+/** By time, status and the words of the title. The filter's folders and feeds are not applied. */
+export function filterItems(
+  items: readonly ListedFeedItem[],
+  filters: FeedFilters,
+  now = Date.now(),
+): ListedFeedItem[] {
+  const days = resolveTimeFilter(filters.time, now)
+  const span = days && { start: days.from, end: addLocalDays(days.to, 1) }
+  const terms = parseTerms(filters.q.toLowerCase())
+  return items.filter((item) => {
+    if (item.status === 'ignored') return false
+    if (filters.status !== 'all' && (filters.status === 'unseen') !== (item.status === 'unseen')) return false
+    if (span && (itemTime(item) < span.start || itemTime(item) >= span.end)) return false
+    return terms.length === 0 || hasAll(item.title, terms)
+  })
+}
+
+/** Newest first. The search also looks into the summary and the feed's title. */
+export function streamItems(
+  feeds: readonly Feed[],
+  items: readonly ListedFeedItem[],
+  scope: FeedScope,
+  filters: FeedFilters,
+  folders: readonly FeedFolder[],
+  now = Date.now(),
+): ListedFeedItem[] {
+  const chosen = new Set(scopedFeedIds(feeds, folders, scope, { ...filters, folderIds: [] }))
+  const shownFeeds = feedsInScope(feeds, folders, scope).filter(({ id }) => chosen.size === 0 || chosen.has(id))
+  const feedTitles = new Map(shownFeeds.map(({ id, title }) => [id, title]))
+  const terms = parseTerms(filters.q.toLowerCase())
+  const isFound = ({ feedId, title, summary }: ListedFeedItem) =>
+    terms.length === 0 || hasAll(`${feedTitles.get(feedId)}\n${title}\n${summary ?? ''}`, terms)
+  return filterItems(items, { ...filters, q: '' }, now)
+    .filter((item) => feedTitles.has(item.feedId) && isFound(item))
+    .sort((a, b) => itemTime(b) - itemTime(a))
+}
+
+/** The order of "previous" and "next", in which an item keeps its place when opening it marks it seen. */
+export function streamNavigationItems(
+  feeds: readonly Feed[],
+  items: readonly ListedFeedItem[],
+  scope: FeedScope,
+  filters: FeedFilters,
+  folders: readonly FeedFolder[],
+  now = Date.now(),
+): ListedFeedItem[] {
+  return streamItems(feeds, items, scope, { ...filters, status: 'all' }, folders, now)
+}
+
+/** The keys of the days that have items. */
+export function itemDaysOf(items: readonly ListedFeedItem[]): Set<number> {
+  return new Set(items.filter(({ status }) => status !== 'ignored').map((item) => startOfLocalDay(itemTime(item))))
+}
+
+/** With Shift every row from the anchor to this one is added, and none is taken away. */
+export function toggleRowSelection(
+  orderedIds: readonly string[],
+  selected: ReadonlySet<string>,
+  id: string,
+  isShiftHeld: boolean,
+  anchorId: string | null,
+): Set<string> {
+  const from = isShiftHeld && anchorId !== null ? orderedIds.indexOf(anchorId) : -1
+  const to = orderedIds.indexOf(id)
+  if (from >= 0 && to >= 0)
+    return new Set([...selected, ...orderedIds.slice(Math.min(from, to), Math.max(from, to) + 1)])
+  const toggled = new Set(selected)
+  if (!toggled.delete(id)) toggled.add(id)
+  return toggled
+}
+
+function hasAll(text: string, lowerCaseTerms: readonly string[]): boolean {
+  const lowerCase = text.toLowerCase()
+  return lowerCaseTerms.every((term) => lowerCase.includes(term))
+}
