@@ -50,8 +50,8 @@ test('looking at one feed leaves a folder that does not hold it', () => {
 test('feeds are grouped in the order of the folders, those of a deleted folder last', () => {
   const groups = (scope: FeedScope, folderIds?: Array<string | null>) =>
     feedGroupsOf(feeds, folders, scope, folderIds).map(({ name, feeds }) => `${name}: ${feeds.map(({ id }) => id)}`)
-  expect(groups(ALL_FEEDS)).toEqual(['water: lakes,rivers', 'print: type', '未分类: paper'])
-  expect(groups(ALL_FEEDS, [null])).toEqual(['未分类: paper'])
+  expect(groups(ALL_FEEDS)).toEqual(['water: lakes,rivers', 'print: type', 'Uncategorized: paper'])
+  expect(groups(ALL_FEEDS, [null])).toEqual(['Uncategorized: paper'])
   expect(groups(water, ['print'])).toEqual(['water: lakes,rivers'])
 })
 

@@ -6,6 +6,8 @@ import { type ServiceAddresses, type ServiceName, serviceAddresses } from '@quil
 export type Answer =
   string | [status: number, type: string, body?: string | Uint8Array, headers?: Record<string, string>] | null
 
+const NOT_FOUND: Answer = [404, 'text/html', 'Not here']
+
 interface Request {
   url: string
   headers: Record<string, string>
@@ -28,7 +30,7 @@ export async function openTestSite(): Promise<TestSite> {
   // biome-ignore lint/suspicious/noExplicitAny: Node's own
   const server = createServer(async (request: any, response: any) => {
     site.requests.push(request)
-    const { [request.url as string]: entry = [404, 'text/html', 'Not here'] } = site.answers
+    const { [request.url as string]: entry = NOT_FOUND } = site.answers
     const answer = typeof entry === 'function' ? await entry(request) : entry
     if (answer === null) return
     const [status, type, body, headers] =
