@@ -3,7 +3,9 @@
 import { emptyMeta } from '../format/pageMeta.ts'
 import { titleOfRel } from '../paths.ts'
 import { buildWikiIndex } from '../scan/buildWikiIndex.ts'
+import { pageEntryFromText } from '../scan/pageEntry.ts'
 import { pageTypeOfRelWithSources, type WikiIndex, type WikiPageEntry } from '../wikiIndex.ts'
+import type { SampleWiki } from './sampleWiki.ts'
 
 /** Kind and title follow from the path; a path outside the page folders gives a topic. */
 export function testEntry(rel: string, fields: Partial<WikiPageEntry> = {}): WikiPageEntry {
@@ -28,4 +30,8 @@ export function testEntry(rel: string, fields: Partial<WikiPageEntry> = {}): Wik
 /** Built as the real one is: `outLinks` and backlinks follow from each entry's `linkNames`. */
 export function testIndex(...pages: Array<WikiPageEntry | string>): WikiIndex {
   return buildWikiIndex(pages.map((page) => (typeof page === 'string' ? testEntry(page) : page)))
+}
+
+export function sampleIndex({ topics, pages }: SampleWiki): WikiIndex {
+  return buildWikiIndex([...topics, ...pages].map(({ rel, text }, at) => pageEntryFromText(rel, text, at + 1)))
 }

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { nodesById, type RelationMap } from '../wiki/relationMap.ts'
+import { classifyMapNodes, nodeNeighbourhood, questionMembership, soleTopicMap, topicMemberSets } from './grouping.ts'
+import { placeExcerptSatellites } from './satellites.ts'
+import { testMap } from './testing/testMap.ts'
+
+const TOPICS = {
+  'questions/A.md': { bookIds: ['a', 'shared'] },
+  'questions/B.md': { bookIds: ['b', 'shared'] },
+  'questions/Empty.md': {},
+  'excerpts/FromA.md': { bookId: 'a', linkTargets: ['book:a'] },
+  'excerpts/FromShared.md': { bookId: 'shared' },
+  'concepts/InA.md': { topic: 'A' },
+}
+
+const titlesIn = (map: RelationMap, ids: Iterable<string>) => [...ids].map((id) => nodesById(map).get(id)?.title)
+
+test('a topic has its pages, its sources and their excerpts as members', () => {
+  const map = testMap(TOPICS)
+  expect([...topicMemberSets(map).values()].map((ids) => titlesIn(map, ids).sort())).toEqual([
+    ['FromA', 'FromShared', 'InA', 'a', 'shared'],
+    ['FromShared', 'b', 'shared'],
+    [],
+  ])
+  expect(titlesIn(map, questionMembership(map).get('page:excerpts/FromShared.md') ?? [])).toEqual(['A', 'B'])
+  expect(titlesIn(map, soleTopicMap(map).keys()).sort()).toEqual(['FromA', 'InA', 'a', 'b'])
+})
+
+test.each<[string, Record<string, string[]>, string[]]>([
+  ['along a chain to one topic', { P: ['A'], Q: ['P'], R: [] }, ['near A', 'near A', 'unclassified']],
+  ['members of two topics', { P: ['InA', 'book:b'], Q: ['P'] }, ['between', 'between']],
+  ['what a page touches itself counts first', { P: ['A'], Q: ['P', 'R'], R: ['B'] }, ['near A', 'between', 'near B']],
+  ['an excerpt counts as its source', { P: ['FromA'] }, ['near A']],
+  ['a shared source passes on no topic of its own', { P: ['book:shared', 'A'] }, ['near A']],
+  ['only each other', { P: ['Q'], Q: ['book:loose'] }, ['unclassified', 'unclassified']],
+])('unfiled pages are classified by their links: %s', (_name, links, expected) => {
+  const pages = Object.entries(links).map(([title, linkTargets]) => [`输出/${title}.md`, { linkTargets }] as const)
+  const map = testMap({ ...TOPICS, ...Object.fromEntries(pages) })
+  function verdictOn(id: string): string {
+    const { kind, topic } = classifyMapNodes(map).get(id) ?? { kind: 'none' }
+    return [kind, ...titlesIn(map, topic ? [topic] : [])].join(' ')
+  }
+  expect(pages.map(([rel]) => verdictOn(`page:${rel}`))).toEqual(expected)
+  const others = ['book:a', 'book:shared', 'page:excerpts/FromA.md', 'page:questions/A.md']
+  expect(others.map(verdictOn)).toEqual(['member A', 'between', 'none', 'none'])
+})
+
+test('a neighbourhood takes in the sources of its excerpts', () => {
+  const map = testMap({ ...TOPICS, '输出/P.md': { linkTargets: ['FromA'] }, '输出/Q.md': { linkTargets: ['P', 'B'] } })
+  expect(titlesIn(map, nodeNeighbourhood(map, 'page:输出/P.md'))).toEqual(['P', 'FromA', 'Q', 'a'])
+})
+
+test('satellites fan out round their source by title, and the ninth begins the outer ring', () => {
+  const excerpts = [...'ihgfedcba'].map((title) => [`excerpts/${title}.md`, { bookId: 'placed' }])
+  const map = testMap({ ...Object.fromEntries(excerpts), 'excerpts/other.md': { bookId: 'unplaced' } })
+  const points = placeExcerptSatellites(map, new Map([['book:placed', { x: 100, y: 100 }]]))
+  const rounded = [...points.values()].map(({ x, y }) => `${Math.round(x)},${Math.round(y)}`)
+  expect(titlesIn(map, points.keys()).join('')).toBe('abcdefghi')
+  expect(rounded.join(' ')).toBe('110,83 119,93 119,107 97,80 85,87 110,117 80,100 97,120 117,71')
+})

@@ -1,0 +1,194 @@
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readSetting, saveSetting } from '../db/settings.ts'
+import { i18n } from '../i18n/index.ts'
+import { database, resetLibrary } from '../library/testing/testLibrary.ts'
+import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
+import { readRootGroups, readRootLayout, saveRootLayout } from './layout/layoutStorage.ts'
+import { layoutWorkers } from './testing/layoutWorkers.ts'
+import { testMap } from './testing/testMap.ts'
+import { type MapLayout, useMapLayout } from './useMapLayout.ts'
+
+const LAYOUT_KEY = 'wiki_graph_layout_v4'
+const [MUD, LOOSE] = ['page:concepts/Mud.md', 'page:输出/Loose.md']
+const FAR = { x: 5000, y: 5000 }
+const PAGES: Record<string, Partial<WikiPageEntry>> = {
+  'questions/Lakes.md': { bookIds: ['a'] },
+  'questions/Tides.md': { bookIds: ['b'] },
+  'concepts/Mud.md': { topic: 'Lakes' },
+  'excerpts/Quotes.md': { bookId: 'a' },
+  '输出/Loose.md': {},
+}
+const MAP = testMap(PAGES)
+const GROWN = testMap({ ...PAGES, 'concepts/New.md': { topic: 'Tides' } })
+
+let view: Root
+let layout: MapLayout
+
+function View({ root = '/wiki', map = MAP, canPrune = true, paused = false }) {
+  layout = useMapLayout(root, map, canPrune, paused)
+  return null
+}
+
+/** Reads wait for the writes before them, and the second for those that the first has let begin. */
+const settle = () =>
+  act(
+    async () =>
+      void (await readRootGroups('')
+        .then(() => readRootGroups(''))
+        .catch(() => {})),
+  )
+
+async function show(props: Parameters<typeof View>[0] & { key?: string } = {}): Promise<void> {
+  const { key, ...rest } = props
+  act(() => view.render(<View key={key} {...rest} />))
+  await settle()
+  if (layoutWorkers.isHeld || props.paused) return
+  while (layout.busy) await act(() => new Promise((resolve) => setTimeout(resolve)))
+  await settle()
+}
+
+async function drag(id: string, { x, y } = FAR): Promise<void> {
+  act(() => layout.move(id, x, y))
+  act(() => layout.save())
+  await settle()
+}
+
+beforeEach(async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await resetLibrary()
+  view = createRoot(document.createElement('div'))
+})
+afterEach(() => {
+  act(() => view.unmount())
+  vi.restoreAllMocks()
+})
+
+test('the map looks the same when it opens again, and neither computes nor writes for that', async () => {
+  await show()
+  const { positions } = layout
+  act(() => layout.move(MUD, FAR.x, FAR.y))
+  expect(layout.positions).toBe(positions)
+  expect(layout.moved).toEqual(new Map([[MUD, FAR]]))
+  await drag(MUD)
+  expect(layout.positions).toEqual(new Map([...positions, [MUD, FAR]]))
+  expect(Object.fromEntries(await readRootGroups('/wiki'))).toEqual({
+    'book:a': 'member:page:questions/Lakes.md',
+    'book:b': 'member:page:questions/Tides.md',
+    [MUD]: 'member:page:questions/Lakes.md',
+    [LOOSE]: 'unclassified',
+  })
+
+  const before = layout.positions
+  const execute = vi.spyOn(database.connection, 'execute')
+  await show({ key: 'again' })
+  expect([layout.positions, layoutWorkers.started.length, execute.mock.calls]).toEqual([before, 1, []])
+})
+
+test('a scan that finds nothing new leaves the very same positions, without a read', async () => {
+  await show()
+  const { positions } = layout
+  const select = vi.spyOn(database.connection, 'select')
+  act(() => view.render(<View paused canPrune={false} />))
+  act(() => view.render(<View map={{ ...MAP }} />))
+  expect([layout.positions === positions, layout.busy, select.mock.calls]).toEqual([true, false, []])
+})
+
+test('only a complete map forgets vanished nodes and places anew those that changed their group', async () => {
+  await show()
+  await drag(MUD)
+  const { '输出/Loose.md': _, ...kept } = PAGES
+  const map = testMap({ ...kept, 'concepts/Mud.md': { topic: 'Tides' } })
+  await show({ map, canPrune: false })
+  expect([layoutWorkers.started.length, (await readRootLayout('/wiki')).has(LOOSE)]).toEqual([1, true])
+
+  await show({ map })
+  expect(layoutWorkers.started[1]?.request?.positions.has(MUD)).toBe(false)
+  const [points, groups] = [await readRootLayout('/wiki'), await readRootGroups('/wiki')]
+  expect([points.has(LOOSE), groups.has(LOOSE), groups.get(MUD)]).toEqual([
+    false,
+    false,
+    'member:page:questions/Tides.md',
+  ])
+})
+
+test('when one node enters the unclassified pool, all of it is placed anew', async () => {
+  await show()
+  await drag(LOOSE)
+  await show({ map: testMap({ ...PAGES, '输出/More.md': {} }) })
+  const [loose, more] = [LOOSE, 'page:输出/More.md'].map((id) => layout.positions.get(id))
+  expect(more).toEqual({ x: (loose?.x ?? 0) + 104, y: loose?.y })
+})
+
+test('what is placed shows during a computation, and a drag wins over its result', async () => {
+  await show()
+  layoutWorkers.isHeld = true
+  await show({ key: 'again', map: GROWN })
+  expect([layout.busy, layout.positions.size]).toEqual([true, 6])
+  await drag(MUD)
+  act(() => layoutWorkers.started[1]?.answer())
+  await settle()
+  const stored = await readRootLayout('/wiki')
+  expect([layout.busy, stored.size, stored.get(MUD), layoutWorkers.started[1]?.isStopped]).toEqual([
+    false,
+    7,
+    FAR,
+    true,
+  ])
+})
+
+test('a drag that ends during a scan is saved, and a point that is not finite never', async () => {
+  await show()
+  await show({ map: testMap({ 'concepts/Mud.md': {} }), paused: true })
+  await drag(MUD)
+  await drag(MUD, { x: Number.NaN, y: 0 })
+  await saveRootLayout('/wiki', new Map([[MUD, { x: 0, y: Infinity }]]), [], false)
+  const stored = await readRootLayout('/wiki')
+  expect([stored.size, stored.get(MUD), layout.positions.get(MUD)]).toEqual([6, FAR, FAR])
+})
+
+test('another folder gets neither the positions, the worker nor the drag of the one before', async () => {
+  await show()
+  const before = await readRootLayout('/wiki')
+  layoutWorkers.isHeld = true
+  await show({ map: GROWN })
+  await show({ root: '/other', map: testMap({ 'questions/Bees.md': {} }), canPrune: false })
+  expect([layout.positions.size, layout.busy, layoutWorkers.started[1]?.isStopped]).toEqual([0, true, true])
+  await drag(MUD)
+  act(() => layoutWorkers.started[2]?.answer())
+  await settle()
+  expect([...(await readRootLayout('/other')).keys()]).toEqual(['page:questions/Bees.md'])
+  expect(await readRootLayout('/wiki')).toEqual(before)
+})
+
+test.each(['{"/wiki":', '[]', '{"/other":{"a":{"x":1,"y":null}}}'])('the row %s is never overwritten', async (text) => {
+  await saveSetting(LAYOUT_KEY, text)
+  await show()
+  await drag(MUD)
+  expect([layout.error, await readSetting(LAYOUT_KEY)]).toEqual([i18n.t('map:layout.readFailed'), text])
+
+  await saveSetting(LAYOUT_KEY, '{}')
+  act(() => layout.retry())
+  await show()
+  expect([layout.error, layout.positions.size]).toEqual([null, 6])
+})
+
+test('a failed computation and a failed save are told, and can be tried again', async () => {
+  layoutWorkers.isHeld = true
+  await show()
+  act(() => layoutWorkers.started[0]?.onerror?.({ message: 'out of memory' }))
+  await settle()
+  expect([layout.busy, layout.error]).toEqual([false, i18n.t('map:layout.computeFailed')])
+  layoutWorkers.isHeld = false
+  act(() => layout.retry())
+  await show()
+
+  vi.spyOn(database.connection, 'execute').mockRejectedValueOnce(new Error('disk full'))
+  await drag(MUD)
+  expect([layout.error, layout.positions.get(MUD)]).toEqual([i18n.t('map:layout.saveFailed'), FAR])
+  act(() => layout.retry())
+  await show()
+  expect([layout.error, (await readRootLayout('/wiki')).get(MUD)]).toEqual([null, FAR])
+})
