@@ -7,6 +7,7 @@ import { MODULE_ALLOWED_IMPORTS, MODULE_SOURCE_LIMIT } from '@quillmere/core/wik
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { buttonModule, htmlModule, reactModule, summaryFiles, summaryRel } from './modulePages.ts'
+import { changedPages } from './reviewedPages.ts'
 import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
 const LOAD_FAILED = "Couldn't load the module"
@@ -109,6 +110,7 @@ beforeAll(async () => {
         'reach',
         `<form name="head"></form><base href="${foreign}"><img src="${foreign}/picture"><script>${SAY}
         const tries = { velto: () => velto, parent: () => parent.document, storage: () => localStorage, eval: () => eval('1'),
+          peer: () => new RTCPeerConnection(),
           fetch: () => fetch('${foreign}/fetch', { mode: 'no-cors' }), ownFetch: () => fetch('data:,'), popup: () => open('${foreign}/popup').closed }
         Promise.allSettled(Object.entries(tries).map(async ([name, run]) => (await run(), name)))
           .then((all) => say('reached: ' + all.flatMap(({ value }) => value ?? [])))</script>`,
@@ -144,6 +146,8 @@ beforeAll(async () => {
       buttonModule('behind', `${SAY} say('works')`),
     ],
     Stuck: [buttonModule('stuck', 'setTimeout(() => { for (;;); }, 200)'), healthy],
+    Left: [buttonModule('stuck', 'setTimeout(() => { for (;;); }, 200)')],
+    Next: [healthy],
     Thieves: [
       reactModule(
         'polite',
@@ -165,7 +169,14 @@ beforeAll(async () => {
       ),
     ],
   })
-  wiki = await startWithWiki({ files })
+  const eager = htmlModule('eager', '<script>quillmereModule.setState({ seen: true })</script>')
+  const reviewed = changedPages({
+    [summaryRel('Reviewed')]: [
+      `Before Reviewed\n\nOne.\n\n${healthy}\n\nAfter\n`,
+      `Before Reviewed\n\nOne more.\n\n${healthy}\n\nAfter\n\n${eager}\n`,
+    ],
+  })
+  wiki = await startWithWiki({ files: { ...files, ...reviewed.files }, rows: reviewed.rows })
   page = wiki.app.page
   await page.context().route(`${foreign}/**`, (route) => {
     foreignRequests.push(new URL(route.request().url()).pathname)
@@ -273,6 +284,19 @@ describe('state', () => {
     await page.keyboard.press('Control+z')
     await expect.poll(() => wiki.read(summaryRel('Ticking')), PATIENT).not.toContain('After typed')
   })
+
+  test('a module from the assistant does not pass its review by setting its state, and a review reloads no frame', async () => {
+    await open('Reviewed')
+    await expect.poll(() => saved('Reviewed')[1]?.state, PATIENT).toEqual({ seen: true })
+    const address = await frameOf('healthy').getAttribute('src')
+    const cards = page.locator('[data-review-card]:visible')
+    await expect.poll(() => cards.count(), PATIENT).toBe(2)
+    await cards.first().getByRole('button', { name: 'Keep' }).click()
+    await expect.poll(() => cards.count(), PATIENT).toBe(1)
+    await cards.getByRole('button', { name: 'Revert' }).click()
+    await expect.poll(() => saved('Reviewed'), PATIENT).toHaveLength(1)
+    expect(await frameOf('healthy').getAttribute('src')).toBe(address)
+  })
 })
 
 describe('a broken or hostile module', () => {
@@ -340,6 +364,14 @@ describe('a broken or hostile module', () => {
     await page.waitForTimeout(1000) // Nothing shows that a loop has begun.
     await useToolbar('stuck', 'Edit code')
     await expect.poll(() => frameOf('healthy').getAttribute('src'), PATIENT).not.toBe(address)
+    await expectWorking('healthy')
+  })
+
+  test('that hangs does not hold up the modules of the next page', async () => {
+    await open('Left')
+    await inFrame('stuck').getByText('Go').click()
+    await page.waitForTimeout(1000)
+    await open('Next')
     await expectWorking('healthy')
   })
 

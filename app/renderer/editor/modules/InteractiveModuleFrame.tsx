@@ -4,7 +4,13 @@ import type { ModuleFormat, ModuleTexts } from '@quillmere/core/wikiModuleSpec.t
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { i18n, useTranslation } from '../../i18n/index.ts'
 import { Button } from '../../ui/index.ts'
-import { type ModuleLoad, type ModuleLoadHost, type ModulePage, startModuleLoad } from './moduleLoad.ts'
+import {
+  MODULE_FRAME_MIN_HEIGHT,
+  type ModuleLoad,
+  type ModuleLoadHost,
+  type ModulePage,
+  startModuleLoad,
+} from './moduleLoad.ts'
 import {
   expectSignOfLife,
   joinProcess,
@@ -133,7 +139,7 @@ function runModule(
 
   function fail(error: string): void {
     stop()
-    show({ url: undefined, isLoading: false, error })
+    show({ url: undefined, height: MODULE_FRAME_MIN_HEIGHT, isLoading: false, error })
   }
 
   const member: ProcessMember = {

@@ -2,7 +2,7 @@
 import { sourceKey } from '@quillmere/core/wikiModuleFence.ts'
 import type { ModuleAttrs } from '@quillmere/core/wikiModuleSpec.ts'
 import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer, useEditorState } from '@tiptap/react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
 import { InteractiveModuleFrame } from './InteractiveModuleFrame.tsx'
@@ -22,9 +22,16 @@ function InteractiveModuleView({ node, editor, selected, getPos, deleteNode }: R
   const isEditable = useEditorState({ editor, selector: () => editor.isEditable })
   const [isCodeEditing, setIsCodeEditing] = useState(() => source.trim() === '')
   const [wantsTextEditing, setWantsTextEditing] = useState(false)
+  const wrapper = useRef<HTMLElement>(null)
   const isTextEditing = wantsTextEditing && isEditable
 
   const change = (changed: Partial<ModuleAttrs>) => changeModuleAttrs(editor, getPos(), changed)
+
+  function showRunning(): void {
+    setIsCodeEditing(false)
+    // The card takes the focus away with it, unless the user has gone on elsewhere meanwhile.
+    if (wrapper.current?.contains(document.activeElement)) editor.view.focus()
+  }
 
   function deleteModule(): void {
     deleteNode()
@@ -34,12 +41,12 @@ function InteractiveModuleView({ node, editor, selected, getPos, deleteNode }: R
 
   if (isCodeEditing && isEditable) {
     return (
-      <NodeViewWrapper>
+      <NodeViewWrapper ref={wrapper}>
         <ModuleCodeCard
           attrs={attrs}
           isSelected={selected}
           onChange={change}
-          onShow={() => setIsCodeEditing(false)}
+          onShow={showRunning}
           onDelete={deleteModule}
         />
       </NodeViewWrapper>

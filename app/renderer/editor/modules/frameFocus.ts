@@ -5,7 +5,7 @@
  * A click in the frame is reported by a message, which arrives a moment after the focus has moved. With the pointer
  * elsewhere the wait is short: only a finger or a pen can have clicked.
  */
-const CLICK_REPORT_MS = { underPointer: 300, elsewhere: 60 }
+const CLICK_REPORT_MS = { underPointer: 300, elsewhere: 100 }
 
 export interface FrameFocusGuard {
   /** The user has pressed the pointer inside the frame. */
@@ -15,14 +15,12 @@ export interface FrameFocusGuard {
 
 export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStolen: () => void): FrameFocusGuard {
   let isInvited = false
-  let wasTakenBack = false
   let lastFocused: EventTarget | null = document.activeElement
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function giveBack(): void {
     const frame = getFrame()
     if (isInvited || !frame || document.activeElement !== frame) return
-    wasTakenBack = true
     frame.blur()
     if (lastFocused instanceof HTMLElement) lastFocused.focus({ preventScroll: true })
     onStolen()
@@ -55,9 +53,6 @@ export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStol
   return {
     noteClick() {
       isInvited = true
-      // The report came too late.
-      if (wasTakenBack) getFrame()?.focus({ preventScroll: true })
-      wasTakenBack = false
     },
     stop() {
       listening.abort()

@@ -17,8 +17,8 @@ import { guardFrameFocus } from './frameFocus.ts'
 import { buildModuleDocument, compileModuleCode, type ModuleDocument } from './moduleDocument.ts'
 import { shareValue } from './sharedValue.ts'
 
-export const MODULE_START_TIMEOUT_MS = 8000
-const MODULE_FRAME_MIN_HEIGHT = 80
+const MODULE_START_TIMEOUT_MS = 8000
+export const MODULE_FRAME_MIN_HEIGHT = 80
 const MODULE_FRAME_MAX_HEIGHT = 1200
 const MODULE_ERROR_TEXT_MAX = 300
 

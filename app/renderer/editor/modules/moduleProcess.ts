@@ -3,9 +3,9 @@
 // start one after another, so that a start which never ends is blamed on the right module.
 
 /** How long the browser is given to end the process once its last frame is gone. */
-export const PROCESS_END_MS = 400
+const PROCESS_END_MS = 400
 /** A process that gives no sign of life for this long is taken to be stuck. */
-export const SIGN_OF_LIFE_MS = 2000
+const SIGN_OF_LIFE_MS = 2000
 
 export interface ProcessMember {
   /** Puts the frame up. `noteStarted` or `leaveProcess` must follow, or nobody else starts. */

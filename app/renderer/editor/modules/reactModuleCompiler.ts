@@ -30,6 +30,8 @@ const KIT_CLASS_CANDIDATES = classCandidates(Object.values(KIT_COMPONENT_SOURCES
 const THEME_INLINE_BLOCK = /@theme inline\s*\{[^}]*\}/.exec(APP_STYLESHEET_SOURCE)?.[0] ?? ''
 const ROOT_TOKENS_BLOCK = /:root\s*\{[^}]*\}/.exec(APP_STYLESHEET_SOURCE)?.[0] ?? ''
 const SHEET = [defaultThemeCss, preflightCss, THEME_INLINE_BLOCK, ROOT_TOKENS_BLOCK, '@tailwind utilities;'].join('\n')
+/** A bare `border` would otherwise be as black as the text. */
+const BORDER_RULE = '*{border-color:var(--border)}'
 const BODY_RULE =
   'body{padding:0 16px;background:var(--background);color:var(--foreground);font-family:ui-sans-serif,system-ui,sans-serif}'
 
@@ -39,7 +41,7 @@ export async function compileReactModule(source: string): Promise<CompiledReactM
   const { code } = transform(source, { ...MODULE_TRANSFORM_OPTIONS, filePath: i18n.t('editor:module.virtualFile') })
   // A CSS compiler remembers every class that it has built, so modules cannot share one.
   const utilities = (await compile(SHEET)).build([...KIT_CLASS_CANDIDATES, ...classCandidates(source)])
-  return { code: selfRunning(code), css: `${utilities}\n${BODY_RULE}` }
+  return { code: selfRunning(code), css: `${utilities}\n${BORDER_RULE}\n${BODY_RULE}` }
 }
 
 function classCandidates(source: string): string[] {

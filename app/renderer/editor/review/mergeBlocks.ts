@@ -28,6 +28,7 @@ interface RemovedBlock {
 }
 
 const comparedBlocks = new WeakMap<EditorNode, PageBlock>()
+const statelessModules = new WeakMap<EditorNode, EditorNode>()
 
 export function liveReviewChanges(snapshot: Blocks, current: Blocks): LiveReviewChange[] {
   return groupChanges(snapshot.map(compared), current.map(compared)).map(
@@ -146,8 +147,12 @@ function runsBetween(oldBlocks: Blocks, newBlocks: Blocks): DiffRun[] {
   return diffRuns(oldBlocks.map(textOf), newBlocks.map(textOf))
 }
 
+/** What the user's edits are told by. A module sets its state by itself, and must not pass its own review that way. */
 function textOf(block: EditorNode): string {
-  return compared(block).text
+  if (block.type !== 'interactiveModule') return compared(block).text
+  const stateless = statelessModules.get(block) ?? { ...block, attrs: { ...block.attrs, state: {} } }
+  statelessModules.set(block, stateless)
+  return compared(stateless).text
 }
 
 /** A block that a key left alone is the same object as before, so only the edited one is written out again. */

@@ -5,6 +5,9 @@ import { reportHeights } from './heightReports.ts'
 import { guardInput, pauseInputWhileTextEditing } from './inputGuards.ts'
 import { createModuleStore } from './moduleStore.ts'
 
+// No content policy covers peer connections. Every copy removes them: a module can load one into a frame of its own.
+for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(window, name)
+
 const attributes = document.currentScript?.dataset ?? {}
 if (attributes.source === undefined) boot(attributes)
 else runSource(attributes.source)
