@@ -5,12 +5,10 @@ import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { shortened } from '../i18n/shortened.ts'
 import { showUndoNotice } from '../widgets/undoNotice.ts'
-import { refreshWikiTreeAndIndex } from '../wiki/refreshWiki.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../wiki/topics/bookTopics.ts'
-import { createTopicFile, isValidTopicTitle, titleRuleMessage } from '../wiki/topics/topicFiles.ts'
-import { useTopicPinsStore } from '../wiki/topics/useTopicPinsStore.ts'
+import { createTopicPage } from '../wiki/topics/topicActions.ts'
+import { isValidTopicTitle, titleRuleMessage } from '../wiki/topics/topicFiles.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
-import { deleteFile } from '../wiki/wikiService.ts'
 
 const TITLE_LENGTH = 12
 
@@ -55,27 +53,12 @@ export async function createTopicAndMove(root: string, typed: string, bookIds: r
   }
   const existing = useWikiIndexStore.getState().index.byType.question.find((topic) => topic.title === title)
   if (existing) return moveMaterials(root, bookIds, existing.rel)
-  try {
-    const rel = await createTopicFile(root, title, '未解答', bookIds)
-    const changes = await moveBooksToTopic(root, bookIds, rel).catch(async (error) => {
-      // The sources are still in their old topics, and would be in the new one as well.
-      await deleteFile(root, rel).finally(refreshWikiTreeAndIndex)
-      throw error
-    })
-    await refreshWikiTreeAndIndex()
-    showUndoNotice({
-      message: i18n.t('materials:move.created', { title: shortened(title, TITLE_LENGTH) }),
-      undo: async () => {
-        await deleteFile(root, rel)
-        if (changes.length > 0) await revertBooksTopics(root, changes)
-        useTopicPinsStore.getState().removeRel(root, rel)
-        await refreshWikiTreeAndIndex()
-      },
-      failureText: i18n.t('materials:move.undoFailedManual'),
-    })
-    return true
-  } catch (error) {
-    toast.error(errorMessageOr(error, i18n.t('materials:move.createFailed')))
-    return false
-  }
+  const created = await createTopicPage(root, { title, status: '未解答', bookIds })
+  if (created === null) return false
+  showUndoNotice({
+    message: i18n.t('materials:move.created', { title: shortened(title, TITLE_LENGTH) }),
+    undo: created.undo,
+    failureText: i18n.t('materials:move.undoFailedManual'),
+  })
+  return true
 }

@@ -1,11 +1,22 @@
 // The chosen wiki folder, for screens that live from it.
 
 import { useEffect } from 'react'
+import { onReturnToWindow } from '../platform/windowFocus.ts'
 import { useWikiStore } from './useWikiStore.ts'
 
+const FOCUS_REFRESH_GAP_MS = 2000
+
+/** Also keeps the store's `tree` fresh: it is listed when the screen appears and when the user comes back to the window. */
 export function useWikiRoot(): string | null {
-  const root = useWikiStore((state) => state.root)
-  const loadRoot = useWikiStore((state) => state.loadRoot)
-  useEffect(() => void loadRoot(), [loadRoot])
-  return root
+  useEffect(() => {
+    const { loadRoot, refreshTree } = useWikiStore.getState()
+    let listedAt = Date.now()
+    void loadRoot()
+    return onReturnToWindow(() => {
+      if (Date.now() - listedAt < FOCUS_REFRESH_GAP_MS) return
+      listedAt = Date.now()
+      void refreshTree()
+    })
+  }, [])
+  return useWikiStore((state) => state.root)
 }

@@ -7,8 +7,7 @@ import type { PageDocument } from '../../documents/page/usePageDocument.ts'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
-import { renameTopic } from '../../wiki/rename/renamePage.ts'
-import { useTopicPinsStore } from '../../wiki/topics/useTopicPinsStore.ts'
+import { renameTopicPage } from '../../wiki/topics/topicActions.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 
 const NOTICE_TITLE_LENGTH = 14
@@ -23,8 +22,7 @@ export function useTopicRename({ rel, flush }: PageDocument) {
     if (root !== null && newTitle !== title) {
       if (!(await flush())) return i18n.t('page:topic.saveFailedBeforeRename')
       try {
-        const newRel = await renameTopic(root, rel, newTitle)
-        useTopicPinsStore.getState().renameRel(root, rel, newRel)
+        await renameTopicPage(root, rel, newTitle)
       } catch (error) {
         return errorMessageOr(error, i18n.t('page:topic.renameTopicFailed'))
       }

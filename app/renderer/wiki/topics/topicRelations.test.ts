@@ -17,7 +17,8 @@ test.each([
   ['t', []],
   ['Light', []],
   ['C# basics', ['questions/C# basics.md']],
-  ['C#Heading', ['questions/C.md']],
+  ['[[C#Heading]]', ['questions/C.md']],
+  ['C# of a topic that is gone', []],
 ])('the topic "%s", named by a page that is called T itself', (topic, rels) => {
   const page = testEntry('concepts/T.md', { topic })
   const index = testIndex(page, 'questions/T.md', 'questions/C.md', 'questions/C# basics.md', 'concepts/Light.md')
@@ -49,6 +50,7 @@ test('only a topic files a source, and only one that is still in the library', (
   expect([
     topicMaterialBookIds(first, books),
     exclusiveBookIdsForTopics([first, second], index, books),
+    exclusiveBookIdsForTopics([first], index, books),
     unclassifiedBooks(index, books),
-  ]).toEqual([['b', 'a'], ['b', 'a', 'c'], [{ id: 'd' }]])
+  ]).toEqual([['b', 'a'], ['b', 'a', 'c'], ['b'], [{ id: 'd' }]])
 })

@@ -44,13 +44,34 @@ export function topicMaterialBookIds(topic: WikiPageEntry, books: Books): string
   return listedBookIds([topic], books)
 }
 
-/** A source belongs to one topic at most, so these are all of the topic's sources. */
-export function exclusiveTopicBookIds(topic: WikiPageEntry, _index: WikiIndex, books: Books): string[] {
-  return listedBookIds([topic], books)
+/** The sources of these topics that no other topic lists: those that are unsorted once the topics are deleted. */
+export function exclusiveBookIdsForTopics(topics: readonly WikiPageEntry[], index: WikiIndex, books: Books): string[] {
+  const rels = new Set(topics.map(({ rel }) => rel))
+  const elsewhere = new Set(index.byType.question.flatMap(({ rel, bookIds }) => (rels.has(rel) ? [] : bookIds)))
+  return listedBookIds(topics, books).filter((id) => !elsewhere.has(id))
 }
 
-export function exclusiveBookIdsForTopics(topics: readonly WikiPageEntry[], _index: WikiIndex, books: Books): string[] {
-  return listedBookIds(topics, books)
+/** What the deletion of topics would come to. */
+export interface TopicDeleteSummary {
+  titles: readonly string[]
+  /** How many summaries, concepts and entities go with them. */
+  outputs: number
+  /** How many sources they list, and how many of those no other topic does. */
+  materials: number
+  exclusive: number
+}
+
+export function topicDeleteSummary(
+  topics: readonly WikiPageEntry[],
+  index: WikiIndex,
+  books: Books,
+): TopicDeleteSummary {
+  return {
+    titles: topics.map(({ title }) => title),
+    outputs: topics.flatMap(({ rel }) => membersOf(index, rel)).length,
+    materials: listedBookIds(topics, books).length,
+    exclusive: exclusiveBookIdsForTopics(topics, index, books).length,
+  }
 }
 
 /** From the id of a source to the paths of the topics that list it. */

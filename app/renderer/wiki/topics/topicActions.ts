@@ -1,0 +1,219 @@
+// What the user does to whole topics, on whichever screen: create, set the status, rename, delete. Each operation keeps
+// the pins in step, reaches open pages, and ends with an index that shows the result. Every Undo works on the files as
+// they are then, so it outlives the view that offered it.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
+import { showUndoNotice } from '../../widgets/undoNotice.ts'
+import { inPageQueue } from '../changePage.ts'
+import { readPageMeta, setQuestionStatus } from '../format/frontmatter.ts'
+import { changePageForUser } from '../pages/pageWrites.ts'
+import { saveOpenPages, withPagesHeld } from '../pageWriteHolds.ts'
+import { titleOfRel } from '../paths.ts'
+import { renameRecentEntry } from '../recentEntries.ts'
+import { refreshWikiTreeAndIndex } from '../refreshWiki.ts'
+import { renameTopic } from '../rename/renamePage.ts'
+import { useWikiIndexStore } from '../useWikiIndexStore.ts'
+import type { TopicStatus, WikiPageEntry } from '../wikiIndex.ts'
+import { commitWiki, deleteFile, readFileIfPresent } from '../wikiService.ts'
+import { moveBooksToTopic, revertBooksTopics } from './bookTopics.ts'
+import { type DeletedTopic, deleteTopicFiles, restoreTopicFiles } from './topicDelete.ts'
+import { createTopicFile, isValidTopicTitle, titleRuleMessage, topicRelOf } from './topicFiles.ts'
+import { dropTopicIntros } from './topicIntro.ts'
+import { exclusiveTopicOutputs } from './topicRelations.ts'
+import { TOPIC_STATUS_LABELS } from './topicStatus.ts'
+import { useTopicPinsStore } from './useTopicPinsStore.ts'
+
+const NOTICE_TITLE_LENGTH = 14
+
+export interface NewTopic {
+  title: string
+  status: TopicStatus
+  intro?: string | undefined
+  /** They leave the topics that list them. */
+  bookIds?: readonly string[] | undefined
+}
+
+export interface CreatedTopic {
+  rel: string
+  /** Takes away the page, its intro line and its pin, and files its sources where they were. Throws when it cannot. */
+  undo(): Promise<void>
+}
+
+/**
+ * Null after a failure, which the user has been told. The notice of success is the caller's, since a creation is often
+ * the first half of something else.
+ */
+export async function createTopicPage(root: string, topic: NewTopic): Promise<CreatedTopic | null> {
+  const { title, status, intro, bookIds = [] } = topic
+  try {
+    // Pages name their topic by its title, so a namesake of a topic in a sub-folder would take that one's pages.
+    const objection = validateTopicTitle(title, topicRelOf(title))
+    if (objection !== null) throw new Error(objection)
+    const rel = await createTopicFile(root, title, status, bookIds, { intro })
+    async function discard(): Promise<void> {
+      await discardTopicFile(root, rel)
+      if (intro) await dropTopicIntros(root, [title]).catch(() => {}) // A line without a topic does no harm.
+    }
+
+    const filing = bookIds.length === 0 ? Promise.resolve([]) : moveBooksToTopic(root, bookIds, rel)
+    const changes = await filing.catch(async (error) => {
+      // The sources are still in their old topics, and would be in the new one as well.
+      await discard().finally(refreshWikiTreeAndIndex)
+      throw error
+    })
+    await refreshWikiTreeAndIndex()
+    async function undo(): Promise<void> {
+      await discard()
+      if (changes.length > 0) await revertBooksTopics(root, changes)
+    }
+    return { rel, undo: () => undo().finally(refreshWikiTreeAndIndex) }
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('topics:errors.createTopicFailed')))
+    return null
+  }
+}
+
+/** Takes back the creation of a topic's page, with its pin. The caller refreshes. */
+export async function discardTopicFile(root: string, rel: string): Promise<void> {
+  await withPagesHeld(root, [rel], async () => {
+    // Saves are committed late, and the history is all that will hold what was written there since.
+    await commitWiki(root)
+    await inPageQueue(root, rel, () => deleteFile(root, rel))
+  })
+  useTopicPinsStore.getState().removeRel(root, rel)
+}
+
+type Topic = Pick<WikiPageEntry, 'rel' | 'title' | 'status'>
+
+/** For a screen that has words of its own for the notice about one topic. The title arrives shortened. */
+export type StatusMessage = (values: { title: string; status: string }) => string
+
+/** Tells the user the outcome, with Undo. One topic that fails does not stop the others. Answers the changed paths. */
+export async function setTopicsStatus(
+  root: string,
+  topics: readonly Topic[],
+  status: TopicStatus,
+  messageForOne: StatusMessage = (values) => i18n.t('topics:home.statusChangedOne', values),
+): Promise<string[]> {
+  const targets = topics.filter((topic) => topic.status !== status)
+  const { before, failures } = await writeStatuses(root, new Map(targets.map(({ rel }) => [rel, status])))
+  const [first] = targets
+  if (first && before.size > 0) {
+    const label = TOPIC_STATUS_LABELS[status]
+    showUndoNotice({
+      message:
+        targets.length === 1
+          ? messageForOne({ title: shortened(first.title, NOTICE_TITLE_LENGTH), status: label })
+          : i18n.t('topics:home.statusChangedMany', { status: label }),
+      undo: () => restoreStatuses(root, before),
+      failureText: i18n.t('topics:undoFailed'),
+    })
+  }
+  const [failure] = failures
+  if (failure && before.size > 0) toast.error(i18n.t('topics:home.statusPartialFailed'))
+  else if (failure) toast.error(errorMessageOr(failure.error, i18n.t('topics:home.statusFailed')))
+  return [...before.keys()]
+}
+
+async function writeStatuses(root: string, statuses: ReadonlyMap<string, TopicStatus>) {
+  const before = new Map<string, TopicStatus>()
+  const failures: Array<{ rel: string; error: unknown }> = []
+  for (const [rel, status] of statuses) {
+    try {
+      const change = await changePageForUser(root, rel, (text) => setQuestionStatus(text, status))
+      before.set(rel, readPageMeta(change.before).status)
+    } catch (error) {
+      failures.push({ rel, error })
+    }
+  }
+  if (statuses.size > 0) await useWikiIndexStore.getState().refresh()
+  return { before, failures }
+}
+
+async function restoreStatuses(root: string, statuses: ReadonlyMap<string, TopicStatus>): Promise<void> {
+  const [failure] = (await writeStatuses(root, statuses)).failures
+  if (!failure) return
+  const isGone = (await readFileIfPresent(root, failure.rel)) === null
+  throw isGone ? new Error(i18n.t('topics:undoFailed')) : failure.error
+}
+
+/** What speaks against this trimmed title for the topic at `rel`, in words for the user. */
+export function validateTopicTitle(title: string, rel: string): string | null {
+  if (title === '') return i18n.t('topics:errors.titleEmpty')
+  if (!isValidTopicTitle(title)) return titleRuleMessage()
+  const topics = useWikiIndexStore.getState().index.byType.question
+  const isTaken = topics.some((other) => other.title === title && other.rel !== rel)
+  return isTaken ? i18n.t('topics:errors.topicNameTaken', { title }) : null
+}
+
+/** Answers the new path, and throws a message for the user. Links, to-dos, tabs, pins and the recent list follow. */
+export async function renameTopicPage(root: string, rel: string, title: string): Promise<string> {
+  const newRel = await renameTopic(root, rel, title)
+  useTopicPinsStore.getState().renameRel(root, rel, newRel)
+  renameRecentEntry(root, rel, { kind: 'wiki', key: newRel })
+  return newRel
+}
+
+interface Deletion extends DeletedTopic {
+  rel: string
+  /** Its place among the pins before any of the topics went, or -1. */
+  pinnedAt: number
+}
+
+/**
+ * Deletes the topics with the pages filed under them, and stops at the first that fails. Tells the user the outcome,
+ * with Undo for those that went. Answers their paths. `messageForOne` gets the title shortened.
+ */
+export async function deleteTopics(
+  root: string,
+  rels: readonly string[],
+  messageForOne = (values: { title: string }): string => i18n.t('topics:home.deletedOne', values),
+): Promise<string[]> {
+  const { pins, removeRel } = useTopicPinsStore.getState()
+  const { index } = useWikiIndexStore.getState()
+  const deletions: Deletion[] = []
+  try {
+    for (const rel of rels) {
+      const pages = [rel, ...exclusiveTopicOutputs(index, rel).map((page) => page.rel)]
+      if (!(await saveOpenPages(root, pages))) throw new Error(i18n.t('page:topic.saveFailedBeforeDelete'))
+      deletions.push({ ...(await deleteTopicFiles(root, rel)), rel, pinnedAt: pins[root]?.indexOf(rel) ?? -1 })
+      removeRel(root, rel)
+    }
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('topics:home.deleteFailed')))
+  }
+  await refreshWikiTreeAndIndex()
+
+  const [first] = deletions
+  if (!first) return []
+  const message =
+    deletions.length === 1
+      ? messageForOne({ title: shortened(titleOfRel(first.rel), NOTICE_TITLE_LENGTH) })
+      : i18n.t('topics:home.deletedMany', { count: deletions.length })
+  if (deletions.some(({ backups }) => backups === null)) toast.success(message)
+  else {
+    const undo = () => restoreTopics(root, deletions)
+    showUndoNotice({ message, undo, failureText: i18n.t('topics:home.restoreFailed') })
+  }
+  return deletions.map(({ rel }) => rel)
+}
+
+/** Restores all that it can before it throws: the backups exist nowhere else. */
+async function restoreTopics(root: string, deletions: readonly Deletion[]): Promise<void> {
+  const failures: unknown[] = []
+  // Last first, since each intro line knows its place in the file as that deletion found it.
+  for (const { backups, intros } of deletions.toReversed()) {
+    await restoreTopicFiles(root, backups ?? [], intros).catch((error) => failures.push(error))
+  }
+  const { pin, move } = useTopicPinsStore.getState()
+  for (const { rel, pinnedAt } of deletions.toSorted((a, b) => a.pinnedAt - b.pinnedAt)) {
+    if (pinnedAt < 0) continue
+    pin(root, rel)
+    move(root, rel, pinnedAt)
+  }
+  await refreshWikiTreeAndIndex()
+  if (failures.length > 0) throw failures[0]
+}
