@@ -1,6 +1,6 @@
 // Asks for a topic's new title. The owner checks it and renames; what it objects to stands under the field.
 
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import {
   Button,
@@ -10,9 +10,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-  TextField,
 } from '../ui/index.ts'
-import { isComposing } from '../widgets/keyEvents.ts'
+import { DialogTextField } from './DialogTextField.tsx'
 
 /** Answers the error to show, or nothing. */
 type Rename = (newTitle: string) => Promise<string | undefined>
@@ -47,28 +46,21 @@ function RenameTopicDialog({ initial, onCancel, onRename }: { initial: string; o
     setError(await onRename(title).finally(() => setIsRenaming(false)))
   }
 
-  function handleKey(event: KeyboardEvent): void {
-    if (isComposing(event)) event.stopPropagation()
-    else if (event.key === 'Enter') void submit()
-  }
-
   return (
     <DialogContent>
       <DialogHeader>
         <DialogTitle>{t('renameDialog.title')}</DialogTitle>
         <DialogDescription>{t('renameDialog.description')}</DialogDescription>
       </DialogHeader>
-      <TextField
+      <DialogTextField
         label={t('newTopicDialog.nameLabel')}
-        labelHidden
         value={typed}
         error={error}
-        onFocus={(event) => typed === initial && event.target.select()}
-        onChange={(event) => {
-          setTyped(event.target.value)
+        onChange={(text) => {
+          setTyped(text)
           setError(undefined)
         }}
-        onKeyDown={handleKey}
+        onSubmit={submit}
       />
       <DialogFooter>
         <Button variant="outline" onClick={onCancel}>

@@ -8,6 +8,13 @@ let root: Root
 
 beforeEach(async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
   Element.prototype.scrollIntoView = () => {}
   await i18n.changeLanguage('en')
   root = createRoot(document.body.appendChild(document.createElement('div')))

@@ -1,17 +1,32 @@
 // Finds a topic by its title, or makes a new one of what was typed. What Enter would choose is marked.
+// It stands in a popover or in a menu's popup, either without padding.
 
-import { Check, CircleDashed, CornerDownLeft, Plus, Search } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
+import { Check, ChevronLeft, CircleDashed, CornerDownLeft, Plus, Search } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from '../i18n/index.ts'
-import { cn, Separator } from '../ui/index.ts'
-import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
+import { cn, IconButton, Separator } from '../ui/index.ts'
+import { isComposing } from '../widgets/keyEvents.ts'
+import { useRowWindow } from '../widgets/useRowWindow.ts'
+import type { TopicStatus } from '../wiki/wikiIndex.ts'
 import { TopicStatusRing } from './TopicStatusMarks.tsx'
 
+const ROW_PX = 30
+
+export interface TopicPickerItem {
+  rel: string
+  title: string
+  /** Without it the topic gets a grey mark. */
+  status?: TopicStatus | undefined
+}
+
 export interface TopicPickerProps {
-  topics: ReadonlyArray<Pick<WikiPageEntry, 'rel' | 'title' | 'status'>>
+  topics: readonly TopicPickerItem[]
   /** Carries a tick. */
   currentRel?: string | undefined
   placeholder?: string | undefined
+  /** Shows a button that leads back. */
+  onBack?: (() => void) | undefined
   onPick: (rel: string) => void
   onCreate?: ((title: string) => void) | undefined
   /** Offers to take the thing out of its topic. */
@@ -24,22 +39,30 @@ interface Choice {
   content: ReactNode
 }
 
-export function TopicPicker({ topics, currentRel, placeholder, onPick, onCreate, onDetach }: TopicPickerProps) {
+export function TopicPicker(props: TopicPickerProps) {
+  const { topics, currentRel, placeholder, onBack, onPick, onCreate, onDetach } = props
   const { t } = useTranslation('map')
   const [typed, setTyped] = useState('')
   /** The choice that the arrow keys or the pointer have reached. */
   const [reached, setReached] = useState<number | null>(null)
   const id = useId()
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => field.current?.focus({ preventScroll: true }), [])
 
   const query = typed.trim()
   const wanted = query.toLowerCase()
   const found = topics.filter(({ title }) => title.toLowerCase().includes(wanted))
+  const { scroller, onScroll, drawn, setCurrent } = useRowWindow(found.length, wanted, ROW_PX)
   const choices: Choice[] = found.map(({ rel, title, status }) => ({
     key: rel,
     run: () => onPick(rel),
     content: (
       <>
-        <TopicStatusRing status={status} />
+        {status ? (
+          <TopicStatusRing status={status} />
+        ) : (
+          <span className="m-[3.5px] size-[7px] shrink-0 rounded-full bg-line-2" />
+        )}
         <MarkedTitle title={title} wanted={wanted} />
         {rel === currentRel && <Check role="img" aria-label={t('drawer.currentTopic')} className="text-ink-3" />}
       </>
@@ -78,12 +101,17 @@ export function TopicPicker({ topics, currentRel, placeholder, onPick, onCreate,
   const marked = reached ?? meant
 
   function handleKey(event: KeyboardEvent): void {
-    if (event.nativeEvent.isComposing) return
+    // A menu around the picker would take a letter for a jump to one of its entries.
+    if (isComposing(event) || (event.key !== 'Escape' && event.key !== 'Tab')) event.stopPropagation()
+    if (isComposing(event)) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
       event.preventDefault()
       const next = Math.min(Math.max(marked + step, 0), choices.length - 1)
-      setReached(next)
+      flushSync(() => {
+        setReached(next)
+        setCurrent(next)
+      })
       document.getElementById(`${id}${next}`)?.scrollIntoView({ block: 'nearest' })
     } else if (event.key === 'Enter') {
       event.preventDefault()
@@ -91,32 +119,45 @@ export function TopicPicker({ topics, currentRel, placeholder, onPick, onCreate,
     }
   }
 
-  const options = choices.map(({ key, run, content }, index) => (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the keys stay with the field
-    <div
-      key={key}
-      role="option"
-      id={`${id}${index}`}
-      aria-selected={index === marked}
-      tabIndex={-1}
-      onPointerMove={() => setReached(index)}
-      onMouseDown={(event) => event.preventDefault()}
-      onClick={run}
-      className={cn(
-        'flex h-7.5 cursor-default items-center gap-2.5 rounded-badge px-2',
-        index === marked && 'bg-hover',
-      )}
-    >
-      {content}
-      <CornerDownLeft className={cn('ml-auto size-3 text-ink-3', index !== marked && 'invisible')} />
-    </div>
-  ))
+  function option(index: number) {
+    const choice = choices[index]
+    const isTopic = index < found.length
+    return (
+      // biome-ignore lint/a11y/useKeyWithClickEvents: the keys stay with the field
+      <div
+        key={choice?.key}
+        role="option"
+        id={`${id}${index}`}
+        aria-selected={index === marked}
+        tabIndex={-1}
+        onPointerMove={() => setReached(index)}
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={choice?.run}
+        style={isTopic ? { top: index * ROW_PX } : undefined}
+        className={cn(
+          'flex h-7.5 cursor-default items-center gap-2.5 rounded-badge px-2',
+          isTopic && 'absolute inset-x-0',
+          index === marked && 'bg-hover',
+        )}
+      >
+        {choice?.content}
+        <CornerDownLeft className={cn('ml-auto size-3 text-ink-3', index !== marked && 'invisible')} />
+      </div>
+    )
+  }
 
   return (
     <>
       <div className="flex h-8.5 items-center gap-2 border-line border-b px-2.5">
-        <Search className="text-ink-2" />
+        {onBack ? (
+          <IconButton size="sm" label={t('drawer.back')} onClick={onBack} className="-mx-1.5">
+            <ChevronLeft />
+          </IconButton>
+        ) : (
+          <Search className="text-ink-2" />
+        )}
         <input
+          ref={field}
           role="combobox"
           aria-expanded="true"
           aria-controls={id}
@@ -133,14 +174,14 @@ export function TopicPicker({ topics, currentRel, placeholder, onPick, onCreate,
         />
       </div>
       <div role="listbox" id={id} aria-label={t('drawer.searchTopics')} className="p-1">
-        <div className="max-h-60 overflow-y-auto">
-          {options.slice(0, found.length)}
-          {canCreate && found.length > 0 && <Separator className="mx-2 my-1 w-auto!" />}
-          {canCreate && options.at(-1)}
-          {found.length === 0 && !canCreate && <p className="px-2 py-1.5 text-ink-3">{t('drawer.noTopics')}</p>}
+        <div ref={scroller} onScroll={onScroll} tabIndex={-1} className="max-h-60 overflow-y-auto">
+          <div className="relative" style={{ height: found.length * ROW_PX }}>
+            {drawn.map(option)}
+          </div>
         </div>
-        {canDetach && <Separator className="mx-2 my-1 w-auto!" />}
-        {canDetach && options.at(-1)}
+        {found.length === 0 && !canCreate && <p className="px-2 py-1.5 text-ink-3">{t('drawer.noTopics')}</p>}
+        {(canDetach || (canCreate && found.length > 0)) && <Separator className="mx-2 my-1 w-auto!" />}
+        {(canDetach || canCreate) && option(found.length)}
       </div>
     </>
   )

@@ -4,17 +4,21 @@ import type { KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from '../i18n/index.ts'
 import { ScrollArea } from '../ui/index.ts'
+import { useRowWindow } from '../widgets/useRowWindow.ts'
 import { MaterialRow, type RowActions } from './MaterialRow.tsx'
 import { NoRows } from './NoRows.tsx'
 import { TableHead } from './TableHead.tsx'
 import { topicButtonId } from './TopicPopover.tsx'
 import type { Materials } from './useMaterials.ts'
 import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
-import { useRowWindow } from './useRowWindow.ts'
 import type { SelectionActions } from './useSelection.ts'
 
 /** Counted with the head, as screen readers do. */
 const FIRST_ROW = 2
+/** Below this the source stands under the title rather than beside it. */
+const WIDE_TABLE_PX = 840
+const NARROW_ROW_PX = 56
+const heightOfRow = (width: number) => (width < WIDE_TABLE_PX ? NARROW_ROW_PX : 44)
 
 export type TableActions = RowActions & SelectionActions
 
@@ -30,7 +34,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
   const { t } = useTranslation('materials')
   const { rows, topicOf } = materials
   const filters = useMaterialsFilterStore()
-  const { scroller, onScroll, isNarrow, rowHeight, drawn, current, setCurrent } = useRowWindow(rows.length, filters)
+  const { scroller, onScroll, rowHeight, drawn, current, setCurrent } = useRowWindow(rows.length, filters, heightOfRow)
 
   const isAllSelected = rows.length > 0 && rows.every(({ id }) => selected.has(id))
 
@@ -102,7 +106,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
                       topic={topicOf(book.id)}
                       rowIndex={row + FIRST_ROW}
                       top={row * rowHeight}
-                      isNarrow={isNarrow}
+                      isNarrow={rowHeight === NARROW_ROW_PX}
                       isSelected={selected.has(book.id)}
                       isSelecting={selected.size > 0}
                       isCurrent={row === current}

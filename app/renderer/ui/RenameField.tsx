@@ -1,50 +1,100 @@
 // A name edited in its place. Enter or leaving the field keeps what was typed, Escape drops it;
-// keys that belong to an input method do neither.
+// keys that belong to an input method do neither. What speaks against the name stands under the field.
 
-import { useRef } from 'react'
+import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from './cn.ts'
+import { Spinner } from './Spinner.tsx'
+
+/** Some input methods end the composition before their last key is reported; that key still carries this code. */
+const INPUT_METHOD_KEY_CODE = 229
 
 export interface RenameFieldProps {
   label: string
   value: string
-  /** Called once at the end, with the trimmed text, or with null when nothing is to be changed. */
-  onDone: (name: string | null) => void
-  className?: string
+  /** Asked about the trimmed text while the user types. A name that gets a message cannot be kept. */
+  validate?: ((name: string) => string | null) | undefined
+  /**
+   * Called at the end, with the trimmed text, or with null when nothing is to be changed. While a promise is pending
+   * the field is disabled; when that answers a message, the editing goes on.
+   */
+  onDone: (name: string | null) => unknown
+  /** Read aloud while `onDone` is pending. */
+  busyLabel?: string | undefined
+  className?: string | undefined
 }
 
-export function RenameField({ label, value, onDone, className }: RenameFieldProps) {
-  const done = useRef(false)
+export function RenameField({ label, value, validate, onDone, busyLabel, className }: RenameFieldProps) {
+  const [typed, setTyped] = useState(value)
+  const [refusal, setRefusal] = useState<string | null>(null)
+  const [isBusy, setIsBusy] = useState(false)
+  const input = useRef<HTMLInputElement>(null)
+  const isDone = useRef(false)
+  const errorId = useId()
+  useLayoutEffect(() => {
+    if (!isBusy) input.current?.focus()
+  }, [isBusy])
+  useLayoutEffect(() => input.current?.select(), [])
 
-  function finish(typed: string | null) {
-    // Removing the field blurs it, which would end it a second time.
-    if (done.current) return
-    done.current = true
-    const name = typed?.trim()
-    onDone(name && name !== value ? name : null)
+  const name = typed.trim()
+  const objection = (name !== value && validate?.(name)) || null
+  const error = refusal ?? objection
+
+  async function finish(isKept: boolean): Promise<void> {
+    // Disabling or removing the field blurs it, which would end it a second time.
+    if (isDone.current) return
+    isDone.current = true
+    const outcome = onDone(isKept && name !== '' && name !== value ? name : null)
+    if (!(outcome instanceof Promise)) return
+    setIsBusy(true)
+    const message: unknown = await outcome
+    if (typeof message !== 'string') return
+    isDone.current = false
+    setRefusal(message)
+    setIsBusy(false)
+  }
+
+  function handleKey(event: KeyboardEvent): void {
+    // The list around it has keys of its own.
+    event.stopPropagation()
+    if (event.nativeEvent.isComposing || event.nativeEvent.keyCode === INPUT_METHOD_KEY_CODE) return
+    if (event.key !== 'Enter' && event.key !== 'Escape') return
+    event.preventDefault()
+    if (event.key === 'Escape') void finish(false)
+    else if (name === '' || objection === null) void finish(true)
   }
 
   return (
-    <input
-      ref={(input) => {
-        if (!input || input === document.activeElement) return
-        input.focus()
-        input.select()
-      }}
-      aria-label={label}
-      defaultValue={value}
-      spellCheck={false}
-      onBlur={(event) => finish(event.currentTarget.value)}
-      onKeyDown={(event) => {
-        // The list around it has keys of its own.
-        event.stopPropagation()
-        if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') finish(event.currentTarget.value)
-        if (event.key === 'Escape') finish(null)
-      }}
-      className={cn(
-        'h-7 w-full min-w-0 rounded-badge border border-ring bg-background px-1.5 text-foreground ring-3 ring-accent-soft outline-none',
-        className,
+    <div className="relative w-full min-w-0">
+      <input
+        ref={input}
+        aria-label={label}
+        aria-invalid={error !== null || undefined}
+        aria-describedby={error === null ? undefined : errorId}
+        value={typed}
+        disabled={isBusy}
+        spellCheck={false}
+        onChange={(event) => {
+          setTyped(event.target.value)
+          setRefusal(null)
+        }}
+        onBlur={() => finish(error === null)}
+        onKeyDown={handleKey}
+        className={cn(
+          'block h-7 w-full rounded-badge border border-ring bg-background px-1.5 text-foreground outline-none ring-3 ring-accent-soft disabled:border-line-2 disabled:pr-7 disabled:text-ink-2 disabled:ring-0 aria-invalid:border-destructive aria-invalid:ring-danger-soft',
+          className,
+        )}
+      />
+      {isBusy && <Spinner label={busyLabel} className="absolute top-1.5 right-1.5 text-ink-3" />}
+      {error !== null && (
+        // Over what follows, so that no row moves.
+        <p
+          id={errorId}
+          role="alert"
+          className="wrap-anywhere absolute top-8 left-0 z-sticky max-w-full rounded-control bg-paper px-2 py-1 text-danger text-small shadow-menu"
+        >
+          {error}
+        </p>
       )}
-    />
+    </div>
   )
 }

@@ -28,6 +28,11 @@ function press(target: EventTarget, key: string, more: KeyboardEventInit = {}) {
   act(() => void target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more })))
 }
 
+function type(field: HTMLInputElement, text: string) {
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
+  act(() => void field.dispatchEvent(new Event('input', { bubbles: true })))
+}
+
 test.each([
   ['Enter keeps the new name', 'Water ', (field: HTMLInputElement) => press(field, 'Enter'), ['Water']],
   ['leaving the field keeps it too', 'Water', (field: HTMLInputElement) => act(() => field.blur()), ['Water']],
@@ -48,10 +53,32 @@ test.each([
   // As in a list, the field goes away once it is done, and that blurs it.
   const field = show(<RenameField label="Name" value="Lakes" onDone={(name) => outcomes.push(name)} />)
   expect(document.activeElement).toBe(field)
-  field.value = typed
+  type(field, typed)
   end(field)
   if (expected.length > 0) act(() => field.blur())
   expect(outcomes).toEqual(expected)
+})
+
+test('renaming: a name that is refused stays in the field with the reason, and leaving then drops it', async () => {
+  const outcomes: Array<string | null> = []
+  async function onDone(name: string | null) {
+    outcomes.push(name)
+    return name && 'The disk is full'
+  }
+  const validate = (name: string) => (name === 'Birds' ? 'Taken' : null)
+  const field = show(<RenameField label="Name" value="Lakes" validate={validate} onDone={onDone} />)
+  const reason = () => document.querySelector('[role="alert"]')?.textContent
+
+  type(field, 'Birds ')
+  press(field, 'Enter')
+  expect([reason(), outcomes]).toEqual(['Taken', []])
+  type(field, 'Water')
+  press(field, 'Enter')
+  expect([reason(), field.disabled]).toEqual([undefined, true])
+  await act(async () => {})
+  expect([reason(), field.value, document.activeElement]).toEqual(['The disk is full', 'Water', field])
+  await act(async () => field.blur())
+  expect(outcomes).toEqual(['Water', null])
 })
 
 test('Escape empties a search before it reaches the window', () => {

@@ -4,13 +4,10 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 
 /** So many more are drawn above and below: the browser scrolls before the page can follow. */
 const MARGIN = 4
-/** Below this the source stands under the title rather than beside it. */
-const WIDE_TABLE_PX = 840
 
 export interface RowWindow {
   scroller: RefObject<HTMLDivElement | null>
   onScroll: () => void
-  isNarrow: boolean
   rowHeight: number
   /** Which rows to draw. */
   drawn: readonly number[]
@@ -19,28 +16,34 @@ export interface RowWindow {
   setCurrent: (row: number) => void
 }
 
-/** Another `list` is shown from its beginning. */
-export function useRowWindow(count: number, list: unknown): RowWindow {
+/**
+ * For rows of one height that fill their `scroller`; the caller places each at its row's offset. Another `list` is
+ * shown from its beginning. Where the height depends on the scroller's width, give a function that stays the same.
+ */
+export function useRowWindow(
+  count: number,
+  list: unknown,
+  heightOfRow: number | ((width: number) => number),
+): RowWindow {
   const scroller = useRef<HTMLDivElement>(null)
-  const [isNarrow, setIsNarrow] = useState(false)
+  const [rowHeight, setRowHeight] = useState(() => heightAt(heightOfRow, window.innerWidth))
   const [height, setHeight] = useState(window.innerHeight)
   const offset = useRef(0)
   const [top, setTop] = useState(0)
   const [reached, setReached] = useState(0)
-  const rowHeight = isNarrow ? 56 : 44
 
   useLayoutEffect(() => {
     const element = scroller.current
     if (!element) return
     const measure = () => {
-      setIsNarrow(element.clientWidth < WIDE_TABLE_PX)
+      setRowHeight(heightAt(heightOfRow, element.clientWidth))
       setHeight(element.clientHeight)
     }
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(element)
     return () => observer.disconnect()
-  }, [])
+  }, [heightOfRow])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what counts is that the list is another
   useLayoutEffect(() => {
@@ -70,5 +73,9 @@ export function useRowWindow(count: number, list: unknown): RowWindow {
   const current = Math.min(reached, count - 1)
   if (current >= 0 && current < start) drawn.unshift(current)
   if (current >= end) drawn.push(current)
-  return { scroller, onScroll, isNarrow, rowHeight, drawn, current, setCurrent: setReached }
+  return { scroller, onScroll, rowHeight, drawn, current, setCurrent: setReached }
+}
+
+function heightAt(heightOfRow: number | ((width: number) => number), width: number): number {
+  return typeof heightOfRow === 'number' ? heightOfRow : heightOfRow(width)
 }
