@@ -9,6 +9,8 @@ import { useCiteSessionStore } from '../editor/cite/citeSession.ts'
 import { OpenPageContext } from '../editor/cite/useOpenPage.ts'
 import { i18n } from '../i18n/index.ts'
 import { useBookStore } from '../library/useBookStore.ts'
+import { MapDrawer } from '../map/MapDrawer.tsx'
+import { TopicHomeMapPreview } from '../map/TopicHomeMapPreview.tsx'
 import { cn } from '../ui/index.ts'
 import { pageTabsStorageKey } from '../wiki/tabs/storedTabs.ts'
 import {
@@ -20,6 +22,10 @@ import {
   type TabPane,
 } from '../wiki/tabs/tabsState.ts'
 import { topicKnowledge, topicOutputs } from '../wiki/topics/topicRelations.ts'
+import { LocalGraphAside } from './map/LocalGraphAside.tsx'
+import { RelationMapContainer } from './map/RelationMapContainer.tsx'
+import { DRAWER_MAP_HEIGHT, localGraphHeight, SHELL_MAP_HEIGHT, ShellMap } from './map/ShellMap.tsx'
+import { type ShellMapState, useShellMap } from './map/useShellMap.ts'
 import { DocCardLayout } from './page/DocCardFrame.tsx'
 import { DOC_CARD_CLASS, DOC_COLUMN_CLASS } from './page/docCardClasses.ts'
 import { PaneSection } from './page/PagePeekPane.tsx'
@@ -40,7 +46,8 @@ export function DocumentShell(props: DocumentShellProps) {
   const pageExists = useCallback((rel: string) => isSourceTabRel(rel) || index.byRel.has(rel), [index])
   const tabs = usePageTabs(page.rel, { storageKey: pageTabsStorageKey(page.rel), pageExists, anyWidth: isTopic })
   const { state, enabled } = tabs
-  const { actions, handlers, focusPaneId } = useShellActions(tabs, props)
+  const map = useShellMap(state, props)
+  const { actions, handlers, focusPaneId } = useShellActions(tabs, props, map.actions)
   const session = useShellCiteSession(tabs, () => actions.focus?.onExit())
   const mountedSources = useMountedSourceTabIds(state)
   const labelOf = useSourceLabels()
@@ -49,7 +56,7 @@ export function DocumentShell(props: DocumentShellProps) {
   function contentOf(tab: PageTab, pane: TabPane): ReactNode {
     if (tab.main) {
       const openPage = enabled ? handlers.openInMainPane : handlers.leaveTo
-      return <MainTab shell={props} actions={actions} openPage={openPage} footer={!enabled && aside} />
+      return <MainTab shell={props} {...{ actions, map, openPage }} isAlone={!enabled} />
     }
     const active = tab.id === pane.activeId
     const shared = {
@@ -76,11 +83,14 @@ export function DocumentShell(props: DocumentShellProps) {
     return <CiteBanner title={session.targetTitle} onFinish={useCiteSessionStore.getState().finish} />
   }
 
+  const focusedPage = actions.activeRel === null ? undefined : index.byRel.get(actions.activeRel)
+  // A single wide pane moves aside, so that the drawer covers none of its text.
+  const hasRoomForDrawer = map.showsDrawer && state.panes.length === 1
   const addMenu = isTopic ? topicAddMenu(props, tabs, actions) : undefined
   return (
-    <div className="flex min-h-0 flex-1 flex-col">
+    <div className="@container flex min-h-0 flex-1 flex-col">
       {head?.(actions)}
-      <div className="flex min-h-0 flex-1">
+      <div className={cn('relative flex min-h-0 flex-1', hasRoomForDrawer && '@4xl:pr-96')}>
         <OpenPageContext value={enabled ? handlers.openInMainPane : null}>
           <TabPanes
             tabs={tabs}
@@ -90,11 +100,28 @@ export function DocumentShell(props: DocumentShellProps) {
             overlayOf={overlayOf}
           />
         </OpenPageContext>
-        {aside && enabled && !actions.focus && (
-          <aside className={cn('overflow-y-auto border-line border-l p-5', state.panes.length > 1 ? 'w-60' : 'w-100')}>
-            {aside}
-          </aside>
+        {!isTopic && enabled && !actions.focus && (
+          <LocalGraphAside
+            {...{ aside, index }}
+            tier={state.panes.length > 1 ? 'text' : 'full'}
+            page={focusedPage ?? page}
+            isMain={!focusedPage}
+            graphHeight={localGraphHeight(props)}
+            revealRequest={map.revealRequest}
+            onOpenPage={actions.openPeek}
+            onGraphContainer={map.setContainer}
+            onResetMap={map.handlers.resetView}
+          />
         )}
+        <MapDrawer
+          open={map.showsDrawer}
+          graph={<RelationMapContainer height={DRAWER_MAP_HEIGHT} onContainer={map.setContainer} />}
+          onClose={actions.toggleMap}
+          onExpand={map.handlers.expand}
+        >
+          {map.showsDrawer && left?.(actions.openPeek, actions.activeRel, actions)}
+        </MapDrawer>
+        <ShellMap shell={props} tabs={state} {...{ map, actions }} />
       </div>
     </div>
   )
@@ -103,12 +130,14 @@ export function DocumentShell(props: DocumentShellProps) {
 interface MainTabProps {
   shell: DocumentShellProps
   actions: ShellActions
+  map: ShellMapState
   openPage: OpenInShell
-  footer: ReactNode
+  /** There are no tabs, and no room at the side: the local graph stands below the text. */
+  isAlone: boolean
 }
 
-function MainTab({ shell, actions, openPage, footer }: MainTabProps) {
-  const { page, header, body, left } = shell
+function MainTab({ shell, actions, map, openPage, isAlone }: MainTabProps) {
+  const { page, title = page.title, header, body, aside, left } = shell
   const scrollRef = useRef<HTMLElement>(null)
   const hasNote = !(left && page.noResearchNote)
   // A change of tabs leaves the page's text alone, however long it is.
@@ -119,14 +148,30 @@ function MainTab({ shell, actions, openPage, footer }: MainTabProps) {
       {left ? (
         <DocCardLayout header={header} scrollRef={scrollRef} outline={outline}>
           {text}
-          {left(actions.openPeek, null, actions)}
+          {!hasNote && (
+            <TopicHomeMapPreview
+              title={title}
+              empty={map.isEmptyTopic}
+              graph={
+                actions.mapInline && <RelationMapContainer height={SHELL_MAP_HEIGHT} onContainer={map.setContainer} />
+              }
+              onExpand={map.handlers.expand}
+            >
+              {left(actions.openPeek, null, actions)}
+            </TopicHomeMapPreview>
+          )}
         </DocCardLayout>
       ) : (
         <div className={DOC_COLUMN_CLASS}>
           <div className={DOC_CARD_CLASS}>
             {header}
             {text}
-            {footer}
+            {isAlone && (
+              <aside className="mt-8 overflow-hidden rounded-menu border border-line">
+                <RelationMapContainer height={localGraphHeight(shell)} onContainer={map.setContainer} />
+                {aside}
+              </aside>
+            )}
           </div>
         </div>
       )}

@@ -5,13 +5,24 @@ import type { ReaderPosition } from '../library/position.ts'
 import type { OutputMapOptions } from '../map/canvas/knowledgeMapProps.ts'
 import type { OpenBookRequest } from '../navigation/routes.ts'
 import type { TitleIndex } from '../wiki/links.ts'
+import type { RelationMap } from '../wiki/relationMap.ts'
 import type { OpenTabOptions } from '../wiki/tabs/tabsState.ts'
 import type { WikiIndex, WikiPageEntry } from '../wiki/wikiIndex.ts'
 
 /** `rel` is a page's path or a `bookTabRel`. */
 export type OpenInShell = (rel: string, options?: OpenTabOptions) => void
 
-export interface ShellActions {
+export interface MapActions {
+  /** Whether a topic's map drawer is asked for. */
+  mapOpen: boolean
+  toggleMap(): void
+  /** The main tab of a topic without a research note is showing: map and listing stand in place of the note. */
+  mapInline: boolean
+  /** What a topic's listing is made from; empty in any other shell. */
+  mapGraph: RelationMap
+}
+
+export interface ShellActions extends MapActions {
   /** Opens a tab; where tabs are not in use, leaves the shell for that page or source. */
   openPeek: OpenInShell
   /** Shows the main tab. */
@@ -22,11 +33,6 @@ export interface ShellActions {
   renameRel(from: string, to: string): void
   /** What the focused pane shows; null for the main tab. */
   activeRel: string | null
-  /** Whether a topic's map drawer is asked for. */
-  mapOpen: boolean
-  toggleMap(): void
-  /** The main tab of a topic without a research note is showing: its listing stands in place of the note. */
-  mapInline: boolean
   outlineOpen: boolean
   toggleOutline(): void
   /** Set while one source fills the shell. */

@@ -16,7 +16,7 @@ import {
   type OpenTabOptions,
 } from '../wiki/tabs/tabsState.ts'
 import { pageTypeOfRel } from '../wiki/wikiIndex.ts'
-import type { DocumentShellProps, OpenInShell, ShellActions } from './shellProps.ts'
+import type { DocumentShellProps, MapActions, OpenInShell, ShellActions } from './shellProps.ts'
 import type { PageTabs } from './tabs/usePageTabs.ts'
 
 const TOPIC_OUTLINE_KEY = 'wiki.topicOutlineOpen'
@@ -40,11 +40,10 @@ export interface TabHandlers extends Pick<ShellActions, 'openPeek' | 'openNote' 
   renameOutput: NonNullable<DocumentShellProps['onRenameOutput']>
 }
 
-export function useShellActions(tabs: PageTabs, shell: DocumentShellProps) {
+export function useShellActions(tabs: PageTabs, shell: DocumentShellProps, mapActions: MapActions) {
   const { t } = useTranslation('page')
   const { state, enabled, dispatch } = tabs
   const [outlineOpen, setOutlineOpen] = useState(readTopicOutlineOpen)
-  const [mapOpen, setMapOpen] = useState(false)
   const [focusRel, setFocusRel] = useState<string | null>(null)
 
   const focusPane = enabled ? state.panes.find(({ id }) => activeTabOf(state, id)?.rel === focusRel) : undefined
@@ -60,7 +59,6 @@ export function useShellActions(tabs: PageTabs, shell: DocumentShellProps) {
   const [handlers] = useState(() => createTabHandlers(() => latest.current))
 
   const shown = focusedTab(state)
-  const isMainShown = activeTabOf(state, mainPane(state).id)?.main === true
   const actions: ShellActions = {
     openPeek: handlers.openPeek,
     openNote: handlers.openNote,
@@ -73,9 +71,7 @@ export function useShellActions(tabs: PageTabs, shell: DocumentShellProps) {
     closeRel: (rel) => dispatch({ type: 'closeRel', rel }),
     renameRel: (from, to) => void (latest.current.tabs.enabled && dispatch({ type: 'renameRel', from, to })),
     activeRel: shown && !shown.main ? shown.rel : null,
-    mapOpen,
-    toggleMap: () => setMapOpen((open) => !open),
-    mapInline: shell.left !== undefined && shell.page.noResearchNote === true && isMainShown,
+    ...mapActions,
     outlineOpen,
     toggleOutline: handlers.toggleOutline,
     focus: focusPane ? { title: focusTitle || t('shell.source'), onExit: () => setFocusRel(null) } : null,

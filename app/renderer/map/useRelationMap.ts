@@ -19,7 +19,8 @@ export interface RelationMapData {
   canPrune: boolean
 }
 
-export function useRelationMap(index: WikiIndex): RelationMapData {
+/** Without an index the graph is empty, and nothing is built. */
+export function useRelationMap(index: WikiIndex | null): RelationMapData {
   const { t } = useTranslation('map')
   const root = useWikiStore((state) => state.root)
   const isIndexed = useWikiIndexStore((state) => root !== null && state.indexedRoot === root)
@@ -29,7 +30,7 @@ export function useRelationMap(index: WikiIndex): RelationMapData {
   // Once the library is read it keeps its books while it is read again, so no source is ever missing in between.
   const library = useBookStore(({ loaded, error }) => (loaded ? 'read' : error === null ? 'pending' : 'failed'))
   const shared = useBookStore(({ books }) =>
-    isIndexed && library !== 'pending'
+    index && isIndexed && library !== 'pending'
       ? sharedRelationMap(index, books, { dropMissingBooks: library === 'read' })
       : EMPTY_RELATION_MAP,
   )
@@ -44,7 +45,7 @@ export function useRelationMap(index: WikiIndex): RelationMapData {
     return { ...shared, nodes }
   }, [shared, library, t])
 
-  const partError = index.readFailures.length > 0 ? t('relationMap.partialRead') : null
+  const partError = index?.readFailures.length ? t('relationMap.partialRead') : null
   const error = indexError ?? partError ?? (library === 'failed' ? t('relationMap.booksFailed') : null)
   const loading = isScanning || library === 'pending' || (root !== null && !isIndexed && error === null)
   const canPrune = isIndexed && isStoredIndex && !loading && error === null
