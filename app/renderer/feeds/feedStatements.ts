@@ -1,4 +1,4 @@
-// The statements on feeds and items whose text depends on what is asked for.
+// Builds the statements on feeds and items. Pure, so that their plans can be tested and their times measured.
 
 import type { BatchStatement } from '@quillmere/core/db/connection.ts'
 import { likeParam, parseTerms } from '@quillmere/core/tools/searchTerms.ts'
@@ -46,12 +46,18 @@ export type FeedItemFilter = Pick<FeedItemQuery, 'feedId' | 'statuses' | 'since'
 
 /** Newest first, without the content; items of one time stand as they did in their feed. */
 export function buildListItemsQuery(filter: FeedItemFilter): BatchStatement {
-  return selectItems(LISTED_ITEM_COLUMNS, filter, `${ITEM_TIME} DESC, rowid`)
+  // The "+" keeps the engine from taking the index of statuses, after which it would read and sort every item.
+  return selectItems(LISTED_ITEM_COLUMNS, filter, `${ITEM_TIME} DESC, rowid`, '+status')
 }
 
 /** Last arrived first. */
 export function buildSearchItemsQuery(query: FeedItemQuery): BatchStatement {
   return selectItems(ITEM_COLUMNS, query, 'fetched_at DESC')
+}
+
+export function buildCountUpdatesQuery(start: number, end: number): BatchStatement {
+  const counts = "SUM(status = 'unseen') AS unseen, SUM(fetched_at BETWEEN ? AND ?) AS today"
+  return { sql: `SELECT feed_id AS feedId, ${counts} FROM feed_items GROUP BY feed_id`, params: [start, end] }
 }
 
 /** Null when the patch sets nothing. */
@@ -77,13 +83,12 @@ export function buildUpdateByIdsBatch(
   })
 }
 
-function selectItems(columns: string, wanted: FeedItemQuery, order: string): BatchStatement {
+function selectItems(columns: string, wanted: FeedItemQuery, order: string, statusColumn = 'status'): BatchStatement {
   const { feedId, feedIds, statuses, since, until, query = '', limit } = wanted
   const conditions: Array<[sql: string, ...params: Array<string | number>]> = []
   if (feedId) conditions.push(['feed_id = ?', feedId])
   if (feedIds) conditions.push([feedIds.length > 0 ? `feed_id IN (${places(feedIds)})` : '0', ...feedIds])
-  // The "+" keeps the engine from taking the index of statuses, after which it would read and sort every item.
-  if (statuses?.length) conditions.push([`+status IN (${places(statuses)})`, ...statuses])
+  if (statuses?.length) conditions.push([`${statusColumn} IN (${places(statuses)})`, ...statuses])
   if (since !== undefined) conditions.push(['fetched_at >= ?', since])
   if (until !== undefined) conditions.push(['fetched_at <= ?', until])
   for (const pattern of parseTerms(query).map(likeParam)) {

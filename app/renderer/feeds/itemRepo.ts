@@ -10,6 +10,7 @@ import {
   type ParsedFeedItem,
 } from './feed.ts'
 import {
+  buildCountUpdatesQuery,
   buildListItemsQuery,
   buildSearchItemsQuery,
   buildUpdateByIdsBatch,
@@ -117,11 +118,8 @@ export async function countItemsByFeed(feedId: string): Promise<{ total: number;
 
 /** One for each feed that has items. */
 export function countUpdatesByFeed(start: number, end: number): Promise<FeedUpdateCount[]> {
-  return select<FeedUpdateCount>(
-    `SELECT feed_id AS feedId, SUM(status = 'unseen') AS unseen, SUM(fetched_at BETWEEN ? AND ?) AS today
-     FROM feed_items GROUP BY feed_id`,
-    [start, end],
-  )
+  const { sql, params } = buildCountUpdatesQuery(start, end)
+  return select<FeedUpdateCount>(sql, params)
 }
 
 export function countUnseenSince(since: number): Promise<number> {

@@ -1,6 +1,7 @@
 // What the store does with items: their status, their content, and saving them to the library.
 
 import { i18n } from '../../i18n/index.ts'
+import type { FeedItemStatus } from '../feed.ts'
 import * as itemRepo from '../itemRepo.ts'
 import { type Inbox, logLoadFailure } from './inboxLists.ts'
 import type { ItemMethods } from './inboxState.ts'
@@ -14,6 +15,13 @@ export function itemMethods({ get, items, countUnseen }: Inbox): ItemMethods {
   function unseenItemsOf(feedIds: readonly string[]) {
     const chosen = new Set(feedIds)
     return get().items.filter(({ feedId, status }) => status === 'unseen' && chosen.has(feedId))
+  }
+
+  /** Undoing a deletion must bring back items that a load has dropped since, and their source may be gone by then. */
+  async function showStatusChange(status: FeedItemStatus, wereAllLoaded: boolean): Promise<void> {
+    const hasLostSource = status === 'saved' && (await itemRepo.unmarkSavedOfDeletedBooks()) > 0
+    if (hasLostSource || (!wereAllLoaded && status !== 'ignored')) await items.load()
+    await countUnseen()
   }
 
   async function readOrFetchContent(itemId: string): Promise<string | null> {
@@ -54,9 +62,10 @@ export function itemMethods({ get, items, countUnseen }: Inbox): ItemMethods {
       const loaded = new Set(idsOf(get().items))
       const write = () => itemRepo.setItemsStatus(itemIds, status)
       if (!(await items.setOptimistically(itemIds, 'status', status, write))) return false
-      // Deleted items leave the list with the next load, and undoing their deletion must bring them back.
-      const mustLoad = status !== 'ignored' && itemIds.some((id) => !loaded.has(id))
-      await Promise.all([mustLoad && items.load(), countUnseen()]).catch(logLoadFailure)
+      await showStatusChange(
+        status,
+        itemIds.every((id) => loaded.has(id)),
+      ).catch(logLoadFailure)
       return true
     },
 

@@ -1,0 +1,83 @@
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Fetch } from '../platform/adapter.ts'
+import { discoverFeed, fetchFeedIcon } from './feedDiscovery.ts'
+import { DEFAULT_RSSHUB_INSTANCE, readRsshubInstance, resolveFeedUrl, saveRsshubInstance } from './rsshub.ts'
+import { openFeedSite, rssText } from './testing/feedSite.ts'
+
+const site = await openFeedSite()
+const { origin } = site
+const FEED = rssText({ title: 'Lakes' })
+const link = (type: string, href: string, title = '') =>
+  `<link rel="alternate" type="${type}" href="${href}" title="${title}">`
+
+afterAll(() => site.close())
+afterEach(() => vi.restoreAllMocks())
+beforeEach(() => void Object.assign(site, { answers: {}, requests: [] }))
+
+test('a feed is its own address, also when its server calls it text', async () => {
+  site.answers['/a'] = [200, 'text/plain', FEED]
+  expect(await discoverFeed(` ${origin}/a `)).toEqual({ feedUrl: `${origin}/a` })
+})
+
+test('a page gives the feeds that it announces, each once, from where it has moved to', async () => {
+  site.answers['/old'] = [301, '', '', { Location: '/blog/' }]
+  site.answers['/blog/'] = `<link rel="Shortcut Icon" href="i.png">${link('text/html', '/de')}
+    ${link('application/json+oembed', '/embed')}${link('application/json', '/api')}${link('application/rss+xml', 'file:///a')}
+    ${link('application/RSS+xml', 'rss', ' Posts ')}${link('application/atom+xml', '/blog/rss')}${link('application/json', '/json')}`
+  site.answers['/embed'] = site.answers['/api'] = [200, 'application/json', '{"version": "1.0", "title": "Lakes"}']
+  site.answers['/json'] = [
+    200,
+    'application/json',
+    '{"version": "https://jsonfeed.org/version/1", "title": "Lakes", "items": []}',
+  ]
+  expect(await discoverFeed(`${origin}/old`)).toEqual({
+    feedUrl: `${origin}/blog/rss`,
+    iconUrl: `${origin}/blog/i.png`,
+    candidates: [{ url: `${origin}/blog/rss`, title: 'Posts' }, { url: `${origin}/json` }],
+  })
+})
+
+test('without an announced feed the usual paths of the site are tried in turn', async () => {
+  site.answers['/blog/post?a'] = site.answers['/feed'] = link('application/json+oembed', '/embed')
+  expect(await discoverFeed(`${origin}/blog/post?a`)).toBeNull()
+  site.answers['/rss.xml'] = site.answers['/atom.xml'] = FEED
+  expect(await discoverFeed(`${origin}/blog/post?a`)).toEqual({
+    feedUrl: `${origin}/rss.xml`,
+    iconUrl: `${origin}/favicon.ico`,
+  })
+  expect(await discoverFeed(`${origin}/missing`)).toEqual({ feedUrl: `${origin}/rss.xml` })
+})
+
+test('a silent site is asked once', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal)
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout(20))
+  site.answers['/'] = null
+  const counted = vi.fn(fetch)
+  expect(await discoverFeed(origin, counted)).toBeNull()
+  expect(counted).toHaveBeenCalledOnce()
+})
+
+test('an address without a scheme is one of the web, and no other kind is asked for', async () => {
+  const answering = vi.fn<Fetch>(async () => new Response(FEED))
+  expect(await discoverFeed('lakes.example/feed', answering)).toEqual({ feedUrl: 'https://lakes.example/feed' })
+  for (const address of ['file:///etc/feed.xml', 'two words', ''])
+    expect(await discoverFeed(address, answering)).toBeNull()
+  expect(answering).toHaveBeenCalledOnce()
+})
+
+test('an icon is kept when it is small, else that of the site', async () => {
+  site.answers['/small'] = [200, 'image/png; q=1', 'a']
+  site.answers['/large'] = [200, 'image/png', new Uint8Array(70_000)]
+  site.answers['/favicon.ico'] = [200, 'application/octet-stream', 'b']
+  expect(await fetchFeedIcon(`${origin}/small`, origin)).toBe('data:image/png;base64,YQ==')
+  expect(await fetchFeedIcon(`${origin}/large`, `${origin}/blog/`)).toBe('data:image/x-icon;base64,Yg==')
+  expect(await fetchFeedIcon(`${origin}/missing`, null)).toBeNull()
+})
+
+test('a route is expanded on the instance that the user chose', () => {
+  expect(readRsshubInstance()).toBe(DEFAULT_RSSHUB_INSTANCE)
+  expect(saveRsshubInstance('hub.example/ ')).toBe('https://hub.example')
+  expect(resolveFeedUrl(' RSSHUB:////lakes/Ice')).toBe('https://hub.example/lakes/Ice')
+  saveRsshubInstance(' ')
+  expect(resolveFeedUrl('rsshub://a')).toBe(`${DEFAULT_RSSHUB_INSTANCE}/a`)
+})

@@ -1,0 +1,197 @@
+// Following, refreshing and giving up feeds, on a real database and a stand-in site.
+
+import { toast } from 'sonner'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { database } from '../../library/testing/testLibrary.ts'
+import { finishWork } from '../../platform/ending.ts'
+import { saveRsshubInstance } from '../rsshub.ts'
+import { openFeedSite } from '../testing/feedSite.ts'
+import { refuseWrites, resetInbox } from '../testing/testInbox.ts'
+import { UNSUBSCRIBE_UNDO_MS, useInboxStore } from '../useInboxStore.ts'
+
+const site = await openFeedSite()
+const { origin } = site
+const inbox = useInboxStore.getState
+const titles = (list: 'feeds' | 'items') => inbox()[list].map(({ title }) => title)
+const storedFeedIds = async () => (await database.rows('feeds')).map(({ id }) => id)
+const publish = (name: string, ...entries: string[]) =>
+  site.publish(`/${name}`, { title: name, entries: entries.map((title) => ({ title })) })
+
+beforeAll(async () => {
+  await resetInbox()
+  await inbox().init()
+  await inbox().refreshNow()
+})
+beforeEach(async () => {
+  Object.assign(site, { answers: {}, requests: [] })
+  await resetInbox({
+    folders: [{ id: 'water', name: ' Water' }],
+    feeds: [
+      { id: 'lakes', url: `${origin}/lakes`, folderId: 'water' },
+      { id: 'print', url: `${origin}/print` },
+    ],
+    items: [{ id: 'ice' }, { id: 'ink', feedId: 'print' }],
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+afterAll(() => site.close())
+
+test('a pasted page becomes a feed with its title, icon and first items, once', async () => {
+  site.answers['/'] = `<link rel="alternate" type="application/rss+xml" href="${publish('Rivers', 'Floods')}">`
+  site.answers['/favicon.ico'] = [200, 'image/png', 'a']
+  const { id } = await inbox().addFeed(origin, 'water')
+  await expect
+    .poll(() => inbox().feeds.at(-1))
+    .toMatchObject({
+      ...{ id, title: 'Rivers', url: `${origin}/Rivers`, siteUrl: `${origin}/`, folderId: 'water' },
+      ...{ iconDataUrl: 'data:image/png;base64,YQ==', lastFetchedAt: expect.any(Number) },
+    })
+  expect(inbox().items[0]).toMatchObject({ title: 'Floods', status: 'seen' })
+  for (const address of [origin, `${origin}/print`])
+    await expect(inbox().addFeed(address)).rejects.toThrow("You're already subscribed to all of these feeds")
+})
+
+test('a site without a feed and a route that does not answer add nothing; a route that does stays a route', async () => {
+  saveRsshubInstance(origin)
+  await expect(inbox().addFeed(origin)).rejects.toThrow('This site has no public feed')
+  await expect(inbox().addFeed('rsshub://Rivers')).rejects.toThrow("Couldn't fetch this RSSHub route: ")
+  expect(await storedFeedIds()).toEqual(['lakes', 'print'])
+  publish('Rivers', 'Floods')
+  expect(await inbox().addFeed(' rsshub://Rivers ')).toMatchObject({ title: 'Rivers', url: 'rsshub://Rivers' })
+  expect(titles('items')).toContain('Floods')
+})
+
+test('an announced feed that is down is added under its host, with its failure', async () => {
+  site.answers['/'] = '<link rel="alternate" type="application/rss+xml" href="/down">'
+  await inbox().addFeed(origin)
+  expect(inbox().feeds.at(-1)).toMatchObject({ title: '127.0.0.1', failCount: 1, lastError: 'HTTP 404' })
+})
+
+test('an import follows each new address once, into its folder, and fetches it', async () => {
+  const entry = (title: string, folder?: string) => ({ title, url: publish(title, `Of ${title}`), folder })
+  const entries = [
+    entry('print', 'Unused'),
+    entry('a', 'Water '),
+    entry('a'),
+    entry('b', 'New'),
+    entry('c', 'New'),
+    entry('d'),
+  ]
+  const ids = await inbox().importFeeds(entries, 'water')
+  const { feeds, folders } = inbox()
+  const folderName = (folderId: string | null) => folders.find(({ id }) => id === folderId)?.name
+  expect(feeds.slice(2).map(({ id, folderId }) => [id, folderName(folderId)])).toEqual(
+    [' Water', 'New', 'New', ' Water'].map((name, index) => [ids[index], name]),
+  )
+  expect(folders).toHaveLength(2)
+  expect(titles('items').sort()).toEqual(['Of a', 'Of b', 'Of c', 'Of d', 'ice', 'ink'])
+  expect(await inbox().importFeeds(entries)).toEqual([])
+})
+
+test('an import of which nothing could be stored says why', async () => {
+  const allowWrites = await refuseWrites('INSERT', 'feeds')
+  await expect(inbox().importFeeds([{ title: 'a', url: publish('a') }])).rejects.toThrow('disk is full')
+  await allowWrites()
+})
+
+test('a refresh brings the new items of due feeds, and a feed that recovers without any is well again', async () => {
+  await inbox().updateFeed('lakes', { lastFetchedAt: 1 })
+  await inbox().updateFeed('print', { lastFetchedAt: 1, failCount: 3, lastError: 'HTTP 500' })
+  publish('lakes', 'Thaw', 'ice')
+  publish('print', 'ink')
+  await inbox().refreshNow()
+  expect(titles('items')).toEqual(['Thaw', 'ice', 'ink'])
+  expect(inbox()).toMatchObject({ loading: false, unseenTodayCount: 3, feeds: [{}, { failCount: 0, lastError: null }] })
+  await inbox().refreshNow()
+  expect(site.requests).toHaveLength(2)
+})
+
+test('items show while a silent feed still holds up the pass', async () => {
+  const silence = Promise.withResolvers<string>()
+  site.answers['/print'] = () => silence.promise
+  publish('lakes', 'Thaw')
+  for (const id of ['lakes', 'print']) await inbox().updateFeed(id, { lastFetchedAt: 1 })
+  const pass = inbox().refreshNow()
+  await expect.poll(() => titles('items'), { timeout: 10_000 }).toContain('Thaw')
+  expect(inbox().loading).toBe(true)
+  silence.resolve('')
+  await pass
+})
+
+test('a retry fetches a feed that is not due, and says how it went', async () => {
+  expect(await inbox().retryFeed('lakes')).toEqual({ ok: false, error: 'HTTP 404' })
+  publish('lakes', 'Thaw')
+  expect(await inbox().retryFeed('lakes')).toEqual({ ok: true })
+  expect(titles('items')).toContain('Thaw')
+  expect(await inbox().retryFeed('gone')).toEqual({ ok: false, error: 'This feed no longer exists.' })
+})
+
+test('an unsubscribed feed is hidden from loads and passes until it is undone', async () => {
+  await inbox().updateFeed('lakes', { lastFetchedAt: 1 })
+  const { feeds, items } = inbox()
+  inbox().setFilters({ feedIds: ['lakes', 'print'] })
+  const undo = inbox().unsubscribeFeeds(['lakes'])
+  await Promise.all([inbox().loadFeeds(), inbox().loadItems(), inbox().refreshNow()])
+  expect([titles('feeds'), titles('items'), inbox().filters.feedIds, site.requests]).toEqual([
+    ['print'],
+    ['ink'],
+    ['print'],
+    [],
+  ])
+  undo()
+  await expect.poll(inbox).toMatchObject({ feeds, items })
+})
+
+test.each([
+  ['its time is up', () => vi.advanceTimersByTimeAsync(UNSUBSCRIBE_UNDO_MS)],
+  ['the application ends', finishWork],
+])('an unsubscribed feed is deleted with its items when %s', async (_name, end) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const onCommit = vi.fn()
+  const undo = inbox().unsubscribeFeeds(['lakes'], onCommit)
+  await end()
+  undo()
+  await vi.runAllTimersAsync()
+  expect(onCommit).toHaveBeenCalledOnce()
+  expect([await storedFeedIds(), await database.rows('feed_items')]).toMatchObject([['print'], [{ id: 'ink' }]])
+})
+
+test.each([
+  ['an import', async (url: string) => (await inbox().importFeeds([{ title: 'x', url }], 'water'))[0]],
+  ['its address', async (url: string) => (await inbox().addFeed(url, 'water')).id],
+])('a feed that waits to be unsubscribed is kept when it is followed again by %s', async (_name, follow) => {
+  inbox().unsubscribeFeeds(['lakes', 'print'])
+  expect(await follow(publish('print'))).toBe('print')
+  await finishWork()
+  expect(inbox()).toMatchObject({ feeds: [{ id: 'print', folderId: 'water' }], items: [{ id: 'ink' }] })
+  expect(await storedFeedIds()).toEqual(['print'])
+})
+
+test('changes that the database refuses are taken back and shown', async () => {
+  const failure = vi.spyOn(toast, 'error')
+  const { feeds } = inbox()
+  const allow = [await refuseWrites('UPDATE', 'feeds'), await refuseWrites('DELETE', 'feeds')]
+  const moving = inbox().setFeedsFolder(['lakes', 'print'], 'other')
+  expect(inbox().feeds.map(({ folderId }) => folderId)).toEqual(['other', 'other'])
+  expect([await moving, await inbox().setFeedsEnabled(['print'], false)]).toEqual([false, false])
+  inbox().unsubscribeFeeds(['lakes'])
+  await finishWork()
+  for (const allowWrites of allow) await allowWrites()
+  expect([inbox().feeds, titles('items')]).toEqual([feeds, ['ice', 'ink']])
+  expect(failure.mock.calls).toEqual(
+    Array(3).fill([expect.stringMatching(/^Couldn't save the change: .*disk is full/)]),
+  )
+})
+
+test('deleting the folder in view keeps its feeds and shows all', async () => {
+  inbox().setScope({ kind: 'folder', folderId: 'water' })
+  inbox().setFilters({ q: 'ice', status: 'unseen' })
+  expect(await inbox().deleteFolder('water')).toBe(1)
+  expect(inbox()).toMatchObject({
+    ...{ scope: { kind: 'all' }, filters: { q: '', status: 'unseen' } },
+    ...{ folders: [], feeds: [{ folderId: null }, { folderId: null }] },
+  })
+})
