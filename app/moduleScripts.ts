@@ -74,7 +74,11 @@ async function buildScript(entry: string): Promise<BuiltScript> {
     root: APP,
     logLevel: 'warn',
     plugins: [listSources],
-    define: { 'process.env.NODE_ENV': '"production"', GUARD_PAGE: `(${guardPage})` },
+    define: {
+      'process.env.NODE_ENV': '"production"',
+      GUARD_PAGE: `(${guardPage})`,
+      ICON_SET_JSON: JSON.stringify(await iconSetJson()),
+    },
     // Also beside the development server: React's production build has no development JSX.
     oxc: { jsx: { runtime: 'automatic', development: false } },
     build: {
@@ -86,6 +90,18 @@ async function buildScript(entry: string): Promise<BuiltScript> {
     },
   })) as [Rolldown.RolldownOutput]
   return { code: result.output[0].code, sources, startedAtMs }
+}
+
+/** Each icon with all the names under which it is exported, and the data that it hands to the set's one drawing component. */
+async function iconSetJson(): Promise<string> {
+  const { icons, ...exported } = await import('lucide-react')
+  const exportsOf = Map.groupBy(Object.entries(exported), ([, member]): unknown => member)
+  const entries = Object.entries(icons).map(([name, icon]) => {
+    const otherNames = (exportsOf.get(icon) ?? []).map(([other]) => other).filter((other) => other !== name)
+    const { render } = icon as unknown as { render(props: object): { props: { icon: unknown } } }
+    return [[name, ...otherNames], render({}).props.icon]
+  })
+  return JSON.stringify(entries)
 }
 
 function readCached(file: string): BuiltScript | null {

@@ -33,12 +33,12 @@ export default function Shown() {
 const IMPORTS = `${MODULE_ALLOWED_IMPORTS.map((name) => `import "${name}"`).join('\n')}
 import React from "react"
 import clsx from "clsx"
-import { Star } from "lucide-react"
+import { HomeIcon } from "lucide-react"
 import { Button } from "@/components/ui/button"
 import { Sheet, SheetContent, SheetTrigger } from "@/components/ui/sheet"
 export function Only(): React.ReactNode {
   const [size] = React.useState("text-lg")
-  return <Sheet><Star /><SheetTrigger render={<Button className={clsx(size)} />}>Open</SheetTrigger><SheetContent>In</SheetContent></Sheet>
+  return <Sheet><HomeIcon /><SheetTrigger render={<Button className={clsx(size)} />}>Open</SheetTrigger><SheetContent>In</SheetContent></Sheet>
 } // the last line is a comment`
 
 const FAILURES: Array<[title: string, fence: (title: string) => string, message: string]> = [
@@ -255,6 +255,7 @@ describe('writing a module', () => {
       const { backgroundColor, fontSize } = getComputedStyle(element)
       return [backgroundColor, fontSize]
     })
+    await inFrame('imports').locator('svg.lucide-house path').first().waitFor()
     expect(look).toEqual(['rgb(43, 74, 148)', '18px'])
     await expect.poll(() => heightOf('imports'), PATIENT).toBe(80)
     await button.click()

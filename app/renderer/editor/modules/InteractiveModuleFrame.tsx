@@ -94,19 +94,24 @@ export function InteractiveModuleFrame(props: InteractiveModuleFrameProps) {
           </Button>
         </div>
       )}
-      {/* A new element for each document: a stuck frame cannot be navigated, and its loads are counted from none. */}
-      <iframe
-        key={view.url}
-        ref={frame}
-        title={title}
-        sandbox="allow-scripts"
-        referrerPolicy="no-referrer"
-        {...REQUIRED_POLICY}
-        src={view.url}
-        onLoad={view.url === undefined ? undefined : () => running.current?.getLoad()?.noteLoaded()}
-        className="block w-full border-0 bg-paper"
-        style={{ height: view.height }}
-      />
+      {view.isLoading && view.url === undefined ? (
+        // Even an empty frame takes milliseconds to make, which the page's text would wait for.
+        <div style={{ height: view.height }} />
+      ) : (
+        // A new element for each document: a stuck frame cannot be navigated, and its loads are counted from none.
+        <iframe
+          key={view.url}
+          ref={frame}
+          title={title}
+          sandbox="allow-scripts"
+          referrerPolicy="no-referrer"
+          {...REQUIRED_POLICY}
+          src={view.url}
+          onLoad={view.url === undefined ? undefined : () => running.current?.getLoad()?.noteLoaded()}
+          className="block w-full border-0 bg-paper"
+          style={{ height: view.height }}
+        />
+      )}
     </div>
   )
 }

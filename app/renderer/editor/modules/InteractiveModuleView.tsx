@@ -2,7 +2,7 @@
 import { sourceKey } from '@quillmere/core/wikiModuleFence.ts'
 import type { ModuleAttrs } from '@quillmere/core/wikiModuleSpec.ts'
 import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer, useEditorState } from '@tiptap/react'
-import { useRef, useState } from 'react'
+import { useDeferredValue, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
 import { InteractiveModuleFrame } from './InteractiveModuleFrame.tsx'
@@ -22,6 +22,8 @@ function InteractiveModuleView({ node, editor, selected, getPos, deleteNode }: R
   const isEditable = useEditorState({ editor, selector: () => editor.isEditable })
   const [isCodeEditing, setIsCodeEditing] = useState(() => source.trim() === '')
   const [wantsTextEditing, setWantsTextEditing] = useState(false)
+  // The page's text is shown first.
+  const hasToolbar = useDeferredValue(isEditable, false) && isEditable
   const wrapper = useRef<HTMLElement>(null)
   const isTextEditing = wantsTextEditing && isEditable
 
@@ -61,7 +63,7 @@ function InteractiveModuleView({ node, editor, selected, getPos, deleteNode }: R
         isMarked ? 'outline-2 outline-primary/40' : isEditable && 'outline-line hover:outline-1',
       )}
     >
-      {isEditable && (
+      {hasToolbar && (
         <ModuleToolbar
           attrs={attrs}
           staysVisible={isMarked}

@@ -6,6 +6,7 @@
 const PROCESS_END_MS = 400
 /** A process that gives no sign of life for this long is taken to be stuck. */
 const SIGN_OF_LIFE_MS = 2000
+const START_DELAY_MAX_MS = 50
 
 export interface ProcessMember {
   /** Puts the frame up. `noteStarted` or `leaveProcess` must follow, or nobody else starts. */
@@ -24,7 +25,7 @@ let lifeTimer: ReturnType<typeof setTimeout> | undefined
 
 export function joinProcess(member: ProcessMember): void {
   waiting.push(member)
-  startNext()
+  startSoon()
 }
 
 export function noteStarted(member: ProcessMember): void {
@@ -41,8 +42,7 @@ export function leaveProcess(member: ProcessMember): void {
     if (running.size > 0) expectSignOfLife()
   }
   if (starting === member) starting = undefined
-  // Not at once: when a page closes, all its modules leave.
-  queueMicrotask(startNext)
+  startSoon()
 }
 
 /** Restarts the process unless `noteSignOfLife` follows soon. */
@@ -66,6 +66,11 @@ export function restartProcess(): void {
     pauseTimer = undefined
     startNext()
   }, PROCESS_END_MS)
+}
+
+/** Not at once: a page that opens shows its text first, and one that closes takes all its modules along. */
+function startSoon(): void {
+  requestIdleCallback(startNext, { timeout: START_DELAY_MAX_MS })
 }
 
 function startNext(): void {

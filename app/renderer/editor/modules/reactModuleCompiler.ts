@@ -35,8 +35,20 @@ const BORDER_RULE = '*{border-color:var(--border)}'
 const BODY_RULE =
   'body{padding:0 16px;background:var(--background);color:var(--foreground);font-family:ui-sans-serif,system-ui,sans-serif}'
 
+/** A module is compiled for "Show", for its frame, and again at each return to its page. */
+const REMEMBERED_MODULES = 16
+const compiledModules = new Map<string, CompiledReactModule>()
+
 /** Fails for a source that is too large or has a syntax error. Its imports are only resolved when it runs. */
 export async function compileReactModule(source: string): Promise<CompiledReactModule> {
+  const compiled = compiledModules.get(source) ?? (await compileSource(source))
+  compiledModules.delete(source)
+  compiledModules.set(source, compiled)
+  for (const older of [...compiledModules.keys()].slice(0, -REMEMBERED_MODULES)) compiledModules.delete(older)
+  return compiled
+}
+
+async function compileSource(source: string): Promise<CompiledReactModule> {
   if (moduleByteLength(source) > MODULE_CODE_LIMIT) throw new Error(i18n.t('editor:module.codeTooLarge'))
   const { code } = transform(source, { ...MODULE_TRANSFORM_OPTIONS, filePath: i18n.t('editor:module.virtualFile') })
   // A CSS compiler remembers every class that it has built, so modules cannot share one.

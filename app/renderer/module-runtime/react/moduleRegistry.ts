@@ -2,7 +2,6 @@
 import type { ModuleImport } from '@quillmere/core/wikiModuleSpec.ts'
 import * as classVariants from 'class-variance-authority'
 import * as clsx from 'clsx'
-import * as icons from 'lucide-react'
 import * as react from 'react'
 import * as jsxRuntime from 'react/jsx-runtime'
 import * as reactDom from 'react-dom'
@@ -32,6 +31,7 @@ import { Toaster } from '../../ui/Toaster.tsx'
 import * as tooltip from '../../ui/Tooltip.tsx'
 import { EditableText } from './EditableText.tsx'
 import { editableTimelineModule } from './editableTimeline.tsx'
+import { getIconModule } from './iconModule.ts'
 import { useModuleState } from './moduleHooks.ts'
 import { runtimeTexts } from './runtimeTexts.ts'
 
@@ -40,7 +40,9 @@ const MODULE_REGISTRY: Record<ModuleImport, object> = {
   'react-dom': reactDom,
   'react-dom/client': reactDomClient,
   'react/jsx-runtime': jsxRuntime,
-  'lucide-react': icons,
+  get 'lucide-react'() {
+    return getIconModule()
+  },
   sonner,
   'class-variance-authority': classVariants,
   clsx,
