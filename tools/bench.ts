@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { bridgeSpeed } from './bench/bridge.ts'
 import { editorSpeed } from './bench/editor.ts'
+import { feedsSpeed } from './bench/feeds.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
 import { markdownSpeed } from './bench/markdown.ts'
@@ -43,6 +44,7 @@ const BENCHMARKS = {
   index: wikiIndexSpeed,
   review: reviewSpeed,
   wikiFolder: wikiFolderSpeed,
+  feeds: feedsSpeed,
   modules: moduleSpeed,
 }
 

@@ -1,0 +1,169 @@
+// How long a user with 200 feeds and 130,000 items waits: for the items, and while the feeds are fetched.
+
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { BatchStatement } from '@quillmere/core/db/connection.ts'
+import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
+import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import type { Page } from 'playwright-core'
+import {
+  buildCountUpdatesQuery,
+  buildListItemsQuery,
+  buildSearchItemsQuery,
+} from '../../app/renderer/feeds/feedStatements.ts'
+import { type FeedSite, openFeedSite, rssText } from '../../app/renderer/feeds/testing/feedSite.ts'
+import { seedFeeds } from '../../app/renderer/feeds/testing/testFeeds.ts'
+import { startApplication } from '../../test/application.ts'
+import type { Measurement } from '../bench.ts'
+import { median } from './median.ts'
+
+const FEEDS = 200
+const ITEMS = 130_000
+const RUNS = 5
+const DAY_MS = 86_400_000
+/** A year of items. */
+const ITEM_EVERY_MS = Math.round((365 * DAY_MS) / ITEMS)
+/** Of each kind. They stand first in the pass. */
+const SILENT_OR_SLOW = 5
+const TITLES = ['湖水为什么变绿', 'On the legibility of long lines', '木活字的制作与排检', 'How tide tables are made']
+const SENTENCE = 'The lake turns green in spring and clears in autumn, and nobody could say why. '
+/** 6 KB. */
+const CONTENT = `<p>${SENTENCE.repeat(3)}<a href="/more">More</a> <em>soon</em>.</p>`.repeat(21)
+
+declare global {
+  interface Window {
+    /** The longest that the window and the database have not answered. */
+    longestPauses: { window: number; database: number }
+  }
+}
+
+export async function feedsSpeed(): Promise<Measurement[]> {
+  const site = await openFeedSite()
+  const app = await startApplication({ home: await homeWithFeeds(site.origin) })
+  try {
+    const { page } = app
+    await page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
+    // The first start makes the indexes.
+    while ((await count(page, "sqlite_master WHERE name = 'idx_feed_items_counts'").catch(() => 0)) === 0)
+      await sleep(100)
+    await page.reload()
+    return [...(await statementSpeed(page)), ...(await passSpeed(page, site))]
+  } finally {
+    await app.stop()
+    site.close()
+  }
+}
+
+async function statementSpeed(page: Page): Promise<Measurement[]> {
+  const [since, until] = [Date.now() - DAY_MS, Date.now()]
+  const statements: Record<string, BatchStatement> = {
+    'the newest 3,000 loaded': buildListItemsQuery({ statuses: ['unseen', 'seen', 'saved', 'archived'], limit: 3000 }),
+    "a day's arrivals read, with their content": buildSearchItemsQuery({ since, until }),
+    'the updates of each feed counted': buildCountUpdatesQuery(since, until),
+  }
+  const measurements: Measurement[] = []
+  for (const [name, { sql, params }] of Object.entries(statements)) {
+    const times: number[] = []
+    for (let run = 0; run < RUNS; run++) times.push(await page.evaluate(timeStatement, { sql, params: [...params] }))
+    measurements.push({ name: `130,000 items: ${name}`, milliseconds: median(times), limit: 200 })
+  }
+  return measurements
+}
+
+async function timeStatement({ sql, params }: { sql: string; params: unknown[] }): Promise<number> {
+  const start = performance.now()
+  await window.velto.db.select(sql, params)
+  return performance.now() - start
+}
+
+/** Every feed that answers has five new entries among twenty, and one is a podcast with 1,000 that are all new. */
+async function passSpeed(page: Page, site: FeedSite): Promise<Measurement[]> {
+  const opening = Promise.withResolvers<void>()
+  for (let feed = 0; feed < FEEDS; feed++) {
+    const isPodcast = feed === FEEDS / 2
+    const entries = Array.from({ length: isPodcast ? 1000 : 20 }, (_, index) => {
+      const guid = isPodcast || index < 5 ? `new ${index}` : `${index * FEEDS + feed}`
+      return { title: titleOf(index), guid, content: CONTENT, published: Date.now() - index * 60_000 }
+    })
+    const text = rssText({ title: `Feed ${feed}`, entries })
+    site.answers[`/${feed}`] = async () => {
+      await opening.promise
+      if (feed < SILENT_OR_SLOW) return null
+      if (feed < 2 * SILENT_OR_SLOW) await sleep(12_000)
+      return [200, 'application/rss+xml', text]
+    }
+  }
+  // A start fetches what is due. The site answers only when the start is over, so that the pauses are those of the pass.
+  await page.evaluate(() => window.velto.db.execute('UPDATE feeds SET last_fetched_at = 1'))
+  await page.reload()
+  await sleep(2000)
+  await page.evaluate(watchPauses)
+  const start = performance.now()
+  opening.resolve()
+  const fetched = 'feeds WHERE last_fetched_at > 1'
+  while ((await count(page, `${fetched} AND fail_count = 0`)) < FEEDS - 2 * SILENT_OR_SLOW) await sleep(100)
+  const milliseconds = performance.now() - start
+  while ((await count(page, fetched)) < FEEDS) await sleep(100)
+  const pauses = await page.evaluate(() => window.longestPauses)
+  return [
+    { name: '200 feeds, five silent and five slow: the others stored', milliseconds, limit: 10_000 },
+    { name: '  the longest pause of the window', milliseconds: pauses.window, limit: 200 },
+    { name: '  the longest pause of the database', milliseconds: pauses.database, limit: 200 },
+  ]
+}
+
+function watchPauses(): void {
+  window.longestPauses = { window: 0, database: 0 }
+  async function watch(what: keyof Window['longestPauses'], ask: () => unknown): Promise<void> {
+    for (;;) {
+      const start = performance.now()
+      await ask()
+      window.longestPauses[what] = Math.max(window.longestPauses[what], performance.now() - start)
+      if (what === 'database') await nextMoment()
+    }
+  }
+  const nextMoment = () => new Promise((resolve) => setTimeout(resolve, 5))
+  void watch('window', nextMoment)
+  void watch('database', () => window.velto.db.select('SELECT 1'))
+}
+
+async function count(page: Page, rows: string): Promise<number> {
+  const [row] = await page.evaluate(
+    (sql) => window.velto.db.select<{ count: number }>(sql),
+    `SELECT COUNT(*) AS count FROM ${rows}`,
+  )
+  return row?.count ?? 0
+}
+
+async function homeWithFeeds(origin: string): Promise<string> {
+  const home = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
+  mkdirSync(join(home, 'data'))
+  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const now = Date.now()
+  await database.connection.execute('BEGIN')
+  await database.insert('settings', [{ key: 'ui_language', value: 'en' }])
+  await seedFeeds(database, {
+    folders: Array.from({ length: 10 }, (_, index) => ({ id: `Folder ${index}` })),
+    feeds: Array.from({ length: FEEDS }, (_, index) => ({
+      ...{ id: `Feed ${index}`, url: `${origin}/${index}`, folderId: `Folder ${index % 10}` },
+    })),
+    items: Array.from({ length: ITEMS }, (_, index) => {
+      const ageMs = index * ITEM_EVERY_MS
+      return {
+        ...{ id: crypto.randomUUID(), feedId: `Feed ${index % FEEDS}`, guid: `${index}`, title: titleOf(index) },
+        ...{ link: `${origin}/items/${index}`, summary: SENTENCE.repeat(3), contentHtml: CONTENT },
+        ...{ publishedAt: now - ageMs - 60_000, fetchedAt: now - ageMs },
+        status: ageMs < 14 * DAY_MS ? ('unseen' as const) : ('archived' as const),
+      }
+    }).reverse(),
+  })
+  await database.connection.execute('COMMIT')
+  database.connection.close()
+  return home
+}
+
+function titleOf(index: number): string {
+  return `${TITLES[index % TITLES.length]} ${index}`
+}
