@@ -87,6 +87,8 @@ export function DocumentShell(props: DocumentShellProps) {
   // A single wide pane moves aside, so that the drawer covers none of its text.
   const hasRoomForDrawer = map.showsDrawer && state.panes.length === 1
   const addMenu = isTopic ? topicAddMenu(props, tabs, actions) : undefined
+  // A topic's own summaries are shown here and nowhere else.
+  const canOpenPage = (rel: string) => !addMenu?.outputs.some((summary) => summary.rel === rel)
   return (
     <div className="@container flex min-h-0 flex-1 flex-col">
       {head?.(actions)}
@@ -94,7 +96,15 @@ export function DocumentShell(props: DocumentShellProps) {
         <OpenPageContext value={enabled ? handlers.openInMainPane : null}>
           <TabPanes
             tabs={tabs}
-            strip={{ index, mainTitle: title, labelOf, hideMain: isTopic, onOpenPage: handlers.leaveTo, addMenu }}
+            strip={{
+              index,
+              mainTitle: title,
+              labelOf,
+              hideMain: isTopic,
+              onOpenPage: handlers.openAlone,
+              canOpenPage,
+              addMenu,
+            }}
             soloPaneId={focusPaneId}
             contentOf={contentOf}
             overlayOf={overlayOf}
@@ -199,8 +209,8 @@ function topicAddMenu(shell: DocumentShellProps, { state }: PageTabs, actions: S
     entities: knowledge.filter(({ type }) => type === 'entity'),
     openRels: new Set(allTabs(state).flatMap(({ rel, main }) => (main ? [] : [rel]))),
     onOpen: actions.openPeek,
-    onNewSummary: () => shell.onNewOutput?.(actions),
-    onNewKnowledge: (kind, name) => shell.onNewKnowledge?.(actions, kind, name),
+    onNewSummary: () => shell.onNewOutput?.(),
+    onNewKnowledge: (kind, name) => shell.onNewKnowledge?.(kind, name),
     onOpenExisting(rel) {
       actions.openPeek(rel)
       const opened = index.byRel.get(rel)

@@ -68,7 +68,10 @@ function TopicReadingView({ document, bodyOf, onRenameTopic, ...shell }: ViewPro
       )}
     </>
   )
-  return <DocumentShell {...shell} header={header} body={bodyOf} />
+  async function beforeOpenMap(): Promise<void> {
+    if (!(await document.flush())) throw new Error('The topic could not be saved')
+  }
+  return <DocumentShell {...shell} header={header} body={bodyOf} beforeOpenMap={beforeOpenMap} />
 }
 
 function KnowledgeReadingView({ document, page, index, names, bodyOf, onOpenPage, onOpenBook }: ViewProps) {

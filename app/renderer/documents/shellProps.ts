@@ -25,6 +25,8 @@ export interface MapActions {
 export interface ShellActions extends MapActions {
   /** Opens a tab; where tabs are not in use, leaves the shell for that page or source. */
   openPeek: OpenInShell
+  /** A source gets all the room there is: focus mode, or where it is not read in a tab, the reader. Any page leaves. */
+  openAlone(rel: string): void
   /** Shows the main tab. */
   openNote(): void
   /** Both save the pages first, and answer false when that failed and the user chose to keep one open. */
@@ -47,8 +49,8 @@ export interface TopicShellProps {
   left?: ((openPeek: OpenInShell, activeRel: string | null, actions: ShellActions) => ReactNode) | undefined
   /** Answers the summary's new path, or null after telling the user why it has none. */
   onRenameOutput?: ((rel: string, title: string, flush: () => Promise<boolean>) => Promise<string | null>) | undefined
-  onNewOutput?: ((actions: ShellActions) => void) | undefined
-  onNewKnowledge?: ((actions: ShellActions, kind: 'concept' | 'entity', name: string) => void) | undefined
+  onNewOutput?: (() => void) | undefined
+  onNewKnowledge?: ((kind: 'concept' | 'entity', name: string) => void) | undefined
   /** Each `seq` opens its source once. */
   openBookRequest?: OpenBookRequest | undefined
   onOpenBookHandled?: (() => void) | undefined

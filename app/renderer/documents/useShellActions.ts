@@ -2,8 +2,10 @@
 
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
+import { booksById } from '../library/book.ts'
 import type { ReaderPosition } from '../library/position.ts'
 import { useBookStore } from '../library/useBookStore.ts'
+import { isWideLayout } from '../navigation/useLayoutStore.ts'
 import { readOpenFlag, store } from '../platform/pageStorage.ts'
 import {
   activeTabOf,
@@ -25,7 +27,7 @@ export const readTopicOutlineOpen = () => readOpenFlag(TOPIC_OUTLINE_KEY)
 export const writeTopicOutlineOpen = (open: boolean) => store(TOPIC_OUTLINE_KEY, String(open))
 
 /** The same functions for as long as the shell lives, so that a tab is drawn again only for its own sake. */
-export interface TabHandlers extends Pick<ShellActions, 'openPeek' | 'openNote' | 'toggleOutline'> {
+export interface TabHandlers extends Pick<ShellActions, 'openPeek' | 'openAlone' | 'openNote' | 'toggleOutline'> {
   openInMainPane: OpenInShell
   followLinkInTab(tabId: string, rel: string, options?: OpenTabOptions): void
   /** A cited place opens in a tab; for a source as a whole the screen decides. */
@@ -61,6 +63,7 @@ export function useShellActions(tabs: PageTabs, shell: DocumentShellProps, mapAc
   const shown = focusedTab(state)
   const actions: ShellActions = {
     openPeek: handlers.openPeek,
+    openAlone: handlers.openAlone,
     openNote: handlers.openNote,
     async closeTabs(matches) {
       for (const { rel } of allTabs(latest.current.tabs.state)) {
@@ -104,6 +107,15 @@ function createTabHandlers(now: () => ShellView): TabHandlers {
     else leaveTo(rel, options)
   }
 
+  function openAlone(rel: string): void {
+    const book = booksById(useBookStore.getState().books).get(bookIdFromTabRel(rel) ?? '')
+    // Left to the screen, such a source would only be opened beside the topic again.
+    if (now().shell.left && isWideLayout() && book && book.format !== 'transcript') {
+      openPeek(rel)
+      now().setFocusRel(rel)
+    } else leaveTo(rel)
+  }
+
   function openNote(): void {
     const { id, tabs } = mainPane(now().tabs.state)
     if (tabs[0]) dispatch({ type: 'activate', pane: id, tabId: tabs[0].id })
@@ -117,6 +129,7 @@ function createTabHandlers(now: () => ShellView): TabHandlers {
   return {
     leaveTo,
     openPeek,
+    openAlone,
     openNote,
     focusPaneOf,
     openInMainPane: (rel, options) => dispatch({ ...options, type: 'open', rel, pane: mainPane(now().tabs.state).id }),

@@ -48,3 +48,17 @@ export interface BookDetails {
   coverData: string | null
   toc: TocEntry[]
 }
+
+const tablesById = new WeakMap<readonly Book[], ReadonlyMap<string, Book>>()
+
+/** Built once for each list: the store replaces its list and never changes one. */
+export function booksById(books: readonly Book[]): ReadonlyMap<string, Book> {
+  const table = tablesById.get(books) ?? new Map(books.map((book) => [book.id, book]))
+  tablesById.set(books, table)
+  return table
+}
+
+/** When the source was last read, opened or added. */
+export function bookRecency({ progress, firstOpenedAt, createdAt }: Book): number {
+  return Math.max(progress?.lastReadAt ?? 0, firstOpenedAt ?? 0, createdAt ?? 0)
+}

@@ -13,7 +13,6 @@ import {
   openSavedBook,
   openTopic,
   readerBack,
-  replace,
   replaceTab,
   resetToTab,
   showRenamedOutputDoc,
@@ -81,7 +80,6 @@ export function CurrentPage({ route, imports }: { route: RouteEntry; imports: To
           onOpenTopicsRoot={() => resetToTab('questions')}
           onOpenPage={openPage}
           onOpenBook={(bookId, options) => openBook(bookId, options?.from, options?.position)}
-          onRenamed={(rel) => replace({ page: 'wiki', rel })}
           onImport={hasWikiRoot ? (folderId) => imports.importIntoTopic(route.rel, folderId) : undefined}
           importEvent={imports.eventFor(route.rel)}
           onImportConsumed={imports.consume}

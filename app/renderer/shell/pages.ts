@@ -9,7 +9,7 @@ export const OutputDocumentPage = onDemand(
 )
 export const QuestionsPage = onDemand(async () => (await import('../topics/QuestionsPage.tsx')).QuestionsPage)
 export const ReaderPage = onDemand(async () => (await import('../reader/ReaderPage.tsx')).ReaderPage)
-export const TopicPage = onDemand(async () => (await import('../topics/TopicPage.tsx')).TopicPage)
+export const TopicPage = onDemand(async () => (await import('../topics/page/TopicPage.tsx')).TopicPage)
 
 export function preloadPages(): void {
   for (const page of [MaterialsPage, QuestionsPage, FeedsPage, ReaderPage, TopicPage, OutputDocumentPage]) {

@@ -17,7 +17,7 @@ import { useTabDrag } from './useTabDrag.ts'
 
 type StripOptions = Pick<
   TabStripProps,
-  'index' | 'mainTitle' | 'pageActions' | 'labelOf' | 'hideMain' | 'onOpenPage' | 'addMenu'
+  'index' | 'mainTitle' | 'pageActions' | 'labelOf' | 'hideMain' | 'onOpenPage' | 'canOpenPage' | 'addMenu'
 >
 
 export interface TabPanesProps {

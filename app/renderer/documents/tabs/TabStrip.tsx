@@ -32,6 +32,8 @@ export interface TabStripProps {
   onTogglePin(tabId: string): void
   onSplit(tabId: string): void
   onOpenPage(rel: string): void
+  /** Without it, every tab's menu offers that. */
+  canOpenPage?: ((rel: string) => boolean) | undefined
   onDragStart(event: PointerEvent<HTMLElement>, tab: PageTab, paneId: string): void
   onClosePane?: (() => void) | undefined
   addMenu?: AddMenuModel | undefined
@@ -128,9 +130,11 @@ function TabMenuItems({ strip, tab }: { strip: TabStripProps; tab: PageTab }) {
       {pageActions && (
         <>
           <ContextMenuSeparator />
-          <ContextMenuItem disabled={isMain} onClick={() => strip.onOpenPage(tab.rel)}>
-            {t('tabs.openHere')}
-          </ContextMenuItem>
+          {strip.canOpenPage?.(tab.rel) !== false && (
+            <ContextMenuItem disabled={isMain} onClick={() => strip.onOpenPage(tab.rel)}>
+              {t('tabs.openHere')}
+            </ContextMenuItem>
+          )}
           <ContextMenuItem onClick={() => copyTextWithToast(link, t('tabs.copied'), t('tabs.copyFailed'))}>
             {t('tabs.copyLink')}
           </ContextMenuItem>

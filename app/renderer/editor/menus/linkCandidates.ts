@@ -2,7 +2,7 @@
 // hold tens of thousands, so texts are looked up only for the few that are shown.
 
 import { i18n } from '../../i18n/index.ts'
-import type { Book } from '../../library/book.ts'
+import { type Book, bookRecency } from '../../library/book.ts'
 import { pageTopicRels, topicMaterialBookIds, topicOutputs, topicRelsByBook } from '../../wiki/topics/topicRelations.ts'
 import type { WikiIndex, WikiPageEntry, WikiPageType } from '../../wiki/wikiIndex.ts'
 
@@ -121,10 +121,6 @@ export function topicRelevantTargets(index: WikiIndex, books: readonly Book[], t
     ...summaries.map(({ rel }) => rel),
     ...summaries.flatMap(({ outLinks }) => outLinks.filter(isKnowledge)),
   ])
-}
-
-export function bookRecency({ progress, firstOpenedAt, createdAt }: Book): number {
-  return Math.max(progress?.lastReadAt ?? 0, firstOpenedAt ?? 0, createdAt ?? 0)
 }
 
 /** Titles that start with the query first, then the most recent; among equals sources come before pages. */

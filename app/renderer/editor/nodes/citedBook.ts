@@ -1,6 +1,6 @@
 // What a page knows of a source that it cites: its title, and whether it can be opened.
 
-import type { Book } from '../../library/book.ts'
+import { type Book, booksById } from '../../library/book.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { useWikiNodeContext, useWikiNodeStore, type WikiNodeContext } from './nodeContext.ts'
 
@@ -12,8 +12,6 @@ export interface CitedBook {
 }
 
 type BookContext = Pick<WikiNodeContext, 'books' | 'onOpenBook'>
-
-const booksById = new WeakMap<readonly Book[], Map<string, Book>>()
 
 /** Without a list from the page view, the library still gives the title, but no source counts as gone. */
 export function citedBook({ books, onOpenBook }: BookContext, bookId: string, position?: string | null): CitedBook {
@@ -33,7 +31,5 @@ export function useCitedBook(bookId: string, position?: string | null): CitedBoo
 }
 
 function findBook(books: readonly Book[], id: string): Book | undefined {
-  const byId = booksById.get(books) ?? new Map(books.map((book) => [book.id, book]))
-  booksById.set(books, byId)
-  return byId.get(id)
+  return booksById(books).get(id)
 }

@@ -1,10 +1,10 @@
-// Creates and changes pages on the user's behalf, and records that in the page's review state. A failure to record
+// Creates, changes and deletes pages on the user's behalf, and records that in the page's review state. A failure to record
 // never fails the write: the page is on the disk, and the next scan puts its state right.
 
 import { changePage, commitChange, inPageQueue, type PageChange } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
 import { markUserEdited, markUserRewrite } from '../review/pageState.ts'
-import { createFile } from '../wikiService.ts'
+import { commitWiki, createFile, deleteFile, readFile } from '../wikiService.ts'
 
 /** The first try and five more. */
 const FREE_NAME_ATTEMPTS = 6
@@ -63,4 +63,17 @@ export async function changePageForUser(
   // After the hold: what the user types before the view has the new text conflicts with it, so that time is kept short.
   await commitChange(root, rel, result)
   return result
+}
+
+/** For a page that may be open. Answers the text that it had, with all that was typed there. */
+export function deletePageForUser(root: string, rel: string): Promise<string> {
+  return withPagesHeld(root, [rel], async () => {
+    // Saves are committed late, and the history may soon be all that holds the last words.
+    await commitWiki(root)
+    return inPageQueue(root, rel, async () => {
+      const text = await readFile(root, rel)
+      await deleteFile(root, rel, { base: text })
+      return text
+    })
+  })
 }

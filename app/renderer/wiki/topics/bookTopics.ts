@@ -70,11 +70,22 @@ export function moveBooksToTopic(
   })
 }
 
-/** Works on the pages as they are now. A source that has been filed elsewhere since stays there. */
+/**
+ * Works on the pages as they are now. A source that has been filed elsewhere since stays there. Fails, and changes
+ * nothing, when a topic that has to change is gone.
+ */
 export function revertBooksTopics(root: string, changes: readonly TopicSourcesChange[]): Promise<void> {
   return inTurn(async () => {
-    const topicsOf = topicRelsByBook(await freshWikiIndex(root))
-    const edits = changes.toReversed().map(({ rel, added, removed, placements, listedAfterwards }) => {
+    const index = await freshWikiIndex(root)
+    const topicsOf = topicRelsByBook(index)
+    const { present = [], gone = [] } = Object.groupBy(changes, ({ rel }) =>
+      index.byRel.has(rel) ? 'present' : 'gone',
+    )
+    // A deleted topic has let go of what it was given. A renamed one still lists it, and neither can take anything back.
+    if (gone.some(({ added, removed }) => removed.length > 0 || added.some((id) => topicsOf.has(id)))) {
+      throw new Error(i18n.t('topics:undoFailed'))
+    }
+    const edits = present.toReversed().map(({ rel, added, removed, placements, listedAfterwards }) => {
       const filedSince = removed.filter((id) => topicsOf.get(id)?.some((now) => !listedAfterwards[id]?.includes(now)))
       const restorePlacements = { ...placements }
       for (const id of filedSince) delete restorePlacements[placementKey(id)]

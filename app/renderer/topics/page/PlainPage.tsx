@@ -1,0 +1,81 @@
+// A page that is no topic, opened on its own. It can also be edited as the markdown that its file holds.
+
+import { Code } from 'lucide-react'
+import { useState } from 'react'
+import { PageReadingView, type PageReadingViewProps } from '../../documents/PageReadingView.tsx'
+import { ExternalWriteBanner } from '../../documents/page/ExternalWriteBanner.tsx'
+import { SaveStateLabel } from '../../documents/page/SaveStateLabel.tsx'
+import type { PageDocument } from '../../documents/page/usePageDocument.ts'
+import { useTranslation } from '../../i18n/index.ts'
+import { IconButton } from '../../ui/index.ts'
+import { BackHeader, PagePlaceholder, useWikiRoute } from './useWikiRoute.tsx'
+
+interface PlainPageProps extends Pick<PageReadingViewProps, 'onOpenPage' | 'onOpenBook'> {
+  rel: string
+  onBack(): void
+}
+
+export function PlainPage({ rel, onBack, onOpenPage, onOpenBook }: PlainPageProps) {
+  const { t } = useTranslation('page')
+  const { document, index, entry, isReady, saveFirst } = useWikiRoute(rel)
+  const [showsSource, setShowsSource] = useState(false)
+
+  function content() {
+    if (!isReady) return <PagePlaceholder error={document.error} />
+    if (showsSource) return <SourceText document={document} />
+    return (
+      <PageReadingView
+        {...{ document, index, onOpenPage }}
+        page={entry}
+        onOpenBook={(...book) => saveFirst(t('topic.saveFailedBeforeRead'), () => onOpenBook(...book))}
+      />
+    )
+  }
+
+  return (
+    <>
+      <BackHeader title={rel} onBack={onBack}>
+        {isReady && (
+          <>
+            <SaveStateLabel state={document.saveState} className="text-ink-3 text-small" />
+            <IconButton
+              label={showsSource ? t('topic.backToWysiwyg') : t('topic.editSource')}
+              pressed={showsSource}
+              onClick={() => setShowsSource(!showsSource)}
+              className="-mr-2"
+            >
+              <Code />
+            </IconButton>
+          </>
+        )}
+      </BackHeader>
+      {content()}
+    </>
+  )
+}
+
+function SourceText({ document }: { document: PageDocument }) {
+  const { t } = useTranslation('page')
+  // A text area answers every line end as a line feed, whatever it was given.
+  const lineEnd = document.content.includes('\r\n') ? '\r\n' : '\n'
+  return (
+    <div className="flex min-h-0 flex-1 flex-col *:px-[max(var(--gutter),50%-380px)]">
+      {document.externalChange && (
+        <div className="pt-4">
+          <ExternalWriteBanner
+            isDeleted={document.externalChange === 'deleted'}
+            onLoadDisk={document.loadExternalVersion}
+            onKeepMine={document.keepLocalVersion}
+          />
+        </div>
+      )}
+      <textarea
+        aria-label={t('topic.editSource')}
+        spellCheck={false}
+        value={document.draft.replaceAll('\r\n', '\n')}
+        onChange={(event) => document.setDraft(event.target.value.replaceAll('\n', lineEnd))}
+        className="flex-1 resize-none pt-8 pb-24 font-mono text-ui leading-6 outline-none"
+      />
+    </div>
+  )
+}

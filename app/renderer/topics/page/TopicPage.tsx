@@ -1,0 +1,179 @@
+// The wiki route: a topic with its header, listing and dialogs, or any other page of the folder on its own.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import { PageReadingView } from '../../documents/PageReadingView.tsx'
+import { i18n, useTranslation } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
+import type { ReaderPosition } from '../../library/position.ts'
+import type { OpenBookRequest, ReaderOrigin } from '../../navigation/routes.ts'
+import type { TopicImportEvent } from '../../navigation/useTopicImports.ts'
+import { convertResearchNote } from '../../wiki/migrations/researchNote.ts'
+import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
+import { titleOfRel } from '../../wiki/paths.ts'
+import { bookTabRel } from '../../wiki/tabs/tabsState.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import { pageTypeOfRel } from '../../wiki/wikiIndex.ts'
+import { type ListingActions, TopicDrawerBody } from './listing/TopicDrawerBody.tsx'
+import { PlainPage } from './PlainPage.tsx'
+import { createKnowledge, createSummary, deletePage, movePage, renameSummary } from './pageActions.ts'
+import { shellOf, type TopicRef } from './shownTopic.ts'
+import { addSource, fileSources, moveSource, removeSource } from './sourceActions.ts'
+import { isDeletingTopic, type TopicDialog, TopicDialogs } from './TopicDialogs.tsx'
+import { TopicHeader } from './TopicHeader.tsx'
+import { BackHeader, PagePlaceholder, useWikiRoute } from './useWikiRoute.tsx'
+
+const NOTICE_TITLE_LENGTH = 16
+
+export interface TopicPageProps {
+  rel: string
+  onBack: () => void
+  onOpenTopicsRoot: () => Promise<void>
+  onOpenPage: (rel: string) => Promise<void>
+  onOpenBook: (bookId: string, options?: { from?: ReaderOrigin; position?: ReaderPosition }) => void
+  /** Imports sources into this topic, or into one of its folders. Missing while there is no wiki folder. */
+  onImport?: ((folderId: string | null) => void) | undefined
+  /** New sources that the page files, and then reports. */
+  importEvent?: TopicImportEvent | undefined
+  onImportConsumed: (id: number) => void
+  /** A source to open beside the topic. */
+  openBookRequest?: OpenBookRequest | undefined
+  onOpenBookHandled: () => void
+}
+
+export function TopicPage(props: TopicPageProps) {
+  const root = useWikiStore((state) => state.root)
+  if (root === null || pageTypeOfRel(props.rel) !== 'question') return <PlainPage {...props} />
+  return <Topic key={root} root={root} {...props} />
+}
+
+function Topic(props: TopicPageProps & { root: string }) {
+  const { root, rel, onOpenPage, onOpenTopicsRoot, openBookRequest, onOpenBookHandled } = props
+  const { t } = useTranslation(['page', 'map'])
+  const topic = useMemo(() => ({ root, rel }), [root, rel])
+  const { document, index, entry, isReady, isShown, saveFirst } = useWikiRoute(rel)
+  const [dialog, setDialog] = useState<TopicDialog | null>(null)
+  const listingActions = useListingActions(topic, props, setDialog)
+  const isConverting = useNoteConversion(topic, isReady && entry !== null && !entry.noResearchNote)
+  useImportedSources(topic, props, isReady)
+
+  return (
+    <>
+      {isReady && entry && !isConverting ? (
+        <PageReadingView
+          {...{ document, index, onOpenPage, openBookRequest, onOpenBookHandled }}
+          page={entry}
+          head={(shell) => (
+            <TopicHeader
+              {...{ topic, entry, shell }}
+              onOpenTopicsRoot={() => saveFirst(t('topic.saveFailedBeforeTopics'), onOpenTopicsRoot)}
+              onOpenDialog={setDialog}
+            />
+          )}
+          left={(_openPeek, activeRel, shell) => (
+            <TopicDrawerBody
+              graph={shell.mapGraph}
+              focusedRel={activeRel}
+              home={activeRel === null && entry.noResearchNote === true}
+              actions={listingActions}
+            />
+          )}
+          onOpenBook={(bookId, options) =>
+            saveFirst(t('topic.saveFailedBeforeRead'), () =>
+              props.onOpenBook(bookId, { ...options, from: { topic: rel } }),
+            )
+          }
+          onNewOutput={listingActions.newPage.onNewSummary}
+          onNewKnowledge={listingActions.newPage.onNewKnowledge}
+          onRenameOutput={(...rename) => renameSummary(topic, ...rename)}
+          onRenameTopic={() => setDialog({ kind: 'rename' })}
+        />
+      ) : (
+        <>
+          <BackHeader title={titleOfRel(rel)} onBack={props.onBack} />
+          {/* A topic that is being deleted cannot be read, and that is no news. */}
+          {!isDeletingTopic(dialog) && (
+            <PagePlaceholder error={isReady && !entry ? t('map:index.readFailed') : document.error} />
+          )}
+        </>
+      )}
+      <TopicDialogs
+        {...{ topic, dialog }}
+        onChange={setDialog}
+        onImport={listingActions.onImport}
+        onTopicDeleted={() => isShown.current && onOpenTopicsRoot()}
+      />
+    </>
+  )
+}
+
+/** The same object for as long as the topic is shown, so that its rows are not drawn again with every tab. */
+function useListingActions(topic: TopicRef, props: TopicPageProps, open: (dialog: TopicDialog) => void) {
+  const latest = useRef(props)
+  useLayoutEffect(() => {
+    latest.current = props
+  })
+  const canImport = props.onImport !== undefined
+  return useMemo((): ListingActions => {
+    const openInTab = (rel: string) => shellOf(topic)?.openPeek(rel)
+    return {
+      topicRel: topic.rel,
+      onOpenPage: openInTab,
+      onOpenTopic: (rel) => latest.current.onOpenPage(rel),
+      onOpenMaterialFullScreen: (bookId) => shellOf(topic)?.openAlone(bookTabRel(bookId)),
+      onAddExisting: () => open({ kind: 'addSources' }),
+      onImport: canImport ? () => latest.current.onImport?.(null) : undefined,
+      onAddBook: (bookId) => addSource(topic, bookId),
+      onRemoveBook: (bookId) => removeSource(topic, bookId),
+      onMoveBook: (bookId, target) => moveSource(topic, bookId, target),
+      onDeleteBook: (book) => open({ kind: 'deleteSource', book }),
+      onMovePage: (rel, target) => movePage(topic, rel, target),
+      onDeletePage: (rel) => deletePage(topic, rel),
+      newPage: {
+        onNewSummary: () => createSummary(topic),
+        onNewKnowledge: (kind, name) => createKnowledge(topic, kind, name),
+        onOpenExisting: openInTab,
+      },
+    }
+  }, [topic, canImport, open])
+}
+
+/**
+ * Turns an older topic's note into a summary, once while the topic is shown. Answers whether that is under way: the note
+ * must not be typed in meanwhile. After a failure it can be edited as before.
+ */
+function useNoteConversion(topic: TopicRef, hasNote: boolean): boolean {
+  const hasBegun = useRef(false)
+  const [hasEnded, setHasEnded] = useState(false)
+  useEffect(() => {
+    if (!hasNote || hasBegun.current) return
+    hasBegun.current = true
+    void convertNote(topic).then(() => setHasEnded(true))
+  }, [hasNote, topic])
+  return hasNote && !hasEnded
+}
+
+async function convertNote({ root, rel }: TopicRef): Promise<void> {
+  try {
+    // Unsaved words from an earlier visit are in no file, and would be in no summary either.
+    if (!(await saveOpenPages(root, [rel]))) throw new Error(i18n.t('page:topic.noteMigrateFailed'))
+    const outputRel = (await convertResearchNote(root, rel))?.outputRel
+    if (!outputRel) return
+    toast.success(i18n.t('page:topic.noteMigrated', { title: shortened(titleOfRel(outputRel), NOTICE_TITLE_LENGTH) }))
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('page:topic.noteMigrateFailed')))
+  }
+}
+
+/** The import dialog has reported the import itself, so there is no notice here. */
+function useImportedSources(topic: TopicRef, { importEvent, onImportConsumed }: TopicPageProps, isReady: boolean) {
+  const applied = useRef(new Set<number>())
+  const consume = useEffectEvent(onImportConsumed)
+  useEffect(() => {
+    if (!isReady || !importEvent || applied.current.has(importEvent.id)) return
+    applied.current.add(importEvent.id)
+    void fileSources(topic, importEvent.ids)
+    consume(importEvent.id)
+  }, [isReady, importEvent, topic])
+}

@@ -1,0 +1,181 @@
+// What the topic page does with the summaries, concepts and entities filed under it: create, rename, move, delete.
+// Each action tells the user its outcome and never fails.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
+import { showUndoNotice } from '../../widgets/undoNotice.ts'
+import { pageWriteKey } from '../../wiki/changePage.ts'
+import { pageHead, setPageTopic } from '../../wiki/format/frontmatter.ts'
+import { buildTitleIndex, resolveTopicName } from '../../wiki/links.ts'
+import { createKnowledgePage, KNOWLEDGE_LABEL, type KnowledgeKind } from '../../wiki/pages/knowledgePages.ts'
+import { changePageForUser, deletePageForUser } from '../../wiki/pages/pageWrites.ts'
+import { titleOfRel } from '../../wiki/paths.ts'
+import { freshWikiIndex, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
+import { caseOnlyRenameMessage, renameOutput, validateKnowledgeName } from '../../wiki/rename/renamePage.ts'
+import { restoreTopicFiles } from '../../wiki/topics/topicDelete.ts'
+import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import { pageTypeOfRel } from '../../wiki/wikiIndex.ts'
+import { type MoveTarget, moveOutOfTopic } from './moveTargets.ts'
+import { quotedKnowledgeName, quotedTitle } from './noticeNames.ts'
+import { closeTab, shellOf, type TopicRef } from './shownTopic.ts'
+
+const CREATED_TITLE_LENGTH = 12
+const DELETED_TITLE_LENGTH = 16
+
+/** The notices that offer to delete a new page, by `pageWriteKey`. Such an offer ends when the page leaves its path. */
+const creationNotices = new Map<string, string | number>()
+/** A second Enter on the same name, while its page is being made, is no second wish. */
+const beingCreated = new Set<string>()
+
+const currentIndex = () => useWikiIndexStore.getState().index
+
+export async function createSummary(topic: TopicRef): Promise<void> {
+  try {
+    const takenRels = [...currentIndex().byRel.keys(), ...useWikiStore.getState().tree.map(({ relPath }) => relPath)]
+    const rel = await createTopicOutput(topic.root, nameOfTopic(topic.rel), takenRels)
+    await refreshWikiTreeAndIndex()
+    shellOf(topic)?.openPeek(rel, { focusTitle: true })
+    offerToDeleteAgain(topic, rel, i18n.t('page:topic.summaryCreated'))
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('page:topic.createSummaryFailed')))
+  }
+}
+
+export async function createKnowledge(topic: TopicRef, kind: KnowledgeKind, name: string): Promise<void> {
+  if (beingCreated.has(name)) return
+  beingCreated.add(name)
+  const label = KNOWLEDGE_LABEL[kind].toLowerCase()
+  try {
+    const rel = await createKnowledgePage(topic.root, { kind, name, topicTitle: nameOfTopic(topic.rel) })
+    await refreshWikiTreeAndIndex()
+    shellOf(topic)?.openPeek(rel, { editing: true })
+    const title = shortened(name, CREATED_TITLE_LENGTH)
+    offerToDeleteAgain(topic, rel, i18n.t('page:topic.knowledgeCreated', { kind: label, title }))
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('page:topic.knowledgeCreateFailed', { kind: label })))
+  } finally {
+    beingCreated.delete(name)
+  }
+}
+
+/** Answers the summary's path afterwards, or null when it was not renamed. Its tab follows by itself. */
+export async function renameSummary(
+  { root }: TopicRef,
+  rel: string,
+  input: string,
+  flush: () => Promise<boolean>,
+): Promise<string | null> {
+  const verdict = validateKnowledgeName({ index: currentIndex(), tree: useWikiStore.getState().tree, rel, input })
+  if (verdict.kind === 'same') return rel
+  if (verdict.kind === 'case') toast.info(caseOnlyRenameMessage())
+  if (verdict.kind === 'invalid') toast.error(verdict.message)
+  if (verdict.kind === 'taken') toast.error(i18n.t('page:topic.pageNameTaken', { title: verdict.title }))
+  if (verdict.kind !== 'rename') return null
+
+  try {
+    if (!(await flush())) throw new Error(i18n.t('page:topic.saveFailed'))
+    const newRel = await renameOutput(root, rel, verdict.title)
+    dismissCreationNotice(root, rel)
+    return newRel
+  } catch (error) {
+    toast.error(i18n.t('page:topic.renameFailed', { error: errorMessageOr(error, i18n.t('page:topic.tryAgain')) }))
+    return null
+  }
+}
+
+export async function movePage(topic: TopicRef, rel: string, target: MoveTarget): Promise<void> {
+  const { root } = topic
+  async function fileUnder(topicRel: string): Promise<void> {
+    await changePageForUser(root, rel, (text) => setPageTopic(text, nameOfTopic(topicRel)))
+    await useWikiIndexStore.getState().refresh()
+  }
+  async function moveBack(): Promise<void> {
+    const { byRel } = await freshWikiIndex(root)
+    if (!byRel.has(rel) || !byRel.has(topic.rel)) throw new Error(i18n.t('page:topic.undoFailed'))
+    await fileUnder(topic.rel)
+  }
+
+  if (!(await closeTab(topic, rel))) return
+  await moveOutOfTopic(topic, target, {
+    item: quotedTitle(titleOfRel(rel)),
+    moveTo: (targetRel) => fileUnder(targetRel).then(() => moveBack),
+    failureText: i18n.t('page:topic.moveFailed'),
+    undoFailureText: i18n.t('page:topic.undoFailedRetry'),
+  })
+}
+
+export async function deletePage(topic: TopicRef, rel: string): Promise<void> {
+  if (!(await closeTab(topic, rel))) return
+  const backlinks = countBacklinks(rel)
+  try {
+    offerToRestore(topic.root, rel, await deleteAndRefresh(topic.root, rel), backlinks)
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('page:topic.deleteFailed')))
+  }
+}
+
+/** The user has confirmed it, so there is no Undo. After a failure the summary stays open, and is saved as before. */
+export async function deleteSummaryForGood(topic: TopicRef, rel: string): Promise<void> {
+  try {
+    await deletePageForUser(topic.root, rel)
+    dismissCreationNotice(topic.root, rel)
+    await closeTab(topic, rel)
+    toast.success(i18n.t('page:topic.summaryDeleted', { title: shortened(titleOfRel(rel), DELETED_TITLE_LENGTH) }))
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('page:topic.deleteSummaryFailed')))
+  }
+  await refreshWikiTreeAndIndex()
+}
+
+export function countBacklinks(rel: string): number {
+  return new Set(currentIndex().backlinks.get(rel)).difference(new Set([rel])).size
+}
+
+/** The topic's title; its path where the title would name a namesake in another folder. */
+function nameOfTopic(topicRel: string): string {
+  const title = titleOfRel(topicRel)
+  const named = resolveTopicName(buildTitleIndex(currentIndex()), title)
+  return named === null || named.rel === topicRel ? title : topicRel.replace(/\.md$/i, '')
+}
+
+async function deleteAndRefresh(root: string, rel: string): Promise<string> {
+  const text = await deletePageForUser(root, rel).finally(refreshWikiTreeAndIndex)
+  dismissCreationNotice(root, rel)
+  return text
+}
+
+function offerToDeleteAgain(topic: TopicRef, rel: string, message: string): void {
+  async function undo(): Promise<void> {
+    if (!(await closeTab(topic, rel))) return
+    const backlinks = countBacklinks(rel)
+    const text = await deleteAndRefresh(topic.root, rel)
+    // The page has been written in meanwhile, so taking it back is a deletion like any other.
+    if (text.slice(pageHead(text).length).trim() !== '') offerToRestore(topic.root, rel, text, backlinks)
+  }
+  const notice = showUndoNotice({ message, undo, failureText: i18n.t('page:topic.undoFailedManual') })
+  creationNotices.set(pageWriteKey(topic.root, rel), notice)
+}
+
+function dismissCreationNotice(root: string, rel: string): void {
+  const notice = creationNotices.get(pageWriteKey(root, rel))
+  if (notice !== undefined) toast.dismiss(notice)
+  creationNotices.delete(pageWriteKey(root, rel))
+}
+
+/** The Undo fails where another page has taken the path. */
+function offerToRestore(root: string, rel: string, text: string, backlinks: number): void {
+  const type = pageTypeOfRel(rel)
+  const name = (type === 'concept' || type === 'entity' ? quotedKnowledgeName : quotedTitle)(titleOfRel(rel))
+  showUndoNotice({
+    message:
+      backlinks > 0
+        ? i18n.t('page:topic.deletedWithRefs', { name, count: backlinks })
+        : i18n.t('page:topic.deleted', { name }),
+    undo: () => restoreTopicFiles(root, [{ rel, text }]).finally(refreshWikiTreeAndIndex),
+    failureText: i18n.t('page:topic.undoFailedRetry'),
+  })
+}

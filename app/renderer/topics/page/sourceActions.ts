@@ -1,0 +1,72 @@
+// What the topic page does with sources: add, remove, move. This topic's file is changed together with the others', all
+// or none of them, and the open page follows its file. Each action tells the user its outcome and never fails.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import { showUndoNotice } from '../../widgets/undoNotice.ts'
+import { bookTabRel } from '../../wiki/tabs/tabsState.ts'
+import {
+  moveBooksToTopic,
+  revertBooksTopics,
+  setBooksTopics,
+  type TopicSourcesChange,
+} from '../../wiki/topics/bookTopics.ts'
+import { type MoveTarget, moveOutOfTopic } from './moveTargets.ts'
+import { quotedSource, shortTopicName } from './noticeNames.ts'
+import { closeTab, type TopicRef } from './shownTopic.ts'
+
+/** The sources leave the topics that list them. */
+export async function addSources(topic: TopicRef, bookIds: readonly string[], message?: string): Promise<void> {
+  const changes = await fileSources(topic, bookIds)
+  const count = changes.find(({ rel }) => rel === topic.rel)?.added.length ?? 0
+  if (count === 0) return
+  const text = changes.some(({ rel }) => rel !== topic.rel) ? 'page:topic.booksAddedMoved' : 'page:topic.booksAdded'
+  offerUndo(topic, changes, message ?? i18n.t(text, { count }))
+}
+
+export function addSource(topic: TopicRef, bookId: string): Promise<void> {
+  const names = { item: quotedSource(bookId), topic: shortTopicName(topic.rel) }
+  return addSources(topic, [bookId], i18n.t('page:topic.bookAddedTo', names))
+}
+
+/** Says nothing unless it fails, and answers no changes then. */
+export function fileSources({ root, rel }: TopicRef, bookIds: readonly string[]): Promise<TopicSourcesChange[]> {
+  return moveBooksToTopic(root, bookIds, rel).catch((error) => {
+    toast.error(errorMessageOr(error, i18n.t('page:topic.moveOutFailed')))
+    return []
+  })
+}
+
+export async function removeSource(topic: TopicRef, bookId: string): Promise<void> {
+  try {
+    const changes = await setBooksTopics(topic.root, [bookId], [], [topic.rel])
+    await closeTab(topic, bookTabRel(bookId))
+    if (changes.length === 0) return
+    const names = { item: quotedSource(bookId), topic: shortTopicName(topic.rel) }
+    offerUndo(topic, changes, i18n.t('page:topic.bookRemoved', names))
+  } catch (error) {
+    toast.error(errorMessageOr(error, i18n.t('page:topic.moveFailed')))
+  }
+}
+
+export function moveSource(topic: TopicRef, bookId: string, target: MoveTarget): Promise<void> {
+  return moveOutOfTopic(topic, target, {
+    item: quotedSource(bookId),
+    async moveTo(targetRel) {
+      const changes = await setBooksTopics(topic.root, [bookId], [targetRel], [topic.rel])
+      await closeTab(topic, bookTabRel(bookId))
+      return () => revertBooksTopics(topic.root, changes)
+    },
+    failureText: i18n.t('page:topic.moveIntoTargetFailed'),
+    undoFailureText: i18n.t('page:topic.undoFailed'),
+  })
+}
+
+function offerUndo({ root }: TopicRef, changes: readonly TopicSourcesChange[], message: string): void {
+  showUndoNotice({
+    message,
+    undo: () => revertBooksTopics(root, changes),
+    failureText: i18n.t('page:topic.undoFailed'),
+  })
+}
