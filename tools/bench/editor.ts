@@ -1,5 +1,7 @@
 // How long a writer waits: for a page to open, for a key, and for "[[" in a large library.
 
+import { utimesSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from '../bench.ts'
@@ -21,24 +23,30 @@ declare global {
 }
 
 export async function editorSpeed(): Promise<Measurement[]> {
-  const files: Record<string, string> = {}
+  const files: Record<string, string> = { 'concepts/0 Start.md': '[[Long 200]] [[Long 2000]]\n' }
   for (let index = 0; index < PAGES; index++) files[`concepts/湖泊 concept ${index}.md`] = 'Text.\n'
   for (const { blocks } of SIZES) files[`输出/Long ${blocks}.md`] = pageOf(blocks)
   const books = Array.from({ length: SOURCES }, (_, index) => ({
     ...{ id: `book-${index}`, title: `On the colour of lakes ${index}`, file_path: `/books/${index}` },
     created_at: (index * 7919) % SOURCES,
   }))
-  const { app } = await startWithWiki({ files, rows: { books } })
+  const { app, root, open } = await startWithWiki({ files, rows: { books } })
   const { page } = app
+  // The index reads files that have only just been written a second time, which would fall into the typing.
+  const yesterday = new Date(Date.now() - 86_400_000)
+  for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
+  await page.reload()
   await page.evaluate(timeKeys)
 
+  await open('0 Start')
+  await page.evaluate(bridgeFallsQuiet)
+  const closeTab = page.locator('button[aria-label^="Close"]')
   const measurements: Measurement[] = []
   for (const { blocks, openLimit } of SIZES) {
     const opened: number[] = []
     for (let run = 0; run < RUNS; run++) {
-      await page.getByRole('button', { name: 'Topics', exact: true }).first().click()
-      const entry = page.locator('main').getByText(`Long ${blocks}`, { exact: true }).first()
-      opened.push(await entry.evaluate(openPage))
+      if (await closeTab.isVisible()) await closeTab.click()
+      opened.push(await page.locator('.page-link').getByText(`Long ${blocks}`, { exact: true }).evaluate(openPage))
     }
     await page
       .locator('.ProseMirror > p')
@@ -88,6 +96,19 @@ async function type(page: Page, bursts: string[]): Promise<number[]> {
     await page.waitForTimeout(900)
   }
   return page.evaluate(() => window.keyTimes)
+}
+
+/** A new folder is indexed and looked through in the background, which is measured elsewhere. */
+function bridgeFallsQuiet(): Promise<void> {
+  return new Promise((resolve) => {
+    const { send } = WebSocket.prototype
+    let timer = setTimeout(resolve, 3000)
+    WebSocket.prototype.send = function (data) {
+      clearTimeout(timer)
+      timer = setTimeout(resolve, 3000)
+      send.call(this, data)
+    }
+  })
 }
 
 function timeKeys(): void {
