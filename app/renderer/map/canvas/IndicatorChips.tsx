@@ -1,0 +1,88 @@
+// Chips at the border of a map with a centre: each points to a neighbour that lies outside, and leads there.
+
+import { ArrowRight } from 'lucide-react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { Chip } from '../../ui/index.ts'
+import { nodesById } from '../../wiki/relationMap.ts'
+import { mapTypeLabelKey } from '../mapCategories.ts'
+import { edgesByNode } from '../mapTables.ts'
+import { indicatorChipWidth, offscreenIndicators } from './model/indicators.ts'
+import { sceneNode } from './model/scene.ts'
+import { grown, middleOf, type Rect } from './model/view.ts'
+import { useMap, useMapState } from './useMap.ts'
+
+const CONTROL_GAP = 4
+
+export function IndicatorChips() {
+  const centerId = useMapState((state) => state.inputs.centerId)
+  return centerId !== null && <Chips centerId={centerId} />
+}
+
+function Chips({ centerId }: { centerId: string }) {
+  const { t } = useTranslation('map')
+  const { selection } = useMap()
+  const view = useMapState((state) => state.view)
+  const size = useMapState((state) => state.size)
+  const flashing = useMapState((state) => state.flashing)
+  const targets = useTargets(centerId)
+
+  const layer = useRef<HTMLDivElement>(null)
+  const [controls, setControls] = useState<Rect[]>([])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the controls move with the size, and grow with their texts
+  useLayoutEffect(() => setControls(controlsBeside(layer.current)), [size, t])
+
+  return (
+    <div ref={layer} className="contents">
+      {offscreenIndicators(targets, view, size, controls).map(({ id, left, top, width, angle }) => {
+        const target = targets.find((other) => other.id === id)
+        if (!target) return null
+        return (
+          <Chip
+            key={id}
+            aria-label={t('knowledgeMap.locate', { title: target.title })}
+            title={target.title}
+            data-flashing={flashing.has(target.edgeId) || undefined}
+            className="map-chip absolute h-7 justify-center gap-1 bg-paper px-2 text-tiny shadow-menu hover:bg-hover active:bg-press"
+            style={{ left, top, width }}
+            onClick={() => selection.locate(id, target.point)}
+          >
+            <ArrowRight className="size-3 text-ink-3" style={{ rotate: `${angle}deg` }} />
+            <span className="max-w-30 truncate font-serif text-ink">{target.title}</span>
+            <span className="shrink-0 text-ink-3">{target.typeText}</span>
+          </Chip>
+        )
+      })}
+    </div>
+  )
+}
+
+/** The centre and its direct neighbours, without satellites: those lie beside their source. */
+function useTargets(centerId: string) {
+  const { t } = useTranslation('map')
+  const scene = useMapState((state) => state.scene)
+  const graph = useMapState((state) => state.inputs.graph)
+  return useMemo(() => {
+    const edges = edgesByNode(graph).get(centerId) ?? []
+    const neighbours = edges.map(({ id, source, target }) => ({
+      id: source === centerId ? target : source,
+      edgeId: id,
+    }))
+    return [{ id: centerId, edgeId: '' }, ...neighbours].flatMap(({ id, edgeId }) => {
+      const place = sceneNode(scene, id)
+      if (!place || (place.parent && id !== centerId)) return []
+      const title = nodesById(graph).get(id)?.title ?? ''
+      const typeText = t(id === centerId ? 'knowledgeMap.thisDoc' : mapTypeLabelKey(place.type))
+      const region = scene.regions.get(id)
+      const point = region ? middleOf(region) : place
+      return { id, edgeId, title, typeText, region, point, width: indicatorChipWidth(title, typeText) }
+    })
+  }, [scene, graph, centerId, t])
+}
+
+function controlsBeside(layer: Element | null): Rect[] {
+  return [...(layer?.parentElement?.querySelectorAll<HTMLElement>('[data-map-control]') ?? [])].map((control) => {
+    const { offsetLeft: x, offsetTop: y, offsetWidth: width, offsetHeight: height } = control
+    return grown({ x, y, width, height }, CONTROL_GAP)
+  })
+}

@@ -1,0 +1,138 @@
+// Finds a page or a source on the map by its title. One letter matches thousands, so only the rows in sight exist.
+
+import { Search } from 'lucide-react'
+import { type KeyboardEvent, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { cn, InputGroup, InputGroupInput } from '../../ui/index.ts'
+import { keepFocus } from '../../widgets/keepFocus.ts'
+import { isComposing } from '../../widgets/keyEvents.ts'
+import type { RelationMap, RelationMapNode } from '../../wiki/relationMap.ts'
+import { mapTypeLabelKey } from '../mapCategories.ts'
+import { clamp } from './model/view.ts'
+import { useMap, useMapState } from './useMap.ts'
+
+const ROW_HEIGHT = 46
+const LIST_HEIGHT = 216
+const SPARE_ROWS = 4
+
+const lowerCaseTitles = new WeakMap<RelationMap['nodes'], string[]>()
+
+export function MapSearch() {
+  const { t } = useTranslation('map')
+  const { selection } = useMap()
+  const listId = useId()
+  const { text, isOpen, activeIndex } = useMapState((state) => state.search)
+  const { nodes } = useMapState((state) => state.inputs.graph)
+  const scope = useMapState((state) => state.inputs.scope)
+  const results = useMemo(() => findNodes(nodes, text, scope), [nodes, text, scope])
+  const active = Math.min(activeIndex, results.length - 1)
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (isComposing(event)) return
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) selection.showResults(true, clamp(active + step, 0, results.length - 1))
+    else if (event.key === 'Enter' && isOpen && results[active]) selection.pickResult(results[active])
+    else if (event.key === 'Escape' && isOpen) selection.showResults(false)
+    else return
+    event.preventDefault()
+  }
+
+  return (
+    <div className="relative mr-auto w-60 max-w-full">
+      <InputGroup>
+        <Search />
+        <InputGroupInput
+          role="combobox"
+          aria-label={t('knowledgeMap.searchLabel')}
+          aria-autocomplete="list"
+          aria-expanded={isOpen}
+          aria-controls={listId}
+          aria-activedescendant={isOpen && active >= 0 ? `${listId}-${active}` : undefined}
+          placeholder={t('knowledgeMap.searchPlaceholder')}
+          autoComplete="off"
+          spellCheck={false}
+          value={text}
+          onChange={(event) => selection.typeSearch(event.target.value)}
+          onFocus={() => selection.showResults(true)}
+          onBlur={() => selection.showResults(false)}
+          onKeyDown={onKeyDown}
+        />
+      </InputGroup>
+      {isOpen && (
+        <div className="absolute top-full left-0 z-bar mt-1 w-72 rounded-menu bg-paper p-1 shadow-menu">
+          {results.length > 0 ? (
+            <Results key={text} id={listId} results={results} active={active} />
+          ) : (
+            <p id={listId} role="status" className="px-2 py-1.5 text-ink-3 text-small">
+              {t('knowledgeMap.noMatches')}
+            </p>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}
+
+function Results({ id, results, active }: { id: string; results: readonly RelationMapNode[]; active: number }) {
+  const { t } = useTranslation('map')
+  const { selection } = useMap()
+  const list = useRef<HTMLDivElement>(null)
+  const [scrolled, setScrolled] = useState(0)
+  useLayoutEffect(() => {
+    if (!list.current) return
+    const top = clamp(list.current.scrollTop, (active + 1) * ROW_HEIGHT - LIST_HEIGHT, active * ROW_HEIGHT)
+    list.current.scrollTop = top
+    setScrolled(top)
+  }, [active])
+
+  const first = Math.max(0, Math.floor(scrolled / ROW_HEIGHT) - SPARE_ROWS)
+  const end = Math.ceil((scrolled + LIST_HEIGHT) / ROW_HEIGHT) + SPARE_ROWS
+  return (
+    <div
+      ref={list}
+      id={id}
+      role="listbox"
+      tabIndex={-1}
+      aria-label={t('knowledgeMap.searchLabel')}
+      className="overflow-y-auto overscroll-contain"
+      style={{ maxHeight: LIST_HEIGHT }}
+      onMouseDown={keepFocus}
+      onScroll={(event) => setScrolled(event.currentTarget.scrollTop)}
+    >
+      <div style={{ height: results.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}>
+        {results.slice(first, end).map((node, row) => (
+          <button
+            key={node.id}
+            type="button"
+            role="option"
+            tabIndex={-1}
+            id={`${id}-${first + row}`}
+            aria-selected={first + row === active}
+            aria-posinset={first + row + 1}
+            aria-setsize={results.length}
+            className={cn(
+              'block w-full rounded-badge px-2 text-left',
+              first + row === active ? 'bg-hover' : 'hover:bg-wash',
+            )}
+            style={{ height: ROW_HEIGHT }}
+            onClick={() => selection.pickResult(node)}
+          >
+            <span className="block truncate text-ui">
+              <span className="text-ink-3 text-small">{t(mapTypeLabelKey(node.type))} · </span>
+              <span className="font-serif">{node.title}</span>
+            </span>
+            <span className="block truncate text-ink-3 text-tiny">{node.page?.rel ?? node.bookId}</span>
+          </button>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+function findNodes(nodes: RelationMap['nodes'], text: string, scope: ReadonlySet<string> | null): RelationMapNode[] {
+  const query = text.trim().toLocaleLowerCase()
+  if (query === '') return []
+  const titles = lowerCaseTitles.get(nodes) ?? nodes.map(({ title }) => title.toLocaleLowerCase())
+  lowerCaseTitles.set(nodes, titles)
+  return nodes.filter(({ id }, place) => titles[place]?.includes(query) && (!scope || scope.has(id)))
+}

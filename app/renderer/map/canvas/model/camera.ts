@@ -1,0 +1,133 @@
+// Moves the view over the map: at once, eased, or as soon as there is something to fit.
+
+import { nodeNeighbourhood } from '../../grouping.ts'
+import { MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Size } from '../../mapBoxes.ts'
+import { isOutputEmpty, type MapState, type MapStore, type ViewRequest } from './mapState.ts'
+import { sceneNode, sceneNodes } from './scene.ts'
+import {
+  centredView,
+  easeOut,
+  FIT_MARGIN,
+  fitViewToNodes,
+  holds,
+  middleOf,
+  NEAR_SCALE,
+  type Rect,
+  shownRect,
+  type View,
+  zoomedView,
+} from './view.ts'
+
+const MOVE_MS = 240
+const SIGHT_MARGIN_PX = 80
+const REFIT_FROM_PX = 8
+
+export type Camera = ReturnType<typeof createCamera>
+
+export function createCamera({ getState: get, setState: set }: MapStore) {
+  let frame = 0
+
+  function stop(): void {
+    cancelAnimationFrame(frame)
+  }
+
+  function show(view: View, size = get().size): void {
+    set({ view, size, sight: sightFor(view, size, get().sight) })
+  }
+
+  function jump(view: View): void {
+    stop()
+    show(view)
+  }
+
+  /** A move by the user's own hand. */
+  function steer(view: View): void {
+    set({ isAutoFit: false })
+    jump(view)
+  }
+
+  function zoom(factor: number, from: Point = middleOf(get().size), to = from): void {
+    steer(zoomedView(get().view, factor, from, to))
+  }
+
+  function pan(dx: number, dy: number): void {
+    const { scale, x, y } = get().view
+    steer({ scale, x: x + dx, y: y + dy })
+  }
+
+  function animateView(target: View, durationMs = MOVE_MS): void {
+    stop()
+    const [start, startedAt] = [get().view, performance.now()]
+    function step(): void {
+      const done = easeOut((performance.now() - startedAt) / durationMs)
+      const between = (key: keyof View) => start[key] + (target[key] - start[key]) * done
+      show(done === 1 ? target : { scale: between('scale'), x: between('x'), y: between('y') })
+      if (done < 1) frame = requestAnimationFrame(step)
+    }
+    if (prefersReducedMotion()) show(target)
+    else frame = requestAnimationFrame(step)
+  }
+
+  function request(wanted: ViewRequest): void {
+    set({ request: wanted })
+    settle()
+  }
+
+  /** Carries out the request once it can be. Call it whenever the scene or the surface has changed. */
+  function settle(): void {
+    const state = get()
+    const { request: wanted, inputs } = state
+    if (!wanted || !state.hasSurface || isOutputEmpty(inputs)) return
+    if (inputs.isLayoutBusy && wanted.show !== 'node') return
+    const view = requestedView(state, wanted)
+    if (view) jump(view)
+    set(view ? { isFitted: true, request: null, fittedSize: state.size } : { isFitted: true })
+  }
+
+  /** Null when the surface has gone. What was in the middle stays there. */
+  function resize(size: Size | null): void {
+    const hasSurface = size !== null && Math.min(size.width, size.height) > 2 * FIT_MARGIN
+    set({ hasSurface })
+    if (!hasSurface) return
+    const { view, size: before, fittedSize, isAutoFit, inputs } = get()
+    const [wider, higher] = [size.width - before.width, size.height - before.height]
+    if (wider || higher) show({ ...view, x: view.x + wider / 2, y: view.y + higher / 2 }, size)
+    const { width, height } = fittedSize ?? size
+    const change = Math.max(Math.abs(size.width - width), Math.abs(size.height - height))
+    if (inputs.mode === 'full' && isAutoFit && change >= REFIT_FROM_PX) request({ show: 'all' })
+    else settle()
+  }
+
+  return { stop, jump, zoom, pan, animateView, request, settle, resize }
+}
+
+/** Regions count whole, or the titles of the top row would be cut off. */
+export function wholeMapView({ scene, size }: MapState): View | null {
+  const [insetX, insetY] = [MAP_NODE_WIDTH / 2, MAP_NODE_HEIGHT / 2]
+  const corners = [...scene.regions.values()].flatMap(({ x, y, width, height }) => [
+    { x: x + insetX, y: y + insetY },
+    { x: x + width - insetX, y: y + height - insetY },
+  ])
+  return fitViewToNodes([...scene.nodes.filter((node) => node !== null), ...corners], size)
+}
+
+export function prefersReducedMotion(): boolean {
+  return globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches === true
+}
+
+function requestedView(state: MapState, request: ViewRequest): View | null {
+  if (request.show === 'all') return wholeMapView(state)
+  const { scene, size, view } = state
+  const node = sceneNode(scene, request.id)
+  if (!node) return null
+  if (request.show === 'node') return centredView(node, Math.max(NEAR_SCALE, view.scale), size)
+  return fitViewToNodes(sceneNodes(scene, nodeNeighbourhood(scene.shape, node.id)), size, node, NEAR_SCALE)
+}
+
+/** The same sight for as long as it holds all that is shown, and not much more. */
+function sightFor(view: View, size: Size, sight: Rect): Rect {
+  const shown = shownRect(view, size)
+  const fresh = shownRect(view, size, SIGHT_MARGIN_PX)
+  const isCovered = holds(sight, shown) && holds(sight, { x: shown.x + shown.width, y: shown.y + shown.height })
+  return isCovered && sight.width < 1.25 * fresh.width ? sight : fresh
+}

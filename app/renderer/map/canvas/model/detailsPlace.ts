@@ -1,0 +1,26 @@
+// Where the details card stands: beside its node, on the side that has room, and never outside the canvas.
+
+import type { Point, Size } from '../../mapBoxes.ts'
+import { type Scene, sceneNode } from './scene.ts'
+import { clamp, toScreen, type View } from './view.ts'
+
+export const DETAILS_WIDTH = 236
+const BESIDE = 18
+const ABOVE = 16
+const BORDER_GAP = 8
+/** From the corner of a topic's region to its title. */
+const TITLE_ANCHOR = { x: 20, y: 24 }
+
+/** The card's top left corner on the screen. */
+export function detailsCardPlace(scene: Scene, id: string, view: View, canvas: Size, cardHeight: number): Point {
+  const region = scene.regions.get(id)
+  const anchor = region ? { x: region.x + TITLE_ANCHOR.x, y: region.y + TITLE_ANCHOR.y } : sceneNode(scene, id)
+  if (!anchor) return { x: BORDER_GAP, y: BORDER_GAP }
+  const { x, y } = toScreen(anchor, view)
+  const left = x + BESIDE + DETAILS_WIDTH > canvas.width ? x - BESIDE - DETAILS_WIDTH : x + BESIDE
+  const top = y - ABOVE + cardHeight > canvas.height ? y + ABOVE - cardHeight : y - ABOVE
+  return {
+    x: clamp(left, BORDER_GAP, canvas.width - DETAILS_WIDTH - BORDER_GAP),
+    y: clamp(top, BORDER_GAP, canvas.height - cardHeight - BORDER_GAP),
+  }
+}

@@ -1,0 +1,100 @@
+// Chips at the border of the canvas that point to the centre's neighbours when those lie outside it.
+
+import type { Point, Size } from '../../mapBoxes.ts'
+import { clamp, distance, grown, holds, middleOf, overlaps, type Rect, toScreen, type View } from './view.ts'
+
+const CHIP_HEIGHT = 28
+const MAX_CHIPS = 5
+const BORDER_GAP = 10
+const ON_SCREEN_INSET = 12
+const SLIDE_STEP = 32
+const MAX_TITLE_WIDTH = 120
+const FIRST_WIDE_CHARACTER = 0x2e80
+
+export interface IndicatorTarget {
+  id: string
+  point: Point
+  /** A topic is in sight as long as any of its region is. */
+  region?: Rect | undefined
+  width: number
+}
+
+export interface IndicatorChip {
+  id: string
+  left: number
+  top: number
+  width: number
+  edge: 'left' | 'right' | 'top' | 'bottom'
+  /** Towards the target, in degrees; 0 points to the right. */
+  angle: number
+}
+
+export function indicatorChipWidth(title: string, typeText: string): number {
+  const widthOf = (text: string) =>
+    [...text].reduce((sum, character) => sum + ((character.codePointAt(0) ?? 0) >= FIRST_WIDE_CHARACTER ? 12 : 7), 0)
+  return 40 + Math.min(MAX_TITLE_WIDTH, widthOf(title)) + widthOf(typeText)
+}
+
+/** For the nearest targets out of sight. A chip gives way to the earlier ones and to `controls`, where it can. */
+export function offscreenIndicators(
+  targets: readonly IndicatorTarget[],
+  view: View,
+  size: Size,
+  controls: readonly Rect[] = [],
+): IndicatorChip[] {
+  if (Math.min(size.width, size.height) <= 2 * BORDER_GAP + CHIP_HEIGHT) return []
+  const [canvas, middle] = [{ x: 0, y: 0, ...size }, middleOf(size)]
+  function isOnScreen({ point, region }: IndicatorTarget): boolean {
+    if (!region) return holds(grown(canvas, -ON_SCREEN_INSET), toScreen(point, view))
+    const { scale } = view
+    return overlaps(canvas, { ...toScreen(region, view), width: region.width * scale, height: region.height * scale })
+  }
+  const nearest = targets
+    .filter((target) => !isOnScreen(target))
+    .map((target) => ({ ...target, point: toScreen(target.point, view) }))
+    .sort((a, b) => distance(a.point, middle) - distance(b.point, middle))
+    .slice(0, MAX_CHIPS)
+
+  const chips: IndicatorChip[] = []
+  for (const target of nearest) {
+    const taken = [...controls, ...chips.map(rectOf)]
+    const chip = chipTowards(target, size)
+    chips.push(
+      placesAlongEdge(chip, size).find((place) => !taken.some((rect) => overlaps(rect, rectOf(place)))) ?? chip,
+    )
+  }
+  return chips
+}
+
+/** Where the ray from the middle of the canvas to the target leaves it. */
+function chipTowards({ id, point, width: wanted }: IndicatorTarget, size: Size): IndicatorChip {
+  const middle = middleOf(size)
+  const [dx, dy] = [point.x - middle.x, point.y - middle.y]
+  const [toSide, toEnd] = [(middle.x - BORDER_GAP) / Math.abs(dx), (middle.y - BORDER_GAP) / Math.abs(dy)]
+  const reach = Math.min(toSide, toEnd)
+  const width = Math.min(wanted, size.width - 2 * BORDER_GAP)
+  return {
+    id,
+    left: clamp(middle.x + dx * reach - width / 2, BORDER_GAP, size.width - BORDER_GAP - width),
+    top: clamp(middle.y + dy * reach - CHIP_HEIGHT / 2, BORDER_GAP, size.height - BORDER_GAP - CHIP_HEIGHT),
+    width,
+    edge: toSide <= toEnd ? (dx > 0 ? 'right' : 'left') : dy > 0 ? 'bottom' : 'top',
+    angle: (Math.atan2(dy, dx) * 180) / Math.PI,
+  }
+}
+
+/** Its own place, then those further down or right, then those further up or left. */
+function placesAlongEdge(chip: IndicatorChip, size: Size): IndicatorChip[] {
+  const isAtSide = chip.edge === 'left' || chip.edge === 'right'
+  const axis = isAtSide ? 'top' : 'left'
+  const last = (isAtSide ? size.height - CHIP_HEIGHT : size.width - chip.width) - BORDER_GAP
+  const places = [chip]
+  for (const step of [SLIDE_STEP, -SLIDE_STEP]) {
+    for (let at = chip[axis] + step; at >= BORDER_GAP && at <= last; at += step) places.push({ ...chip, [axis]: at })
+  }
+  return places
+}
+
+function rectOf({ left, top, width }: IndicatorChip): Rect {
+  return { x: left, y: top, width, height: CHIP_HEIGHT }
+}
