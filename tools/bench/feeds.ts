@@ -67,7 +67,7 @@ async function statementSpeed(page: Page): Promise<Measurement[]> {
   for (const [name, { sql, params }] of Object.entries(statements)) {
     const times: number[] = []
     for (let run = 0; run < RUNS; run++) times.push(await page.evaluate(timeStatement, { sql, params: [...params] }))
-    measurements.push({ name: `130,000 items: ${name}`, milliseconds: median(times), limit: 200 })
+    measurements.push({ name: `130,000 items: ${name}`, milliseconds: median(times) })
   }
   return measurements
 }

@@ -3,9 +3,9 @@
 
 import { toDataUrl } from '../library/dataUrl.ts'
 import { openPage } from '../library/import/pageDocument.ts'
-import { readBody } from '../library/import/webPage.ts'
 import type { Fetch } from '../platform/adapter.ts'
 import { platformFetch } from '../platform/index.ts'
+import { readBody } from '../platform/streamedResponse.ts'
 import { FEED_USER_AGENT, type FeedAnswer, requestText, webAddress } from './services/feed/feedRequest.ts'
 import { parseFeedText } from './services/feed/parseFeed.ts'
 
@@ -115,8 +115,9 @@ async function downloadIcon(url: string, fetch: Fetch): Promise<string | null> {
     headers: { 'User-Agent': FEED_USER_AGENT },
     signal: AbortSignal.timeout(ICON_TIMEOUT_MS),
   })
-  const body = await readBody(response, ICON_MAX_BYTES)
-  if (!response.ok || body.size === 0) return null
-  const type = /^image\/|icon/.test(body.type) ? body.type.replace(/\s*;.*/, '') : 'image/x-icon'
-  return toDataUrl(new Blob([body], { type }))
+  const bytes = await readBody(response, ICON_MAX_BYTES)
+  if (!response.ok || bytes.length === 0) return null
+  const named = response.headers.get('Content-Type') ?? ''
+  const type = /^image\/|icon/i.test(named) ? named.replace(/\s*;.*/, '') : 'image/x-icon'
+  return toDataUrl(new Blob([bytes], { type }))
 }

@@ -15,15 +15,7 @@ export class StreamedResponse extends Response {
 
   override async bytes(): Promise<Uint8Array<ArrayBuffer>> {
     if (this.bodyUsed) throw new TypeError('The body has already been read')
-    const pieces: Uint8Array[] = []
-    for await (const piece of this.body ?? []) pieces.push(piece)
-    const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
-    let length = 0
-    for (const piece of pieces) {
-      whole.set(piece, length)
-      length += piece.length
-    }
-    return whole
+    return readBody(this)
   }
 
   override async arrayBuffer(): Promise<ArrayBuffer> {
@@ -42,4 +34,22 @@ export class StreamedResponse extends Response {
   override async json(): Promise<any> {
     return JSON.parse(await this.text())
   }
+}
+
+/** Fails as soon as the body is larger than `maxBytes`, which also ends the download. */
+export async function readBody(response: Response, maxBytes = Infinity): Promise<Uint8Array<ArrayBuffer>> {
+  const pieces: Uint8Array[] = []
+  let length = 0
+  for await (const piece of response.body ?? []) {
+    length += piece.length
+    if (length > maxBytes) throw new Error(`PARSE_FAILED: ${response.url} is too large`)
+    pieces.push(piece)
+  }
+  const whole = new Uint8Array(length)
+  let offset = 0
+  for (const piece of pieces) {
+    whole.set(piece, offset)
+    offset += piece.length
+  }
+  return whole
 }

@@ -14,7 +14,7 @@ const feedDiscoveryModule = () => import('../feedDiscovery.ts')
 
 export function following(
   { get, feeds, reload }: Inbox,
-  { refreshFeedInStore, runPass }: Refreshing,
+  { fetchAndShow, runPass }: Refreshing,
 ): Pick<FeedMethods, 'addFeed' | 'importFeeds' | 'followDirectoryFeeds'> {
   const followedAt = (url: string) => get().feeds.find((feed) => feed.url === url)
 
@@ -51,8 +51,7 @@ export function following(
       const feed = followedAt(url) ?? (await insertFeed({ title, url, siteUrl, folderId }))
       await feeds.load()
       storeIcon(feed, found.iconUrl).catch(() => {}) // the title's first letter does as well
-      await refreshFeedInStore(feed)
-      await reload()
+      await fetchAndShow(feed)
       return feed
     },
 

@@ -1,22 +1,23 @@
 // Loading the store, and keeping it in step with the fetches of feeds.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { i18n } from '../../i18n/index.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
-import type { Feed } from '../feed.ts'
-import { listDueFeeds } from '../feedRepo.ts'
+import type { Feed, FeedPatch } from '../feed.ts'
+import { listDueFeeds, updateFeed } from '../feedRepo.ts'
 import { archiveOlderThan, createItemIndexes, unmarkSavedOfDeletedBooks } from '../itemRepo.ts'
 import { createRefreshScheduler, type RefreshScheduler } from '../services/feed/scheduler.ts'
 import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts'
 import type { LoadMethods } from './inboxState.ts'
 
-/** The items of a pass appear this often, not after each of hundreds of feeds. */
+/** What a pass brings is shown this often, not after each of hundreds of feeds. */
 const GATHER_MS = 1000
 
 export interface Refreshing {
   methods: LoadMethods
-  /** Fetches the feed unless it waits to be unsubscribed. The loaded feed follows at once, its items soon. */
-  refreshFeedInStore(feed: Feed): Promise<void>
+  /** Fetches one feed and shows what that brought. */
+  fetchAndShow(feed: Feed): Promise<void>
   /** A pass over the feeds that are due, once the scheduler has started. */
   runPass(): Promise<void>
 }
@@ -24,31 +25,46 @@ export interface Refreshing {
 export function refreshing(inbox: Inbox): Refreshing {
   const { get, set, feeds, folders, items, countUnseen } = inbox
   let scheduler: RefreshScheduler | null = null
-  let gathering: ReturnType<typeof setTimeout> | undefined
-  let hasPassAddedItems = false
   let busyCount = 0
+  /** What fetches have stored and the lists do not show yet. */
+  let gathered = { patches: new Map<string, FeedPatch>(), haveItemsChanged: false }
+  let gathering: ReturnType<typeof setTimeout> | undefined
+  /** So that a pass ends only when all that it brought is shown. */
+  const afterEarlierLoads = serialQueue()
 
-  async function showArrived(): Promise<void> {
+  /** Counts the unseen items in any case, since a day may have ended. */
+  async function showGathered(): Promise<void> {
+    const { patches, haveItemsChanged } = gathered
+    gathered = { patches: new Map(), haveItemsChanged: false }
     clearTimeout(gathering)
     gathering = undefined
-    await Promise.all([items.load(), countUnseen()])
+    if (patches.size > 0)
+      feeds.change((rows) => rows.map((feed) => (patches.has(feed.id) ? { ...feed, ...patches.get(feed.id) } : feed)))
+    await afterEarlierLoads(() => Promise.all([haveItemsChanged && items.load(), countUnseen()]))
+  }
+
+  async function recordOutcome(feedId: string, patch: FeedPatch): Promise<void> {
+    await updateFeed(feedId, patch)
+    gathered.patches.set(feedId, { ...gathered.patches.get(feedId), ...patch })
   }
 
   async function refreshFeedInStore(feed: Feed): Promise<void> {
     if (pendingUnsubscribes.has(feed.id)) return
     const { refreshFeed } = await import('../services/feed/fetchFeed.ts')
-    const { added } = await refreshFeed(feed, { repo: { updateFeed: get().updateFeed } })
+    const { added } = await refreshFeed(feed, { repo: { updateFeed: recordOutcome } })
     set({ lastFetchedAt: Date.now() })
-    if (added === 0) return
-    hasPassAddedItems = true
-    gathering ??= setTimeout(() => showArrived().catch(logLoadFailure), GATHER_MS)
+    gathered.haveItemsChanged ||= added > 0
+    gathering ??= setTimeout(() => showGathered().catch(logLoadFailure), GATHER_MS)
   }
 
-  /** The count is taken anew in any case, since a day may have ended. */
+  async function fetchAndShow(feed: Feed): Promise<void> {
+    await refreshFeedInStore(feed)
+    await showGathered()
+  }
+
   function afterPass(archivedCount: number): Promise<void> {
-    const hasChanged = hasPassAddedItems || archivedCount > 0
-    hasPassAddedItems = false
-    return hasChanged ? showArrived() : countUnseen()
+    gathered.haveItemsChanged ||= archivedCount > 0
+    return showGathered()
   }
 
   async function whileLoading(work: () => Promise<unknown>): Promise<void> {
@@ -90,13 +106,12 @@ export function refreshing(inbox: Inbox): Refreshing {
       const loadedFeed = () => get().feeds.find(({ id }) => id === feedId)
       const before = loadedFeed()
       if (!before) return { ok: false, error: i18n.t('feeds:errors.feedGone') }
-      const thrown = await refreshFeedInStore(before).catch(messageOf)
-      await inbox.reload()
+      const thrown = await fetchAndShow(before).catch(messageOf)
       const after = loadedFeed()
       if (thrown === undefined && after?.failCount === 0 && !after.lastError) return { ok: true }
       return { ok: false, error: thrown || after?.lastError || i18n.t('feeds:errors.fetchFailed') }
     },
   }
 
-  return { methods, refreshFeedInStore, runPass: async () => scheduler?.runOnce() }
+  return { methods, fetchAndShow, runPass: async () => scheduler?.runOnce() }
 }

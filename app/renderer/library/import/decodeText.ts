@@ -37,6 +37,7 @@ function decode(bytes: Uint8Array, encoding: string): string | null {
 
 /** One damaged character in ten is still a text; in a wrong encoding nearly all are. */
 function isReadable(text: string): boolean {
+  if (!text.includes('\ufffd')) return true
   let foreign = 0
   let damaged = 0
   for (let index = 0; index < text.length; index++) {

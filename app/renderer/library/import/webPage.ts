@@ -1,6 +1,7 @@
 // Fetches pages, feeds and pictures from the web as a browser does.
 
 import { platformFetch } from '../../platform/index.ts'
+import { readBody } from '../../platform/streamedResponse.ts'
 import { toDataUrl } from '../dataUrl.ts'
 import { decodeText, namedEncoding } from './decodeText.ts'
 import { isOnSite } from './webSites.ts'
@@ -39,14 +40,8 @@ interface FetchOptions {
 
 /** Fails with "HTTP " and the status when the server refuses. */
 export async function fetchPage(link: string, options?: FetchOptions): Promise<WebPage> {
-  const { content, address } = await download(link, TEXT, options)
-  return { text: await decodeBody(content), type: content.type, address }
-}
-
-/** In the encoding that its type or its first lines name. */
-export async function decodeBody(content: Blob): Promise<string> {
-  const bytes = new Uint8Array(await content.arrayBuffer())
-  return decodeText(bytes, namedEncoding(content.type, bytes))
+  const { bytes, type, address } = await download(link, TEXT, options)
+  return { text: decodeText(bytes, namedEncoding(type, bytes)), type, address }
 }
 
 export async function fetchPageText(link: string, options?: FetchOptions): Promise<string> {
@@ -58,8 +53,8 @@ export async function fetchImageAsDataUrl(link: string | null | undefined): Prom
   if (!link) return null
   try {
     // Hosts that refuse a picture often answer with a web page.
-    const { content } = await download(link, COVER, { accept: /^(?!text\/html)/ })
-    return await toDataUrl(content.type ? content : new Blob([content], { type: 'image/jpeg' }))
+    const { bytes, type } = await download(link, COVER, { accept: /^(?!text\/html)/ })
+    return await toDataUrl(new Blob([bytes], { type: type || 'image/jpeg' }))
   } catch {
     return null
   }
@@ -84,17 +79,5 @@ async function download(link: string, { maxBytes, timeoutMs }: Limits, { accept,
     await response.body?.cancel()
     throw new Error(refusal)
   }
-  return { content: await readBody(response, maxBytes), address: response.url || link }
-}
-
-/** Fails as soon as the body is larger than `maxBytes`, which also ends the download. */
-export async function readBody(response: Response, maxBytes: number): Promise<Blob> {
-  const pieces: BlobPart[] = []
-  let length = 0
-  for await (const piece of response.body ?? []) {
-    length += piece.length
-    if (length > maxBytes) throw new Error(`PARSE_FAILED: ${response.url} is too large`)
-    pieces.push(piece)
-  }
-  return new Blob(pieces, { type: response.headers.get('Content-Type') ?? '' })
+  return { bytes: await readBody(response, maxBytes), type, address: response.url || link }
 }

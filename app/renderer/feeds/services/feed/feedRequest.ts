@@ -1,7 +1,9 @@
 // Requests for feeds and for the pages that announce them, none of which may take for ever or fill the memory.
 
-import { decodeBody, readBody, TEXT_MAX_BYTES, type WebPage } from '../../../library/import/webPage.ts'
+import { decodeText, namedEncoding } from '../../../library/import/decodeText.ts'
+import { TEXT_MAX_BYTES, type WebPage } from '../../../library/import/webPage.ts'
 import type { Fetch } from '../../../platform/adapter.ts'
+import { readBody } from '../../../platform/streamedResponse.ts'
 
 export const FEED_USER_AGENT = 'Velto/1.0'
 /** For the whole answer, its body included. */
@@ -21,8 +23,16 @@ export async function requestText(
     signal: AbortSignal.timeout(FEED_FETCH_TIMEOUT_MS),
   })
   const { ok, status, headers } = response
-  const body = await readBody(response, TEXT_MAX_BYTES)
-  return { ok, status, headers, text: await decodeBody(body), type: body.type, address: response.url || url }
+  const type = headers.get('Content-Type')?.toLowerCase() ?? ''
+  const bytes = await readBody(response, TEXT_MAX_BYTES)
+  return {
+    ok,
+    status,
+    headers,
+    type,
+    text: decodeText(bytes, namedEncoding(type, bytes)),
+    address: response.url || url,
+  }
 }
 
 /** The whole address, or null unless it is one of the web: no feed may point at a file of this machine. */

@@ -30,13 +30,16 @@ export interface RawFeedEntry {
 
 export function normalizeFeedItem(entry: RawFeedEntry): ParsedFeedItem {
   const link = webAddress(entry.link, entry.linkBase)
-  const summary = htmlToPlainText(entry.summarySource ?? '') || htmlToPlainText(entry.contentHtml ?? '')
+  const html = entry.contentHtml?.trim()
+  const content = html ? openPage(html, entry.contentBase ?? link ?? entry.linkBase).body : null
+  const contentHtml = content && cleanContent(content)
+  const summary = htmlToPlainText(entry.summarySource ?? '') || (content ? takePlainText(content) : '')
   return {
     guid: guidOf(entry),
     title: titleOf(entry),
     link,
     summary: summary.length > SUMMARY_MAX_CHARS ? `${cutSummary(summary)}…` : summary || null,
-    contentHtml: cleanContent(entry.contentHtml ?? '', entry.contentBase ?? link ?? entry.linkBase),
+    contentHtml,
     publishedAt: publishedTimeOf(entry),
   }
 }
@@ -54,23 +57,25 @@ export function publishedTimeOf({ published = '' }: RawFeedEntry): number | null
 }
 
 export function htmlToPlainText(html: string): string {
-  const text = /[<&]/.test(html) ? bodyText(html) : html
-  return collapseSpace(decodeHtmlEntities(text).replace(/\\[nrt]/g, ' '))
+  return /[<&]/.test(html) ? takePlainText(openPage(html, 'about:blank').body) : tidyText(html)
 }
 
-function bodyText(html: string): string {
-  const { body } = openPage(html, 'about:blank')
+/** Spoils the element for any other use. */
+function takePlainText(body: HTMLElement): string {
   for (const unread of body.querySelectorAll('script, style')) unread.remove()
   for (const block of body.querySelectorAll(BLOCKS)) {
     block.before(' ')
     block.after(' ')
   }
-  return body.textContent
+  return tidyText(body.textContent)
 }
 
-function cleanContent(html: string, address: string): string | null {
-  if (!html.trim()) return null
-  const { body } = openPage(html, address)
+/** Some feeds escape their text once too often, or write line breaks as a program would. */
+function tidyText(text: string): string {
+  return collapseSpace(decodeHtmlEntities(text).replace(/\\[nrt]/g, ' '))
+}
+
+function cleanContent(body: HTMLElement): string | null {
   // The sanitiser lets pictures of this machine through, for the sake of the library's saved ones.
   for (const image of body.querySelectorAll('img[src]'))
     if (!/^(https?|data):/.test(image.getAttribute('src') ?? '')) image.remove()

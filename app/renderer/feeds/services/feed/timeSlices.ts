@@ -7,11 +7,15 @@ const SLICE_MS = 8
 /** Sixteen feeds are read at once; side by side, their slices would add up to a pause. */
 const oneSliceAtATime = serialQueue()
 
+/** For work that cannot be cut. */
+export function inOwnSlice<T>(work: () => T): Promise<T> {
+  return oneSliceAtATime(() => nextTask().then(work))
+}
+
 export async function inSlices<T>(values: readonly T[], work: (value: T) => void): Promise<void> {
   let next = 0
   while (next < values.length) {
-    await oneSliceAtATime(async () => {
-      await nextTask()
+    await inOwnSlice(() => {
       const end = performance.now() + SLICE_MS
       do work(values[next++] as T)
       while (next < values.length && performance.now() < end)
