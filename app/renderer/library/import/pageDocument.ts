@@ -4,9 +4,13 @@
 /** Where pages keep the address of a picture until the reader comes near it. */
 const LATE_ADDRESSES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src']
 const NAMED_ELEMENTS = 'form, button, fieldset, input, output, select, textarea, img, embed, iframe, object'
+const CONTAINER_TAG =
+  /<(\/?)(?:article|aside|blockquote|center|details|div|dl|figure|footer|header|main|nav|ol|section|ul)(?=[\s/>])[^<>]*>/gi
+/** Several times as deep as real pages go. */
+const MAX_DEPTH = 200
 
 export function openPage(html: string, address: string): Document {
-  const page = new DOMParser().parseFromString(html, 'text/html')
+  const page = new DOMParser().parseFromString(withoutDeepNesting(html), 'text/html')
   removeShadowingNames(page)
   const base = page.createElement('base')
   const ownBase = page.querySelector('base')?.getAttribute('href')
@@ -22,6 +26,17 @@ export function openPage(html: string, address: string): Document {
   for (const link of page.querySelectorAll<HTMLAnchorElement>('a[href]')) link.setAttribute('href', link.href)
   restoreFormulas(page)
   return page
+}
+
+/** The parser's time grows with the square of the depth: 40,000 nested divs stop the window for seconds. */
+function withoutDeepNesting(html: string): string {
+  let depth = 0
+  return html.replace(CONTAINER_TAG, (tag, slash: string) => {
+    if (!slash) return ++depth > MAX_DEPTH ? '<br>' : tag
+    const isTooDeep = depth > MAX_DEPTH
+    depth = Math.max(0, depth - 1)
+    return isTooDeep ? '' : tag
+  })
 }
 
 /**
