@@ -131,7 +131,7 @@ export function DocumentShell(props: DocumentShellProps) {
         >
           {map.showsDrawer && left?.(actions.openPeek, actions.activeRel, actions)}
         </MapDrawer>
-        <ShellMap shell={props} tabs={state} {...{ map, actions }} />
+        {map.isShown && <ShellMap shell={props} tabs={state} {...{ map, actions }} />}
       </div>
     </div>
   )

@@ -96,6 +96,15 @@ test('a scan that finds nothing new leaves the very same positions, without a re
   expect([layout.positions === positions, layout.busy, select.mock.calls]).toEqual([true, false, []])
 })
 
+test('a scan during the first layout does not make it begin again', async () => {
+  layoutWorkers.isHeld = true
+  await show()
+  await show({ paused: true, canPrune: false })
+  await show()
+  await act(async () => layoutWorkers.started[0]?.answer())
+  expect([layoutWorkers.started.length, layout.busy, layout.positions.size]).toEqual([1, false, 6])
+})
+
 test('only a complete map forgets vanished nodes and places anew those that changed their group', async () => {
   await show()
   await drag(MUD)

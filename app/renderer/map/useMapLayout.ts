@@ -1,6 +1,6 @@
 // Where the nodes of a map stand, for the view that draws it. The map looks the same the next time it opens.
 
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useTranslation } from '../i18n/index.ts'
 import type { RelationMap } from '../wiki/relationMap.ts'
@@ -25,12 +25,11 @@ export interface MapLayout extends Omit<LayoutState, 'failure'> {
 export function useMapLayout(root: string, map: RelationMap, canPrune: boolean, paused: boolean): MapLayout {
   const { t } = useTranslation('map')
   const held = useMemo(() => createHeldLayout(root), [root])
-  const [attempt, setAttempt] = useState(0)
-  const retry = useCallback(() => setAttempt((count) => count + 1), [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `edges` stands for the map's shape; a retry starts anew
-  useEffect(() => held.start({ map, canPrune, paused }), [held, map.edges, canPrune, paused, attempt])
+  useEffect(() => held.stop, [held])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `edges` stands for the map's shape
+  useEffect(() => held.follow({ map, canPrune, paused }), [held, map.edges, canPrune, paused])
 
   const { failure, ...state } = useStore(held.store)
-  const { move, moveMany, save } = held
+  const { move, moveMany, save, retry } = held
   return { ...state, error: failure && t(`layout.${failure}`), move, moveMany, save, retry }
 }

@@ -1,8 +1,9 @@
-import { act } from 'react'
+import { act, useMemo } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../i18n/index.ts'
 import { useBookStore } from '../library/useBookStore.ts'
+import { updateIndexPage } from '../wiki/scan/scanWiki.ts'
 import { topicFilesOf } from '../wiki/testing/testTopics.ts'
 import { database, resetWiki, type TestWiki } from '../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
@@ -14,9 +15,10 @@ let view: Root
 /** What the hook answered at each drawing. */
 let answers: RelationMapData[]
 
-function View({ isDraft = false }) {
+function View({ draft = '' }) {
   const index = useWikiIndexStore((state) => state.index)
-  answers.push(useRelationMap(isDraft ? { ...index } : index))
+  const shown = useMemo(() => (draft ? updateIndexPage(index, 'questions/Lakes.md', draft, 1) : index), [index, draft])
+  answers.push(useRelationMap(shown))
   return null
 }
 
@@ -28,8 +30,8 @@ function shown() {
   return answer && { titles: titlesIn(answer), error: answer.error, canPrune: answer.canPrune }
 }
 
-async function open(key = 'first', isDraft = false): Promise<void> {
-  act(() => view.render(<View key={key} isDraft={isDraft} />))
+async function open(key = 'first', draft = ''): Promise<void> {
+  act(() => view.render(<View key={key} draft={draft} />))
   while (answers.at(-1)?.loading) await act(() => new Promise((resolve) => setTimeout(resolve)))
 }
 
@@ -64,8 +66,10 @@ test('without the library every source is unavailable, until the map is opened a
   expect(shown()).toEqual({ titles: ['Walden', 'Lakes'], error: null, canPrune: true })
 })
 
-test('nothing may be pruned by a draft, beside an unreadable page, or for another folder', async () => {
-  await open('draft', true)
+test('nothing may be pruned by a draft with other ties, beside an unreadable page, or for another folder', async () => {
+  await open('draft', '---\nbook_ids: [Walden, gone]\n---\nOnly more words.')
+  expect(shown()?.canPrune).toBe(true)
+  await open('draft', '---\nbook_ids: [Walden]\n---\n')
   expect(shown()).toEqual({ titles: ['Walden', 'Lakes'], error: null, canPrune: false })
 
   await open()

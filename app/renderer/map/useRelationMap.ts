@@ -5,7 +5,7 @@ import { useEffect, useMemo } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { EMPTY_RELATION_MAP, type RelationMap } from '../wiki/relationMap.ts'
-import { sharedRelationMap } from '../wiki/sharedRelationMap.ts'
+import { haveSameTies, sharedRelationMap } from '../wiki/sharedRelationMap.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import type { WikiIndex } from '../wiki/wikiIndex.ts'
@@ -26,7 +26,9 @@ export function useRelationMap(index: WikiIndex | null): RelationMapData {
   const isIndexed = useWikiIndexStore((state) => root !== null && state.indexedRoot === root)
   const isScanning = useWikiIndexStore((state) => state.loading)
   const indexError = useWikiIndexStore((state) => state.error)
-  const isStoredIndex = useWikiIndexStore((state) => state.index === index)
+  const storedIndex = useWikiIndexStore((state) => state.index)
+  // A topic's page always has its own text folded in. That holds pruning back only while it has unsaved ties.
+  const isCurrent = useMemo(() => index !== null && haveSameTies(storedIndex, index), [storedIndex, index])
   // Once the library is read it keeps its books while it is read again, so no source is ever missing in between.
   const library = useBookStore(({ loaded, error }) => (loaded ? 'read' : error === null ? 'pending' : 'failed'))
   const shared = useBookStore(({ books }) =>
@@ -48,7 +50,7 @@ export function useRelationMap(index: WikiIndex | null): RelationMapData {
   const partError = index?.readFailures.length ? t('relationMap.partialRead') : null
   const error = indexError ?? partError ?? (library === 'failed' ? t('relationMap.booksFailed') : null)
   const loading = isScanning || library === 'pending' || (root !== null && !isIndexed && error === null)
-  const canPrune = isIndexed && isStoredIndex && !loading && error === null
+  const canPrune = isIndexed && isCurrent && !loading && error === null
   return useMemo(() => ({ graph, root, loading, error, canPrune }), [graph, root, loading, error, canPrune])
 }
 

@@ -41,7 +41,8 @@ export function sharedRelationMap(index: WikiIndex, books: MapBooks, options: Re
   return map
 }
 
-function haveSameTies(before: WikiIndex, after: WikiIndex): boolean {
+/** Whether the two have the same pages, tied to the same topics, pages and sources. */
+export function haveSameTies(before: WikiIndex, after: WikiIndex): boolean {
   if (before === after) return true
   if (before.byRel.size !== after.byRel.size) return false
   return after.byRel.values().every((page) => {

@@ -1,7 +1,7 @@
 // The state of a document shell's one knowledge map: whether it is asked for, in which slot it stands, and whether it
 // covers the window.
 
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { topicMemberSets } from '../../map/grouping.ts'
@@ -20,7 +20,7 @@ interface MapState {
   /** Counters: each step sends the view back to its centre, or opens the local graph's popover. */
   homeRequest: number
   revealRequest: number
-  /** Cited from the full map: the link goes in once the editor can have the keyboard again. */
+  /** The link goes in once the map has left the window, and the editor can have the keyboard again. */
   pendingCite: WikiPageEntry | null
 }
 
@@ -35,23 +35,37 @@ export function useShellMap(tabs: PageTabsState, shell: DocumentShellProps) {
   if (state.owner !== owner) setState(initialState(owner))
   const [container, setContainer] = useState<HTMLElement | null>(null)
 
-  const latest = useRef({ state, shell })
-  useLayoutEffect(() => {
-    latest.current = { state, shell }
-  })
-  const [handlers] = useState(() => {
-    const change = (changes: (state: MapState) => Partial<MapState>) => setState((old) => ({ ...old, ...changes(old) }))
-    return createMapHandlers(() => latest.current, change)
-  })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another owner ends the wait for `beforeOpenMap`
-  useEffect(() => handlers.cancelExpansion, [handlers, owner])
+  const change = (changes: Partial<MapState>) => setState((old) => ({ ...old, ...changes }))
 
-  const { pendingCite } = state
-  useEffect(() => {
-    if (!pendingCite) return
-    setState((old) => ({ ...old, pendingCite: null }))
-    latest.current.shell.outputMap?.onCite(pendingCite)
-  }, [pendingCite])
+  /** Each step ends the wait of an expansion that was asked for before. */
+  const generation = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder or page is such a step
+  useEffect(() => () => void generation.current++, [owner])
+
+  async function expand(): Promise<void> {
+    const asked = ++generation.current
+    try {
+      await shell.beforeOpenMap?.()
+      if (asked === generation.current) change({ isExpanded: true })
+    } catch {
+      // The page shows by itself why it cannot be saved.
+      toast.error(i18n.t('page:shell.saveFailedBeforeMap'))
+    }
+  }
+
+  const runPendingCite = useEffectEvent((cited: WikiPageEntry) => {
+    change({ pendingCite: null })
+    shell.outputMap?.onCite(cited)
+  })
+  useEffect(() => void (state.pendingCite && runPendingCite(state.pendingCite)), [state.pendingCite])
+
+  const handlers = {
+    expand,
+    collapse: () => change({ isExpanded: false }),
+    reveal: () => change({ revealRequest: state.revealRequest + 1 }),
+    resetView: () => change({ homeRequest: state.homeRequest + 1 }),
+    cite: (cited: WikiPageEntry) => change({ isExpanded: false, pendingCite: cited }),
+  }
 
   // Only a topic's listing needs the graph at once. Any other page is drawn before its graph is built.
   const { graph, loading } = useRelationMap(isTopic ? index : null)
@@ -60,7 +74,7 @@ export function useShellMap(tabs: PageTabsState, shell: DocumentShellProps) {
   const isAskedFor = !isTopic || state.isExpanded || (isInline ? hasMembers : state.isDrawerOpen)
   const actions: MapActions = {
     mapOpen: state.isDrawerOpen,
-    toggleMap: handlers.toggleDrawer,
+    toggleMap: () => setState((old) => ({ ...old, isDrawerOpen: !old.isDrawerOpen })),
     mapInline: isInline,
     mapGraph: graph,
   }
@@ -79,34 +93,4 @@ export function useShellMap(tabs: PageTabsState, shell: DocumentShellProps) {
 
 function initialState(owner: string): MapState {
   return { owner, isExpanded: false, isDrawerOpen: false, homeRequest: 0, revealRequest: 0, pendingCite: null }
-}
-
-/** The same functions for as long as the shell lives, so that typing in the page never draws the map again. */
-function createMapHandlers(
-  now: () => { state: MapState; shell: DocumentShellProps },
-  change: (changes: (state: MapState) => Partial<MapState>) => void,
-) {
-  let generation = 0
-  return {
-    async expand(): Promise<void> {
-      const asked = ++generation
-      try {
-        await now().shell.beforeOpenMap?.()
-        if (asked === generation) change(() => ({ isExpanded: true }))
-      } catch {
-        // The page shows by itself why it cannot be saved.
-        toast.error(i18n.t('page:shell.saveFailedBeforeMap'))
-      }
-    },
-    cancelExpansion: () => void generation++,
-    collapse: () => change(() => ({ isExpanded: false })),
-    reveal: () => change(({ revealRequest }) => ({ revealRequest: revealRequest + 1 })),
-    resetView: () => change(({ homeRequest }) => ({ homeRequest: homeRequest + 1 })),
-    toggleDrawer: () => change(({ isDrawerOpen }) => ({ isDrawerOpen: !isDrawerOpen })),
-    cite(page: WikiPageEntry): void {
-      if (now().state.isExpanded) change(() => ({ isExpanded: false, pendingCite: page }))
-      else now().shell.outputMap?.onCite(page)
-    },
-    browse: () => now().shell.outputMap?.onBrowse(),
-  }
 }

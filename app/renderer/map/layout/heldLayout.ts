@@ -1,8 +1,8 @@
 // The positions that one view of one folder's map shows: what is stored, what the worker adds for nodes without a
-// place, and what the user drags. Each change of the map starts a run, which ends the one before it.
+// place, and what the user drags. Each change of the map's shape starts a run, which ends the one before it.
 
 import { createStore } from 'zustand'
-import { nodesById, type RelationMap } from '../../wiki/relationMap.ts'
+import { EMPTY_RELATION_MAP, nodesById, type RelationMap } from '../../wiki/relationMap.ts'
 import type { Point, Positions } from '../mapBoxes.ts'
 import { buildLayoutInput, changedGroupIds, type GroupKeys } from './layoutInput.ts'
 import type { LayoutWorkerReply, LayoutWorkerRequest } from './layoutMessages.ts'
@@ -27,9 +27,9 @@ export interface LayoutTask {
   paused: boolean
 }
 
-interface Run extends LayoutTask {
-  signal: AbortSignal
-  hasRead: boolean
+interface Run extends Omit<LayoutTask, 'paused'> {
+  ending: AbortController
+  stage: 'reading' | 'computing' | 'done'
   /** What the user has moved since the run chose its known points; it wins over the worker's answer. */
   userMoves: Map<string, Point>
 }
@@ -45,51 +45,66 @@ export function createHeldLayout(root: string) {
   }))
   const { getState: get, setState: set } = store
   let groups: GroupKeys = new Map()
-  let current: Run | null = null
-  /** The last run that came to its end, unless another has touched the positions since. */
-  let completed: Run | null = null
+  let task: LayoutTask = { map: EMPTY_RELATION_MAP, canPrune: false, paused: true }
+  /** Running or done; one that fails is forgotten, so that the next task tries again. */
+  let run: Run | null = null
   let isUnreadable = false
 
-  /** Answers the way to end the run. */
-  function start(task: LayoutTask): () => void {
-    const ending = new AbortController()
-    // Every return to the window pauses the map while the folder is scanned, and mostly nothing has changed.
-    const isDone = completed?.map.edges === task.map.edges && (completed.canPrune || !task.canPrune)
-    const run: Run = { ...task, signal: ending.signal, hasRead: isDone && !task.paused, userMoves: new Map() }
-    current = run
-    set({ busy: !run.hasRead, failure: null })
-    if (!task.paused && !isDone) void layOut(run)
-    return () => ending.abort()
+  /**
+   * Every return to the window pauses the map while the folder is scanned, and mostly nothing has changed. A run
+   * therefore goes on, or stays done, for as long as the map keeps its shape and allows no more than the run could do.
+   */
+  function follow(next: LayoutTask): void {
+    task = next
+    const { map, canPrune, paused } = next
+    if (run && (run.map.edges !== map.edges || (canPrune && !run.canPrune))) stop()
+    if (!run && !paused) {
+      run = { map, canPrune, ending: new AbortController(), stage: 'reading', userMoves: new Map() }
+      void layOut(run)
+    }
+    set({ busy: paused || run?.stage !== 'done', failure: null })
   }
 
-  async function layOut(run: Run): Promise<void> {
-    completed = null
-    const stored = await Promise.all([readRootLayout(root), readRootGroups(root)]).catch(fail(run, 'readFailed'))
-    if (run.signal.aborted) return
-    isUnreadable = !stored
-    if (!stored) return
+  function stop(): void {
+    run?.ending.abort()
+    run = null
+  }
 
-    const { ids, groups: currentGroups, ...request } = buildLayoutInput(run.map)
+  async function layOut(own: Run): Promise<void> {
+    const stored = await Promise.all([readRootLayout(root), readRootGroups(root)]).catch((error) => {
+      if (run === own) isUnreadable = true
+      fail(own, 'readFailed', error)
+    })
+    if (!stored || run !== own) return
+    isUnreadable = false
+
+    const { ids, groups: currentGroups, ...request } = buildLayoutInput(own.map)
     settleMoves()
-    run.userMoves.clear()
-    run.hasRead = true
-    const known = layOver(stored[0], get().positions)
-    if (run.canPrune) for (const id of changedGroupIds(layOver(stored[1], groups), currentGroups)) known.delete(id)
+    own.userMoves.clear()
+    own.stage = 'computing'
+    const points = layOver(stored[0], get().positions)
+    if (own.canPrune) for (const id of changedGroupIds(layOver(stored[1], groups), currentGroups)) points.delete(id)
 
-    let computed: Positions = NO_POSITIONS
-    if (!ids.every((id) => known.has(id))) {
-      show(new Map(known))
-      const reply = await askWorker({ ...request, positions: known }, run.signal).catch(fail(run, 'computeFailed'))
-      if (!reply || run.signal.aborted) return
-      computed = reply
+    if (!ids.every((id) => points.has(id))) {
+      show(new Map(points))
+      const asking = askWorker({ ...request, positions: points }, own.ending.signal)
+      const reply = await asking.catch((error) => fail(own, 'computeFailed', error))
+      if (!reply || run !== own) return
       settleMoves()
+      layOver(layOver(points, reply), own.userMoves)
     }
-    const all = layOver(layOver(known, computed), run.userMoves)
-    if (run.canPrune) groups = currentGroups
-    show(run.canPrune ? only(ids, all) : all)
-    set({ busy: false })
-    completed = run
-    await write(run)
+    if (own.canPrune) groups = currentGroups
+    own.stage = 'done'
+    show(own.canPrune ? only(ids, points) : points)
+    set({ busy: task.paused })
+    await write(own.canPrune ? ids : null)
+  }
+
+  function fail(own: Run, failure: LayoutFailure, error: unknown): void {
+    console.warn(`[map] ${failure}:`, error)
+    if (run !== own) return
+    run = null
+    set({ busy: task.paused, failure })
   }
 
   function show(positions: Positions): void {
@@ -99,46 +114,38 @@ export function createHeldLayout(root: string) {
   function settleMoves(): void {
     const { positions, moved } = get()
     if (moved.size === 0) return
-    if (current) layOver(current.userMoves, moved)
+    if (run) layOver(run.userMoves, moved)
     set({ positions: layOver(new Map(positions), moved), moved: NO_POSITIONS })
   }
 
-  async function write(run: Run): Promise<void> {
-    // A drag can end while the folder is being scanned: it is saved all the same, but nothing is forgotten then.
-    const prune = run.canPrune && run.hasRead
-    const ids = prune ? buildLayoutInput(run.map).ids : []
+  /** With `onlyIds`, what is stored of all other nodes is forgotten. */
+  async function write(onlyIds: readonly string[] | null): Promise<void> {
+    const [ids, prune] = [onlyIds ?? [], onlyIds !== null]
     try {
       await Promise.all([saveRootLayout(root, get().positions, ids, prune), saveRootGroups(root, groups, ids, prune)])
       if (get().failure === 'saveFailed') set({ failure: null })
     } catch (error) {
       console.warn('[map] saveFailed:', error)
-      completed = null
+      if (run?.stage === 'done') run = null
       set({ failure: 'saveFailed' })
-    }
-  }
-
-  function fail(run: Run, failure: LayoutFailure) {
-    return (error: unknown): null => {
-      console.warn(`[map] ${failure}:`, error)
-      if (!run.signal.aborted) set({ busy: false, failure })
-      return null
     }
   }
 
   function moveMany(points: Positions): void {
     // A drag that outlives a change of folder names nodes of another map.
-    const nodes = current && nodesById(current.map)
-    const sound = [...points].filter(([id, { x, y }]) => nodes?.has(id) && Number.isFinite(x) && Number.isFinite(y))
+    const nodes = nodesById(task.map)
+    const sound = [...points].filter(([id, { x, y }]) => nodes.has(id) && Number.isFinite(x) && Number.isFinite(y))
     if (sound.length > 0) set({ moved: new Map([...get().moved, ...sound]) })
   }
 
+  /** Also while a run reads or is paused. Pruning is left to the runs: a drag makes no node vanish. */
   function save(): void {
     settleMoves()
-    if (current && !isUnreadable) void write(current)
+    if (!isUnreadable) void write(null)
   }
 
   const move = (id: string, x: number, y: number) => moveMany(new Map([[id, { x, y }]]))
-  return { store, start, move, moveMany, save }
+  return { store, follow, stop, move, moveMany, save, retry: () => follow(task) }
 }
 
 /** Null when the run was ended first. */
