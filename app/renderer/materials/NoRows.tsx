@@ -1,5 +1,6 @@
 // What stands in the table while it has no rows, and why.
 
+import { damagedLibraryIn } from '@quillmere/core/db/damage.ts'
 import { useTranslation } from '../i18n/index.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { EmptyState, ErrorState, Skeleton } from '../ui/index.ts'
@@ -19,10 +20,17 @@ export function NoRows({ materials, rowHeight }: { materials: Materials; rowHeig
   const { isLoading, topicFilter } = materials
 
   if (isLoading && error !== null) {
+    const path = damagedLibraryIn(error)
     return (
       <ErrorState
         title={t('page.loadFailed')}
-        description={t('page.loadFailedHint')}
+        description={
+          path ? (
+            <span className="wrap-anywhere select-text">{t('page.damagedHint', { path })}</span>
+          ) : (
+            t('page.loadFailedHint')
+          )
+        }
         retryLabel={t('page.retry')}
         onRetry={loadBooks}
         className={centred}

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { BatchStatement } from '@quillmere/core/db/connection.ts'
@@ -89,4 +89,31 @@ test.each<[string, object, string]>([
   await expect(executeBatch([first, statement as BatchStatement])).rejects.toThrow(new Error(message))
   expect(await shelves()).toEqual([{ name: 'light', books: 3 }])
   await executeBatch([first])
+})
+
+test('no statement writes a file of its own choosing', async () => {
+  const other = join(folder, 'other.db')
+  await expect(dbExecute(`VACUUM INTO '${other}'`)).rejects.toThrow(/authoriz/)
+  await expect(dbExecute('ATTACH ? AS other', [other])).rejects.toThrow(/authoriz/)
+  await dbExecute('VACUUM')
+  expect(await readdir(folder)).toEqual(['not'])
+})
+
+test('a deleted secret does not stay in the file', async () => {
+  await dbExecute("INSERT INTO shelves VALUES ('sk-secret', 1), ('after', 2)")
+  await dbExecute('DELETE FROM shelves WHERE books = 1')
+  closeDb()
+  expect(await readFile(join(folder, 'not/there/yet/tarnel-qox.db'), 'latin1')).not.toContain('sk-secret')
+})
+
+test.each([
+  ['an empty file beside its log', '', 'the last writes'],
+  ['a file that is no database', 'x'.repeat(5000), null],
+])('%s is reported as damaged, and kept', async (_case, content, log) => {
+  closeDb()
+  const path = join(folder, 'tarnel-qox.db')
+  await writeFile(path, content)
+  if (log) await writeFile(`${path}-wal`, log)
+  expect(() => openDb(folder)).toThrow(`LIBRARY_DAMAGED: ${path}`)
+  expect([await readFile(path, 'utf8'), log && (await readFile(`${path}-wal`, 'utf8'))]).toEqual([content, log])
 })

@@ -1,8 +1,10 @@
 // Connections on the real engine, for the main process and the assistant host.
 
-import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { statSync } from 'node:fs'
+import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { dbPath } from '../paths.ts'
 import type { DbConnection, ExecuteResult, Row } from './connection.ts'
+import { isDamage, libraryDamaged } from './damage.ts'
 import { migrate } from './migrate.ts'
 import { latestSchemaVersion } from './migrations.ts'
 
@@ -27,17 +29,34 @@ export function toBindable(value: unknown): SQLInputValue {
   }
 }
 
-/** Opens the file at once, creating it where there is none; fails with the engine's error. */
+/** Opens the file at once, creating it where there is none; fails with the engine's error, or for damage with `libraryDamaged`. */
 export function openNodeSqlite(path: string): DbConnection {
+  // The engine would take this for a new library and delete the log, which may be all that is left of the old one.
+  if (sizeOf(path) === 0 && (sizeOf(`${path}-wal`) ?? 0) > 0) throw libraryDamaged(path)
+  const explained = (error: unknown) => (isDamage(error) ? libraryDamaged(path, error) : error)
   const db = new DatabaseSync(path)
   try {
     // First, since the next lines already wait for whoever holds the file.
     db.exec(`PRAGMA busy_timeout = ${BUSY_TIMEOUT_MS}`)
     db.exec('PRAGMA foreign_keys = ON')
     if (path !== ':memory:') db.exec('PRAGMA journal_mode = WAL')
+    // What is deleted, such as a key that has moved to the key ring, must not stay readable in the file.
+    db.exec('PRAGMA secure_delete = FAST')
   } catch (error) {
     db.close()
-    throw error
+    throw explained(error)
+  }
+  // ATTACH, which VACUUM INTO uses too, would let a statement write a file anywhere.
+  db.setAuthorizer((action, file) =>
+    action === constants.SQLITE_ATTACH && file !== '' ? constants.SQLITE_DENY : constants.SQLITE_OK,
+  )
+
+  function attempt<T>(work: () => T): T {
+    try {
+      return work()
+    } catch (error) {
+      throw explained(error)
+    }
   }
 
   const counters = db.prepare('SELECT changes() AS rowsAffected, last_insert_rowid() AS lastInsertId')
@@ -59,15 +78,19 @@ export function openNodeSqlite(path: string): DbConnection {
 
   return {
     async execute(sql, params = []) {
-      if (params.length === 0) return runScript(sql)
-      const { changes, lastInsertRowid } = prepareOne(db, sql).run(...params.map(toEngineValue))
+      if (params.length === 0) return attempt(() => runScript(sql))
+      const { changes, lastInsertRowid } = attempt(() => prepareOne(db, sql).run(...params.map(toEngineValue)))
       return { rowsAffected: Number(changes), lastInsertId: Number(lastInsertRowid) }
     },
     async select<R = Row>(sql: string, params: readonly unknown[] = []) {
-      return prepareOne(db, sql).all(...params.map(toEngineValue)) as R[]
+      return attempt(() => prepareOne(db, sql).all(...params.map(toEngineValue))) as R[]
     },
     close: () => db.close(),
   }
+}
+
+function sizeOf(path: string): number | undefined {
+  return statSync(path, { throwIfNoEntry: false })?.size
 }
 
 /** The engine binds every number as a float, which a text column would keep as "5.0". */

@@ -97,6 +97,10 @@ export default {
       zh: '资料都还在，只是这次没读出来。',
       en: "They're still in your library. They just couldn't be read this time.",
     },
+    damagedHint: {
+      zh: '资料库文件已损坏，原文件未作改动。请退出应用，再用备份替换它：{{path}}',
+      en: 'The library is damaged. Its file was left as it is. Quit, then put a backup in its place: {{path}}',
+    },
     retry: { zh: '重试', en: 'Retry' },
   },
   move: {
