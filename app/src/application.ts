@@ -2,6 +2,7 @@
 
 import { join } from 'node:path'
 import { requireKeyring } from '@quillmere/core/keychain/keychain.ts'
+import { followProxySettings } from '@quillmere/core/node/proxy.ts'
 import { serviceAddresses } from '@quillmere/core/services.ts'
 import type { Booted } from '@quillmere/shell/boot.ts'
 import { createShell } from '@quillmere/shell/shell.ts'
@@ -32,6 +33,7 @@ export async function runApplication(booted: Booted, { isDev }: { isDev: boolean
   registerIpc(shell)
   registerUpdater(shell, { isDev })
   if (isDev) registerPreviewCommands()
+  followProxySettings()
   registerHttpProxy(shell.channels)
   try {
     await requireKeyring()

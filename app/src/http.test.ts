@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { HttpRequest, HttpResponseHead } from '@quillmere/core/bridge/windowBridge.ts'
+import { followProxySettings } from '@quillmere/core/node/proxy.ts'
 import { Channels, type Page } from '@quillmere/shell/channels.ts'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { registerHttpProxy } from './http.ts'
@@ -149,5 +150,23 @@ test('a server may be silent for as long as it likes', async () => {
     await vi.waitFor(() => expect(messages.filter(([kind]) => kind === 'end').length).toBe(2))
   } finally {
     Reflect.set(globalThis, place, usual)
+  }
+})
+
+test("requests go through the user's proxy, except those to this machine", async () => {
+  const asked: unknown[] = []
+  const proxy = createServer().on('connect', ({ url }, socket) => {
+    asked.push(url)
+    socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+  })
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`
+  const stop = followProxySettings({ https_proxy: address, HTTP_PROXY: address, NO_PROXY: 'inside.test' })
+  try {
+    await expect(start('far', 'https://far.test/')).rejects.toThrow()
+    expect([(await start('near', '/nothing')).status, asked]).toEqual([204, ['far.test:443']])
+  } finally {
+    stop()
+    proxy.close()
   }
 })

@@ -42,6 +42,8 @@ export async function startRelay(timings = RELAY_TIMINGS): Promise<void> {
   // A new database has no settings yet.
   const isEnglish = await dbSelect(ENGLISH_CHOSEN).catch(() => [])
   if (isEnglish.length > 0) language = 'en'
+  // The service has no home yet, and its address is a placeholder that can never answer.
+  if (URL.parse(relayBaseUrl())?.hostname.endsWith('.example')) return
   void runForever(identity, timings, signal)
 }
 
