@@ -79,11 +79,24 @@ test('a damaged library is reported, kept as it is, and does not end the applica
   app = await startApplication({ home, env: { VELTO_RELAY: '1', QUILLMERE_RELAY_URL: 'http://127.0.0.1:9' } })
   await app.page.getByRole('button', { name: 'Later' }).click()
   await app.page.getByRole('button', { name: 'Sources' }).click()
-  await app.page.getByText("Couldn't load sources").waitFor()
+  await app.page.getByText('The library is damaged').filter({ hasText: file }).waitFor()
   expect(readFileSync(file)).toEqual(before)
 })
 
+/** A folder for the search path, with a browser that ends as soon as it is started. */
+function brokenBrowser(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'quillmere-browser-'))
+  writeFileSync(join(folder, 'chromium'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  return folder
+}
+
+test('when a browser ends at its start, the next one shows the window', async () => {
+  app = await startApplication({ env: { PATH: `${brokenBrowser()}:${process.env.PATH}` } })
+  await app.page.getByRole('button', { name: 'Later' }).click()
+})
+
 test.each([
+  ['working browser', 4, { PATH: brokenBrowser() }, /ended right after its start/],
   ['screen', 3, { DISPLAY: '', WAYLAND_DISPLAY: '' }, /needs a screen/],
   ['browser', 4, { PATH: '/nowhere' }, /install one of them/],
   ['key ring', 5, { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' }, /install and unlock a key-ring service/],

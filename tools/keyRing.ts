@@ -2,7 +2,7 @@
 // application gets one of its own: a session bus and a key-ring service that live as long as it does.
 
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { hasProgram, installDebianPackages } from './machine.ts'
 
@@ -26,6 +26,10 @@ export function canHaveKeyRing(): boolean {
 export function withKeyRing(dir: string, command: readonly string[]): string[] {
   mkdirSync(dir, { recursive: true, mode: 0o700 })
   const password = join(dir, 'password')
-  if (!existsSync(password)) writeFileSync(password, randomBytes(24).toString('hex'), { mode: 0o600 })
+  // Whole or not at all: with the empty file that a full disk leaves, no key could ever be saved.
+  if (!statSync(password, { throwIfNoEntry: false })?.size) {
+    writeFileSync(`${password}.new`, randomBytes(24).toString('hex'), { mode: 0o600, flush: true })
+    renameSync(`${password}.new`, password)
+  }
   return ['dbus-run-session', '--', 'sh', '-c', SESSION, dir, ...command]
 }

@@ -24,7 +24,7 @@ else buildInterface()
 if (process.platform === 'linux') installMissingPrograms()
 
 let code = RELAUNCH_EXIT_CODE
-while (code === RELAUNCH_EXIT_CODE) code = await runApplication()
+while (code === RELAUNCH_EXIT_CODE) code = await runApplication().catch(reportStartProblem)
 process.exit(code)
 
 /** Where that is not possible, the application says what is missing when it needs it. */
@@ -36,7 +36,13 @@ function installMissingPrograms(): void {
   if (packages.length > 0) installDebianPackages(packages)
 }
 
-function runApplication(): Promise<number> {
+async function reportStartProblem(error: unknown): Promise<number> {
+  const { exitCodeFor, explain } = await import('../app/src/startProblems.ts')
+  console.error(explain(error))
+  return exitCodeFor(error)
+}
+
+async function runApplication(): Promise<number> {
   const command = [process.execPath, join(ROOT, 'app/src/main.ts'), ...process.argv.slice(2)]
   const ownKeyRing = process.platform === 'linux' && !hasSessionBus() && canHaveKeyRing()
   const [program = '', ...args] = ownKeyRing ? withKeyRing(join(getAppDataDir(), 'keyring'), command) : command

@@ -21,6 +21,11 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
     zh: '浏览器刚启动就退出了。如果它是 Snap 安装的，可能读不了隐藏文件夹：请改装普通安装包的 Chromium 或 Chrome。',
     en: 'The browser ended right after its start. One installed as a Snap may be barred from hidden folders: install Chromium or Chrome as an ordinary package instead.',
   },
+  ENOSPC: {
+    exitCode: 6,
+    zh: '磁盘已满，Quillmere 无法启动：请先腾出一些空间，再重新启动。',
+    en: 'The disk is full, so Quillmere cannot start: free some space, then start again.',
+  },
   NO_KEY_RING: { exitCode: 5, ...KEYRING_UNAVAILABLE },
 }
 

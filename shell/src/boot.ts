@@ -3,7 +3,7 @@
 
 import type { Server as HttpServer } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
-import { type Browser, findBrowser, startBrowser } from './browser.ts'
+import { type Browser, findBrowsers, startBrowser } from './browser.ts'
 import { becomeOnlyInstance } from './singleInstance.ts'
 
 export interface BootOptions {
@@ -19,6 +19,8 @@ export interface BootOptions {
 
 export interface Booted {
   readonly browser: Browser
+  /** For a browser that has ended at its start. Null when the machine has no other. */
+  startNextBrowser(): Browser | null
   /** The address at which the window sees our server, whatever its port. */
   readonly origin: string
   readonly devServer: URL | undefined
@@ -32,8 +34,8 @@ export class ShellError extends Error {
   override name = 'ShellError'
   readonly code: 'NO_SCREEN' | 'NO_BROWSER' | 'BROWSER_ENDED'
 
-  constructor(code: ShellError['code']) {
-    super(code)
+  constructor(code: ShellError['code'], cause?: unknown) {
+    super(code, { cause })
     this.code = code
   }
 }
@@ -45,8 +47,9 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
   const { profileDir, width, height, debugPort } = options
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new ShellError('NO_SCREEN')
-  const executable = findBrowser()
-  if (!executable) throw new ShellError('NO_BROWSER')
+  const executables = findBrowsers()
+  const preferred = executables.next().value
+  if (!preferred) throw new ShellError('NO_BROWSER')
   let secondStart = () => {}
   if (!(await becomeOnlyInstance(profileDir, () => secondStart()))) return null
 
@@ -63,18 +66,23 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
   })
 
   const { port } = listener.address() as AddressInfo
-  const browser = startBrowser({
-    ...{ executable, profileDir, width, height },
-    url: devServer?.href ?? `${origin}/index.html`,
-    flags: [
-      `--host-resolver-rules=MAP ${hostAndPort(origin)} 127.0.0.1:${port}`,
-      // Whoever drives the window does so also while another one covers it.
-      ...(debugPort ? [`--remote-debugging-port=${debugPort}`, '--disable-backgrounding-occluded-windows'] : []),
-      ...(devServer && !debugPort ? ['--auto-open-devtools-for-tabs'] : []),
-    ],
-  })
+  const start = (executable: string) =>
+    startBrowser({
+      ...{ executable, profileDir, width, height },
+      url: devServer?.href ?? `${origin}/index.html`,
+      flags: [
+        `--host-resolver-rules=MAP ${hostAndPort(origin)} 127.0.0.1:${port}`,
+        // Whoever drives the window does so also while another one covers it.
+        ...(debugPort ? [`--remote-debugging-port=${debugPort}`, '--disable-backgrounding-occluded-windows'] : []),
+        ...(devServer && !debugPort ? ['--auto-open-devtools-for-tabs'] : []),
+      ],
+    })
   return {
-    ...{ browser, origin, devServer },
+    ...{ browser: start(preferred), origin, devServer },
+    startNextBrowser() {
+      const executable = executables.next().value
+      return executable ? start(executable) : null
+    },
     serve: server.resolve,
     stopListening: () => void listener.close(),
     onSecondStart(listener) {

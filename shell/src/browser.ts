@@ -1,7 +1,7 @@
 // Finds a browser of the Chromium family on the user's machine and starts it as an application window.
 
 import { type ChildProcess, spawn } from 'node:child_process'
-import { accessSync, constants, existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -81,7 +81,18 @@ const PREFERENCES = {
 }
 
 export function findBrowser(): string | undefined {
-  return candidates().find(isExecutable)
+  return findBrowsers().next().value
+}
+
+/** The preferred one first. The search goes only as far as it is followed. */
+export function* findBrowsers(): Generator<string, undefined> {
+  const found = new Set<string>()
+  for (const path of candidates()) {
+    // On Linux one program has several names and folders.
+    if (!isExecutable(path) || found.has(realpathSync(path))) continue
+    found.add(realpathSync(path))
+    yield path
+  }
 }
 
 function candidates(): string[] {

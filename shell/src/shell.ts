@@ -44,7 +44,8 @@ export interface Shell {
 }
 
 export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell {
-  const { browser, origin, devServer } = booted
+  const { origin, devServer } = booted
+  let { browser } = booted
   const token = randomBytes(32).toString('hex')
   const cookie = { name: 'shell', value: randomBytes(32).toString('hex') }
   const dropKey = `drop-${randomBytes(8).toString('hex')}`
@@ -70,7 +71,6 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
   channels.handle('shell:dropped', () => window?.droppedPaths())
 
   const closed = Promise.withResolvers<void>()
-  void browser.ended.then(closed.resolve)
 
   const ending = pageEnding(channels)
   let closing: Promise<void> | undefined
@@ -88,17 +88,30 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
     if (await ending.agreesToClose()) closed.resolve()
   }
 
+  async function takeWindowOfAnyBrowser(): Promise<AppWindow> {
+    const taken = takeWindow(browser, {
+      connection: { origin, token, dropKey, platform: process.platform, development: options.development },
+      ...{ cookie, expose: options.expose, exposed: options.exposed, onLeave: leave, onCloseWish },
+    })
+    try {
+      return await Promise.race([taken, browser.ended.then(() => Promise.reject(new Error('The browser has ended')))])
+    } catch (error) {
+      // The next one needs the profile.
+      await browser.close()
+      const next = booted.startNextBrowser()
+      if (!next) throw new ShellError('BROWSER_ENDED', error)
+      browser = next
+      return takeWindowOfAnyBrowser()
+    }
+  }
+
   return {
     channels,
     dialogs: createDialogs({ answersFile: options.dialogAnswers }),
     serve: (scheme, handler) => void handlers.set(scheme, handler),
     async openWindow() {
-      const taken = takeWindow(browser, {
-        connection: { origin, token, dropKey, platform: process.platform, development: options.development },
-        ...{ cookie, expose: options.expose, exposed: options.exposed, onLeave: leave, onCloseWish },
-      })
-      const failed = browser.ended.then(() => Promise.reject(new ShellError('BROWSER_ENDED')))
-      window = await Promise.race([taken, failed])
+      window = await takeWindowOfAnyBrowser()
+      void browser.ended.then(closed.resolve)
       void window.closed.then(closed.resolve)
       ready.resolve()
     },
