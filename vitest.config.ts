@@ -1,7 +1,10 @@
-import { defineConfig } from 'vitest/config'
+import { defaultExclude, defineConfig } from 'vitest/config'
+import { LINUX_ONLY_TESTS } from './tools/linuxOnlyTests.ts'
 
 /** A test that hangs is a fault; one that is slow on a busy machine is not. */
 const testTimeout = 60_000
+
+const exclude = [...defaultExclude, ...(process.platform === 'linux' ? [] : LINUX_ONLY_TESTS)]
 
 export default defineConfig({
   test: {
@@ -9,6 +12,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          exclude,
           testTimeout,
           include: [
             'core/**/*.test.ts',
@@ -32,6 +36,7 @@ export default defineConfig({
       {
         test: {
           name: 'window',
+          exclude,
           include: ['test/**/*.test.ts'],
           testTimeout,
           hookTimeout: testTimeout,
