@@ -89,6 +89,16 @@ test('a page is not left, and only web links reach the system browser', async ()
   expect(app.browser.contexts()[0]?.pages()).toHaveLength(1)
 })
 
+test("a new-window link in the video player's frame goes to the system browser", async () => {
+  const frame = app.page.frame({ name: 'player' })
+  await frame?.evaluate(() => {
+    document.body.innerHTML = '<a target="_blank" rel="noopener" href="http://127.0.0.1:9/watch">watch</a>'
+    document.querySelector('a')?.click()
+  })
+  await vi.waitFor(() => expect(openedLinks()).toContain('http://127.0.0.1:9/watch'), 10_000)
+  await expect.poll(() => app.browser.contexts()[0]?.pages()).toHaveLength(1)
+})
+
 test('dropped files have their paths at once', async () => {
   const paths = [join(scratch, 'a book.epub'), join(scratch, '二.pdf')]
   for (const path of paths) writeFileSync(path, 'x')

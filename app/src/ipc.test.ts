@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Channels, type Page } from '@quillmere/shell/channels.ts'
@@ -116,7 +116,10 @@ test('appended text stays inside the data directory', async () => {
   const target = join(folder, 'data', 'notes', 'log.txt')
   for (const line of ['一\n', '二\n']) expect(await ask('velto:fs:appendAppData', 'notes/log.txt', line)).toBe(target)
   expect(await readFile(target, 'utf8')).toBe('一\n二\n')
-  for (const path of ['../x', '..cache/x', join(folder, 'x'), '', 'notes/../../y/x']) {
+  await symlink(folder, join(folder, 'data', 'out'))
+  await symlink(join(folder, 'new.txt'), join(folder, 'data', 'dangling'))
+  await expect(ask('velto:fs:appendAppData', 'dangling', 'x')).rejects.toThrow()
+  for (const path of ['out/deep/x', 'out/notes.md', '../x', '..cache/x', join(folder, 'x'), '', 'notes/../../y/x']) {
     await expect(ask('velto:fs:appendAppData', path, 'x')).rejects.toThrow(`路径越界：${path}`)
   }
   expect((await readdir(folder)).sort()).toEqual(['book.PDF', 'data', 'notes.md'])

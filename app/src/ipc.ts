@@ -1,7 +1,7 @@
 // The main process's end of the window bridge, apart from web requests and updates.
 
-import { appendFile, mkdir, open, readFile, stat } from 'node:fs/promises'
-import { dirname, extname, isAbsolute, resolve } from 'node:path'
+import { appendFile, constants, mkdir, open, readFile, realpath, stat } from 'node:fs/promises'
+import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
 import type { EventName, Events } from '@quillmere/core/bridge/events.ts'
 import type {
   ConfirmDialogOptions,
@@ -140,8 +140,19 @@ async function writeSaved(path: string, content: string): Promise<void> {
 async function appendAppData(path: string, content: string): Promise<string> {
   const folder = getAppDataDir()
   const target = resolve(folder, path)
-  if (!liesBelow(folder, target)) throw new Error(`路径越界：${path}`)
+  const isInside =
+    liesBelow(folder, target) && liesBelow(await withLinksResolved(folder), await withLinksResolved(target))
+  if (!isInside) throw new Error(`路径越界：${path}`)
   await mkdir(dirname(target), { recursive: true })
-  await appendFile(target, content)
+  // A link to a file that does not exist yet passes the check above.
+  const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_WRONLY } = constants
+  await appendFile(target, content, { flag: O_APPEND | O_CREAT | O_NOFOLLOW | O_WRONLY })
   return target
+}
+
+/** As far as the path exists. */
+function withLinksResolved(path: string): Promise<string> {
+  return realpath(path).catch(async () =>
+    dirname(path) === path ? path : join(await withLinksResolved(dirname(path)), basename(path)),
+  )
 }

@@ -45,11 +45,11 @@ test.each([
   ['/', 200, 'dist/index.html', CSP, 'no-cache'],
   ['/index.html?x=1', 200, 'dist/index.html', CSP, 'no-cache'],
   ['/topics/some-page', 200, 'dist/index.html', CSP, 'no-cache'],
-  ['/missing.js', 404, 'Not found', undefined, 'no-cache'],
-  ['/assets/gone-B3x_k-9a.js', 404, 'Not found', undefined, 'no-cache'],
-  ['/assets/index-B3x_k-9a.js', 200, 'dist/assets/index-B3x_k-9a.js', undefined, KEPT],
-  ['/logo.svg', 200, 'dist/logo.svg', undefined, 'no-cache'],
-  ['/..%2F..%2Fsecret.txt', 404, 'Not found', undefined, 'no-cache'],
+  ['/missing.js', 404, 'Not found', CSP, 'no-cache'],
+  ['/assets/gone-B3x_k-9a.js', 404, 'Not found', CSP, 'no-cache'],
+  ['/assets/index-B3x_k-9a.js', 200, 'dist/assets/index-B3x_k-9a.js', CSP, KEPT],
+  ['/logo.svg', 200, 'dist/logo.svg', CSP, 'no-cache'],
+  ['/..%2F..%2Fsecret.txt', 404, 'Not found', CSP, 'no-cache'],
   ['/..cache', 403, 'Forbidden', undefined, undefined],
 ])('app://bundle%s', async (path, status, file, policy, caching) => {
   const { answer, headers } = await load('app', `app://bundle${path}`)

@@ -44,13 +44,12 @@ async function serveInterface(distDir: string, request: SchemeRequest): Promise<
   let answer = await serveFile(file, request)
   // The interface's own routes have no extension and no file: they load the application.
   if (answer.status === 404 && extname(path) === '') answer = await serveFile(join(distDir, 'index.html'), request)
-  return { ...answer, headers: { ...answer.headers, ...interfaceHeaders(path, answer) } }
+  // With every file, since a worker lives under the policy of its own script and not under the page's.
+  const policy = { 'Content-Security-Policy': CSP }
+  return { ...answer, headers: { ...answer.headers, ...policy, ...interfaceHeaders(path, answer) } }
 }
 
-function interfaceHeaders(path: string, { status, headers }: SchemeAnswer): Record<string, string> {
-  if (headers['Content-Type']?.startsWith('text/html')) {
-    return { 'Cache-Control': 'no-cache', 'Content-Security-Policy': CSP }
-  }
+function interfaceHeaders(path: string, { status }: SchemeAnswer): Record<string, string> {
   // A module's frame has no origin. Without this, it reads every error that these scripts throw as "Script error."
   if (path === MODULE_BRIDGE_PATH || path === MODULE_RUNTIME_PATH) {
     return { 'Cache-Control': 'no-cache', 'Access-Control-Allow-Origin': '*' }

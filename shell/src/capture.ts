@@ -27,7 +27,12 @@ export async function openCapture(options: CaptureOptions): Promise<CaptureWindo
   const { profileDir, width, height, userAgent, visible, url, script } = options
   const executable = findBrowser()
   if (!executable) throw new Error('No browser of the Chromium family was found')
-  const flags = [`--user-agent=${userAgent}`, ...(visible ? [] : ['--headless'])]
+  // The pipe alone would make the page say that a program drives it.
+  const flags = [
+    `--user-agent=${userAgent}`,
+    '--disable-blink-features=AutomationControlled',
+    ...(visible ? [] : ['--headless']),
+  ]
   const browser = startBrowser({ executable, profileDir, width, height, flags, url: 'about:blank' })
   try {
     // It ends at once when another browser holds the profile.
@@ -41,7 +46,8 @@ export async function openCapture(options: CaptureOptions): Promise<CaptureWindo
     browser.tools.on('Page.domContentEventFired', () => {
       evaluate(script).catch(() => {}) // the page may have moved on; its next document gets the script again
     })
-    await page.send('Page.enable')
+    // Given without metadata, the name also silences the client hints, which would name another browser.
+    await Promise.all([page.send('Page.enable'), page.send('Emulation.setUserAgentOverride', { userAgent })])
     page.send('Page.navigate', { url }).catch(() => {}) // whoever waits for the page sees that nothing comes
     void page.closed.then(() => browser.close())
     return { closed: browser.ended, evaluate, close: () => browser.close() }

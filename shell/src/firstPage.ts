@@ -1,6 +1,10 @@
 // Each of our browsers shows one page. This takes hold of it and closes whatever else wants to open.
 
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { DevTools } from './pipe.ts'
+
+const ADDRESS_PATIENCE_MS = 2000
+const ADDRESS_POLL_MS = 10
 
 export interface BrowserPage {
   readonly targetId: string
@@ -11,17 +15,16 @@ export interface BrowserPage {
   readonly closed: Promise<void>
 }
 
-export function takeFirstPage(tools: DevTools, onOther: (url: string) => void = () => {}): Promise<BrowserPage> {
+export function takeFirstPage(tools: DevTools, onOther?: (url: string) => void): Promise<BrowserPage> {
   return new Promise((resolve, reject) => {
     let first: string | undefined
     const closed = Promise.withResolvers<void>()
     tools.on('Target.detachedFromTarget', ({ sessionId }) => {
       if (sessionId === first) closed.resolve()
     })
-    tools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }) => {
+    tools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
       if (first) {
-        tools.send('Target.closeTarget', { targetId }).catch(() => {}) // it may have gone by itself
-        if (url) onOther(url)
+        closeOtherPage(tools, targetId, onOther).catch(() => {}) // it may have gone by itself
         return
       }
       first = sessionId
@@ -31,4 +34,16 @@ export function takeFirstPage(tools: DevTools, onOther: (url: string) => void = 
     const options = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter: [{ type: 'page' }] }
     tools.send('Target.setAutoAttach', options).catch(reject)
   })
+}
+
+/** A new window is there a moment before it knows its address. */
+async function closeOtherPage(tools: DevTools, targetId: string, onAddress?: (url: string) => void): Promise<void> {
+  let address: string | undefined
+  for (let waited = 0; onAddress && !address && waited < ADDRESS_PATIENCE_MS; waited += ADDRESS_POLL_MS) {
+    const { url } = (await tools.send('Target.getTargetInfo', { targetId })).targetInfo
+    if (url && url !== 'about:blank') address = url
+    else await sleep(ADDRESS_POLL_MS)
+  }
+  await tools.send('Target.closeTarget', { targetId })
+  if (address) onAddress?.(address)
 }

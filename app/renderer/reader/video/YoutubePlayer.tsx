@@ -40,6 +40,8 @@ export function YoutubePlayer({ videoId }: { videoId: string }) {
         <iframe
           title={t('youtube.playerTitle')}
           src={player.address}
+          // Without top navigation: after one click the site could put a page of its own in the window's place.
+          sandbox="allow-scripts allow-same-origin allow-popups allow-presentation"
           allow="autoplay; encrypted-media; picture-in-picture; fullscreen"
           referrerPolicy="strict-origin-when-cross-origin"
           onError={fail}
