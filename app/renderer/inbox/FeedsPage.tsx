@@ -1,28 +1,42 @@
-// The feeds: the daily briefing, their items, and what is followed.
+// The feeds: the daily briefing, their items, and what is followed. Chooses which of these screens is shown.
 
+import { useEffect } from 'react'
+import { ALL_FEEDS } from '../feeds/scope.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { useTranslation } from '../i18n/index.ts'
-import { NothingHereYet } from '../widgets/NothingHereYet.tsx'
+import { FeedsHeader, RefreshButton } from './FeedsHeader.tsx'
+import { feedsModeOf } from './feedsMode.ts'
+import type { FeedsPageProps } from './feedsPageProps.ts'
 
-export interface FeedsPageProps {
-  view: 'list' | 'item' | 'manager'
-  /** The item of the view "item". */
-  itemId?: string | undefined
-  onOpenItem: (itemId: string) => void
-  onOpenManager: () => void
-  /** With null the list shows all feeds, with an id that feed alone, without either what it showed before. */
-  onOpenInbox: (feedId?: string | null) => void
-  onOpenBook: (bookId: string) => void
-  /** Puts the source in the place of this screen. */
-  onOpenSavedBook: (bookId: string) => void
-  onOpenPage: (rel: string) => Promise<void>
+export function FeedsPage(props: FeedsPageProps) {
+  const { t } = useTranslation('feeds')
+  const mode = useInboxStore(feedsModeOf)
+  useLeaveVanishedFolder()
+
+  if (props.view === 'item') return <FeedsHeader label={t('views.stream')} />
+
+  // The directory: DiscoverPage.
+  if (props.view === 'manager') return <FeedsHeader label={t('views.manage')} />
+
+  // The table of feeds: ManageView.
+  if (mode === 'manage') return <FeedsHeader label={t('views.manage')} actions={<RefreshButton />} />
+
+  // The briefing: DigestView.
+  if (mode === 'digest') return <FeedsHeader label={t('views.digest')} actions={<RefreshButton />} />
+
+  return <FeedsHeader label={t('views.stream')} actions={<RefreshButton />} />
 }
 
-export function FeedsPage({ view }: FeedsPageProps) {
-  const { t } = useTranslation(['feeds', 'app'])
-  const feedView = useInboxStore((state) => state.feedView)
-  const shown = view === 'manager' ? 'manage' : view === 'item' ? 'stream' : feedView
-  return (
-    <NothingHereYet items={[{ label: t('nav.feeds') }, { label: t(`views.${shown}`) }]} what={t('app:notYet.feeds')} />
+/** No folders at all may also mean that they are not loaded yet. */
+function useLeaveVanishedFolder(): void {
+  const hasVanished = useInboxStore(
+    ({ scope, folders }) =>
+      scope.kind === 'folder' &&
+      scope.folderId !== null &&
+      folders.length > 0 &&
+      !folders.some(({ id }) => id === scope.folderId),
   )
+  useEffect(() => {
+    if (hasVanished) useInboxStore.getState().setScope(ALL_FEEDS)
+  }, [hasVanished])
 }

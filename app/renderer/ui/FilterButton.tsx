@@ -7,12 +7,13 @@ import { cn } from './cn.ts'
 
 export interface FilterButtonProps extends ComponentProps<'button'> {
   icon?: ReactNode
-  /** The choice in force, where the filter always has one. */
-  choice?: string | undefined
+  /** The choice in force, or several, each as a badge behind the label. */
+  choice?: string | readonly string[] | undefined
   active?: boolean
 }
 
 export function FilterButton({ icon, choice, active = false, className, children, ...props }: FilterButtonProps) {
+  const badges = [choice ?? []].flat()
   return (
     <button
       type="button"
@@ -28,9 +29,13 @@ export function FilterButton({ icon, choice, active = false, className, children
     >
       {icon}
       <span className="truncate">{children}</span>
-      {choice && (
-        <span className="-mr-1 flex items-center gap-1.5 before:h-3.5 before:w-px before:bg-line-2">
-          <span className="rounded-badge bg-hover px-1.5 text-tiny">{choice}</span>
+      {badges.length > 0 && (
+        <span className="-mr-1 flex items-center gap-1 before:mr-0.5 before:h-3.5 before:w-px before:bg-line-2">
+          {[...new Set(badges)].map((badge) => (
+            <span key={badge} className="max-w-32 truncate rounded-badge bg-hover px-1.5 text-tiny">
+              {badge}
+            </span>
+          ))}
         </span>
       )}
       {active && <ChevronDown />}

@@ -66,10 +66,6 @@ export default {
     title: { zh: '这里还没有内容', en: 'Nothing here yet' },
     home: { zh: '待办和最近打开过的内容会放在这里。', en: 'Your to-dos and what you opened last will be here.' },
     topics: { zh: '你研究的主题会列在这里。', en: 'The topics you research will be here.' },
-    feeds: {
-      zh: '订阅的新条目和每日速递会放在这里。',
-      en: 'New items from your feeds and the daily digest will be here.',
-    },
     assistant: { zh: '以后在这里向助手提问。', en: 'This is where you will ask the assistant.' },
   },
   resize: {

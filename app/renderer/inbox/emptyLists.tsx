@@ -1,0 +1,34 @@
+// What stands in the place of a list of items or feeds while it has no rows.
+
+import { useTranslation } from '../i18n/index.ts'
+import { Button, EmptyState, SkeletonRows } from '../ui/index.ts'
+
+export function FeedsLoadingSkeleton() {
+  const { t } = useTranslation('digest')
+  return <SkeletonRows label={t('document.loading')} className="px-gutter" />
+}
+
+export function NoFeedsYet({ onDiscover }: { onDiscover(): void }) {
+  const { t } = useTranslation('feeds')
+  return (
+    <EmptyState className="flex-1 pb-24" title={t('page.noFeedsYet')}>
+      <Button variant="outline" size="sm" onClick={onDiscover}>
+        {t('page.discoverMore')}
+      </Button>
+    </EmptyState>
+  )
+}
+
+/** `onReset` is for a list that its filters have emptied. */
+export function NoRows({ title, onReset }: { title: string; onReset?: (() => void) | undefined }) {
+  const { t } = useTranslation('feeds')
+  return (
+    <EmptyState className="flex-1 pb-24" title={title}>
+      {onReset && (
+        <Button variant="outline" size="sm" onClick={onReset}>
+          {t('discover.resetFilters')}
+        </Button>
+      )}
+    </EmptyState>
+  )
+}
