@@ -10,6 +10,7 @@ import { editorSpeed } from './bench/editor.ts'
 import { feedsSpeed } from './bench/feeds.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
+import { mapLayoutSpeed } from './bench/mapLayout.ts'
 import { markdownSpeed } from './bench/markdown.ts'
 import { migrationSpeed } from './bench/migrations.ts'
 import { moduleSpeed } from './bench/modules.ts'
@@ -42,6 +43,7 @@ const BENCHMARKS = {
   editor: editorSpeed,
   tabs: tabSpeed,
   index: wikiIndexSpeed,
+  mapLayout: mapLayoutSpeed,
   review: reviewSpeed,
   wikiFolder: wikiFolderSpeed,
   feeds: feedsSpeed,

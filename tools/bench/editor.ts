@@ -2,10 +2,10 @@
 
 import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from '../bench.ts'
 import { median } from './median.ts'
+import { bridgeFallsQuiet, timeKeys, type } from './typing.ts'
 
 const SOURCES = 10_000
 const PAGES = 5_000
@@ -14,13 +14,6 @@ const SIZES = [
   { blocks: 200, openLimit: 200 },
   { blocks: 2000, openLimit: 1000 },
 ]
-
-declare global {
-  interface Window {
-    /** From each key to the end of the frame that shows it, without the wait for that frame. */
-    keyTimes: number[]
-  }
-}
 
 export async function editorSpeed(): Promise<Measurement[]> {
   const files: Record<string, string> = { 'concepts/0 Start.md': '[[Long 200]] [[Long 2000]]\n' }
@@ -87,57 +80,6 @@ function pageOf(blocks: number): string {
     return `一座浅湖变绿，往往不是水变脏了。It takes only ${link} in the rain, ${index}.${citation}`
   }
   return `${Array.from({ length: blocks }, (_, index) => block(index)).join('\n\n')}\n`
-}
-
-async function type(page: Page, bursts: string[]): Promise<number[]> {
-  await page.evaluate(() => window.keyTimes.splice(0))
-  for (const burst of bursts) {
-    await page.keyboard.type(burst, { delay: 90 })
-    await page.waitForTimeout(900)
-  }
-  return page.evaluate(() => window.keyTimes)
-}
-
-/** A new folder is indexed and looked through in the background, which is measured elsewhere. */
-function bridgeFallsQuiet(): Promise<void> {
-  return new Promise((resolve) => {
-    const { send } = WebSocket.prototype
-    let timer = setTimeout(resolve, 3000)
-    WebSocket.prototype.send = function (data) {
-      clearTimeout(timer)
-      timer = setTimeout(resolve, 3000)
-      send.call(this, data)
-    }
-  })
-}
-
-function timeKeys(): void {
-  window.keyTimes = []
-  let pressedAt = 0
-  addEventListener(
-    'keydown',
-    () => {
-      pressedAt = performance.now()
-    },
-    true,
-  )
-  addEventListener(
-    'input',
-    () => {
-      const start = pressedAt
-      let handledAt = Number.POSITIVE_INFINITY
-      const channel = new MessageChannel()
-      channel.port1.onmessage = () => {
-        handledAt = performance.now()
-      }
-      channel.port2.postMessage(null)
-      requestAnimationFrame(() => {
-        const waited = Math.max(0, performance.now() - handledAt)
-        setTimeout(() => window.keyTimes.push(performance.now() - start - waited))
-      })
-    },
-    true,
-  )
 }
 
 async function openPage(entry: HTMLElement | SVGElement): Promise<number> {

@@ -24,7 +24,7 @@ import {
 import { topicKnowledge, topicOutputs } from '../wiki/topics/topicRelations.ts'
 import { LocalGraphAside } from './map/LocalGraphAside.tsx'
 import { RelationMapContainer } from './map/RelationMapContainer.tsx'
-import { DRAWER_MAP_HEIGHT, localGraphHeight, SHELL_MAP_HEIGHT, ShellMap } from './map/ShellMap.tsx'
+import { DRAWER_MAP_HEIGHT, localGraphHeight, MAP_LEGEND_HEIGHT, SHELL_MAP_HEIGHT, ShellMap } from './map/ShellMap.tsx'
 import { type ShellMapState, useShellMap } from './map/useShellMap.ts'
 import { DocCardLayout } from './page/DocCardFrame.tsx'
 import { DOC_CARD_CLASS, DOC_COLUMN_CLASS } from './page/docCardClasses.ts'
@@ -125,7 +125,7 @@ export function DocumentShell(props: DocumentShellProps) {
         )}
         <MapDrawer
           open={map.showsDrawer}
-          graph={<RelationMapContainer height={DRAWER_MAP_HEIGHT} onContainer={map.setContainer} />}
+          graph={<RelationMapContainer height={DRAWER_MAP_HEIGHT + MAP_LEGEND_HEIGHT} onContainer={map.setContainer} />}
           onClose={actions.toggleMap}
           onExpand={map.handlers.expand}
         >
@@ -163,7 +163,9 @@ function MainTab({ shell, actions, map, openPage, isAlone }: MainTabProps) {
               title={title}
               empty={map.isEmptyTopic}
               graph={
-                actions.mapInline && <RelationMapContainer height={SHELL_MAP_HEIGHT} onContainer={map.setContainer} />
+                actions.mapInline && (
+                  <RelationMapContainer height={SHELL_MAP_HEIGHT + MAP_LEGEND_HEIGHT} onContainer={map.setContainer} />
+                )
               }
               onExpand={map.handlers.expand}
             >

@@ -19,7 +19,7 @@ export function TopicHomeMapPreview({ title, empty, graph, onExpand, children }:
   return (
     <div className="mt-6">
       {empty ? (
-        <div className="relative grid h-50 place-items-center rounded-dialog border border-line bg-wash">
+        <div className="relative grid h-50 place-items-center rounded-bar border border-line bg-wash">
           <div className="absolute inset-x-4 top-3 flex">
             <Truncate text={title} className="font-semibold font-serif text-small" />
           </div>

@@ -1,0 +1,61 @@
+// Types in the real window and times each key. `timeKeys` and `bridgeFallsQuiet` run in the page.
+
+import type { Page } from 'playwright-core'
+
+declare global {
+  interface Window {
+    /** From each key to the end of the frame that shows it, without the wait for that frame. */
+    keyTimes: number[]
+  }
+}
+
+export async function type(page: Page, bursts: string[]): Promise<number[]> {
+  await page.evaluate(() => window.keyTimes.splice(0))
+  for (const burst of bursts) {
+    await page.keyboard.type(burst, { delay: 90 })
+    await page.waitForTimeout(900)
+  }
+  return page.evaluate(() => window.keyTimes)
+}
+
+/** A new folder is indexed and looked through in the background, which is measured elsewhere. */
+export function bridgeFallsQuiet(): Promise<void> {
+  return new Promise((resolve) => {
+    const { send } = WebSocket.prototype
+    let timer = setTimeout(resolve, 3000)
+    WebSocket.prototype.send = function (data) {
+      clearTimeout(timer)
+      timer = setTimeout(resolve, 3000)
+      send.call(this, data)
+    }
+  })
+}
+
+export function timeKeys(): void {
+  window.keyTimes = []
+  let pressedAt = 0
+  addEventListener(
+    'keydown',
+    () => {
+      pressedAt = performance.now()
+    },
+    true,
+  )
+  addEventListener(
+    'input',
+    () => {
+      const start = pressedAt
+      let handledAt = Number.POSITIVE_INFINITY
+      const channel = new MessageChannel()
+      channel.port1.onmessage = () => {
+        handledAt = performance.now()
+      }
+      channel.port2.postMessage(null)
+      requestAnimationFrame(() => {
+        const waited = Math.max(0, performance.now() - handledAt)
+        setTimeout(() => window.keyTimes.push(performance.now() - start - waited))
+      })
+    },
+    true,
+  )
+}
