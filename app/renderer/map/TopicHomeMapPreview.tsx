@@ -31,6 +31,7 @@ export function TopicHomeMapPreview({ title, empty, graph, onExpand, children }:
           <IconButton
             size="sm"
             label={t('drawer.expand')}
+            data-map-control
             onClick={() => onExpand()}
             className="absolute top-2 right-2 z-sticky bg-paper shadow-menu"
           >

@@ -80,9 +80,11 @@ function useTargets(centerId: string) {
   }, [scene, graph, centerId, t])
 }
 
+/** Also a host's own button that lies over the map, if it carries the same mark. */
 function controlsBeside(layer: Element | null): Rect[] {
-  return [...(layer?.parentElement?.querySelectorAll<HTMLElement>('[data-map-control]') ?? [])].map((control) => {
-    const { offsetLeft: x, offsetTop: y, offsetWidth: width, offsetHeight: height } = control
-    return grown({ x, y, width, height }, CONTROL_GAP)
+  const corner = layer?.parentElement?.getBoundingClientRect() ?? { x: 0, y: 0 }
+  return [...document.querySelectorAll('[data-map-control]')].map((control) => {
+    const { x, y, width, height } = control.getBoundingClientRect()
+    return grown({ x: x - corner.x, y: y - corner.y, width, height }, CONTROL_GAP)
   })
 }

@@ -167,7 +167,7 @@ function DrawingArea({ mode, isLoading, hasError }: { mode: MapMode; isLoading: 
       )}
       {!isLocal(mode) && (
         <div data-map-control className="pointer-events-none absolute bottom-3 left-3 max-w-[calc(100%-80px)]">
-          <MapLegend className="rounded-control bg-paper/90 px-2 py-1" />
+          <MapLegend className="rounded-control border border-line bg-paper px-2 py-1" />
         </div>
       )}
       {isClose && <IndicatorChips />}

@@ -41,6 +41,7 @@ export function FarCards() {
         crosses(rect, link.from, link.to) ? { ...link, ...LINK, width: 1 / view.scale } : [],
       ),
       clearings: shown.map(({ cell }) => ({ ...cell, rx: 10 })),
+      wedges: [],
       stems: [],
     }
     return { view, shown, drawing }
@@ -50,7 +51,7 @@ export function FarCards() {
   return (
     <>
       <MapLines drawing={drawing} view={view} mood={null} />
-      <div className="map-sheet" style={sheetStyle(view, labelScale)}>
+      <div className="map-sheet" style={sheetStyle(view, 1, labelScale)}>
         {shown.map(({ key, cell }) => (
           <FarCard
             key={key}
@@ -92,7 +93,7 @@ const FarCard = memo(function FarCard({ regionKey, x, y, labelScale, isFocused, 
       aria-label={name}
       title={name}
       data-card={regionKey}
-      style={{ left: x, top: y, '--map-ink': opacity } as CSSProperties}
+      style={{ left: x, top: y, '--map-card-ink': opacity } as CSSProperties}
     >
       <svg aria-hidden="true" width={CARD_WIDTH} height={CARD_HEIGHT}>
         <rect

@@ -13,6 +13,9 @@ import { MapLines } from './MapLines.tsx'
 import { MapNode } from './MapNode.tsx'
 import { inSight, type LineDrawing, pictureOf, type RegionLook } from './picture.ts'
 
+/** At the mid tier one finds one's way by the regions' titles, which would shrink to 6 px. */
+const MID_TITLE_SCALE = 1.6
+
 export function MapDrawing() {
   const { t } = useTranslation('map')
   const language = useUiLanguage()
@@ -21,22 +24,33 @@ export function MapDrawing() {
   const isNear = useMapState((state) => tierOf(state) === 'near')
   const emphasis = useEmphasis()
   const options = useMapState(
-    useShallow(({ inputs: { graph, centerId, openRels, citedRels, sharedHoverId, mode }, selectedId, view }) => ({
-      ...{ graph, centerId, openRels, citedRels, sharedHoverId, selectedId },
-      // The only step in the rules for labels within these two tiers.
-      scaleForLabels: view.scale >= SATELLITE_LABEL_SCALE ? SATELLITE_LABEL_SCALE : 1,
-      labelScale: mode === 'bare' ? legibleLabelScale(view.scale) : 1,
-    })),
+    useShallow(
+      ({ inputs: { graph, centerId, openRels, citedRels, sharedHoverId, mode }, selectedId, detailsId, view }) => ({
+        ...{ graph, centerId, openRels, citedRels, sharedHoverId, selectedId },
+        cardId: detailsId === selectedId ? detailsId : null,
+        // The only step in the rules for labels within these two tiers.
+        scaleForLabels: view.scale >= SATELLITE_LABEL_SCALE ? SATELLITE_LABEL_SCALE : 1,
+        labelScale: mode === 'bare' ? legibleLabelScale(view.scale) : 1,
+      }),
+    ),
   )
+
+  const titleScale = isNear ? options.labelScale : MID_TITLE_SCALE
 
   const shown = useMemo(() => inSight(scene, sight, isNear), [scene, sight, isNear])
   const { nodes, regions, drawing } = useMemo(
-    () => pictureOf(scene, shown, { ...options, emphasis, unsortedTitle: t('knowledgeMap.unsorted') }),
-    [scene, shown, options, emphasis, t],
+    () => pictureOf(scene, shown, { ...options, titleScale, emphasis, unsortedTitle: t('knowledgeMap.unsorted') }),
+    [scene, shown, options, titleScale, emphasis, t],
   )
 
   return (
-    <Sheets drawing={drawing} mood={emphasis} labelScale={options.labelScale} ground={<Regions regions={regions} />}>
+    <Sheets
+      drawing={drawing}
+      mood={emphasis}
+      labelScale={options.labelScale}
+      titleScale={titleScale}
+      ground={<Regions regions={regions} />}
+    >
       {regions.map((region) => (
         <RegionTitle key={region.key} region={region} />
       ))}
@@ -47,8 +61,12 @@ export function MapDrawing() {
   )
 }
 
-export function sheetStyle({ x, y, scale }: View, labelScale: number): CSSProperties {
-  return { transform: `translate(${x}px, ${y}px) scale(${scale})`, '--map-label-scale': labelScale } as CSSProperties
+export function sheetStyle({ x, y, scale }: View, labelScale: number, titleScale: number): CSSProperties {
+  return {
+    transform: `translate(${x}px, ${y}px) scale(${scale})`,
+    '--map-label-scale': labelScale,
+    '--map-title-scale': titleScale,
+  } as CSSProperties
 }
 
 interface SheetsProps {
@@ -56,11 +74,12 @@ interface SheetsProps {
   drawing: LineDrawing
   mood: unknown
   labelScale: number
+  titleScale: number
   children: ReactNode
 }
 
 /** The only part that is rendered for every frame of a pan. */
-function Sheets({ ground, drawing, mood, labelScale, children }: SheetsProps) {
+function Sheets({ ground, drawing, mood, labelScale, titleScale, children }: SheetsProps) {
   const view = useMapState((state) => state.view)
   return (
     <>
@@ -68,7 +87,7 @@ function Sheets({ ground, drawing, mood, labelScale, children }: SheetsProps) {
         <g transform={`translate(${view.x} ${view.y}) scale(${view.scale})`}>{ground}</g>
       </svg>
       <MapLines drawing={drawing} view={view} mood={mood} />
-      <div className="map-sheet" style={sheetStyle(view, labelScale)}>
+      <div className="map-sheet" style={sheetStyle(view, labelScale, titleScale)}>
         {children}
       </div>
     </>

@@ -1,22 +1,24 @@
-// Which labels are printed, and where. As in an atlas, no label is printed over another: the weightier one stays.
+// Where each label is printed. As in an atlas, none is printed over another: the lighter one moves to another side of
+// its glyph, or is left out until its node is pointed at.
 
 import type { RelationMapNode } from '../../../wiki/relationMap.ts'
 import { mapNodeTier } from '../../mapBoxes.ts'
-import { type Emphasis, isBackground } from '../model/emphasis.ts'
-import { GLYPH_LIFT, type Scene, type SceneNode, sceneNode } from '../model/scene.ts'
-import { grown, overlaps, type Rect } from '../model/view.ts'
+import { type Emphasis, isBackground, isDimmed } from '../model/emphasis.ts'
+import { glyphCentre, type Scene, type SceneNode, sceneNode } from '../model/scene.ts'
+import { grown, holds, overlaps, type Rect } from '../model/view.ts'
+import { MAP_GLYPH_RADII } from './glyphs.ts'
 import { LABEL_FONT_SIZE, LABEL_LINE_HEIGHT, LABEL_WIDTH, labelTextWidth, wrapMapLabel } from './labels.ts'
 
-/** From a node's position down to its label, and from a satellite's glyph across to its own. */
-const LABEL_DROP = 3
+/** From a glyph's centre to its label; map.css has the same two. */
+const LABEL_GAP = 11
 const SATELLITE_LABEL_GAP = 7
 /** A line's box is higher than its letters, so two boxes may overlap by twice this. */
 const LINE_SLACK = 1.5
+const SIDES = ['below', 'above', 'right', 'left'] as const
 
 export interface Label {
   text: string
-  /** Satellites stand too close for labels below them: theirs point away from their source, on one line. */
-  side: 'below' | 'left' | 'right'
+  side: (typeof SIDES)[number]
   /** In map coordinates. */
   box: Rect
 }
@@ -27,19 +29,25 @@ const wrappedTitles = new WeakMap<RelationMapNode, Wrapped>()
 
 export function placeLabels(
   wanted: ReadonlyArray<{ place: SceneNode; node: RelationMapNode }>,
+  drawn: readonly SceneNode[],
   scene: Scene,
   emphasis: Emphasis,
   labelScale: number,
 ): Map<string, Label> {
-  const ranked = wanted.map((entry) => ({ ...entry, rank: rankOf(entry.place, emphasis) }))
+  const ranked = wanted.map(({ place, node }) => ({ place, node, rank: rankOf(place, emphasis) }))
   const labels = new Map<string, Label>()
   const taken: Rect[] = []
+  const coversGlyph = (box: Rect) => drawn.some((place) => holds(grown(box, MAP_GLYPH_RADII.book), glyphCentre(place)))
   for (const { place, node } of ranked.sort((a, b) => a.rank - b.rank)) {
-    const label = labelOf(place, wrappedTitle(node, place.parent ? 1 : 2), scene, labelScale)
-    const letters = grown(label.box, -LINE_SLACK * labelScale)
-    if (label.text === '' || taken.some((other) => overlaps(other, letters))) continue
-    taken.push(letters)
-    labels.set(place.id, label)
+    const wrapped = wrappedTitle(node, place.parent ? 1 : 2)
+    for (const [attempt, side] of (wrapped.text ? sidesFor(place, scene, emphasis) : []).entries()) {
+      const box = labelBox(place, side, wrapped.width * labelScale, wrapped.height * labelScale)
+      const letters = grown(box, -LINE_SLACK * labelScale)
+      if (taken.some((other) => overlaps(other, letters)) || (attempt > 0 && coversGlyph(letters))) continue
+      taken.push(letters)
+      labels.set(place.id, { text: wrapped.text, side, box })
+      break
+    }
   }
   return labels
 }
@@ -50,14 +58,22 @@ function rankOf({ id, type, parent }: SceneNode, emphasis: Emphasis): number {
   return standing * 10 + (parent ? 4 : mapNodeTier(type))
 }
 
-function labelOf(place: SceneNode, wrapped: Wrapped, scene: Scene, labelScale: number): Label {
-  const { text } = wrapped
-  const [width, height] = [wrapped.width * labelScale, wrapped.height * labelScale]
+/**
+ * Satellites stand too close for labels below them: theirs point away from their source. A dimmed label does not move
+ * aside, since that would draw the eye.
+ */
+function sidesFor(place: SceneNode, scene: Scene, emphasis: Emphasis): ReadonlyArray<Label['side']> {
   const source = place.parent ? sceneNode(scene, place.parent) : null
-  if (!source) return { text, side: 'below', box: { x: place.x - width / 2, y: place.y + LABEL_DROP, width, height } }
-  const side = place.x > source.x ? 'right' : 'left'
-  const x = side === 'right' ? place.x + SATELLITE_LABEL_GAP : place.x - SATELLITE_LABEL_GAP - width
-  return { text, side, box: { x, y: place.y - GLYPH_LIFT - height / 2, width, height } }
+  if (source) return [place.x > source.x ? 'right' : 'left']
+  return isDimmed(emphasis, place.id) ? ['below'] : SIDES
+}
+
+function labelBox(place: SceneNode, side: Label['side'], width: number, height: number): Rect {
+  const { x, y } = glyphCentre(place)
+  const gap = place.parent ? SATELLITE_LABEL_GAP : LABEL_GAP
+  return side === 'below' || side === 'above'
+    ? { x: x - width / 2, y: side === 'below' ? y + gap : y - gap - height, width, height }
+    : { x: side === 'right' ? x + gap : x - gap - width, y: y - height / 2, width, height }
 }
 
 function wrappedTitle(node: RelationMapNode, maxLines: number): Wrapped {

@@ -61,6 +61,11 @@ export function createLinePainter(context: CanvasRenderingContext2D) {
       context.roundRect(x, y, width, height, rx)
       context.fill()
     }
+    for (const corners of drawing.wedges) {
+      context.beginPath()
+      for (const { x, y } of corners) context.lineTo(x, y)
+      context.fill()
+    }
     context.globalCompositeOperation = 'source-over'
     for (const stem of drawing.stems) draw(stem, opacityAt(now, stem), view)
 

@@ -64,16 +64,21 @@ export interface Stroke {
 export interface LineDrawing {
   lines: readonly Stroke[]
   clearings: readonly Box[]
+  /** Triangles between a glyph and its label, where a line that ends behind the label would show once more. */
+  wedges: ReadonlyArray<readonly Point[]>
   stems: readonly Stroke[]
 }
 
 export interface PictureOptions extends Pick<MapInputs, 'graph' | 'centerId' | 'openRels' | 'citedRels'> {
   emphasis: Emphasis
   selectedId: string | null
+  /** The node whose details card is open: the card has its title, and would cover half of its label. */
+  cardId: string | null
   sharedHoverId: string | null
-  /** The scale that decides which labels show, and the factor by which they are enlarged. */
+  /** The scale that decides which labels show, and the factors by which labels and titles are enlarged. */
   scaleForLabels: number
   labelScale: number
+  titleScale: number
   unsortedTitle: string
 }
 
@@ -99,8 +104,8 @@ export function pictureOf(scene: Scene, shown: InSight, options: PictureOptions)
     const node = nodesById(graph).get(place.id)
     return node ? { place, node } : []
   })
-  const wanted = entries.filter(({ place }) => wantsLabel(place, scene, options))
-  const labels = placeLabels(wanted, scene, emphasis, labelScale)
+  const wanted = entries.filter(({ place }) => place.id !== options.cardId && wantsLabel(place, scene, options))
+  const labels = placeLabels(wanted, shown.nodes, scene, emphasis, labelScale)
   const nodes = entries.map(({ place, node }) => nodeLook(place, node, labels.get(place.id), options))
   const regions = regionLooks(scene, shown, options)
 
@@ -108,6 +113,7 @@ export function pictureOf(scene: Scene, shown: InSight, options: PictureOptions)
   const drawing: LineDrawing = {
     lines: shown.lines.map((line) => lineStroke(line, emphasis)),
     clearings: [...shown.nodes.map(glyphClearing), ...texts.map((box) => ({ ...grown(box, TEXT_CLEARANCE), rx: 4 }))],
+    wedges: shown.nodes.flatMap((place) => wedgeOf(place, labels.get(place.id))),
     stems: shown.nodes.flatMap((place) => stemOf(place, scene, emphasis) ?? []),
   }
   return { nodes, regions, drawing }
@@ -147,13 +153,13 @@ function nodeLook(
 }
 
 function regionLooks(scene: Scene, shown: InSight, options: PictureOptions): RegionLook[] {
-  const { graph, emphasis, labelScale } = options
+  const { graph, emphasis, titleScale } = options
   const activeLines = emphasis.activeId === null ? [] : linesAt(scene, emphasis.activeId)
   const linked = new Set(activeLines.flatMap(({ edge }) => [edge.source, edge.target]))
   return shown.regions.map(([key, box]) => {
     const title = nodesById(graph).get(key)?.title ?? options.unsortedTitle
-    const shownTitle = ellipsizeToWidth(title, (box.width - 2 * TITLE_INSET.x) / labelScale)
-    const size = { width: labelTextWidth(shownTitle) * labelScale, height: TITLE_HEIGHT * labelScale }
+    const shownTitle = ellipsizeToWidth(title, (box.width - 2 * TITLE_INSET.x) / titleScale)
+    const size = { width: labelTextWidth(shownTitle) * titleScale, height: TITLE_HEIGHT * titleScale }
     return {
       ...{ key, box, title, shownTitle },
       titleBox: { x: box.x + TITLE_INSET.x, y: box.y + TITLE_INSET.y, ...size },
@@ -187,6 +193,13 @@ function stemOf(place: SceneNode, scene: Scene, emphasis: Emphasis): Stroke | nu
 function glyphClearing(place: SceneNode): Box {
   const radius = place.parent ? GLYPH_CLEARANCE / 2 : GLYPH_CLEARANCE
   return { ...grown({ ...glyphCentre(place), width: 0, height: 0 }, radius), rx: radius }
+}
+
+function wedgeOf(place: SceneNode, label: Label | undefined): Point[][] {
+  if (label?.side !== 'below') return []
+  const { x, y, width } = grown(label.box, TEXT_CLEARANCE)
+  const base = [x, x + width].map((end) => ({ x: end, y: y + 1 }))
+  return [[glyphCentre(place), ...base]]
 }
 
 function layerOpacity(emphasis: Emphasis, id: string): number {
