@@ -23,6 +23,8 @@ export interface AutosavedPage {
   root: string
   rel: string
   isUnsaved(): boolean
+  /** What is unsaved is only another form of what the file holds: an older topic, read into its native form. */
+  isOnlyReformatted?(): boolean
   /** Writes the text as it is now, without a commit; runs in the page's queue. False when the file was left alone. */
   write(): Promise<boolean>
   /** Puts the unsaved text somewhere safe, because it has not reached its file. */
@@ -81,8 +83,9 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     // A running write may be taking the file away from a text that has since gone back to the old one.
     if (!isWriting && !page.isUnsaved()) return true
     return inPageQueue(root, rel, async () => {
-      if (!page.isUnsaved()) return true
-      const isWritten = !isPageHeld(root, rel) && (await write())
+      const isHeld = isPageHeld(root, rel)
+      if (!page.isUnsaved() || (isHeld && page.isOnlyReformatted?.())) return true
+      const isWritten = !isHeld && (await write())
       if (isWritten || !page.isUnsaved()) return true
       await page.keep()
       return false

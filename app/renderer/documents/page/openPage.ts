@@ -64,7 +64,15 @@ export function createOpenPage(root: string, rel: string): OpenPage {
     isFileGone: false,
   }))
   const { getState, setState } = store
-  const autosave = createPageAutosave({ root, rel, isUnsaved, write, keep, onStateChange: showSaveState })
+  const autosave = createPageAutosave({
+    root,
+    rel,
+    isUnsaved,
+    isOnlyReformatted: () => !isEdited,
+    write,
+    keep,
+    onStateChange: showSaveState,
+  })
 
   /** What the next write expects to replace; null for no file. It differs from `content` after "Keep my changes". */
   let fileText: string | null = null

@@ -1,16 +1,11 @@
 // The wiki route: a topic with its header, listing and dialogs, or any other page of the folder on its own.
 
-import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { toast } from 'sonner'
 import { PageReadingView } from '../../documents/PageReadingView.tsx'
-import { i18n, useTranslation } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { useTranslation } from '../../i18n/index.ts'
 import type { ReaderPosition } from '../../library/position.ts'
 import type { OpenBookRequest, ReaderOrigin } from '../../navigation/routes.ts'
 import type { TopicImportEvent } from '../../navigation/useTopicImports.ts'
-import { convertResearchNote } from '../../wiki/migrations/researchNote.ts'
-import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { bookTabRel } from '../../wiki/tabs/tabsState.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
@@ -22,9 +17,8 @@ import { shellOf, type TopicRef } from './shownTopic.ts'
 import { addSource, fileSources, moveSource, removeSource } from './sourceActions.ts'
 import { isDeletingTopic, type TopicDialog, TopicDialogs } from './TopicDialogs.tsx'
 import { TopicHeader } from './TopicHeader.tsx'
+import { useNoteConversion } from './useNoteConversion.ts'
 import { BackHeader, PagePlaceholder, useWikiRoute } from './useWikiRoute.tsx'
-
-const NOTICE_TITLE_LENGTH = 16
 
 export interface TopicPageProps {
   rel: string
@@ -121,7 +115,11 @@ function useListingActions(topic: TopicRef, props: TopicPageProps, open: (dialog
       topicRel: topic.rel,
       onOpenPage: openInTab,
       onOpenTopic: (rel) => latest.current.onOpenPage(rel),
-      onOpenMaterialFullScreen: (bookId) => shellOf(topic)?.openAlone(bookTabRel(bookId)),
+      onOpenMaterialFullScreen(bookId) {
+        const shell = shellOf(topic)
+        if (shell?.mapOpen) shell.toggleMap()
+        shell?.openAlone(bookTabRel(bookId))
+      },
       onAddExisting: () => open({ kind: 'addSources' }),
       onImport: canImport ? () => latest.current.onImport?.(null) : undefined,
       onAddBook: (bookId) => addSource(topic, bookId),
@@ -137,33 +135,6 @@ function useListingActions(topic: TopicRef, props: TopicPageProps, open: (dialog
       },
     }
   }, [topic, canImport, open])
-}
-
-/**
- * Turns an older topic's note into a summary, once while the topic is shown. Answers whether that is under way: the note
- * must not be typed in meanwhile. After a failure it can be edited as before.
- */
-function useNoteConversion(topic: TopicRef, hasNote: boolean): boolean {
-  const hasBegun = useRef(false)
-  const [hasEnded, setHasEnded] = useState(false)
-  useEffect(() => {
-    if (!hasNote || hasBegun.current) return
-    hasBegun.current = true
-    void convertNote(topic).then(() => setHasEnded(true))
-  }, [hasNote, topic])
-  return hasNote && !hasEnded
-}
-
-async function convertNote({ root, rel }: TopicRef): Promise<void> {
-  try {
-    // Unsaved words from an earlier visit are in no file, and would be in no summary either.
-    if (!(await saveOpenPages(root, [rel]))) throw new Error(i18n.t('page:topic.noteMigrateFailed'))
-    const outputRel = (await convertResearchNote(root, rel))?.outputRel
-    if (!outputRel) return
-    toast.success(i18n.t('page:topic.noteMigrated', { title: shortened(titleOfRel(outputRel), NOTICE_TITLE_LENGTH) }))
-  } catch (error) {
-    toast.error(errorMessageOr(error, i18n.t('page:topic.noteMigrateFailed')))
-  }
 }
 
 /** The import dialog has reported the import itself, so there is no notice here. */

@@ -1,10 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
+import { i18n } from '../../i18n/index.ts'
 import { registerPageWriter } from '../pageWriteHolds.ts'
+import { renameTopic } from '../rename/renamePage.ts'
 import { markUserEdited, readReviewState } from '../review/pageState.ts'
 import { sourcesByTopic, topicFilesOf } from '../testing/testTopics.ts'
 import { resetWiki, type TestWiki } from '../testing/testWiki.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { useWikiStore } from '../useWikiStore.ts'
+import { deleteFile } from '../wikiService.ts'
 import { moveBooksToTopic, revertBooksTopics, setBooksTopics } from './bookTopics.ts'
 import { topicRelsByBook } from './topicRelations.ts'
 
@@ -62,6 +65,16 @@ test('Undo leaves a source where it has been filed since', async () => {
   await moveBooksToTopic(wiki.root, ['x'], C)
   await revertBooksTopics(wiki.root, changes)
   expect([sourcesByTopic(wiki), placementsOfA()]).toEqual([{ A: ['y'], B: ['z'], C: ['x'] }, {}])
+})
+
+test('Undo takes a source back from a deleted topic, and fails for one that has a new name', async () => {
+  const toC = await moveBooksToTopic(wiki.root, ['x'], C)
+  await deleteFile(wiki.root, C)
+  await revertBooksTopics(wiki.root, toC)
+  const toB = await moveBooksToTopic(wiki.root, ['y'], B)
+  await renameTopic(wiki.root, B, 'D')
+  await expect(revertBooksTopics(wiki.root, toB)).rejects.toThrow(i18n.t('topics:undoFailed'))
+  expect(sourcesByTopic(wiki)).toEqual({ A: ['x'], D: ['z', 'y'] })
 })
 
 test('Undo puts a source back into its folder, if that is still there', async () => {

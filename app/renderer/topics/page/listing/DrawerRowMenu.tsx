@@ -57,7 +57,7 @@ function OpenedMenu({ button, topicRel, onMove, children }: DrawerRowMenuProps &
       }}
     >
       <DropdownMenuTrigger render={<button type="button" {...button} />} />
-      <DropdownMenuContent align="end" className={isPicking ? 'w-80 p-0' : 'min-w-50'}>
+      <DropdownMenuContent align="end" className={isPicking ? 'w-88 p-0' : 'min-w-50'}>
         {isPicking ? (
           <MoveTargetPicker topicRel={topicRel} onBack={() => setIsPicking(false)} onMove={move} />
         ) : (

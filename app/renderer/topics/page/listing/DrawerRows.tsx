@@ -166,7 +166,8 @@ function Row({ row, kind, name, indent, mark, onOpen, children }: RowFrameProps)
       {...useNodeHover(row.id)}
       className={cn(
         'group/row relative flex h-(--row-height) items-center rounded-menu transition-colors duration-120 [content-visibility:auto]',
-        row.current ? 'bg-accent-soft' : 'hover:bg-hover has-aria-expanded:bg-hover data-hovered:bg-hover',
+        'hover:bg-hover has-aria-expanded:bg-hover data-hovered:bg-hover',
+        row.current && 'before:absolute before:left-0 before:h-4.5 before:w-0.75 before:rounded-full before:bg-accent',
       )}
     >
       <button
@@ -183,7 +184,9 @@ function Row({ row, kind, name, indent, mark, onOpen, children }: RowFrameProps)
         )}
       >
         <TypeTile kind={kind} size="sm" />
-        <span className="flex-1 truncate font-medium font-serif text-title">{row.title}</span>
+        <span className={cn('flex-1 truncate font-serif text-title', row.current ? 'font-semibold' : 'font-medium')}>
+          {row.title}
+        </span>
         {mark}
         <span className="shrink-0 font-sans text-ink-3 text-small">{row.label}</span>
       </button>

@@ -45,9 +45,9 @@ export const TopicDrawerBody = memo(function TopicDrawerBody(props: TopicDrawerB
   )
 
   return (
-    <div className={cn('flex flex-col gap-4 text-ui', home ? '-mx-2 mt-4 [--row-height:44px]' : '[--row-height:36px]')}>
+    <div className={cn('flex flex-col gap-4 text-ui', home ? '-mx-2 [--row-height:44px]' : '[--row-height:36px]')}>
       <section aria-label={t('drawer.thisTopicCaption', { title })}>
-        <div className="flex flex-wrap items-center justify-end gap-x-1">
+        <div className="mb-1 flex flex-wrap items-center justify-end gap-x-1 border-line border-b pb-1">
           <OwnHeading topicId={topicId} title={title} />
           {home ? <HomeButtons actions={actions} /> : <DrawerButtons actions={actions} />}
         </div>
@@ -134,22 +134,24 @@ function LinkedTopicGroup({ group, books, actions }: { group: LinkedGroup; books
   const { topicId, title, rel, cited, rows } = group
   const hover = useNodeHover(topicId)
   return (
-    <section aria-label={title} className="border-line border-t pt-2">
-      {rel === undefined ? (
-        <h3 className={cn(HEADING_CLASS, 'font-semibold text-ink-3 text-small')}>{title}</h3>
-      ) : (
-        <button
-          {...hover}
-          type="button"
-          title={t('drawer.openTopic', { title })}
-          onClick={() => actions.onOpenTopic(rel)}
-          className={cn(HEADING_CLASS, 'w-full cursor-default', focusRingInside)}
-        >
-          <TopicCaption title={title} isOutlined={cited}>
-            {cited && t('drawer.cited')}
-          </TopicCaption>
-        </button>
-      )}
+    <section aria-label={title}>
+      <div className="mb-1 border-line border-b pb-1">
+        {rel === undefined ? (
+          <h3 className={cn(HEADING_CLASS, 'font-semibold text-ink-3 text-small')}>{title}</h3>
+        ) : (
+          <button
+            {...hover}
+            type="button"
+            title={t('drawer.openTopic', { title })}
+            onClick={() => actions.onOpenTopic(rel)}
+            className={cn(HEADING_CLASS, 'w-full cursor-default', focusRingInside)}
+          >
+            <TopicCaption title={title} isOutlined={cited}>
+              {cited && t('drawer.cited')}
+            </TopicCaption>
+          </button>
+        )}
+      </div>
       <ul>
         {rows.map((row) =>
           row.bookId === undefined ? (
