@@ -18,6 +18,7 @@ import { readerSpeed } from './bench/reader.ts'
 import { reviewSpeed } from './bench/review.ts'
 import { startSpeed } from './bench/start.ts'
 import { tabSpeed } from './bench/tabs.ts'
+import { topicPageSpeed } from './bench/topicPage.ts'
 import { wikiFolderSpeed } from './bench/wikiFolder.ts'
 import { wikiIndexSpeed } from './bench/wikiIndex.ts'
 import { buildInterface } from './interfaceBuild.ts'
@@ -42,6 +43,7 @@ const BENCHMARKS = {
   markdown: markdownSpeed,
   editor: editorSpeed,
   tabs: tabSpeed,
+  topicPage: topicPageSpeed,
   index: wikiIndexSpeed,
   mapLayout: mapLayoutSpeed,
   review: reviewSpeed,
