@@ -125,6 +125,8 @@ test('Chinese is composed inside a changed block, across a save, also when that 
 
 test('a page that is not being edited is reviewed block by block', async () => {
   const rel = 'concepts/Silt.md'
+  // Wide enough for the cards beside the page's local graph.
+  await wiki.app.page.setViewportSize({ width: 1800, height: 900 })
   await wiki.open('Silt')
   await expectCards('Fine. → Very fine.', 'Removed “Gone.”', 'Added: New.')
   await press('Revert', 'Gone.')

@@ -5,7 +5,7 @@ import { existsSync, mkdirSync, renameSync, rmdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { startApplication } from './application.ts'
-import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
+import { findOnMap, startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
 const HEAD = '---\ncreated_at: 2025-01-31 # mine\n---\n'
 const PATIENCE = { timeout: 15_000 }
@@ -72,8 +72,7 @@ describe('when the application ends', () => {
 
     await wiki.app.close()
     wiki = { ...wiki, app: await startApplication({ home: wiki.app.home }) }
-    await button('Topics').first().click()
-    await wiki.app.page.getByRole('main').getByText('Lakes', { exact: true }).click()
+    await (await findOnMap(wiki.app.page, 'Lakes')).click()
     await editor().getByText('Old. Mine, and more').waitFor()
     await button('Keep my changes').click()
     await expectFile('Lakes', 'Old. Mine, and more\n')

@@ -1,12 +1,13 @@
 // Starts the real application on a wiki folder that the test has filled, with the first-run dialog out of the way.
 
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Row } from '@quillmere/core/db/connection.ts'
 import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
 import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
 import type { UiLanguage } from '@quillmere/core/language.ts'
+import type { Locator, Page } from 'playwright-core'
 import { type RunningApplication, type StartOptions, startApplication } from './application.ts'
 
 export interface WikiOptions extends Pick<StartOptions, 'dialogAnswers' | 'env' | 'launcher'> {
@@ -23,7 +24,7 @@ export interface WikiWindow {
   read(rel: string): string
   /** As another program would. */
   write(rel: string, content: string | Uint8Array): void
-  /** Goes to the topics home and opens the page of this title. */
+  /** Goes to the topics home and opens the page of this title: a topic by its folder, any other by the map's search. */
   open(title: string): Promise<void>
 }
 
@@ -55,12 +56,39 @@ export async function startWithWiki(options: WikiOptions = {}): Promise<WikiWind
   await app.page.getByRole('radio', { name: language === 'en' ? 'EN' : '中文', checked: true }).waitFor()
 
   async function open(title: string): Promise<void> {
-    const { page } = app
-    await page
-      .getByRole('button', { name: /^(Topics|主题)$/ })
-      .first()
-      .click()
-    await page.getByRole('main').getByText(title, { exact: true }).first().click()
+    const isTopic = ['md', 'tiptap.json'].some((ending) => existsSync(join(root, `questions/${title}.${ending}`)))
+    const button = isTopic ? await findTopic(app.page, title) : await findOnMap(app.page, title)
+    await button.click()
   }
   return { app, root, write, open, read: (rel) => readFileSync(join(root, rel), 'utf8') }
+}
+
+/** Answers the button that opens the page. */
+export async function findOnMap(page: Page, title: string): Promise<Locator> {
+  const home = await showTopicsHome(page)
+  const toggle = home.getByRole('button', { name: /^(Map|地图)$/ })
+  if ((await toggle.getAttribute('aria-pressed')) === 'false') await toggle.click()
+  await home.getByRole('combobox').fill(title)
+  // A source may have the same title. Under a page's stands its path.
+  await home
+    .getByRole('option')
+    .filter({ hasText: `/${title}.md` })
+    .first()
+    .click()
+  return home.getByRole('button', { name: /^(Open|打开)$/ })
+}
+
+async function findTopic(page: Page, title: string): Promise<Locator> {
+  const home = await showTopicsHome(page)
+  await home.getByRole('searchbox').fill(title)
+  return home.locator(`[data-topic-rel=${JSON.stringify(`questions/${title}.md`)}] .folder`)
+}
+
+export async function showTopicsHome(page: Page): Promise<Locator> {
+  await page
+    .getByRole('button', { name: /^(Topics|主题)$/ })
+    .first()
+    .click()
+  await page.getByRole('navigation', { name: /^(Topics navigation|主题首页导航)$/ }).waitFor()
+  return page.getByRole('main')
 }

@@ -5,11 +5,24 @@ import { FolderOpen } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { useTranslation } from '../i18n/index.ts'
-import { Button, cn, EmptyState } from '../ui/index.ts'
+import { Button, type ButtonProps, cn, EmptyState } from '../ui/index.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 
 /** `hint` says what the screen will show then. */
 export function WikiRootChooser({ hint, className }: { hint: string; className?: string }) {
+  const { t } = useTranslation('page')
+  return (
+    <EmptyState
+      title={t('wikiRoot.title')}
+      description={hint}
+      className={cn('w-full max-w-105 rounded-dialog border border-line-2 border-dashed', className)}
+    >
+      <ChooseWikiRootButton />
+    </EmptyState>
+  )
+}
+
+export function ChooseWikiRootButton(look: Pick<ButtonProps, 'variant' | 'size'>) {
   const { t } = useTranslation('page')
   const [isChoosing, setIsChoosing] = useState(false)
 
@@ -25,15 +38,9 @@ export function WikiRootChooser({ hint, className }: { hint: string; className?:
   }
 
   return (
-    <EmptyState
-      title={t('wikiRoot.title')}
-      description={hint}
-      className={cn('w-full max-w-105 rounded-dialog border border-line-2 border-dashed', className)}
-    >
-      <Button busy={isChoosing} onClick={choose}>
-        <FolderOpen />
-        {t('wikiRoot.choose')}
-      </Button>
-    </EmptyState>
+    <Button {...look} busy={isChoosing} onClick={choose}>
+      <FolderOpen />
+      {t('wikiRoot.choose')}
+    </Button>
   )
 }

@@ -75,6 +75,12 @@ export async function getBookDetails(bookId: string): Promise<BookDetails> {
   return { coverData: row?.cover_data || null, toc: parseList<TocEntry>(row?.toc) ?? [] }
 }
 
+/** A data URL. For lists, which have no use for the contents. */
+export async function getBookCover(bookId: string): Promise<string | null> {
+  const [row] = await select<{ cover_data: string | null }>('SELECT cover_data FROM books WHERE id = ?', [bookId])
+  return row?.cover_data || null
+}
+
 export function getBookDigests(
   bookIds: readonly string[],
 ): Promise<Array<{ id: string; title: string; topicId: string | null }>> {

@@ -7,7 +7,7 @@ export const MaterialsPage = onDemand(async () => (await import('../materials/Ma
 export const OutputDocumentPage = onDemand(
   async () => (await import('../documents/OutputDocumentPage.tsx')).OutputDocumentPage,
 )
-export const QuestionsPage = onDemand(async () => (await import('../topics/QuestionsPage.tsx')).QuestionsPage)
+export const QuestionsPage = onDemand(async () => (await import('../topics/home/QuestionsPage.tsx')).QuestionsPage)
 export const ReaderPage = onDemand(async () => (await import('../reader/ReaderPage.tsx')).ReaderPage)
 export const TopicPage = onDemand(async () => (await import('../topics/page/TopicPage.tsx')).TopicPage)
 

@@ -302,6 +302,13 @@ export default {
     title: { zh: '主题', en: 'Topics' },
     navLabel: { zh: '主题首页导航', en: 'Topics navigation' },
     workspace: { zh: '工作台', en: 'Workspace' },
+    unreadable: {
+      zh: '有 {{count}} 个主题的文件读不出来，没有列出：{{titles}}',
+      en: {
+        one: "{{count}} topic isn't listed because its file couldn't be read: {{titles}}",
+        other: "{{count}} topics aren't listed because their files couldn't be read: {{titles}}",
+      },
+    },
     rootHint: { zh: '选择知识库目录后，这里会列出你的学习主题。', en: 'Choose a wiki folder to see your topics here.' },
   },
   relationsMigration: {

@@ -48,6 +48,8 @@ export function MapControls({ mode }: { mode: MapMode }) {
       className={cn(
         'absolute flex gap-0.5 rounded-menu bg-paper p-0.5 shadow-menu',
         isRow ? 'right-2 bottom-2' : 'right-3 bottom-3 flex-col',
+        // Above the assistant, which floats over this corner of the screen.
+        mode === 'full' && 'right-8.5 bottom-24',
       )}
     >
       {isRow ? zoomOut : zoomIn}

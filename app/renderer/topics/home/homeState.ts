@@ -1,0 +1,67 @@
+// What the home remembers during one visit, and the rules of its selection and its search.
+
+import { createStore, type StoreApi } from 'zustand'
+import type { TopicStatus, WikiPageEntry } from '../../wiki/wikiIndex.ts'
+import type { TopicsDisplayPrefs } from './topicsDisplay.ts'
+
+export interface TopicSelection {
+  /** The paths of the topics, in the order in which they were selected. */
+  selected: ReadonlySet<string>
+  /** The topic clicked last: a range reaches from it. */
+  anchor: string | null
+}
+
+export interface HomeState extends TopicSelection {
+  query: string
+  mapOn: boolean
+  editingRel: string | null
+  /** The new-topic dialog is open with this status. */
+  newTopicStatus: TopicStatus | null
+  /** The delete dialog is open while there are any. */
+  deleteTargets: readonly WikiPageEntry[]
+  deleting: boolean
+}
+
+export type HomeStore = StoreApi<HomeState>
+
+export const NO_SELECTION: TopicSelection = { selected: new Set(), anchor: null }
+
+export function createHomeStore(): HomeStore {
+  return createStore<HomeState>(() => ({
+    ...NO_SELECTION,
+    query: '',
+    mapOn: false,
+    editingRel: null,
+    newTopicStatus: null,
+    deleteTargets: [],
+    deleting: false,
+  }))
+}
+
+/** Toggles the topic. A range only ever adds: the topics of `order` from the anchor to this one. */
+export function selectTopic(
+  selection: TopicSelection,
+  rel: string,
+  isRange: boolean,
+  order: readonly string[],
+): TopicSelection {
+  const ends = [order.indexOf(selection.anchor ?? ''), order.indexOf(rel)]
+  const rels = isRange && !ends.includes(-1) ? order.slice(Math.min(...ends), Math.max(...ends) + 1) : [rel]
+  return { ...selectTopics(selection, rels, isRange || !selection.selected.has(rel)), anchor: rel }
+}
+
+export function selectTopics(selection: TopicSelection, rels: readonly string[], isOn: boolean): TopicSelection {
+  const { selected, anchor } = selection
+  return { selected: isOn ? selected.union(new Set(rels)) : selected.difference(new Set(rels)), anchor }
+}
+
+/** `topics` are the index's, and so in the order of their names already. */
+export function shownTopics(
+  topics: readonly WikiPageEntry[],
+  query: string,
+  sort: TopicsDisplayPrefs['sort'],
+): WikiPageEntry[] {
+  const wanted = query.trim().toLowerCase()
+  const found = topics.filter(({ title }) => title.toLowerCase().includes(wanted))
+  return sort === 'name' ? found : found.sort((a, b) => (b.mtimeMs ?? -1) - (a.mtimeMs ?? -1))
+}

@@ -1,0 +1,66 @@
+// What a card shows of its topic's sources: their records, and small pictures of their covers.
+
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { useEffect, useState } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import type { Book } from '../../../library/book.ts'
+import { getBookCover } from '../../../library/libraryService.ts'
+import { useBookStore } from '../../../library/useBookStore.ts'
+import type { WikiPageEntry } from '../../../wiki/wikiIndex.ts'
+
+/** Twice the width of a sheet, for dense screens. */
+const THUMBNAIL_PX = 240
+
+/** The store replaces its list of sources and never changes one, so the lookup can be kept with it. */
+const lookups = new WeakMap<readonly Book[], Map<string, Book>>()
+
+/** Those that are still in the library, in the topic's order. */
+export function useTopicSources({ bookIds }: WikiPageEntry): Book[] {
+  return useBookStore(
+    useShallow(({ books }) => {
+      const byId = lookups.get(books) ?? new Map(books.map((book) => [book.id, book]))
+      lookups.set(books, byId)
+      return bookIds.flatMap((id) => byId.get(id) ?? [])
+    }),
+  )
+}
+
+/** A cover may have megabytes. Its thumbnail is small enough to keep, so each is read and decoded only once. */
+const thumbnails = new Map<string, string | null>()
+const inTurn = serialQueue()
+
+/** Undefined until it is known; null for a source without a cover that can be shown. */
+export function useCoverThumbnail(bookId: string | undefined): string | null | undefined {
+  const [, setLoadedId] = useState<string>()
+  useEffect(() => {
+    if (bookId === undefined) return
+    if (thumbnails.has(bookId)) return setLoadedId(bookId)
+    let isShown = true
+    // A card that was only scrolled past has gone by the time of its turn.
+    inTurn(() => (isShown ? getBookCover(bookId) : undefined))
+      .then((cover) => cover && thumbnailOf(cover))
+      .catch(() => null)
+      .then((thumbnail) => {
+        if (thumbnail !== undefined) thumbnails.set(bookId, thumbnail)
+        if (isShown) setLoadedId(bookId)
+      })
+    return () => {
+      isShown = false
+    }
+  }, [bookId])
+  return bookId === undefined ? null : thumbnails.get(bookId)
+}
+
+/** The top of the cover: the rest is inside the folder. */
+async function thumbnailOf(cover: string): Promise<string> {
+  const image = new Image()
+  image.src = cover
+  await image.decode()
+  const { naturalWidth: width, naturalHeight: height } = image
+  const side = Math.min(width, height)
+  const size = { resizeWidth: THUMBNAIL_PX, resizeHeight: THUMBNAIL_PX, resizeQuality: 'medium' } as const
+  const bitmap = await createImageBitmap(image, (width - side) / 2, 0, side, side, size)
+  const canvas = new OffscreenCanvas(THUMBNAIL_PX, THUMBNAIL_PX)
+  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
+  return URL.createObjectURL(await canvas.convertToBlob({ type: 'image/webp' }))
+}

@@ -1,0 +1,85 @@
+// Turns the groups of an older library into topics. The groups stay in the database as they are; a note for each wiki
+// folder keeps the offer from coming back.
+
+import type { LegacyGroup } from '../../filing/MigrateGroupsDialog.tsx'
+import { getAllTopics } from '../../library/topicGroups.ts'
+import { useBookStore } from '../../library/useBookStore.ts'
+import { store } from '../../platform/pageStorage.ts'
+import { ILLEGAL_TITLE_CHARS } from '../../wiki/pages/pageNames.ts'
+import { titleOfRel } from '../../wiki/paths.ts'
+import { createTopicFile } from '../../wiki/topics/topicFiles.ts'
+import { pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
+import { listTree, seedWiki } from '../../wiki/wikiService.ts'
+import { readStoredRecord } from './topicsDisplay.ts'
+
+const LEGACY_GROUPS_KEY = 'velto.legacyGroups'
+
+export type LegacyGroupsState = 'migrated' | 'dismissed'
+
+export interface LegacyMigrationResult {
+  createdRels: string[]
+  /** The sources that the new topics list. */
+  coveredBookIds: Set<string>
+  /** How many groups gave no topic. */
+  skipped: number
+}
+
+/** Newest first. */
+export async function loadLegacyGroups(): Promise<LegacyGroup[]> {
+  const rows = await getAllTopics()
+  const booksOf = Map.groupBy(useBookStore.getState().books, ({ topicId }) => topicId)
+  return rows.map(({ id, name }) => ({ id, name, bookIds: booksOf.get(id)?.map((book) => book.id) ?? [] }))
+}
+
+/** The assistant's tools make a group for every topic that they create, so one that is a topic already is not old. */
+export function hasGroupsToConvert(groups: readonly LegacyGroup[], index: WikiIndex): boolean {
+  const titles = new Set(index.byType.question.map(({ title }) => title))
+  return groups.some(({ name, bookIds }) => bookIds.length > 0 && !titles.has(cleanGroupName(name)))
+}
+
+/** The title of the group's topic; empty when the name gives none. */
+export function cleanGroupName(name: string): string {
+  return name.split(ILLEGAL_TITLE_CHARS).join(' ').trim().replace(/^\.+/, '').trim()
+}
+
+/** Stops at the first failure; the topics made until then stay. */
+export async function migrateLegacyGroups(
+  root: string,
+  groups: readonly LegacyGroup[],
+): Promise<LegacyMigrationResult> {
+  const topicFiles = (await listTree(root)).filter(
+    ({ isDir, relPath }) => !isDir && pageTypeOfRel(relPath) === 'question',
+  )
+  const titles = new Set(topicFiles.map(({ relPath }) => titleOfRel(relPath)))
+  await seedWiki(root)
+  const result: LegacyMigrationResult = { createdRels: [], coveredBookIds: new Set(), skipped: 0 }
+  for (const { name, bookIds } of groups) {
+    const title = cleanGroupName(name)
+    if (title === '' || titles.has(title)) {
+      result.skipped++
+      continue
+    }
+    titles.add(title)
+    result.createdRels.push(await createTopicFile(root, title, '未解答', bookIds, { seed: false }))
+    for (const id of bookIds) result.coveredBookIds.add(id)
+  }
+  return result
+}
+
+export function getLegacyGroupState(root: string): LegacyGroupsState | null {
+  return readLegacyGroupStates().get(root) ?? null
+}
+
+export function setLegacyGroupState(root: string, state: LegacyGroupsState | null): void {
+  const states = readLegacyGroupStates()
+  if (state === null) states.delete(root)
+  else states.set(root, state)
+  store(LEGACY_GROUPS_KEY, JSON.stringify(Object.fromEntries(states)))
+}
+
+function readLegacyGroupStates(): Map<string, LegacyGroupsState> {
+  const stored = Object.entries(readStoredRecord(LEGACY_GROUPS_KEY))
+  return new Map(
+    stored.flatMap(([root, state]) => (state === 'migrated' || state === 'dismissed' ? [[root, state]] : [])),
+  )
+}
