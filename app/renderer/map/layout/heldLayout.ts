@@ -29,12 +29,13 @@ export interface LayoutTask {
 
 interface Run extends Omit<LayoutTask, 'paused'> {
   ending: AbortController
-  stage: 'reading' | 'computing' | 'done'
+  isDone: boolean
   /** What the user has moved since the run chose its known points; it wins over the worker's answer. */
   userMoves: Map<string, Point>
 }
 
 const NO_POSITIONS: Positions = new Map()
+const NOTHING_STORED: { positions: Positions; groups: GroupKeys } = { positions: NO_POSITIONS, groups: new Map() }
 
 export function createHeldLayout(root: string) {
   const store = createStore<LayoutState>(() => ({
@@ -48,7 +49,7 @@ export function createHeldLayout(root: string) {
   let task: LayoutTask = { map: EMPTY_RELATION_MAP, canPrune: false, paused: true }
   /** Running or done; one that fails is forgotten, so that the next task tries again. */
   let run: Run | null = null
-  let isUnreadable = false
+  let hasRead = false
 
   /**
    * Every return to the window pauses the map while the folder is scanned, and mostly nothing has changed. A run
@@ -59,10 +60,10 @@ export function createHeldLayout(root: string) {
     const { map, canPrune, paused } = next
     if (run && (run.map.edges !== map.edges || (canPrune && !run.canPrune))) stop()
     if (!run && !paused) {
-      run = { map, canPrune, ending: new AbortController(), stage: 'reading', userMoves: new Map() }
+      run = { map, canPrune, ending: new AbortController(), isDone: false, userMoves: new Map() }
       void layOut(run)
     }
-    set({ busy: paused || run?.stage !== 'done', failure: null })
+    set({ busy: paused || !run?.isDone, failure: null })
   }
 
   function stop(): void {
@@ -71,19 +72,17 @@ export function createHeldLayout(root: string) {
   }
 
   async function layOut(own: Run): Promise<void> {
-    const stored = await Promise.all([readRootLayout(root), readRootGroups(root)]).catch((error) => {
-      if (run === own) isUnreadable = true
-      fail(own, 'readFailed', error)
-    })
+    // Once is enough: from then on, all that is stored comes from here.
+    const stored = hasRead ? NOTHING_STORED : await read(own)
     if (!stored || run !== own) return
-    isUnreadable = false
+    hasRead = true
+    groups = layOver(new Map(stored.groups), groups)
 
     const { ids, groups: currentGroups, ...request } = buildLayoutInput(own.map)
     settleMoves()
     own.userMoves.clear()
-    own.stage = 'computing'
-    const points = layOver(stored[0], get().positions)
-    if (own.canPrune) for (const id of changedGroupIds(layOver(stored[1], groups), currentGroups)) points.delete(id)
+    const points = layOver(new Map(stored.positions), get().positions)
+    if (own.canPrune) for (const id of changedGroupIds(groups, currentGroups)) points.delete(id)
 
     if (!ids.every((id) => points.has(id))) {
       show(new Map(points))
@@ -94,10 +93,19 @@ export function createHeldLayout(root: string) {
       layOver(layOver(points, reply), own.userMoves)
     }
     if (own.canPrune) groups = currentGroups
-    own.stage = 'done'
+    own.isDone = true
     show(own.canPrune ? only(ids, points) : points)
     set({ busy: task.paused })
     await write(own.canPrune ? ids : null)
+  }
+
+  async function read(own: Run): Promise<typeof NOTHING_STORED | undefined> {
+    try {
+      const [positions, groups] = await Promise.all([readRootLayout(root), readRootGroups(root)])
+      return { positions, groups }
+    } catch (error) {
+      fail(own, 'readFailed', error)
+    }
   }
 
   function fail(own: Run, failure: LayoutFailure, error: unknown): void {
@@ -126,7 +134,7 @@ export function createHeldLayout(root: string) {
       if (get().failure === 'saveFailed') set({ failure: null })
     } catch (error) {
       console.warn('[map] saveFailed:', error)
-      if (run?.stage === 'done') run = null
+      if (run?.isDone) run = null
       set({ failure: 'saveFailed' })
     }
   }
@@ -138,10 +146,10 @@ export function createHeldLayout(root: string) {
     if (sound.length > 0) set({ moved: new Map([...get().moved, ...sound]) })
   }
 
-  /** Also while a run reads or is paused. Pruning is left to the runs: a drag makes no node vanish. */
+  /** Also while the layout is paused or computes. Pruning is left to the runs: a drag makes no node vanish. */
   function save(): void {
     settleMoves()
-    if (!isUnreadable) void write(null)
+    if (hasRead) void write(null)
   }
 
   const move = (id: string, x: number, y: number) => moveMany(new Map([[id, { x, y }]]))

@@ -7,7 +7,7 @@ import { i18n } from '../../i18n/index.ts'
 import { finishBeforeEnding } from '../../platform/ending.ts'
 import type { Point } from '../mapBoxes.ts'
 
-type Folders<Value> = Record<string, Record<string, Value>>
+type Folders<Value> = ReadonlyMap<string, ReadonlyMap<string, Value>>
 
 interface SettingForm<Value> {
   key: string
@@ -43,13 +43,22 @@ export const {
 
 function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: SettingForm<Value>) {
   /** The row of a large wiki has more than a megabyte, and nearly always says what it said last time. */
-  let last: { text: string | null; folders: Folders<Value> } = { text: null, folders: {} }
+  let last: { text: string | null; folders: Folders<Value> } = { text: null, folders: new Map() }
+
+  function tableOf<Entry>(json: unknown, readEntry: (entry: unknown) => Entry | undefined): Map<string, Entry> {
+    if (!isRecord(json)) throw new Error(i18n.t(invalidText))
+    const table = new Map<string, Entry>()
+    for (const name of Object.keys(json)) {
+      const entry = readEntry(json[name])
+      if (entry === undefined) throw new Error(i18n.t(invalidText))
+      table.set(name, entry)
+    }
+    return table
+  }
 
   function parse(text: string | null): Folders<Value> {
-    const folders: unknown = text === null ? {} : JSON.parse(text)
-    const isEntry = (entry: unknown) => isRecord(entry) && Object.values(entry).every(isValue)
-    if (!isRecord(folders) || !Object.values(folders).every(isEntry)) throw new Error(i18n.t(invalidText))
-    return folders as Folders<Value>
+    const readFolder = (folder: unknown) => tableOf(folder, (value) => (isValue(value) ? value : undefined))
+    return tableOf(JSON.parse(text ?? '{}'), readFolder)
   }
 
   async function readFolders(): Promise<Folders<Value>> {
@@ -59,23 +68,32 @@ function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: Setting
   }
 
   /** Sees every write that was asked for before it. */
-  function read(root: string): Promise<Map<string, Value>> {
-    return inTurn(async () => new Map(Object.entries((await readFolders())[root] ?? {})))
+  function read(root: string): Promise<ReadonlyMap<string, Value>> {
+    return inTurn(async () => (await readFolders()).get(root) ?? new Map())
   }
 
-  /** Lays `values` over the folder's; with `prune`, only `ids` are kept. Writes nothing when nothing changes. */
+  /**
+   * Lays `values` over those of the folder; with `prune`, only `ids` are kept. Writes nothing when nothing changes.
+   * `values` is read when its turn comes, so it must not be changed afterwards.
+   */
   function save(root: string, values: ReadonlyMap<string, Value>, ids: readonly string[], prune: boolean) {
-    // A point that is not finite would be written as null, and make the row unreadable for every folder.
-    const given = [...values].filter(([, value]) => isValue(value))
     const write = inTurn(async () => {
       const folders = await readFolders()
-      const stored = folders[root] ?? {}
-      const wanted = prune ? new Set(ids) : null
-      const entries = [...new Map([...Object.entries(stored), ...given])].filter(([id]) => wanted?.has(id) ?? true)
-      const isStored = ([id, value]: [string, Value]) => stored[id] !== undefined && areEqual(stored[id], value)
-      if (entries.length === Object.keys(stored).length && entries.every(isStored)) return
-      const changed = { ...folders, [root]: Object.fromEntries(entries) }
-      const text = JSON.stringify(changed)
+      const entry = new Map(folders.get(root))
+      let hasChanged = false
+      for (const [id, value] of values) {
+        const stored = entry.get(id)
+        // A point that is not finite would be written as null, and make the row unreadable for every folder.
+        if (!isValue(value) || (stored !== undefined && areEqual(stored, value))) continue
+        entry.set(id, value)
+        hasChanged = true
+      }
+      const vanished = prune ? new Set(entry.keys()).difference(new Set(ids)) : new Set<string>()
+      for (const id of vanished) entry.delete(id)
+      if (!hasChanged && vanished.size === 0) return
+
+      const changed = new Map(folders).set(root, entry)
+      const text = jsonOf(changed, (folder) => jsonOf(folder, JSON.stringify))
       await saveSetting(key, text)
       last = { text, folders: changed }
     })
@@ -83,6 +101,11 @@ function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: Setting
   }
 
   return { parse, read, save }
+}
+
+/** Not by way of an object: one with 15,000 keys is slow to build. */
+function jsonOf<Entry>(table: ReadonlyMap<string, Entry>, write: (entry: Entry) => string): string {
+  return `{${Array.from(table, ([name, entry]) => `${JSON.stringify(name)}:${write(entry)}`).join(',')}}`
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {
