@@ -100,6 +100,8 @@ test('the slash menu inserts a formula and a picture over plain http; their fiel
   await compose('mian')
   for (const key of ['Escape', 'Enter']) await pressWhileComposing(key)
   await commit('面')
+  // The formula is saved while its field is still open.
+  await saved('Blocks').toContain('a\n面')
   await page.keyboard.press('Enter')
 
   await page.keyboard.type('/')
@@ -147,7 +149,7 @@ test('tables are edited by their handles, and text is written before the first a
 
   const box = async (block: Locator) => (await block.boundingBox()) ?? expect.unreachable()
   const first = await box(editor.locator('table').first())
-  await page.mouse.click(first.x - 30, first.y + 10)
+  await page.mouse.click(first.x - 3, first.y + 10)
   await page.keyboard.type('Above')
   const middle = await box(editor.getByText('Middle'))
   await page.mouse.click(middle.x + middle.width + 10, middle.y + 10)

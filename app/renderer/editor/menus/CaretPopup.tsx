@@ -1,4 +1,4 @@
-// A panel that opens under a place in the text, and flips above it near the window's lower edge.
+// A panel that opens at a place in the text without taking the focus, and changes sides at the window's edge.
 
 import type { ComponentProps } from 'react'
 import { cn, Popover, PopoverContent } from '../../ui/index.ts'
@@ -9,7 +9,7 @@ export interface CaretAnchor {
   contextElement: Element
 }
 
-export function CaretPopup({ className, ...props }: ComponentProps<typeof PopoverContent> & { anchor: CaretAnchor }) {
+export function CaretPopup({ className, ...props }: ComponentProps<typeof PopoverContent>) {
   return (
     <Popover open>
       <PopoverContent

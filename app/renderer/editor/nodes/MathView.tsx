@@ -4,7 +4,7 @@ import { GapCursor } from '@tiptap/pm/gapcursor'
 import { Selection } from '@tiptap/pm/state'
 import { NodeViewWrapper, type ReactNodeViewProps } from '@tiptap/react'
 import katex from 'katex'
-import { type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { i18n } from '../../i18n/index.ts'
 import { cn, Textarea } from '../../ui/index.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
@@ -27,20 +27,15 @@ export function consumeMathEditRequest(): boolean {
 export function MathView({ node, editor, getPos, updateAttributes, deleteNode }: ReactNodeViewProps) {
   const { isBlock } = node
   const raw: string = node.attrs.raw
-  const formula = isBlock ? raw.replace(/^\$\$|\$\$$/g, '').replace(/^\r?\n|\r?\n$/g, '') : raw.replace(/^\$|\$$/g, '')
-  const [isEditing, setEditing] = useState(false)
+  // While the field is open: the formula as it was before, delimiters and all.
+  const [original, setOriginal] = useState<string | null>(null)
+  const startEditing = () => setOriginal(editor.isEditable ? raw : null)
 
-  useLayoutEffect(() => {
-    if (isBlock && editor.isEditable && consumeMathEditRequest()) setEditing(true)
-  }, [isBlock, editor])
+  const startIfRequested = useEffectEvent(() => isBlock && consumeMathEditRequest() && startEditing())
+  useLayoutEffect(() => void startIfRequested(), [])
 
-  function save(typed: string): void {
-    if (typed === formula || editor.isDestroyed) return
-    // Within a line, dollar signs make a formula only around something, and with no blank beside them.
-    const inline = typed.replace(/\s*\n\s*/g, ' ').trim()
-    if (isBlock) updateAttributes({ raw: `$$\n${typed}\n$$` })
-    else if (inline) updateAttributes({ raw: `$${inline}$` })
-    else deleteNode()
+  function setRaw(next: string): void {
+    if (next !== raw && !editor.isDestroyed) updateAttributes({ raw: next })
   }
 
   /** The formula must not stay selected, or the next key would replace it. */
@@ -54,14 +49,18 @@ export function MathView({ node, editor, getPos, updateAttributes, deleteNode }:
 
   return (
     <NodeViewWrapper as={isBlock ? 'div' : 'span'}>
-      {isEditing ? (
+      {original !== null ? (
         <FormulaField
-          formula={formula}
+          formula={formulaOf(original, isBlock)}
           isBlock={isBlock}
+          // At every key, so that the autosave has the formula even if the window closes over the open field.
+          onChange={(typed) => setRaw(rawOf(typed, original, isBlock) ?? original)}
           onDone={(typed, byKey) => {
-            setEditing(false)
+            setOriginal(null)
             if (byKey) placeCaretAfter()
-            save(typed)
+            const next = rawOf(typed, original, isBlock)
+            if (next === null) deleteNode()
+            else setRaw(next)
             if (byKey) editor.view.focus()
           }}
         />
@@ -70,13 +69,29 @@ export function MathView({ node, editor, getPos, updateAttributes, deleteNode }:
         <span
           title={i18n.t('editor:math.doubleClickToEdit')}
           className={cn(isBlock && 'block min-h-7 text-center')}
-          onDoubleClick={() => setEditing(editor.isEditable)}
+          onDoubleClick={startEditing}
         >
-          <Formula formula={formula} raw={raw} isBlock={isBlock} />
+          <Formula formula={formulaOf(raw, isBlock)} raw={raw} isBlock={isBlock} />
         </span>
       )}
     </NodeViewWrapper>
   )
+}
+
+function formulaOf(raw: string, isBlock: boolean): string {
+  if (!isBlock) return raw.replace(/^\$|\$$/g, '')
+  return raw
+    .replace(/^\$\$|\$\$$/g, '')
+    .replaceAll('\r\n', '\n')
+    .replace(/^\n|\n$/g, '')
+}
+
+/** Null for an empty inline formula: within a line, dollar signs need something between them, and no blank beside it. */
+function rawOf(typed: string, original: string, isBlock: boolean): string | null {
+  if (typed === formulaOf(original, isBlock)) return original
+  if (isBlock) return `$$\n${typed}\n$$`
+  const line = typed.replace(/\s*\n\s*/g, ' ').trim()
+  return line ? `$${line}$` : null
 }
 
 function Formula({ formula, raw, isBlock }: { formula: string; raw: string; isBlock: boolean }) {
@@ -105,11 +120,13 @@ function typeset(formula: string, displayMode: boolean): string | null {
 interface FormulaFieldProps {
   formula: string
   isBlock: boolean
+  onChange(formula: string): void
+  /** After Escape, with the formula that the field began with. */
   onDone(formula: string, byKey: boolean): void
 }
 
 /** Enter finishes; in a block formula Shift+Enter begins a new line. */
-function FormulaField({ formula, isBlock, onDone }: FormulaFieldProps) {
+function FormulaField({ formula, isBlock, onChange, onDone }: FormulaFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const isDone = useRef(false)
   useLayoutEffect(() => {
@@ -120,8 +137,7 @@ function FormulaField({ formula, isBlock, onDone }: FormulaFieldProps) {
   function finish(text: string, byKey: boolean): void {
     if (isDone.current) return
     isDone.current = true
-    // A field gives every line end as "\n": that alone is no change.
-    onDone(text === formula.replaceAll('\r\n', '\n') ? formula : text, byKey)
+    onDone(text, byKey)
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
@@ -142,6 +158,7 @@ function FormulaField({ formula, isBlock, onDone }: FormulaFieldProps) {
         'min-h-0 font-mono text-small',
         isBlock ? 'block py-2' : 'w-auto min-w-[calc(8ch+14px)] max-w-full px-1.5 py-0.5 align-middle',
       )}
+      onInput={(event) => onChange(event.currentTarget.value)}
       onKeyDown={onKeyDown}
       onBlur={(event) => finish(event.currentTarget.value, false)}
     />

@@ -127,22 +127,23 @@ test('pictures come from the folder or the web, and say so when they cannot', as
 })
 
 test.each([
-  ['a block keeps its line breaks', '$$\na \\\\\nb\n$$', (old: string) => `${old}c`, 'Enter', ['$$\na \\\\\nbc\n$$']],
-  ['an unchanged one stays as it is spelt', '$$ a $$', (old: string) => old, 'Enter', []],
-  ['Escape changes nothing', '$a$', () => 'b', 'Escape', []],
-  ['an inline one stays a formula', '$\\broken{$', () => ' b ', 'Enter', ['$b$']],
-  ['an emptied inline one goes', 'x$a$', () => '', 'Enter', ['x']],
-])('editing a formula: %s', async (_name, body, edit, key, changes) => {
+  ['a block keeps its line breaks', '$$\na \\\\\nb\n$$', (old: string) => `${old}c`, 'Enter', '$$\na \\\\\nbc\n$$'],
+  ['an unchanged one stays as it is spelt', '$$ a $$', (old: string) => old, 'Enter', '$$ a $$'],
+  ['Escape changes nothing', '$a$', () => 'b', 'Escape', '$a$'],
+  ['an inline one stays a formula', '$\\broken{$', () => ' b ', 'Enter', '$b$'],
+  ['an emptied inline one goes', 'x$a$', () => '', 'Enter', 'x'],
+])('editing a formula: %s', async (_name, body, edit, key, expected) => {
   const page = await mountEditor(body)
   await click(page, all(page, '[title]')[0], {}, 'dblclick')
   const field = document.activeElement as HTMLTextAreaElement
   field.value = edit(field.value)
+  await page.run(() => field.dispatchEvent(new InputEvent('input', { bubbles: true })))
   const press = (init: KeyboardEventInit) =>
     page.run(() => field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, ...init })))
   await press({ isComposing: true })
   expect(field.isConnected).toBe(true)
   await press({})
-  expect([field.isConnected, page.changes]).toEqual([false, changes])
+  expect([field.isConnected, page.text()]).toEqual([false, expected])
 })
 
 test('the time of a feed item names today and yesterday, also across a month', () => {

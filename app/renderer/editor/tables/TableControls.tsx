@@ -17,10 +17,11 @@ import {
   Rows3,
   Trash2,
 } from 'lucide-react'
-import { type ComponentProps, Fragment, type MouseEvent, memo } from 'react'
+import { type ComponentProps, Fragment, type MouseEvent, memo, useState } from 'react'
 import { i18n } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
 import { keepFocus } from '../../widgets/keepFocus.ts'
+import { CaretPopup } from '../menus/CaretPopup.tsx'
 import { Toolbar, ToolbarButton, ToolbarRule } from '../menus/Toolbar.tsx'
 import { appendRow, DELETION_OF_MODE, TABLE_ACTIONS, type TableActionId, tableToolbarGroups } from './tableActions.ts'
 import { type GridLine, type TableGrid, useHoveredTable, useTableGrid } from './tableGrid.ts'
@@ -147,6 +148,7 @@ function Handles({ editor, grid, selected }: GridProps) {
 }
 
 function TableToolbar({ editor, grid, selected }: GridProps & { selected: Selected }) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   function button(id: TableActionId) {
     const Icon = ICONS[id]
     const isDangerous = id === 'deleteTable' || id === DELETION_OF_MODE[selected.mode]
@@ -162,19 +164,36 @@ function TableToolbar({ editor, grid, selected }: GridProps & { selected: Select
       />
     )
   }
+  // A popup, since above a table that begins the page the scrolling pane would cut it off.
+  const box = {
+    left: grid.left,
+    top: grid.top - TABLE_HANDLE_GAP,
+    width: grid.width,
+    height: grid.height + TABLE_HANDLE_GAP,
+  }
   return (
-    <Toolbar
-      label={i18n.t('editor:table.toolbar')}
-      className="absolute z-bar -translate-y-full"
-      style={{ left: grid.left, top: grid.top - TABLE_HANDLE_GAP - 6 }}
-    >
-      {tableToolbarGroups[selected.mode].map((group, index) => (
-        <Fragment key={group[0]}>
-          {index > 0 && <ToolbarRule />}
-          {group.map(button)}
-        </Fragment>
-      ))}
-    </Toolbar>
+    <>
+      <div ref={setAnchor} className="pointer-events-none absolute" style={box} />
+      {anchor && (
+        <CaretPopup
+          anchor={anchor}
+          side="top"
+          sideOffset={6}
+          role="presentation"
+          className="w-auto rounded-bar in-data-anchor-hidden:invisible"
+          style={{ maxWidth: grid.width }}
+        >
+          <Toolbar label={i18n.t('editor:table.toolbar')} className="shadow-none">
+            {tableToolbarGroups[selected.mode].map((group, index) => (
+              <Fragment key={group[0]}>
+                {index > 0 && <ToolbarRule />}
+                {group.map(button)}
+              </Fragment>
+            ))}
+          </Toolbar>
+        </CaretPopup>
+      )}
+    </>
   )
 }
 
