@@ -2,6 +2,7 @@
 
 import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Page } from 'playwright-core'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from '../bench.ts'
 import { median } from './median.ts'
@@ -33,18 +34,13 @@ export async function editorSpeed(): Promise<Measurement[]> {
 
   await open('0 Start')
   await page.evaluate(bridgeFallsQuiet)
-  const closeTab = page.locator('button[aria-label^="Close"]')
   const measurements: Measurement[] = []
   for (const { blocks, openLimit } of SIZES) {
     const opened: number[] = []
     for (let run = 0; run < RUNS; run++) {
-      if (await closeTab.isVisible()) await closeTab.click()
-      opened.push(await page.locator('.page-link').getByText(`Long ${blocks}`, { exact: true }).evaluate(openPage))
+      opened.push(await openLongPage(page, blocks))
     }
-    await page
-      .locator('.ProseMirror > p')
-      .nth(blocks / 4)
-      .click({ position: { x: 2, y: 10 } })
+    await placeCaret(page, blocks / 4)
     // With a pause now and then, as a person types: saving and indexing begin in those.
     const keys = await type(page, ['the lake turns ', 'green in summer ', 'and clear again '])
     const name = `a page of ${blocks.toLocaleString('en')} blocks`
@@ -56,6 +52,8 @@ export async function editorSpeed(): Promise<Measurement[]> {
     )
   }
 
+  await openLongPage(page, 200)
+  await placeCaret(page, 50)
   const suggested: number[] = []
   for (const query of ['', 'o', '', 'c', '']) {
     suggested.push(...(await type(page, [` [[${query}`])).slice(2))
@@ -80,6 +78,19 @@ function pageOf(blocks: number): string {
     return `一座浅湖变绿，往往不是水变脏了。It takes only ${link} in the rain, ${index}.${citation}`
   }
   return `${Array.from({ length: blocks }, (_, index) => block(index)).join('\n\n')}\n`
+}
+
+async function openLongPage(page: Page, blocks: number): Promise<number> {
+  const closeTab = page.locator('button[aria-label^="Close Long"]')
+  if (await closeTab.isVisible()) await closeTab.click()
+  return page.locator('.page-link').getByText(`Long ${blocks}`, { exact: true }).evaluate(openPage)
+}
+
+function placeCaret(page: Page, paragraph: number): Promise<void> {
+  return page
+    .locator('.ProseMirror > p')
+    .nth(paragraph)
+    .click({ position: { x: 2, y: 10 } })
 }
 
 async function openPage(entry: HTMLElement | SVGElement): Promise<number> {

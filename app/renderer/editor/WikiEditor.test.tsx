@@ -26,7 +26,9 @@ test('a native document is reported as a document', async () => {
   const page = await mountEditor('', { document: { type: 'doc', content: [paragraph('green')] }, onDocumentChange })
   await page.type('A')
   expect(page.changes).toEqual([])
-  expect(onDocumentChange.mock.calls).toMatchObject([[{ type: 'doc', content: [paragraph('Agreen')] }]])
+  expect(onDocumentChange.mock.calls.map(([doc]) => doc)).toMatchObject([
+    { type: 'doc', content: [paragraph('Agreen')] },
+  ])
 })
 
 test('only an editable editor counts as open and reports changes; switching is no change and keeps the editor', async () => {

@@ -14,7 +14,7 @@ export function LinkSuggestionMenu({ query, anchor, ...list }: SuggestionMenuPro
       anchor={anchor}
       role="menu"
       aria-label={i18n.t('editor:wikiLink.menuLabel')}
-      data-suggestion-menu
+      data-reference-suggestion
       className="w-90"
       onMouseDown={keepFocus}
     >

@@ -20,7 +20,7 @@ export function SlashMenuList({ query, anchor, ...list }: SuggestionMenuProps<Lo
       anchor={anchor}
       role="menu"
       aria-label={i18n.t('editor:slash.label')}
-      data-suggestion-menu
+      data-reference-suggestion
       className="w-80"
       onMouseDown={keepFocus}
     >

@@ -23,7 +23,7 @@ export function SuggestionList<Item extends { group: string }>(props: Suggestion
     hovered.current = undefined
     // The first row brings its label along.
     if (active === 0) list.current?.scrollTo({ top: 0 })
-    else list.current?.querySelector('[data-highlighted]')?.scrollIntoView({ block: 'nearest' })
+    else list.current?.querySelector('[data-reference-active]')?.scrollIntoView({ block: 'nearest' })
   }, [active, items])
 
   function hover(index: number): void {
@@ -47,8 +47,8 @@ export function SuggestionList<Item extends { group: string }>(props: Suggestion
           <div
             role="menuitem"
             tabIndex={-1}
-            data-highlighted={index === active || undefined}
-            className={cn(menuRow, props.rowClassName)}
+            data-reference-active={index === active || undefined}
+            className={cn(menuRow, 'data-reference-active:bg-hover', props.rowClassName)}
             onMouseMove={() => hover(index)}
             onMouseDown={(event) => event.button === 0 && onPick(item)}
           >

@@ -2,7 +2,7 @@
 // hold tens of thousands, so texts are looked up only for the few that are shown.
 
 import { i18n } from '../../i18n/index.ts'
-import { type Book, bookRecency } from '../../library/book.ts'
+import { type Book, bookRecency, booksById } from '../../library/book.ts'
 import { pageTopicRels, topicMaterialBookIds, topicOutputs, topicRelsByBook } from '../../wiki/topics/topicRelations.ts'
 import type { WikiIndex, WikiPageEntry, WikiPageType } from '../../wiki/wikiIndex.ts'
 
@@ -68,7 +68,7 @@ interface Match {
 
 export function collectLinkCandidates(request: CandidateQuery): CandidateGroup<LinkCandidate>[] {
   const { index } = request
-  const matches = rankedMatches(request)
+  const matches = findMatches(request)
   const topicsOfBook = topicRelsByBook(index)
 
   function toCandidate({ target, title, kind, recent, book, page }: Match, group: string): LinkCandidate {
@@ -92,7 +92,7 @@ export function collectLinkCandidates(request: CandidateQuery): CandidateGroup<L
 }
 
 export function collectCiteCandidates(request: CandidateQuery): CandidateGroup<CiteCandidate>[] {
-  const citable = rankedMatches(request).filter(({ kind, book }) => kind !== 'topic' && book?.format !== 'transcript')
+  const citable = findMatches(request).filter(({ kind, book }) => kind !== 'topic' && book?.format !== 'transcript')
   const { inTopic, others } = splitByTopic(citable, request)
 
   function toCandidate({ target, title, kind, recent, book }: Match): CiteCandidate {
@@ -123,27 +123,41 @@ export function topicRelevantTargets(index: WikiIndex, books: readonly Book[], t
   ])
 }
 
-/** Titles that start with the query first, then the most recent; among equals sources come before pages. */
-function rankedMatches({ index, books, currentRel, query }: CandidateQuery): Match[] {
+/** Sources first, then pages in the index's order. */
+function findMatches({ index, books, currentRel, query }: CandidateQuery): Match[] {
   const wanted = query.trim().toLowerCase()
-  const matches = new Map<string, Match>()
-  for (const book of books) {
+  const matches: Match[] = []
+  for (const book of booksById(books).values()) {
     const at = book.title.toLowerCase().indexOf(wanted)
     if (at < 0) continue
     const target = `book:${book.id}`
     const recent = bookRecency(book)
-    matches.set(target, { target, title: book.title, kind: 'book', recent, startsWithQuery: at === 0, book })
+    matches.push({ target, title: book.title, kind: 'book', recent, startsWithQuery: at === 0, book })
   }
   for (const page of index.byRel.values()) {
     const { rel, title, mtimeMs } = page
     const kind = PAGE_KINDS[page.type]
     const at = title.toLowerCase().indexOf(wanted)
     if (!kind || at < 0 || rel === currentRel) continue
-    matches.set(rel, { target: rel, title, kind, recent: mtimeMs ?? 0, startsWithQuery: at === 0, page })
+    matches.push({ target: rel, title, kind, recent: mtimeMs ?? 0, startsWithQuery: at === 0, page })
   }
-  return [...matches.values()].sort(
-    (a, b) => Number(b.startsWithQuery) - Number(a.startsWithQuery) || b.recent - a.recent,
-  )
+  return matches
+}
+
+/** Titles that start with the query first, then the most recent; equals keep their order. The rest is never sorted. */
+function bestOf(matches: Match[], limit: number): Match[] {
+  const best: Match[] = []
+  for (const match of matches) {
+    const place = best.findLastIndex((kept) => !isBetter(match, kept)) + 1
+    if (place === limit) continue
+    best.splice(place, 0, match)
+    best.length = Math.min(best.length, limit)
+  }
+  return best
+}
+
+function isBetter(a: Match, b: Match): boolean {
+  return a.startsWithQuery === b.startsWithQuery ? a.recent > b.recent : a.startsWithQuery
 }
 
 function splitByTopic(matches: Match[], { index, books, topicRel }: CandidateQuery) {
@@ -158,7 +172,7 @@ function splitByTopic(matches: Match[], { index, books, topicRel }: CandidateQue
 
 /** No group at all without members. */
 function groupOf<Item>(label: string, members: Match[], limit: number, toItem: (match: Match) => Item) {
-  return members.length > 0 ? [{ label, items: members.slice(0, limit).map(toItem) }] : []
+  return members.length > 0 ? [{ label, items: bestOf(members, limit).map(toItem) }] : []
 }
 
 function detailOf(kind: LinkKind, where?: string): string {

@@ -45,6 +45,17 @@ describe('the slash menu', () => {
     expect([page.text().trim(), menuName()]).toEqual(['### In /usr', null])
   })
 
+  test('opens the picker of sources to cite, and a new formula for editing', async () => {
+    const page = await mountEditor('', { library })
+    await page.type('/gs')
+    await page.press('Enter')
+    expect(document.activeElement?.tagName).toBe('TEXTAREA')
+    await page.run(() => page.editor.commands.setContent('<p></p>'))
+    await page.type('/yy')
+    await page.press('Enter')
+    expect(document.querySelector('[role="dialog"]')?.textContent).toContain('Abacus')
+  })
+
   test('hands over to the link suggestions without telling the page that it may save', async () => {
     const onSuggestingChange = vi.fn()
     const page = await mountEditor('', { library, onSuggestingChange })

@@ -24,7 +24,7 @@ export interface SuggestionMenuProps<Item> {
 interface SuggestionMenuOptions<Item> {
   editor: Editor
   pluginKey: PluginKey
-  /** Its panel must carry `data-suggestion-menu`. */
+  /** Its panel must carry `data-reference-suggestion`. */
   Menu: ComponentType<SuggestionMenuProps<Item>>
   /** Asked here, at once. The plug-in's own `items` answers late, and reports an empty list first. */
   itemsFor(query: string): readonly Item[]
@@ -60,7 +60,7 @@ export function suggestionMenu<Item>(options: SuggestionMenuOptions<Item>): Rend
       menu = new ReactRenderer(Menu, { editor, props: propsOf(suggestion) })
       listeners = new AbortController()
       const { signal } = listeners
-      const isInMenu = ({ target }: Event) => target instanceof Element && target.closest('[data-suggestion-menu]')
+      const isInMenu = ({ target }: Event) => target instanceof Element && target.closest('[data-reference-suggestion]')
       document.addEventListener('pointerdown', (event) => isInMenu(event) || close(), { signal, capture: true })
       // Not when the whole window loses the focus: the user may be looking up a title.
       editor.view.dom.addEventListener('blur', () => document.hasFocus() && close(), { signal })

@@ -1,7 +1,7 @@
 // For tests: the real page editor in a page without layout, and keys to press in it.
 
 import type { Editor } from '@tiptap/core'
-import { act } from 'react'
+import { act, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { onTestFinished, vi } from 'vitest'
 import type { Book } from '../../library/book.ts'
@@ -31,7 +31,9 @@ export async function mountEditor(body: string, props: Partial<WikiEditorProps> 
   const update = (more: Partial<WikiEditorProps>) =>
     run(() =>
       root.render(
-        <WikiEditor rel="concepts/Lake.md" body={body} onChange={(text) => changes.push(text)} {...props} {...more} />,
+        <StrictMode>
+          <WikiEditor rel="concepts/Lake.md" body={body} onChange={(text) => changes.push(text)} {...props} {...more} />
+        </StrictMode>,
       ),
     )
   await update({})
