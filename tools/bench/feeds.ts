@@ -15,7 +15,7 @@ import {
 } from '../../app/renderer/feeds/feedStatements.ts'
 import { type FeedSite, openFeedSite, rssText } from '../../app/renderer/feeds/testing/feedSite.ts'
 import { seedFeeds } from '../../app/renderer/feeds/testing/testFeeds.ts'
-import { startApplication } from '../../test/application.ts'
+import { type RunningApplication, startApplication } from '../../test/application.ts'
 import type { Measurement } from '../bench.ts'
 import { median } from './median.ts'
 
@@ -34,8 +34,8 @@ const CONTENT = `<p>${SENTENCE.repeat(3)}<a href="/more">More</a> <em>soon</em>.
 
 declare global {
   interface Window {
-    /** The longest that the window and the database have not answered. */
-    longestPauses: { window: number; database: number }
+    /** When the feeds that answer were stored, and the longest that the window and the database did not answer. */
+    pass: Promise<{ storedAt: number; window: number; database: number }>
   }
 }
 
@@ -49,7 +49,7 @@ export async function feedsSpeed(): Promise<Measurement[]> {
     while ((await count(page, "sqlite_master WHERE name = 'idx_feed_items_counts'").catch(() => 0)) === 0)
       await sleep(100)
     await page.reload()
-    return [...(await statementSpeed(page)), ...(await passSpeed(page, site))]
+    return [...(await statementSpeed(page)), ...(await passSpeed(app, site))]
   } finally {
     await app.stop()
     site.close()
@@ -79,7 +79,7 @@ async function timeStatement({ sql, params }: { sql: string; params: unknown[] }
 }
 
 /** Every feed that answers has five new entries among twenty, and one is a podcast with 1,000 that are all new. */
-async function passSpeed(page: Page, site: FeedSite): Promise<Measurement[]> {
+async function passSpeed(app: RunningApplication, site: FeedSite): Promise<Measurement[]> {
   const opening = Promise.withResolvers<void>()
   for (let feed = 0; feed < FEEDS; feed++) {
     const isPodcast = feed === FEEDS / 2
@@ -96,37 +96,48 @@ async function passSpeed(page: Page, site: FeedSite): Promise<Measurement[]> {
     }
   }
   // A start fetches what is due. The site answers only when the start is over, so that the pauses are those of the pass.
-  await page.evaluate(() => window.velto.db.execute('UPDATE feeds SET last_fetched_at = 1'))
-  await page.reload()
+  await app.page.evaluate(() => window.velto.db.execute('UPDATE feeds SET last_fetched_at = 1'))
+  await app.page.reload()
   await sleep(2000)
-  await page.evaluate(watchPauses)
-  const start = performance.now()
+  await app.page.evaluate(watchPass, { all: FEEDS, answering: FEEDS - 2 * SILENT_OR_SLOW })
+  // While it is attached, the browser copies every message of the bridge to the driver.
+  await app.browser.close()
+  const start = Date.now()
   opening.resolve()
-  const fetched = 'feeds WHERE last_fetched_at > 1'
-  while ((await count(page, `${fetched} AND fail_count = 0`)) < FEEDS - 2 * SILENT_OR_SLOW) await sleep(100)
-  const milliseconds = performance.now() - start
-  while ((await count(page, fetched)) < FEEDS) await sleep(100)
-  const pauses = await page.evaluate(() => window.longestPauses)
+  await sleep(15_000)
+  await app.reattach()
+  const pass = await app.page.evaluate(() => window.pass)
   return [
-    { name: '200 feeds, five silent and five slow: the others stored', milliseconds, limit: 10_000 },
-    { name: '  the longest pause of the window', milliseconds: pauses.window, limit: 200 },
-    { name: '  the longest pause of the database', milliseconds: pauses.database, limit: 200 },
+    {
+      name: '200 feeds, five silent and five slow: the others stored',
+      milliseconds: pass.storedAt - start,
+      limit: 10_000,
+    },
+    { name: '  the longest pause of the window', milliseconds: pass.window, limit: 200 },
+    { name: '  the longest pause of the database', milliseconds: pass.database, limit: 200 },
   ]
 }
 
-function watchPauses(): void {
-  window.longestPauses = { window: 0, database: 0 }
-  async function watch(what: keyof Window['longestPauses'], ask: () => unknown): Promise<void> {
-    for (;;) {
+function watchPass({ all, answering }: { all: number; answering: number }): void {
+  const figures = { storedAt: 0, window: 0, database: 0 }
+  const nextMoment = () => new Promise((resolve) => setTimeout(resolve, 10))
+  let fetched = 0
+  async function countFetched(): Promise<void> {
+    const [row] = await window.velto.db.select<{ fetched: number; stored: number }>(
+      'SELECT COUNT(*) AS fetched, TOTAL(fail_count = 0) AS stored FROM feeds WHERE last_fetched_at > 1',
+    )
+    fetched = row?.fetched ?? 0
+    if (row && row.stored >= answering) figures.storedAt ||= Date.now()
+  }
+  async function watch(what: 'window' | 'database', ask: () => Promise<unknown>): Promise<void> {
+    while (fetched < all) {
       const start = performance.now()
       await ask()
-      window.longestPauses[what] = Math.max(window.longestPauses[what], performance.now() - start)
+      figures[what] = Math.max(figures[what], performance.now() - start)
       if (what === 'database') await nextMoment()
     }
   }
-  const nextMoment = () => new Promise((resolve) => setTimeout(resolve, 5))
-  void watch('window', nextMoment)
-  void watch('database', () => window.velto.db.select('SELECT 1'))
+  window.pass = Promise.all([watch('window', nextMoment), watch('database', countFetched)]).then(() => figures)
 }
 
 async function count(page: Page, rows: string): Promise<number> {
