@@ -37,7 +37,7 @@ export async function discoverFeed(typed: string, fetch: Fetch = platformFetch):
   if (!webAddress(address)) return null
   const request = quietRequests(fetch)
   const answer = await request(address)
-  if (answer && looksLikeFeed(answer) && isFeed(answer)) return { feedUrl: address }
+  if (answer && looksLikeFeed(answer) && (await isFeed(answer))) return { feedUrl: address }
 
   const page = answer && openPage(answer.text, answer.address)
   const iconUrl = page ? iconOf(page) : undefined
@@ -46,7 +46,7 @@ export async function discoverFeed(typed: string, fetch: Fetch = platformFetch):
 
   for (const path of FEED_PATH_CANDIDATES) {
     const feedUrl = new URL(path, address).href
-    if (isFeed(await request(feedUrl))) return { feedUrl, iconUrl }
+    if (await isFeed(await request(feedUrl))) return { feedUrl, iconUrl }
   }
   return null
 }
@@ -86,7 +86,7 @@ async function announcedFeeds(page: Document, request: QuietRequest): Promise<Fe
   for (const link of page.querySelectorAll<HTMLLinkElement>('link[rel~="alternate" i]')) {
     const url = webAddress(link.getAttribute('href'), page.baseURI)
     if (!url || found.has(url) || !/rss|atom|json/i.test(link.type)) continue
-    if (DOUBTFUL_TYPE.test(link.type) && !(checksLeft-- > 0 && isFeed(await request(url)))) continue
+    if (DOUBTFUL_TYPE.test(link.type) && !(checksLeft-- > 0 && (await isFeed(await request(url))))) continue
     const title = link.title.trim()
     found.set(url, { url, ...(title && { title }) })
   }
@@ -102,12 +102,9 @@ function looksLikeFeed({ type, text }: FeedAnswer): boolean {
   return /xml|json/.test(type) || /^\{|<rss|<feed|<rdf:rdf/i.test(text.trimStart().slice(0, 200))
 }
 
-function isFeed(answer: FeedAnswer | null): boolean {
-  try {
-    return answer !== null && Boolean(parseFeedText(answer.text, answer.address))
-  } catch {
-    return false
-  }
+async function isFeed(answer: FeedAnswer | null): Promise<boolean> {
+  const feed = answer && (await parseFeedText(answer.text, answer.address).catch(() => null))
+  return feed !== null
 }
 
 async function downloadIcon(url: string, fetch: Fetch): Promise<string | null> {

@@ -100,7 +100,7 @@ async function describeFeed(url: string): Promise<Pick<Feed, 'title' | 'siteUrl'
   ])
   try {
     const { text, address } = await requestText(resolveFeedUrl(url), platformFetch)
-    return parseFeedText(text, address)
+    return await parseFeedText(text, address)
   } catch (error) {
     if (isRsshubUrl(url)) throw new Error(i18n.t('feeds:errors.rssHubFailed', { reason: messageOf(error) }))
     return { title: new URL(url).hostname, siteUrl: null }

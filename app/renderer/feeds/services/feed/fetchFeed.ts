@@ -10,7 +10,7 @@ import { resolveFeedUrl } from '../../rsshub.ts'
 import { requestText } from './feedRequest.ts'
 import { guidOf, normalizeFeedItem, publishedTimeOf, type RawFeedEntry } from './normalizeFeedItem.ts'
 import { parseFeedText } from './parseFeed.ts'
-import { inOwnSlice, inSlices } from './timeSlices.ts'
+import { inSlices } from './timeSlices.ts'
 
 export const FIRST_FETCH_LIMIT = 30
 
@@ -45,7 +45,7 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
       return { outcome: 'notModified', added: 0 }
     }
     if (!ok) throw new Error(`HTTP ${status}`)
-    const { entries } = await inOwnSlice(() => parseFeedText(text, address))
+    const { entries } = await parseFeedText(text, address)
     const added = await storeNewEntries(feed, entries, repo)
     await repo.updateFeed(feed.id, {
       etag: headers.get('ETag'),

@@ -8,8 +8,8 @@ const NAMESPACES =
   'xmlns:content="http://purl.org/rss/1.0/modules/content/" xmlns:dc="http://purl.org/dc/elements/1.1/"'
 const MAY = Date.UTC(2026, 4, 1)
 
-function read(text: string) {
-  const { entries, ...feed } = parseFeedText(text, ADDRESS)
+async function read(text: string) {
+  const { entries, ...feed } = await parseFeedText(text, ADDRESS)
   return { ...feed, items: entries.map(normalizeFeedItem) }
 }
 
@@ -44,8 +44,8 @@ test.each([
     "title": "Ice", "external_url": "/ice", "content_text": "Thin", "content_html": "<p>Blue</p>", "date_published": "2026-05-01"}]}`,
     '7',
   ],
-])('%s is read into the same form', (_format, text, guid) => {
-  expect(read(text)).toEqual({
+])('%s is read into the same form', async (_format, text, guid) => {
+  expect(await read(text)).toEqual({
     title: 'Lakes & ice',
     siteUrl: 'https://lakes.example/',
     items: [
@@ -73,12 +73,12 @@ test.each<[string, string, Partial<ParsedFeedItem>]>([
     { title: 'On ice', summary: '1 < 2', contentHtml: '<p>1 &lt; 2</p>' },
   ],
   ['HTML that does not say so', '<content><![CDATA[<p>Blue</p>]]></content>', { contentHtml: '<p>Blue</p>' }],
-])('in Atom, %s', (_name, entry, item) => {
-  expect(atom(entry).items).toMatchObject([item])
+])('in Atom, %s', async (_name, entry, item) => {
+  expect((await atom(entry)).items).toMatchObject([item])
 })
 
-test('addresses start from xml:base, level by level', () => {
-  const { items } = read(`<feed xmlns="http://www.w3.org/2005/Atom" xml:base="/blog/"><entry xml:base="2026/">
+test('addresses start from xml:base, level by level', async () => {
+  const { items } = await read(`<feed xmlns="http://www.w3.org/2005/Atom" xml:base="/blog/"><entry xml:base="2026/">
     <link href="ice/"/><content type="html" xml:base="media/">&lt;a href="a">a&lt;/a></content></entry></feed>`)
   expect(items).toMatchObject([
     {
@@ -131,10 +131,10 @@ test('without a guid an entry is known by its link as written, whatever tracks i
   expect([guid({ link: 'a/#top' }), guid({ title: ' a ' })]).toEqual(['link:0002b606', 'title:0002b606'])
 })
 
-test('entities that a feed defines are not expanded, and what is no feed is refused', () => {
+test('entities that a feed defines are not expanded, and what is no feed is refused', async () => {
   const bomb = Array.from({ length: 9 }, (_, level) => `<!ENTITY e${level + 1} "${`&e${level};`.repeat(10)}">`).join('')
   const text = `<!DOCTYPE rss [<!ENTITY e0 "lol">${bomb}]><rss><channel><title>&e9;</title></channel></rss>`
-  expect(read(text)).toEqual({ title: '&e9;', siteUrl: null, items: [] })
-  expect(() => read('<html><body>Hello</body></html>')).toThrow('Unrecognized feed format')
-  expect(() => read('<rss><channel><title>Cut</title><item><tit')).toThrow('Invalid feed format')
+  expect(await read(text)).toEqual({ title: '&e9;', siteUrl: null, items: [] })
+  await expect(read('<html><body>Hello</body></html>')).rejects.toThrow('Unrecognized feed format')
+  await expect(read('<rss><channel><title>Cut</title><item><tit')).rejects.toThrow('Invalid feed format')
 })

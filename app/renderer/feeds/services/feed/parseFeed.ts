@@ -1,11 +1,16 @@
 // Reads RSS, Atom, RDF and JSON Feed into one form. The entries stay as the feed wrote them: normalising one costs far
 // more than reading it, and is done only for those that will be stored.
 
-import { type AtomFeed, type JsonFeed, parseFeed, type RdfFeed, type RssFeed } from 'feedsmith'
+import { type AnyFeed, type AtomFeed, type JsonFeed, parseFeed, type RdfFeed, type RssFeed } from 'feedsmith'
 import { escapeHtml, textToParagraphs } from '../../../library/articles/plainText.ts'
 import { decodeHtmlEntities } from '../../htmlEntities.ts'
 import { webAddress } from './feedRequest.ts'
 import { htmlToPlainText, type RawFeedEntry } from './normalizeFeedItem.ts'
+import type { ParseReply } from './parseWorker.ts'
+import { inOwnSlice } from './timeSlices.ts'
+
+/** A million characters take 30 ms, and the feed of an old podcast has several. */
+const WORKER_FROM_CHARS = 1_000_000
 
 /** Stored as it is, whatever the interface's language. */
 const UNTITLED_FEED = '未命名订阅源'
@@ -26,11 +31,23 @@ interface Channel {
 }
 
 /** `address` is where the text came from. Fails with the parser's message when it is no feed. */
-export function parseFeedText(text: string, address: string): ParsedFeed {
-  const { format, feed } = parseFeed(text)
+export async function parseFeedText(text: string, address: string): Promise<ParsedFeed> {
+  const { format, feed } = await (text.length > WORKER_FROM_CHARS
+    ? parseInWorker(text)
+    : inOwnSlice(() => parseFeed(text)))
   const { title, siteUrl, entries } =
     format === 'json' ? fromJson(feed, address) : format === 'atom' ? fromAtom(feed, address) : fromRss(feed, address)
   return { title: decodeHtmlEntities(title ?? '').trim() || UNTITLED_FEED, siteUrl, entries: entries ?? [] }
+}
+
+function parseInWorker(text: string): Promise<AnyFeed> {
+  const worker = new Worker(new URL('./parseWorker.ts', import.meta.url), { type: 'module' })
+  return new Promise<AnyFeed>((resolve, reject) => {
+    worker.onmessage = ({ data }: MessageEvent<ParseReply>) =>
+      'error' in data ? reject(new Error(data.error)) : resolve(data.parsed)
+    worker.onerror = ({ message }) => reject(new Error(message || 'The feed parser did not start'))
+    worker.postMessage(text)
+  }).finally(() => worker.terminate())
 }
 
 function fromJson(feed: JsonFeed.Feed<string>, address: string): Channel {
