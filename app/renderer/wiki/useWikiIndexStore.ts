@@ -79,15 +79,15 @@ export const useWikiIndexStore = create<WikiIndexState>()((set, get) => ({
   },
 }))
 
-/** Reads one page again; the whole folder when that page cannot be read or there is no index yet. Never fails. */
-export async function refreshWikiPageNow(root: string, rel: string): Promise<void> {
+/** Reads a few pages again; the whole folder when one of them cannot be read or there is no index yet. Never fails. */
+export async function refreshWikiPageNow(root: string, ...rels: string[]): Promise<void> {
   if (root !== useWikiStore.getState().root) return
   const work = indexedWork()
   if (!work?.indexer) return useWikiIndexStore.getState().refresh()
   const { indexer } = work
   try {
     await work.inTurn(async () => {
-      const index = await indexer.readPage(rel)
+      const index = await indexer.readPages(rels)
       if (isWanted(work)) showIndex(index)
     })
   } catch {

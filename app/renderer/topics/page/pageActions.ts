@@ -12,7 +12,7 @@ import { buildTitleIndex, resolveTopicName } from '../../wiki/links.ts'
 import { createKnowledgePage, KNOWLEDGE_LABEL, type KnowledgeKind } from '../../wiki/pages/knowledgePages.ts'
 import { changePageForUser, deletePageForUser } from '../../wiki/pages/pageWrites.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
-import { freshWikiIndex, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
+import { freshWikiIndex, refreshChangedPages, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
 import { caseOnlyRenameMessage, renameOutput, validateKnowledgeName } from '../../wiki/rename/renamePage.ts'
 import { restoreTopicFiles } from '../../wiki/topics/topicDelete.ts'
 import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
@@ -91,7 +91,7 @@ export async function movePage(topic: TopicRef, rel: string, target: MoveTarget)
   const { root } = topic
   async function fileUnder(topicRel: string): Promise<void> {
     await changePageForUser(root, rel, (text) => setPageTopic(text, nameOfTopic(topicRel)))
-    await useWikiIndexStore.getState().refresh()
+    await refreshChangedPages(root, [rel])
   }
   async function moveBack(): Promise<void> {
     const { byRel } = await freshWikiIndex(root)

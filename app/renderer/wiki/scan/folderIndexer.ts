@@ -27,8 +27,8 @@ export interface IndexerPorts {
 export interface FolderIndexer {
   /** Fails when the folder cannot be listed. */
   scan(): Promise<WikiIndex>
-  /** Fails when the page cannot be read. */
-  readPage(rel: string): Promise<WikiIndex>
+  /** Fails when one of them cannot be read. */
+  readPages(rels: readonly string[]): Promise<WikiIndex>
   /** The same index unless the text ties the page to other pages or sources than before. */
   withDraft(rel: string, text: string): WikiIndex
 }
@@ -74,12 +74,12 @@ export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIn
     return index
   }
 
-  async function readPage(rel: string): Promise<WikiIndex> {
+  async function readPages(rels: readonly string[]): Promise<WikiIndex> {
     const startedAt = performance.now()
-    const text = await readFile(root, rel)
-    readings.delete(rel)
-    void updateMarks([{ rel, text }], startedAt)
-    return updateIndexPage(ports.index(), rel, text, Date.now())
+    const pages = await Promise.all(rels.map(async (rel) => ({ rel, text: await readFile(root, rel) })))
+    for (const rel of rels) readings.delete(rel)
+    void updateMarks(pages, startedAt)
+    return pages.reduce((index, { rel, text }) => updateIndexPage(index, rel, text, Date.now()), ports.index())
   }
 
   /** In the background, and only for the pages that were read anew: the marks of the others still hold. */
@@ -106,5 +106,5 @@ export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIn
     return withIndexInput(index, draft)
   }
 
-  return { scan, readPage, withDraft }
+  return { scan, readPages, withDraft }
 }

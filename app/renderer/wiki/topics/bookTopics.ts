@@ -4,7 +4,7 @@
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { i18n } from '../../i18n/index.ts'
 import { changePageForUser } from '../pages/pageWrites.ts'
-import { freshWikiIndex } from '../refreshWiki.ts'
+import { freshWikiIndex, refreshChangedPages } from '../refreshWiki.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { topicRelsByBook } from './topicRelations.ts'
 import { type MovedSources, moveTopicSources, type Placements, placementKey } from './topicSources.ts'
@@ -103,7 +103,10 @@ async function applyTopicSourceEdits(root: string, edits: readonly TopicSourceEd
     for (const edit of written.toReversed()) await takeBack(root, edit)
     throw error
   } finally {
-    await useWikiIndexStore.getState().refresh()
+    await refreshChangedPages(
+      root,
+      edits.map(({ rel }) => rel),
+    )
   }
   const topicsOf = topicRelsByBook(useWikiIndexStore.getState().index)
   return written.map(({ rel, added, removed, placements }) => {

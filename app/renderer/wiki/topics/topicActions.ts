@@ -13,7 +13,7 @@ import { changePageForUser } from '../pages/pageWrites.ts'
 import { saveOpenPages, withPagesHeld } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
 import { renameRecentEntry } from '../recentEntries.ts'
-import { refreshWikiTreeAndIndex } from '../refreshWiki.ts'
+import { refreshChangedPages, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
 import { renameTopic } from '../rename/renamePage.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import type { TopicStatus, WikiPageEntry } from '../wikiIndex.ts'
@@ -129,7 +129,7 @@ async function writeStatuses(root: string, statuses: ReadonlyMap<string, TopicSt
       failures.push({ rel, error })
     }
   }
-  if (statuses.size > 0) await useWikiIndexStore.getState().refresh()
+  if (statuses.size > 0) await refreshChangedPages(root, [...statuses.keys()])
   return { before, failures }
 }
 
