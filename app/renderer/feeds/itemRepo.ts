@@ -19,6 +19,7 @@ import {
   ID_BATCH_SIZE,
   ITEM_COLUMNS,
   ITEM_TIME,
+  LISTED_ITEM_COLUMNS,
 } from './feedStatements.ts'
 import { decodeHtmlEntities } from './htmlEntities.ts'
 
@@ -76,6 +77,13 @@ export async function readStoredEntries(
 export async function listItems(filter: FeedItemFilter = {}): Promise<ListedFeedItem[]> {
   const { sql, params } = buildListItemsQuery(filter)
   return (await select<ListedFeedItem>(sql, params)).map(toFeedItem)
+}
+
+/** Deleted items too, in no order. */
+export async function listItemsById(ids: readonly string[]): Promise<ListedFeedItem[]> {
+  if (ids.length === 0) return []
+  const sql = `SELECT ${LISTED_ITEM_COLUMNS} FROM feed_items WHERE id IN (SELECT value FROM json_each(?))`
+  return (await select<ListedFeedItem>(sql, [JSON.stringify(ids)])).map(toFeedItem)
 }
 
 /** Last arrived first. */

@@ -7,13 +7,14 @@ import { useTranslation } from '../i18n/index.ts'
 import { FeedsHeader, RefreshButton } from './FeedsHeader.tsx'
 import { feedsModeOf } from './feedsMode.ts'
 import type { FeedsPageProps } from './feedsPageProps.ts'
+import { ItemScreen, StreamScreen } from './StreamScreens.tsx'
 
 export function FeedsPage(props: FeedsPageProps) {
   const { t } = useTranslation('feeds')
   const mode = useInboxStore(feedsModeOf)
   useLeaveVanishedFolder()
 
-  if (props.view === 'item') return <FeedsHeader label={t('views.stream')} />
+  if (props.view === 'item') return <ItemScreen {...props} />
 
   // The directory: DiscoverPage.
   if (props.view === 'manager') return <FeedsHeader label={t('views.manage')} />
@@ -24,7 +25,7 @@ export function FeedsPage(props: FeedsPageProps) {
   // The briefing: DigestView.
   if (mode === 'digest') return <FeedsHeader label={t('views.digest')} actions={<RefreshButton />} />
 
-  return <FeedsHeader label={t('views.stream')} actions={<RefreshButton />} />
+  return <StreamScreen {...props} />
 }
 
 /** No folders at all may also mean that they are not loaded yet. */

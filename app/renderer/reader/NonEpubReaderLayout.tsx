@@ -4,7 +4,7 @@ import { useTranslation } from '../i18n/index.ts'
 import type { Book } from '../library/book.ts'
 import { FORMAT_READERS, PLAIN_TEXT_READER } from './formatReaders.ts'
 import { ReaderDocHead } from './head/ReaderDocHead.tsx'
-import { selectionAnchor } from './selection/placement.ts'
+import { hasSelectionLeft } from './selection/placement.ts'
 import { ReaderSelectionOverlay } from './selection/ReaderSelectionOverlay.tsx'
 import { ReaderSettingsDrawer } from './settings/ReaderSettingsDrawer.tsx'
 import type { ReaderViewModel } from './types.ts'
@@ -15,15 +15,8 @@ export function NonEpubReaderLayout({ vm, book }: { vm: ReaderViewModel; book: B
   function closeBubble(): void {
     if (vm.bubble.visible || vm.bubble.showActionBar) vm.closeBubble()
   }
-  /** What takes its size only now, above the view, scrolls the rest without moving it. */
   function closeWhenMoved(): void {
-    const selection = getSelection()
-    const area = vm.contentAreaRef.current
-    if (area && selection?.rangeCount) {
-      const { y } = selectionAnchor(selection.getRangeAt(0).getBoundingClientRect(), area.getBoundingClientRect())
-      if (Math.abs(y - vm.bubble.y) < 2) return
-    }
-    closeBubble()
+    if (hasSelectionLeft(vm.bubble.y, vm.contentAreaRef.current)) closeBubble()
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col" style={{ background: vm.themeBg, color: vm.themeFg }}>

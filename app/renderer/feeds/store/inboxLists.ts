@@ -3,7 +3,7 @@
 import { singleFlight } from '@quillmere/core/singleFlight.ts'
 import type { Feed, FeedFolder, FeedItemStatus, ListedFeedItem } from '../feed.ts'
 import { listFeeds, listFolders } from '../feedRepo.ts'
-import { countUnseenSince, listItems } from '../itemRepo.ts'
+import { countUnseenSince, listItems, listItemsById } from '../itemRepo.ts'
 import { startOfLocalDay } from '../timeFilter.ts'
 import type { GetInbox, SetInbox } from './inboxState.ts'
 import { type LoadedList, loadedList } from './loadedList.ts'
@@ -18,6 +18,9 @@ export interface UnsubscribeBatch {
 
 /** By id, the feeds that are hidden but still in the database. */
 export const pendingUnsubscribes = new Map<string, { url: string; batch: UnsubscribeBatch }>()
+
+/** The items opened in this run. A page may cite one that is far older than the newest. */
+export const keptItemIds = new Set<string>()
 
 export interface Inbox {
   get: GetInbox
@@ -58,8 +61,9 @@ export function createInbox(set: SetInbox, get: GetInbox): Inbox {
 }
 
 async function readItems(): Promise<ListedFeedItem[]> {
-  const items = await listItems({ statuses: INBOX_STATUSES, limit: INBOX_ITEM_LIMIT })
-  return items.filter(({ feedId }) => !pendingUnsubscribes.has(feedId))
+  const newest = await listItems({ statuses: INBOX_STATUSES, limit: INBOX_ITEM_LIMIT })
+  const older = await listItemsById([...keptItemIds.difference(new Set(newest.map(({ id }) => id)))])
+  return [...newest, ...older].filter(({ feedId, status }) => status !== 'ignored' && !pendingUnsubscribes.has(feedId))
 }
 
 export function logLoadFailure(error: unknown): void {

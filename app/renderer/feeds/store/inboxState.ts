@@ -58,6 +58,8 @@ export interface SavedItemResult extends SavedBook {
 }
 
 export interface ItemMethods {
+  /** For an item that is being read: loads it also when it is older than the newest, and keeps it through later loads. */
+  keepItemLoaded(itemId: string): Promise<void>
   /** Changes only an item that is loaded and unseen. */
   markSeen(itemId: string): Promise<void>
   markFolderSeen(folderId: string | null): Promise<void>

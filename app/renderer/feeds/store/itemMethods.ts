@@ -3,7 +3,7 @@
 import { i18n } from '../../i18n/index.ts'
 import type { FeedItemStatus } from '../feed.ts'
 import * as itemRepo from '../itemRepo.ts'
-import { type Inbox, logLoadFailure } from './inboxLists.ts'
+import { type Inbox, keptItemIds, logLoadFailure } from './inboxLists.ts'
 import type { ItemMethods } from './inboxState.ts'
 
 /** By item id, so that all who open an item share one fetch of its article. */
@@ -35,6 +35,11 @@ export function itemMethods({ get, items, countUnseen }: Inbox): ItemMethods {
   }
 
   return {
+    async keepItemLoaded(itemId) {
+      keptItemIds.add(itemId)
+      if (!loadedItem(itemId)) await items.load()
+    },
+
     async markSeen(itemId) {
       if (loadedItem(itemId)?.status !== 'unseen') return
       await itemRepo.setItemStatus(itemId, 'seen')

@@ -2,7 +2,7 @@
 
 import type { Row } from '@quillmere/core/db/connection.ts'
 import { database, resetLibrary } from '../../library/testing/testLibrary.ts'
-import { pendingUnsubscribes } from '../store/inboxLists.ts'
+import { keptItemIds, pendingUnsubscribes } from '../store/inboxLists.ts'
 import { useInboxStore } from '../useInboxStore.ts'
 import { type FeedSeed, seedFeeds } from './testFeeds.ts'
 
@@ -10,6 +10,7 @@ import { type FeedSeed, seedFeeds } from './testFeeds.ts'
 export async function resetInbox({ books, ...seed }: FeedSeed & { books?: Row[] } = {}): Promise<void> {
   await resetLibrary(books)
   pendingUnsubscribes.clear()
+  keptItemIds.clear()
   for (const table of ['feed_items', 'feeds', 'feed_folders']) await database.connection.execute(`DELETE FROM ${table}`)
   await seedFeeds(database, seed)
   useInboxStore.setState(useInboxStore.getInitialState())

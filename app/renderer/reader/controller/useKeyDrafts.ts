@@ -6,7 +6,11 @@ import { i18n } from '../../i18n/index.ts'
 import { getSemanticSearchKey, saveSemanticSearchKey } from '../../library/semanticSearchKey.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 
-export function useKeyDrafts() {
+/** How long the settings stay open to say that a key was saved. */
+export const SAVED_KEY_SHOW_MS = 1000
+
+/** A key that cannot be stored is logged under `logName`, and the user is told `failureText`. */
+export function useKeyDrafts(logName = 'reader', failureText: string = i18n.t('reader:settings.saveKeyFailed')) {
   const { apiKey, loadApiKey, setApiKey } = useTranslationStore()
   const [apiKeyDraft, setApiKeyDraft] = useState(apiKey)
   const [proxyTokenDraft, setProxyTokenDraft] = useState('')
@@ -17,19 +21,19 @@ export function useKeyDrafts() {
   }, [loadApiKey])
   useEffect(() => setApiKeyDraft(apiKey), [apiKey])
 
+  async function orSayWhy(saving: Promise<void>, provider: string): Promise<void> {
+    try {
+      await saving
+    } catch (error) {
+      console.error(`[${logName}] failed to save ${provider} API key:`, error)
+      toast.error(failureText)
+      throw error
+    }
+  }
+
   return {
     ...{ apiKeyDraft, setApiKeyDraft, proxyTokenDraft, setProxyTokenDraft },
     saveApiKey: () => orSayWhy(setApiKey(apiKeyDraft), 'DeepSeek'),
     handleSaveProxyToken: () => orSayWhy(saveSemanticSearchKey(proxyTokenDraft), 'SiliconFlow'),
-  }
-}
-
-async function orSayWhy(saving: Promise<void>, provider: string): Promise<void> {
-  try {
-    await saving
-  } catch (error) {
-    console.error(`[reader] failed to save ${provider} API key:`, error)
-    toast.error(i18n.t('reader:settings.saveKeyFailed'))
-    throw error
   }
 }

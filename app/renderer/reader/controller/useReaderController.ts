@@ -6,7 +6,6 @@ import type { Book } from '../../library/book.ts'
 import { parseReaderPosition } from '../../library/position.ts'
 import { useBookDetails } from '../../library/useBookDetails.ts'
 import { getBookSource, useBookStore } from '../../library/useBookStore.ts'
-import { type ReaderSettingsStore, useReaderSettingsStore } from '../../library/useReaderSettingsStore.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 import { findTocHref, findTocLabel } from '../contents/toc.ts'
 import { readerGlassStyles } from '../epub/readerGlassStyles.ts'
@@ -16,16 +15,16 @@ import { useChapterReadTracker } from '../progress/useChapterReadTracker.ts'
 import { useEpubProgressSaver } from '../progress/useEpubProgressSaver.ts'
 import { useMarkBookOpened } from '../progress/useMarkBookOpened.ts'
 import { useNonEpubProgress } from '../progress/useNonEpubProgress.ts'
+import { useReaderSettings } from '../settings/useReaderSettings.ts'
 import type { EmbeddedReader, NonEpubReaderHandle, ReaderPosition, ReaderSelection, ReaderViewModel } from '../types.ts'
 import { useCoverPhase } from './useCoverPhase.ts'
 import { useImmersiveNav } from './useImmersiveNav.ts'
-import { useKeyDrafts } from './useKeyDrafts.ts'
+import { SAVED_KEY_SHOW_MS, useKeyDrafts } from './useKeyDrafts.ts'
 import { useLocateTarget } from './useLocateTarget.ts'
 import { useReaderKeys } from './useReaderKeys.ts'
 import { useReaderViewportGuards } from './useReaderViewportGuards.ts'
 import { useSelectionActions } from './useSelectionActions.ts'
 
-const SAVED_KEY_SHOW_MS = 1000
 const NO_DETAILS = { coverData: null, toc: [] }
 
 export interface ReaderControllerInput {
@@ -54,7 +53,7 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const readerAreaRef = useRef<HTMLDivElement>(null)
   const contentAreaRef = useRef<HTMLDivElement>(null)
   const nav = useImmersiveNav()
-  const settings = useReaderSettings()
+  const { settings, setFontFamily, setFontSize } = useReaderSettings()
 
   const handleSelected = useCallback(
     (selection: ReaderSelection) =>
@@ -65,7 +64,7 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
     [setBubble],
   )
   const rendition = useEpubRendition({
-    ...{ source, bookId, initialCfi: book?.progress?.cfiPosition, font: settings.reader },
+    ...{ source, bookId, initialCfi: book?.progress?.cfiPosition, font: settings },
     onPointerMove: nav.handleIframeMouseMove,
     onTap: closeBubble,
     onSelected: handleSelected,
@@ -103,9 +102,9 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const { saveApiKey, ...keys } = useKeyDrafts()
   return {
     ...{ book, details, source, embedded, bookMissing: !book && loaded },
-    ...{ readerSettings: settings.reader, ...settings.reader },
-    handleFontFamily: (fontFamily) => remember(settings.update({ fontFamily })),
-    handleFontSize: (fontSize) => remember(settings.update({ fontSize })),
+    ...{ readerSettings: settings, ...settings },
+    handleFontFamily: setFontFamily,
+    handleFontSize: setFontSize,
     ...{ settingsOpen, setSettingsOpen, ...keys },
     async handleSaveApiKey() {
       await saveApiKey()
@@ -157,16 +156,6 @@ function useSavedHighlights(bookId: string, { ready, addHighlight }: EpubRenditi
   }, [ready, bookId, allTranslations, addHighlight])
 }
 
-/** Read with the first source that is opened. */
-function useReaderSettings(): ReaderSettingsStore {
-  const settings = useReaderSettingsStore()
-  const { loaded, load } = settings
-  useEffect(() => {
-    if (!loaded) load().catch((error) => console.warn('[reader] the stored font cannot be read:', error))
-  }, [loaded, load])
-  return settings
-}
-
 function useNonEpubReader(book: Book | undefined) {
   const nonEpubReaderRef = useRef<NonEpubReaderHandle>(null)
   const { handleProgress } = useNonEpubProgress(book)
@@ -182,8 +171,4 @@ function useNonEpubReader(book: Book | undefined) {
     [handleProgress],
   )
   return { nonEpubReaderRef, nonEpubProgress, nonEpubCurPage, handleNonEpubProgress }
-}
-
-function remember(saving: Promise<void>): void {
-  saving.catch((error) => console.warn('[reader] the font could not be saved:', error)) // it goes on showing
 }

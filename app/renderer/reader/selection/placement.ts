@@ -87,3 +87,11 @@ export function classifySelection(text: string): 'word' | 'sentence' | 'paragrap
   if (length <= WORD_MAX_LENGTH) return 'word'
   return length <= SENTENCE_MAX_LENGTH ? 'sentence' : 'paragraph'
 }
+
+/** Not every scroll moves it: what takes its size only now, above the view, scrolls the rest without moving it. */
+export function hasSelectionLeft(y: number, area: HTMLElement | null): boolean {
+  const selection = getSelection()
+  if (!area || !selection?.rangeCount) return true
+  const now = selectionAnchor(selection.getRangeAt(0).getBoundingClientRect(), area.getBoundingClientRect())
+  return Math.abs(now.y - y) >= 2
+}

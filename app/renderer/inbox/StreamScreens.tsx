@@ -1,0 +1,54 @@
+// The two screens of the stream: the list with its tabs, and one of its items alone.
+
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { useInboxStore } from '../feeds/useInboxStore.ts'
+import { useTranslation } from '../i18n/index.ts'
+import { FeedItemsWorkspace } from './FeedItemsWorkspace.tsx'
+import { adjacentIds, RefreshButton } from './FeedsHeader.tsx'
+import { listLabelOf } from './feedsMode.ts'
+import type { FeedsPageProps } from './feedsPageProps.ts'
+import { useShownItem } from './itemTabs.ts'
+import { FeedItemReader } from './stream/FeedItemReader.tsx'
+import { StreamView } from './stream/StreamView.tsx'
+import { useStream } from './stream/useStream.ts'
+
+export function StreamScreen({ onOpenItem, onOpenManager, onOpenBook, onOpenSavedBook }: FeedsPageProps) {
+  const stream = useStream()
+  return (
+    <FeedItemsWorkspace
+      listLabel={useListLabel()}
+      order={stream.order}
+      actions={<RefreshButton />}
+      list={({ openItem, openItemId }) => (
+        <StreamView {...{ stream, openItemId, onOpenBook }} onOpenItem={openItem} onDiscover={onOpenManager} />
+      )}
+      onOpenItemPage={onOpenItem}
+      {...{ onOpenBook, onOpenSavedBook }}
+    />
+  )
+}
+
+export function ItemScreen({ itemId = '', onOpenItem, onOpenInbox, onOpenBook, onOpenSavedBook }: FeedsPageProps) {
+  const { order } = useStream()
+  const isThere = useShownItem(itemId) !== undefined
+  const shownId = useRef<string | null>(null)
+  const leave = useEffectEvent(() => onOpenInbox())
+  useEffect(() => {
+    // An item that was never there says so instead.
+    if (!isThere && shownId.current === itemId) leave()
+    shownId.current = isThere ? itemId : null
+  }, [isThere, itemId])
+
+  return (
+    <FeedItemReader
+      {...{ itemId, onOpenItem, onOpenInbox, onOpenBook, onOpenSavedBook }}
+      {...adjacentIds(order, itemId)}
+      listLabel={useListLabel()}
+    />
+  )
+}
+
+function useListLabel(): string {
+  useTranslation('feeds') // the label changes with the language, too
+  return useInboxStore((inbox) => listLabelOf(inbox))
+}

@@ -1,0 +1,82 @@
+// Feed items in tabs, beside the stream or beside a briefing: their rels and labels, where one opens, and focus mode.
+
+import { useState } from 'react'
+import type { TabLabel } from '../documents/tabs/ShellTab.tsx'
+import type { PageTabs } from '../documents/tabs/usePageTabs.ts'
+import type { ListedFeedItem } from '../feeds/feed.ts'
+import { useInboxStore } from '../feeds/useInboxStore.ts'
+import { i18n } from '../i18n/index.ts'
+import type { PageTabsAction } from '../wiki/tabs/pageTabsReducer.ts'
+import {
+  activeTabOf,
+  findTabByRel,
+  focusedTab,
+  type PageTab,
+  type PageTabsState,
+  type TabPane,
+} from '../wiki/tabs/tabsState.ts'
+
+const FEED_ITEM_TAB_PREFIX = 'feed:'
+
+export function feedItemTabRel(itemId: string): string {
+  return FEED_ITEM_TAB_PREFIX + itemId
+}
+
+export function feedItemIdOfTab(rel: string | undefined): string | null {
+  return (rel?.startsWith(FEED_ITEM_TAB_PREFIX) && rel.slice(FEED_ITEM_TAB_PREFIX.length)) || null
+}
+
+/** Undefined when it is not loaded, or was deleted. */
+export function shownItem(items: readonly ListedFeedItem[], itemId: string): ListedFeedItem | undefined {
+  return items.find(({ id, status }) => id === itemId && status !== 'ignored')
+}
+
+export function useShownItem(itemId: string): ListedFeedItem | undefined {
+  return useInboxStore(({ items }) => shownItem(items, itemId))
+}
+
+export function itemTabLabel(items: readonly ListedFeedItem[], itemId: string): TabLabel {
+  const title = items.find(({ id }) => id === itemId)?.title ?? i18n.t('digest:workspace.source')
+  return { title, tooltip: title }
+}
+
+/** From a list or a briefing, items go to the other pane, and there take turns in one tab unless that is pinned. */
+export function openItemAction(state: PageTabsState, itemId: string, background = false): PageTabsAction {
+  const rel = feedItemTabRel(itemId)
+  const other = state.panes.find(({ id }) => id !== state.focusedPane)
+  if (!other || feedItemIdOfTab(focusedTab(state)?.rel)) return { type: 'open', rel, background }
+  const shown = activeTabOf(state, other.id)
+  const isReused = shown && !shown.pinned && feedItemIdOfTab(shown.rel) && !findTabByRel(state, rel)
+  return isReused ? { type: 'navigate', tabId: shown.id, rel } : { type: 'open', rel, pane: other.id, background }
+}
+
+/** The item in front, in the focused pane rather than in the other. */
+export function activeFeedItemTab(state: PageTabsState): { tabId: string; itemId: string } | null {
+  for (const paneId of [state.focusedPane, ...state.panes.map(({ id }) => id)]) {
+    const tab = activeTabOf(state, paneId)
+    const itemId = feedItemIdOfTab(tab?.rel)
+    if (tab && itemId) return { tabId: tab.id, itemId }
+  }
+  return null
+}
+
+/** Focus mode shows one item's pane alone, for as long as that item is in front there. */
+export function useItemFocus({ state, dispatch }: PageTabs) {
+  const [focusRel, setFocusRel] = useState<string | null>(null)
+  const focusPane = state.panes.find(({ id }) => activeTabOf(state, id)?.rel === focusRel)
+  if (focusRel !== null && !focusPane) setFocusRel(null)
+  return {
+    /** Both are missing outside focus mode. */
+    paneId: focusPane?.id,
+    itemId: focusPane ? feedItemIdOfTab(focusRel ?? undefined) : null,
+    exit: () => setFocusRel(null),
+    /** The `focus` of the reader in this tab. */
+    forTab: (tab: PageTab, pane: TabPane) => ({
+      focused: tab.rel === focusRel,
+      onToggle() {
+        void dispatch({ type: 'focusPane', pane: pane.id })
+        setFocusRel(tab.rel === focusRel ? null : tab.rel)
+      },
+    }),
+  }
+}

@@ -1,0 +1,26 @@
+// What the head of an open item says of it: when it was published, and how long it takes to read.
+
+import { currentUiLanguage, i18n } from '../../i18n/index.ts'
+
+const CHINESE_CHARACTER = /[\u4e00-\u9fff\u3400-\u4dbf]/g
+const WORD = /[A-Za-z0-9'’]+/g
+const CHARACTERS_A_MINUTE = 400
+const WORDS_A_MINUTE = 200
+
+const englishDate = new Intl.DateTimeFormat('en', { year: 'numeric', month: 'short', day: 'numeric' })
+
+export function formatPublishedAt(ms: number): string {
+  const at = new Date(ms)
+  if (Number.isNaN(at.getTime())) return ''
+  return i18n.t('feeds:reader.publishedAt', {
+    ...{ year: at.getFullYear(), month: at.getMonth() + 1, day: at.getDate() },
+    time: [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':'),
+    date: currentUiLanguage() === 'en' ? englishDate.format(at) : '',
+  })
+}
+
+export function readingMinutes(html: string): number {
+  const text = new DOMParser().parseFromString(html, 'text/html').body.textContent ?? ''
+  const count = (pattern: RegExp) => text.match(pattern)?.length ?? 0
+  return Math.max(1, Math.ceil(count(CHINESE_CHARACTER) / CHARACTERS_A_MINUTE + count(WORD) / WORDS_A_MINUTE))
+}

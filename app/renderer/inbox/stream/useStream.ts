@@ -1,0 +1,29 @@
+// The stream as the store's scope and filters make it.
+
+import { useMemo } from 'react'
+import { useShallow } from 'zustand/react/shallow'
+import { effectiveFeedFilters } from '../../feeds/scope.ts'
+import { streamItems, streamNavigationItems } from '../../feeds/streamItems.ts'
+import { useInboxStore } from '../../feeds/useInboxStore.ts'
+import { idsOf } from './itemActions.ts'
+
+export type Stream = ReturnType<typeof useStream>
+
+export function useStream() {
+  const inbox = useInboxStore(
+    useShallow(({ feeds, folders, items, scope, filters }) => ({ feeds, folders, items, scope, filters })),
+  )
+  return useMemo(() => {
+    const { feeds, folders, items, scope } = inbox
+    const filters = effectiveFeedFilters(feeds, folders, scope, { ...inbox.filters, folderIds: [] })
+    const listed = streamItems(feeds, items, scope, filters, folders)
+    const navigated = filters.status === 'all' ? listed : streamNavigationItems(feeds, items, scope, filters, folders)
+    return {
+      ...{ feeds, folders, items, scope, filters, listed },
+      /** The ids that "previous" and "next" follow. */
+      order: idsOf(navigated),
+      /** Names this list, for its selection and for the place that was left in it. */
+      listKey: JSON.stringify([scope, filters]),
+    }
+  }, [inbox])
+}
