@@ -36,6 +36,7 @@ beforeAll(async () => {
   await page.setViewportSize({ width: 1280, height: 900 })
 })
 beforeEach(async () => {
+  await page.evaluate((root) => localStorage.setItem('velto.topicPins', JSON.stringify({ [root]: [] })), wiki.root)
   await page.reload()
   for (const folder of ['questions', '输出', 'concepts'])
     rmSync(join(wiki.root, folder), { recursive: true, force: true })
@@ -242,6 +243,22 @@ test('a summary is saved as before after its renaming or deletion has failed', a
   expect([exists(MUD), await page.getByRole('tab').count()]).toEqual([false, 0])
 })
 
+test('a renamed topic keeps what was just typed in its pages, and its pin', async () => {
+  await choose('Topic actions: Lakes', 'Pin to sidebar')
+  await listing().getByText('Mud').click()
+  await typeInMud(' By any name.')
+  await choose('Topic actions: Lakes', 'Rename topic')
+  await page.getByRole('dialog').getByRole('textbox').fill('Meres')
+  await page.keyboard.press('Enter')
+  await notice('Renamed to "Meres"').waitFor()
+  await button('Topic actions: Meres').click()
+  await page.getByRole('menuitem', { name: 'Unpin from sidebar' }).waitFor()
+  expect([sourcesByTopic(), wiki.read(MUD)]).toEqual([
+    { Meres: START.Lakes, Rivers: START.Rivers },
+    pageOfTopic('Meres', 'Mud remembers. By any name.'),
+  ])
+})
+
 test('a deleted topic takes its open pages along, and Undo brings them back with their last words', async () => {
   writeTopic('Rivers', ['delta', 'reeds'])
   await leaveTopic()
@@ -261,7 +278,9 @@ test('a deleted topic takes its open pages along, and Undo brings them back with
 
 test('a source is given the whole page from its row and from its tab; a summary is not offered that', async () => {
   await choose('Source actions: On ice', 'Read in focus mode')
-  await button('Exit focus mode').first().click()
+  await page.getByText('All about ice.').waitFor()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.keyboard.press('Escape')
   await page.getByRole('tab', { name: 'On ice' }).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Open in this page' }).click()
   await page.getByText('Esc to exit').waitFor()
@@ -283,6 +302,13 @@ test("an older topic's note becomes one summary, word for word, however often th
     await page.getByRole('region', { name: 'This topic · Tides' }).getByText(member).waitFor()
   expect(readdirSync(join(wiki.root, '输出'))).toEqual(['Mud.md', 'Research notes.md'])
   expect(wiki.read('输出/Research notes.md')).toBe(pageOfTopic('Tides', note.trimEnd()))
+
+  // As a conversion leaves it that failed after making the summary.
+  wiki.write('questions/Floods.md', note)
+  wiki.write('输出/Half done.md', pageOfTopic('Floods', note.trimEnd()))
+  await wiki.open('Floods')
+  await notice('converted to the summary "Half done"').waitFor()
+  expect(readdirSync(join(wiki.root, '输出'))).toHaveLength(3)
 })
 
 test('a page on its own is edited as source, and keeps its header and line ends', async () => {
