@@ -3,7 +3,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
 
 export interface EditorPlace {
   doc: Node
@@ -26,20 +26,53 @@ export function readEditorPlace({ state, view, isDestroyed }: Editor): EditorPla
 
 export function restoreEditorPlace({ state, view }: Editor, place: EditorPlace): void {
   const follow = (position: number) => state.doc.resolve(followPosition(place.doc, state.doc, position))
-  view.dispatch(state.tr.setSelection(TextSelection.between(follow(place.anchor), follow(place.head))))
+  const isTyping = place.hasFocus && place.anchor === place.head && view.editable
+  const resumed = isTyping ? (withBlanksBack(state.tr, place) ?? withEmptyLineBack(state.tr, place)) : null
+  view.dispatch(
+    resumed?.setMeta('addToHistory', false) ??
+      state.tr.setSelection(TextSelection.between(follow(place.anchor), follow(place.head))),
+  )
   if (place.hasFocus) view.focus()
   for (const { element, top } of place.scrolled) element.scrollTop = top
+}
+
+/** A file holds no blank at the end of a paragraph. Without it, the next word would stick to the last. */
+function withBlanksBack(tr: Transaction, { doc, head }: EditorPlace): Transaction | null {
+  const { nodeBefore, nodeAfter, parent } = doc.resolve(head)
+  const typed = nodeBefore?.text ?? ''
+  const blanks = typed.slice(typed.trimEnd().length)
+  if (blanks === '' || nodeAfter) return null
+  const end = tr.doc.resolve(followPosition(doc, tr.doc, head - blanks.length))
+  if (!end.parent.isTextblock || end.nodeAfter || end.parent.textContent + blanks !== parent.textContent) return null
+  tr.insertText(blanks, end.pos)
+  return tr.setSelection(TextSelection.create(tr.doc, end.pos + blanks.length))
+}
+
+/** Nor does it hold an empty paragraph. Without it, the next word would land in another. */
+function withEmptyLineBack(tr: Transaction, { doc, head }: EditorPlace): Transaction | null {
+  const caret = doc.resolve(head)
+  const above = caret.depth === 1 && doc.maybeChild(caret.index(0) - 1)
+  if (!above || caret.parent.type.name !== 'paragraph' || caret.parent.childCount > 0) return null
+  const { node, offset } = tr.doc.childBefore(Math.max(1, followPosition(doc, tr.doc, caret.before())))
+  if (!node || wordsOf(node) !== wordsOf(above)) return null
+  const line = offset + node.nodeSize
+  if (tr.doc.nodeAt(line)?.content.size !== 0) tr.insert(line, tr.doc.type.schema.node('paragraph'))
+  return tr.setSelection(TextSelection.near(tr.doc.resolve(line)))
 }
 
 /** Where a position of `before` lies in `after`: in the nearest block with the same text, else in the one at its place. */
 export function followPosition(before: Node, after: Node, position: number): number {
   const { node: block, index, offset } = before.childBefore(Math.max(position, 1))
   // Each editor has a schema of its own, so their nodes are never equal; their texts can be.
-  const text = block?.textContent
+  const text = block && wordsOf(block)
   let best = { start: 0, size: 0, distance: Number.POSITIVE_INFINITY }
   after.forEach((candidate, start, place) => {
-    const distance = Math.abs(place - index) + (candidate.textContent === text ? 0 : after.childCount + index)
+    const distance = Math.abs(place - index) + (wordsOf(candidate) === text ? 0 : after.childCount + index)
     if (distance < best.distance) best = { start, size: candidate.nodeSize, distance }
   })
   return best.start + Math.max(0, Math.min(position - offset, best.size - 1))
+}
+
+function wordsOf(block: Node): string {
+  return block.textContent.replace(/\s/g, '')
 }

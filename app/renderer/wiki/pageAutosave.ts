@@ -22,6 +22,8 @@ export const SAVE_STATE_LABELS = {
 export interface AutosavedPage {
   root: string
   rel: string
+  /** `AUTOSAVE_COMMIT_IDLE_MS` unless given. */
+  commitIdleMs?: number | undefined
   isUnsaved(): boolean
   /** What is unsaved is only another form of what the file holds: an older topic, read into its native form. */
   isOnlyReformatted?(): boolean
@@ -46,7 +48,7 @@ export interface PageAutosave {
 }
 
 export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki): PageAutosave {
-  const { root, rel } = page
+  const { root, rel, commitIdleMs = AUTOSAVE_COMMIT_IDLE_MS } = page
   let saveTimer: ReturnType<typeof setTimeout> | undefined
   let commitTimer: ReturnType<typeof setTimeout> | undefined
   let isRunning = false
@@ -108,7 +110,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
       return false
     }
     if (putsOffCommit) stopCommitTimer()
-    commitTimer ??= setTimeout(commit, AUTOSAVE_COMMIT_IDLE_MS)
+    commitTimer ??= setTimeout(commit, commitIdleMs)
     schedule()
     return true
   }

@@ -6,6 +6,7 @@
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { createStore, type StoreApi } from 'zustand'
+import { mergeRewrittenText } from '../../editor/review/pageTextBlocks.ts'
 import { i18n } from '../../i18n/index.ts'
 import { inPageQueue } from '../../wiki/changePage.ts'
 import { findKeptText, forgetKeptText, keepText } from '../../wiki/keptTexts.ts'
@@ -15,10 +16,20 @@ import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { onExternalWrite, useWikiStore } from '../../wiki/useWikiStore.ts'
 import { commitWiki, isStaleWrite, readFile, readFileIfPresent, writeFile } from '../../wiki/wikiService.ts'
 import { changeDraft, type DraftChange, draftOfText, haveSameBody, isTopicRel, type PageDraft } from './pageDraft.ts'
-import { recordUserSave } from './reviewSnapshots.ts'
+import { recordUserSave, type UserEdit } from './reviewSnapshots.ts'
 
 /** What happened to the file under unsaved text. Nothing is written until the user has decided. */
 export type ExternalChange = 'changed' | 'deleted'
+
+/** For a kind of page that is saved otherwise than the wiki's own. */
+export interface SavingRules {
+  /** The header of the page once the user has changed its body. */
+  editedHead?(head: string): string
+  /** Unsaved text is merged into a file that has changed under it. Otherwise the user chooses between the two. */
+  mergesRewrites?: boolean
+  /** How long a save waits for its commit. */
+  commitIdleMs?: number
+}
 
 export interface OpenPageState {
   /** Null until the page is loaded. */
@@ -53,7 +64,8 @@ export interface OpenPage {
   keepLocalVersion(): Promise<void>
 }
 
-export function createOpenPage(root: string, rel: string): OpenPage {
+export function createOpenPage(root: string, rel: string, rules: SavingRules = {}): OpenPage {
+  const { editedHead, mergesRewrites, commitIdleMs } = rules
   const store = createStore<OpenPageState>(() => ({
     draft: null,
     content: '',
@@ -67,6 +79,7 @@ export function createOpenPage(root: string, rel: string): OpenPage {
   const autosave = createPageAutosave({
     root,
     rel,
+    commitIdleMs,
     isUnsaved,
     isOnlyReformatted: () => !isEdited,
     write,
@@ -82,6 +95,8 @@ export function createOpenPage(root: string, rel: string): OpenPage {
   /** The page has a new path, and the view of that path has taken the unsaved text over. */
   let isHandedOver = false
   let isOpen = false
+  /** Since the last save: the text that the latest merge gave, and what the user had edited before each merge. */
+  let merges: { text: string; edits: readonly UserEdit[] } | null = null
 
   function isUnsaved(): boolean {
     const { draft, externalChange } = getState()
@@ -111,6 +126,7 @@ export function createOpenPage(root: string, rel: string): OpenPage {
     const nextKey = shown && haveSameBody(shown, draft) ? editorKey : editorKey + 1
     fileText = text
     isEdited = false
+    merges = null
     setState({ draft, content: text, error: null, externalChange: null, editorKey: nextKey })
     autosave.noteChange()
   }
@@ -136,10 +152,27 @@ export function createOpenPage(root: string, rel: string): OpenPage {
       if (isUnsaved()) setState({ externalChange: 'deleted' })
     } else if (!isEdited || !isUnsaved() || text === draft.fullText || wasNoteConverted(draft, text)) {
       takeIn(text)
-    } else {
+    } else if (!(mergesRewrites && mergeInto(text, draft))) {
       setState({ externalChange: 'changed' })
     }
     autosave.noteChange()
+  }
+
+  /** Carries the unsaved edits over into the file's new text. False when the texts cannot be merged. */
+  function mergeInto(text: string, { fullText: typed }: PageDraft): boolean {
+    const { content } = getState()
+    const mergedText = mergeRewrittenText(content, typed, text, rel)
+    if (mergedText === null) return false
+    const edits = [...(merges?.edits ?? []), { base: merges?.text ?? content, text: typed }]
+    const draft = markedAsEdited(draftOfText(rel, mergedText))
+    takeIn(text, draft)
+    isEdited = true
+    merges = { text: draft.fullText, edits }
+    return true
+  }
+
+  function markedAsEdited(draft: PageDraft): PageDraft {
+    return editedHead ? changeDraft(draft, { head: editedHead(draft.head) }) : draft
   }
 
   /** A topic's research note has become a summary meanwhile, and must not be written back. */
@@ -174,17 +207,23 @@ export function createOpenPage(root: string, rel: string): OpenPage {
     if (!draft || externalChange) return false
     const text = draft.fullText
     const isConversion = !isEdited
+    const merged = merges
     try {
       await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
     } catch (error) {
       if (!isStaleWrite(error)) throw error
       seeFile(await readFileIfPresent(root, rel))
-      return false
+      // A merged text is written at once: this may be the last save before the application ends.
+      return merges !== merged && isUnsaved() && write()
     }
     fileText = text
+    merges = null
     forget()
+    const recording = isConversion
+      ? recordConversion(root, rel, content, text)
+      : recordUserSave(root, rel, merged?.text ?? content, text, merged?.edits)
     // The file is written; when its record fails, a later save or scan corrects it.
-    await (isConversion ? recordConversion : recordUserSave)(root, rel, content, text).catch(() => {})
+    await recording.catch(() => {})
     setState({ content: text, isFileGone: false })
     useWikiIndexStore.getState().updatePageSoon(rel)
     return true
@@ -237,7 +276,8 @@ export function createOpenPage(root: string, rel: string): OpenPage {
       if (!draft || error !== null) return
       isEdited = true
       isHandedOver = false
-      setState({ draft: changeDraft(draft, change) })
+      const changed = changeDraft(draft, change)
+      setState({ draft: isBackground || changed.fullText === draft.fullText ? changed : markedAsEdited(changed) })
       if (isBackground) autosave.noteChange()
       else autosave.noteEdit()
     },

@@ -17,15 +17,29 @@ export interface ReviewedText {
   snapshot: string | null
 }
 
+/** The user made `text` out of `base`. */
+export interface UserEdit {
+  base: string
+  text: string
+}
+
 const saveListeners = new Set<{ key: string; listener(saved: ReviewedText): void }>()
 
 /**
  * Records that the user's `text` was written over `base`, in place of `markUserEdited`: the assistant's changes that
  * the user did not touch stay pending. Call it inside the save's job of the page's queue, and before the view takes
- * `text` as its content.
+ * `text` as its content. `earlier` are edits that were never written as they stood, but merged into `base`.
  */
-export async function recordUserSave(root: string, rel: string, base: string, text: string): Promise<void> {
-  const saved = afterUserEdit({ text: base, snapshot: await readSnapshot(root, rel) }, text, rel)
+export async function recordUserSave(
+  root: string,
+  rel: string,
+  base: string,
+  text: string,
+  earlier: readonly UserEdit[] = [],
+): Promise<void> {
+  let snapshot = await readSnapshot(root, rel)
+  for (const edit of earlier) snapshot = afterUserEdit({ text: edit.base, snapshot }, edit.text, rel).snapshot
+  const saved = afterUserEdit({ text: base, snapshot }, text, rel)
   await markUserEdited(root, rel, text, saved.snapshot)
   showMarker(root, rel, saved)
   for (const { key, listener } of saveListeners) if (key === pageWriteKey(root, rel)) listener(saved)

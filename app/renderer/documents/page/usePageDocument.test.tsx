@@ -10,7 +10,7 @@ import { withPagesHeld } from '../../wiki/pageWriteHolds.ts'
 import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
 import { resetWiki, type TestWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
-import { type PageDocument, usePageDocument } from './usePageDocument.ts'
+import { type PageDocument, type PageDocumentOptions, usePageDocument } from './usePageDocument.ts'
 
 const REL = '输出/Lakes.md'
 const OTHER = '输出/Rivers.md'
@@ -35,16 +35,17 @@ async function act<T>(action: () => T): Promise<Awaited<T>> {
   return result
 }
 
-function View({ shown, into }: { shown: string; into: { page: PageDocument } }) {
-  into.page = usePageDocument(shown)
+function View({ shown, into }: { shown: string; into: { page: PageDocument; options?: PageDocumentOptions } }) {
+  into.page = usePageDocument(shown, into.options)
   return null
 }
 
-function mount(rel: string) {
+function mount(rel: string, options: PageDocumentOptions = {}) {
   const root = createRoot(document.createElement('div'))
   roots.push(root)
   const view = {
     page: {} as PageDocument,
+    options,
     rerender: (shown: string): void =>
       flushSync(() =>
         root.render(
@@ -114,6 +115,22 @@ test('an edit goes to the page in which it was typed, and a new view waits for i
   letWrite()
   await waitFor(() => expect(view.page.draft).toBe('New.'))
   expect(wiki.read(OTHER)).toBe('Rivers.\n')
+})
+
+test('a page that merges rewrites keeps what is typed through two of them, and only theirs is left to review', async () => {
+  wiki = await resetWiki({ [REL]: '---\nrun: 1\n---\nA.\n\nB.\n' })
+  const view = mount(REL, { alwaysReview: true, saving: { mergesRewrites: true } })
+  await waitFor(() => expect(view.page.loading).toBe(false))
+  view.page.setSuggesting(true)
+  view.type('A. Mine\n\nB.')
+  wiki.write(REL, '---\nrun: 2\n---\nA.\n\nC.\n')
+  await act(view.page.reread)
+  view.type(view.page.draft.replace('Mine', 'Mine, more'))
+  wiki.write(REL, '---\nrun: 3\n---\nD.\n\nC.\n')
+  expect(await view.flush()).toBe(true)
+  expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nA. Mine, more\n\nD.\n\nC.\n')
+  await act(view.page.review.revertAll)
+  expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nA. Mine, more\n\nB.\n')
 })
 
 test('two noted writes in a row reach both pages', async () => {

@@ -20,7 +20,7 @@ import { titleOfRel } from '../../wiki/paths.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { TopicStatus, WikiPageType } from '../../wiki/wikiIndex.ts'
-import { createOpenPage, type ExternalChange, type OpenPage } from './openPage.ts'
+import { createOpenPage, type ExternalChange, type OpenPage, type SavingRules } from './openPage.ts'
 import { type PageReview, usePageReview } from './usePageReview.ts'
 
 const DRAFT_INDEX_DELAY_MS = 100
@@ -42,6 +42,8 @@ export interface PageActions {
   rebuildEditor(): void
   /** Saves and commits now. Answers whether the file holds the text. */
   flush(): Promise<boolean>
+  /** For a view that has heard that the file was written. Never fails. */
+  reread(): Promise<void>
   loadExternalVersion(): Promise<void>
   keepLocalVersion(): Promise<void>
 }
@@ -71,11 +73,17 @@ export interface PageDocument extends PageActions {
   adoptSavedContent(text: string): void
 }
 
-/** `alwaysReview` turns the review on whatever the page's kind. */
-export function usePageDocument(rel: string, { alwaysReview }: { alwaysReview?: boolean } = {}): PageDocument {
+export interface PageDocumentOptions {
+  /** Turns the review on whatever the page's kind. */
+  alwaysReview?: boolean
+  /** Pass a constant: another object opens the page anew. */
+  saving?: SavingRules
+}
+
+export function usePageDocument(rel: string, { alwaysReview, saving }: PageDocumentOptions = {}): PageDocument {
   const root = useWikiStore((store) => store.root)
   // Without a folder the page is never opened, and so stays empty.
-  const page = useMemo(() => createOpenPage(root ?? '', rel), [root, rel])
+  const page = useMemo(() => createOpenPage(root ?? '', rel, saving), [root, rel, saving])
   const { draft, error, ...state } = useStore(page.store)
   const [suggestingIn, setSuggestingIn] = useState<OpenPage | null>(null)
   const actions = useMemo(() => actionsOf(page, (isOn) => setSuggestingIn(isOn ? page : null)), [page])
@@ -142,6 +150,7 @@ function actionsOf(page: OpenPage, setSuggesting: PageActions['setSuggesting']):
     setSuggesting,
     setBookIds,
     flush: page.flush,
+    reread: page.reread,
     setDraft: (body, change) => page.edit({ body }, { isBackground: change?.isModuleState }),
     setDocument: (doc, change) => page.edit({ doc }, { isBackground: change?.isModuleState }),
     setStatus(status) {

@@ -7,6 +7,7 @@ import {
   type LiveReviewChange,
   liveReviewChanges,
   mergeReviewBlocks,
+  mergeRewrittenBlocks,
 } from './mergeBlocks.ts'
 
 const block = (text: string): EditorNode => ({ type: 'paragraph', content: [{ type: 'text', text }] })
@@ -33,6 +34,20 @@ test.each([
 ])('merging: %s', (_name, base, ours, theirs, expected) => {
   const blocks = (letters: string) => [...letters].map(block)
   expect(mergeReviewBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
+})
+
+test.each([
+  ['edits in different places', 'ABC', 'XBC', 'ABY', 'XBY'],
+  ['edits side by side, behind added blocks', 'ABC', 'AXC', 'NMABY', 'NMAXY'],
+  ['both changed one block', 'ABC', 'AXC', 'AYC', 'AXYC'],
+  ['both wrote the same', 'ABC', 'AXC', 'AXCY', 'AXCY'],
+  ['typing in a block that was removed', 'ABCD', 'ABXD', 'AD', 'AXD'],
+  ['a deletion of one block that stayed and one that was rewritten', 'ABCD', 'AD', 'AYCD', 'AYD'],
+  ['a block added at the end of a page that was written anew', 'AB', 'ABX', 'PQR', 'PQRX'],
+  ['a block added at the start', 'AB', 'XAB', 'B', 'XB'],
+])('unsaved edits reach a rewritten page: %s', (_name, base, ours, theirs, expected) => {
+  const blocks = (letters: string) => [...letters].map(block)
+  expect(mergeRewrittenBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
 })
 
 test('unchanged blocks keep the ids that they have now', () => {

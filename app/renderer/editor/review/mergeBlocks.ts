@@ -108,6 +108,31 @@ export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks): E
 }
 
 /**
+ * `ours` and `theirs` were both made from `base`. The result is `theirs` with the user's edits. Of a block that both
+ * changed, both versions stay, the user's first: the user may be in the middle of a sentence there.
+ */
+export function mergeRewrittenBlocks(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
+  const rewrites = runsBetween(base, theirs)
+  const theirNewTexts = new Set(rewrites.flatMap(({ bFrom, bTo }) => theirs.slice(bFrom, bTo).map(textOf)))
+
+  function placeInTheirs(index: number): number {
+    const run = rewrites.findLast(({ from }) => from <= index)
+    if (!run) return index
+    return index < run.to ? Math.min(run.bFrom + index - run.from, run.bTo) : run.bTo + index - run.to
+  }
+
+  const written: EditorNode[][] = Array.from({ length: theirs.length + 1 }, () => [])
+  const replaced = new Set<number>()
+  for (const { from, to, bFrom, bTo } of runsBetween(base, ours)) {
+    written[placeInTheirs(from)]?.push(...ours.slice(bFrom, bTo).filter((block) => !theirNewTexts.has(textOf(block))))
+    for (let index = from; index < to; index++) {
+      if (!rewrites.some((run) => run.from <= index && index < run.to)) replaced.add(placeInTheirs(index))
+    }
+  }
+  return written.flatMap((blocks, place) => (replaced.has(place) ? blocks : blocks.concat(theirs[place] ?? [])))
+}
+
+/**
  * What the user wrote in one place, and between it the blocks that the assistant removed there. One that the user has
  * put back is there once. One in whose very place the user wrote a new block gives way to that.
  */

@@ -10,7 +10,7 @@ import { type LoadedBody, loadBody } from '../../wiki/format/markdown.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
-import { type Blocks, liveReviewChanges, mergeReviewBlocks } from './mergeBlocks.ts'
+import { type Blocks, liveReviewChanges, mergeReviewBlocks, mergeRewrittenBlocks } from './mergeBlocks.ts'
 
 interface KnownText {
   text: string
@@ -61,6 +61,20 @@ export function rebaseReviewSnapshot(snapshot: string, base: string, saved: stri
   const savedBlocks = pageTextToBlocks(saved, rel)
   const merged = mergeReviewBlocks(baseBlocks, savedBlocks, snapshotBlocks)
   return liveReviewChanges(merged, savedBlocks).length === 0 ? saved : blocksToPageText(merged, saved, rel)
+}
+
+/**
+ * The page `rewritten`, header and all, with the edits by which the user made `typed` out of `base`. Null when the
+ * editor cannot read one of the texts.
+ */
+export function mergeRewrittenText(base: string, typed: string, rewritten: string, rel: string): string | null {
+  const read = (text: string) => pageTextToBlocks(text, rel)
+  try {
+    return blocksToPageText(mergeRewrittenBlocks(read(base), read(typed), read(rewritten)), rewritten, rel)
+  } catch {
+    // The caller lets the user choose a version.
+    return null
+  }
 }
 
 function knownText(text: string, rel: string): KnownText {

@@ -109,6 +109,18 @@ export function setPageTopic(text: string, topic: string): string {
   })
 }
 
+/** For a value of one line. A new key goes to the header's end. */
+export function setFrontmatterKey(text: string, key: string, value: string): string {
+  const content = `${key}: ${value}`
+  return editHeader(text, {
+    create: (end) => [{ content, end }],
+    change(lines, end) {
+      const at = positionOfKey(lines, key)
+      return at < 0 ? [...lines, { content, end }] : lines.with(at, { content, end: lines[at]?.end ?? end })
+    },
+  })
+}
+
 export function dropFrontmatterKey(text: string, key: string): string {
   return editHeader(text, { change: (lines) => withoutKey(lines, key) })
 }

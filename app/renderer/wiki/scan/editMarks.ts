@@ -48,9 +48,11 @@ export function withFoundMarks(shown: EditMarks, found: EditMarks): EditMarks {
   }
 }
 
+/** A file that no index lists is marked by its own view, and keeps that mark. */
 export function marksOfPagesIn({ byRel }: WikiIndex, { attribution, reviewStates }: EditMarks): EditMarks {
+  const stays = (rel: string) => byRel.has(rel) || pageTypeOfRel(rel) === null
   function kept<Mark>(marks: ReadonlyMap<string, Mark>): ReadonlyMap<string, Mark> {
-    return marks.keys().every((rel) => byRel.has(rel)) ? marks : new Map([...marks].filter(([rel]) => byRel.has(rel)))
+    return marks.keys().every(stays) ? marks : new Map([...marks].filter(([rel]) => stays(rel)))
   }
   return { attribution: kept(attribution), reviewStates: kept(reviewStates) }
 }
