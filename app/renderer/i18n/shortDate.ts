@@ -15,10 +15,16 @@ export function formatShortDate(ms: number | null | undefined): string | null {
   return formats[currentUiLanguage()].format(ms)
 }
 
+/** HH:MM. */
+export function formatClockTime(ms: number): string {
+  const date = new Date(ms)
+  return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
+}
+
 /** The time of day for today and yesterday, the date for anything else. */
 export function formatShortTimestamp(ms: number, now = Date.now()): string {
   const date = new Date(ms)
-  const time = [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
+  const time = formatClockTime(ms)
   const day = new Date(now)
   if (date.toDateString() === day.toDateString()) return i18n.t('time:today', { time })
   day.setDate(day.getDate() - 1)

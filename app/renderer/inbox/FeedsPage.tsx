@@ -4,6 +4,7 @@ import { useEffect } from 'react'
 import { ALL_FEEDS } from '../feeds/scope.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { useTranslation } from '../i18n/index.ts'
+import { DigestView } from './briefing/DigestView.tsx'
 import { FeedsHeader, RefreshButton } from './FeedsHeader.tsx'
 import { feedsModeOf } from './feedsMode.ts'
 import type { FeedsPageProps } from './feedsPageProps.ts'
@@ -22,8 +23,7 @@ export function FeedsPage(props: FeedsPageProps) {
   // The table of feeds: ManageView.
   if (mode === 'manage') return <FeedsHeader label={t('views.manage')} actions={<RefreshButton />} />
 
-  // The briefing: DigestView.
-  if (mode === 'digest') return <FeedsHeader label={t('views.digest')} actions={<RefreshButton />} />
+  if (mode === 'digest') return <DigestView {...props} />
 
   return <StreamScreen {...props} />
 }

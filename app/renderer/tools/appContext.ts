@@ -11,6 +11,7 @@ export interface AppContextTabs {
 }
 
 let route: RouteEntry | null = null
+let digestDate: string | null = null
 const tabSets = new Map<string, { owner: object | undefined; tabs: AppContextTabs }>()
 
 export function setAppContextRoute(current: RouteEntry): void {
@@ -19,6 +20,15 @@ export function setAppContextRoute(current: RouteEntry): void {
 
 export function appContextRoute(): RouteEntry | null {
   return route
+}
+
+/** The day of the briefing in front. Null withdraws it, unless another day than `owner` has been set since. */
+export function setAppContextDigest(date: string | null, owner?: string): void {
+  if (date !== null || owner === undefined || owner === digestDate) digestDate = date
+}
+
+export function appContextDigest(): string | null {
+  return digestDate
 }
 
 /** Null withdraws the tabs of `mainRel`, unless another owner has registered them since. */

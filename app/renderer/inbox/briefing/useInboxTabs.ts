@@ -1,0 +1,95 @@
+// The tabs of the briefings' workspace: where a day or an item opens, and who may ask for that.
+
+import { localDate } from '@quillmere/core/tools/digest.ts'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { type PageTabs, usePageTabs } from '../../documents/tabs/usePageTabs.ts'
+import { useInboxRequestStore } from '../../feeds/useInboxRequestStore.ts'
+import { readStored, store } from '../../platform/pageStorage.ts'
+import { setAppContextDigest } from '../../tools/appContext.ts'
+import { pageTabsStorageKey } from '../../wiki/tabs/storedTabs.ts'
+import { allTabs, findTabByRel, focusedTab } from '../../wiki/tabs/tabsState.ts'
+import { feedItemIdOfTab, openItemAction } from '../itemTabs.ts'
+
+const ARCHIVE_TAB = 'digest'
+const DIGEST_TAB_PREFIX = 'digest:'
+const AUTO_OPENED_KEY = 'inbox.digestAutoOpened'
+
+export interface InboxTabs {
+  tabs: PageTabs
+  /** The day in front. Without tabs there always is one. */
+  activeDate: string | null
+  openDates: readonly string[]
+  openDate(date: string): void
+  openItem(itemId: string, background?: boolean): void
+  showArchive(): void
+}
+
+/** `onOpenItemPage` takes the items while there are no tabs. */
+export function useInboxTabs(dates: readonly string[], onOpenItemPage: (itemId: string) => void): InboxTabs {
+  const tabs = usePageTabs(ARCHIVE_TAB, { storageKey: pageTabsStorageKey('inbox'), pageExists: isInboxTabRel })
+  const { state, enabled, restored, openPeek, dispatch } = tabs
+  const [narrowDate, setNarrowDate] = useState(() => localDate())
+
+  function openDate(date: string): void {
+    if (enabled) openPeek(DIGEST_TAB_PREFIX + date)
+    else setNarrowDate(date)
+  }
+
+  function openItem(itemId: string, background = false): void {
+    if (enabled) void dispatch(openItemAction(state, itemId, background))
+    else onOpenItemPage(itemId)
+  }
+
+  useOpenTodayOnce(tabs, dates)
+  useInboxRequests(restored || !enabled, openDate, openItem)
+
+  const activeDate = enabled ? digestDateOfTab(focusedTab(state)?.rel ?? ARCHIVE_TAB) : narrowDate
+  useEffect(() => {
+    if (activeDate === null) return
+    setAppContextDigest(activeDate)
+    return () => setAppContextDigest(null, activeDate)
+  }, [activeDate])
+
+  const openDates = allTabs(state).flatMap(({ rel }) => digestDateOfTab(rel) ?? [])
+  return { tabs, activeDate, openDates, openDate, openItem, showArchive: () => openPeek(ARCHIVE_TAB) }
+}
+
+export function digestDateOfTab(rel: string): string | null {
+  return rel.startsWith(DIGEST_TAB_PREFIX) ? rel.slice(DIGEST_TAB_PREFIX.length) : null
+}
+
+function isInboxTabRel(rel: string): boolean {
+  return rel === ARCHIVE_TAB || digestDateOfTab(rel) !== null || feedItemIdOfTab(rel) !== null
+}
+
+/** The first time that today's briefing is there. It comes to the front only when the archive is all that it covers. */
+function useOpenTodayOnce({ state, enabled, restored, openPeek }: PageTabs, dates: readonly string[]): void {
+  const open = useEffectEvent((date: string) => {
+    const rel = DIGEST_TAB_PREFIX + date
+    if (!findTabByRel(state, rel)) openPeek(rel, { background: !focusedTab(state)?.main })
+  })
+  useEffect(() => {
+    const today = localDate()
+    if (!enabled || !restored || !dates.includes(today) || readStored(AUTO_OPENED_KEY) === today) return
+    store(AUTO_OPENED_KEY, today)
+    open(today)
+  }, [enabled, restored, dates])
+}
+
+function useInboxRequests(isReady: boolean, openDate: InboxTabs['openDate'], openItem: InboxTabs['openItem']): void {
+  const isAsked = useInboxRequestStore(({ request, digest }) => request !== null || digest !== null)
+  const takeRequests = useEffectEvent(() => {
+    const { request, digest, clear, clearDigest } = useInboxRequestStore.getState()
+    if (digest) {
+      clearDigest(digest.seq)
+      openDate(digest.date)
+    }
+    if (request) {
+      clear(request.seq)
+      openItem(request.itemId, request.background)
+    }
+  })
+  useEffect(() => {
+    if (isReady && isAsked) takeRequests()
+  }, [isReady, isAsked])
+}
