@@ -19,6 +19,7 @@ import { reviewSpeed } from './bench/review.ts'
 import { startSpeed } from './bench/start.ts'
 import { tabSpeed } from './bench/tabs.ts'
 import { topicPageSpeed } from './bench/topicPage.ts'
+import { topicsHomeSpeed } from './bench/topicsHome.ts'
 import { wikiFolderSpeed } from './bench/wikiFolder.ts'
 import { wikiIndexSpeed } from './bench/wikiIndex.ts'
 import { buildInterface } from './interfaceBuild.ts'
@@ -44,6 +45,7 @@ const BENCHMARKS = {
   editor: editorSpeed,
   tabs: tabSpeed,
   topicPage: topicPageSpeed,
+  home: topicsHomeSpeed,
   index: wikiIndexSpeed,
   mapLayout: mapLayoutSpeed,
   review: reviewSpeed,

@@ -2,11 +2,11 @@
 
 import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from '../bench.ts'
 import { median } from './median.ts'
+import { timeUntil } from './timeUntil.ts'
 
 const TOPICS = 500
 const PAGES = 5000
@@ -105,27 +105,4 @@ function largeFolder(): Record<string, string> {
     files[`${n % 2 ? '输出' : 'concepts'}/Page ${n}.md`] = pageOfTopic(topic, `The lake turns over. ${links.join(' ')}`)
   }
   return files
-}
-
-/** From the press or the key until a frame has been painted in which every selector finds something. */
-async function timeUntil(page: Page, act: () => Promise<void>, selectors: string[]): Promise<number> {
-  const timing = await page.evaluateHandle(
-    (selectors) => ({
-      done: new Promise<number>((resolve) => {
-        const listening = new AbortController()
-        function start({ timeStamp }: Event): void {
-          listening.abort()
-          requestAnimationFrame(function look() {
-            if (!selectors.every((selector) => document.querySelector(selector))) requestAnimationFrame(look)
-            else setTimeout(() => resolve(performance.now() - timeStamp))
-          })
-        }
-        for (const type of ['pointerup', 'keydown'])
-          addEventListener(type, start, { capture: true, signal: listening.signal })
-      }),
-    }),
-    selectors,
-  )
-  await act()
-  return timing.evaluate(({ done }) => done)
 }

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { testIndex } from '../../wiki/testing/testIndex.ts'
+import { sourcesByTopic, topicFilesOf } from '../../wiki/testing/testTopics.ts'
+import { resetWiki } from '../../wiki/testing/testWiki.ts'
+import { hasGroupsToConvert, migrateLegacyGroups } from './legacyGroups.ts'
+
+const groupsOf = (groups: Record<string, string[]>) =>
+  Object.entries(groups).map(([name, bookIds]) => ({ id: name, name, bookIds }))
+
+test('a group becomes a topic unless its cleaned name is empty or taken', async () => {
+  const wiki = await resetWiki(topicFilesOf({ 'old/Moss': ['a'] }))
+  const groups = groupsOf({ 'a/b': ['a', 'b'], 'a:b': ['c'], '???': ['d'], Moss: ['e'], ' ..notes ': [] })
+  expect([await migrateLegacyGroups(wiki.root, groups), sourcesByTopic(wiki)]).toEqual([
+    { createdRels: ['questions/a b.md', 'questions/notes.md'], coveredBookIds: new Set(['a', 'b']), skipped: 3 },
+    { 'a b': ['a', 'b'], notes: [], 'old/Moss': ['a'] },
+  ])
+})
+
+test.each<[Record<string, string[]>, boolean]>([
+  [{ Birds: ['a'], Lakes: ['b'] }, true],
+  [{ Birds: [] }, false],
+  [{ 'Lakes?': ['a'] }, false],
+])('beside a topic "Lakes", the groups %j are offered: %s', (groups, expected) => {
+  expect(hasGroupsToConvert(groupsOf(groups), testIndex('questions/Lakes.md'))).toBe(expected)
+})

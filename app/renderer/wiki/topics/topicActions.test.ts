@@ -1,0 +1,128 @@
+import { toast } from 'sonner'
+import { beforeEach, expect, test } from 'vitest'
+import { i18n } from '../../i18n/index.ts'
+import { registerPageWriter } from '../pageWriteHolds.ts'
+import { pushRecentEntry, readRecentEntries } from '../recentEntries.ts'
+import { topicFilesOf } from '../testing/testTopics.ts'
+import { resetWiki, type TestWiki } from '../testing/testWiki.ts'
+import { useWikiIndexStore } from '../useWikiIndexStore.ts'
+import { createTopicPage, deleteTopics, renameTopicPage, setTopicsStatus } from './topicActions.ts'
+import { topicRelOf } from './topicFiles.ts'
+import { useTopicPinsStore } from './useTopicPinsStore.ts'
+
+const [BIRDS, LAKES, TIDES] = ['Birds', 'Lakes', 'Tides'].map(topicRelOf) as [string, string, string]
+const INTROS = '- [[Birds]]：fly\n- [[Lakes]]：lie\n- [[Moss]]：grows\n- [[Tides]]：turn\n'
+let wiki: TestWiki
+
+const topics = () => useWikiIndexStore.getState().index.byType.question
+const statuses = () => Object.fromEntries(topics().map(({ title, status }) => [title, status]))
+const contents = () => Object.fromEntries(wiki.files().map((rel) => [rel, wiki.read(rel)]))
+const pins = () => useTopicPinsStore.getState().pins[wiki.root]
+
+type Notice = { title?: unknown; action?: { onClick(): Promise<void> } }
+const notices = () => toast.getToasts() as Notice[]
+const said = () => notices().map(({ title }) => title)
+const undo = () =>
+  notices()
+    .findLast(({ action }) => action)
+    ?.action?.onClick()
+
+beforeEach(async () => {
+  await i18n.changeLanguage('en')
+  for (const { id } of toast.getToasts()) toast.dismiss(id)
+  wiki = await resetWiki({
+    ...topicFilesOf({ Birds: ['a'], Tides: [] }),
+    [LAKES]: '---\nstatus: 部分回答\n---\n\nA note.\n',
+    'questions/old/Moss.md': '---\nstatus: 已回答\n---\n',
+    '输出/Mud.md': '---\ntopic: Lakes\n---\n\nMud remembers.\n',
+    '主题介绍.md': INTROS,
+  })
+  await useWikiIndexStore.getState().refresh()
+})
+
+test('a status that one topic refuses is set on the others, and Undo gives each its own back', async () => {
+  const before = contents()
+  wiki.fail('wiki_write_file', BIRDS)
+  expect(await setTopicsStatus(wiki.root, topics(), '已回答')).toEqual([LAKES, TIDES])
+  expect([statuses(), said()]).toEqual([
+    { Birds: '未解答', Lakes: '已回答', Moss: '已回答', Tides: '已回答' },
+    ['Selected topics set to Done for now', "Some topics weren't updated. Try again."],
+  ])
+  await undo()
+  expect(contents()).toEqual(before)
+})
+
+test('the Undo of a status keeps what was written since, and revives no file', async () => {
+  await setTopicsStatus(wiki.root, topics(), '已回答')
+  wiki.remove('questions/Birds.tiptap.json')
+  wiki.write(LAKES, `${wiki.read(LAKES)}Written since.\n`)
+  await undo()
+  expect([wiki.read(LAKES), statuses(), said().at(-1)]).toEqual([
+    '---\nstatus: 部分回答\n---\n\nA note.\nWritten since.\n',
+    { Lakes: '部分回答', Moss: '已回答', Tides: '未解答' },
+    "Couldn't undo",
+  ])
+})
+
+test('the status that a topic has already is not written, and one that fails offers no Undo', async () => {
+  wiki.fail('wiki_write_file')
+  await setTopicsStatus(wiki.root, topics().slice(0, 1), '未解答')
+  await setTopicsStatus(wiki.root, topics().slice(0, 1), '已回答')
+  expect(said()).toEqual(['disk failure'])
+})
+
+test('deleted topics come back with their pages, their intro lines and their places among the pins', async () => {
+  const [before, pinned] = [contents(), [TIDES, 'questions/old/Moss.md', BIRDS, LAKES]]
+  useTopicPinsStore.getState().setRels(wiki.root, pinned)
+  await deleteTopics(wiki.root, [BIRDS, TIDES, LAKES])
+  expect([contents(), pins(), said()]).toEqual([
+    { 'questions/old/Moss.md': before['questions/old/Moss.md'], '主题介绍.md': '- [[Moss]]：grows\n' },
+    ['questions/old/Moss.md'],
+    ['Deleted 3 topics. Their sources are still in your library.'],
+  ])
+  await undo()
+  expect([contents(), pins(), topics().length]).toEqual([before, pinned, 4])
+})
+
+test('after a deletion that fails halfway the topics that went have their Undo, and the others can be tried again', async () => {
+  const before = contents()
+  const mend = wiki.fail('wiki_delete_file', '输出/Mud.md')
+  expect([await deleteTopics(wiki.root, [BIRDS, LAKES, TIDES]), said()]).toEqual([
+    [BIRDS],
+    ['disk failure', 'Deleted topic “Birds”. Its sources are still in your library.'],
+  ])
+  await undo()
+  expect(contents()).toEqual(before)
+  mend()
+  expect(await deleteTopics(wiki.root, [LAKES, TIDES])).toEqual([LAKES, TIDES])
+})
+
+test('a topic with words that cannot be saved is not deleted', async () => {
+  const stop = registerPageWriter({ root: wiki.root, rel: '输出/Mud.md', save: async () => false, onHoldChange() {} })
+  expect([await deleteTopics(wiki.root, [LAKES]).finally(stop), said()]).toEqual([
+    [],
+    ["Couldn't save the body. Try again, then delete."],
+  ])
+})
+
+test('a new topic goes with its intro line, and one in a sub-folder keeps its title to itself', async () => {
+  const created = await createTopicPage(wiki.root, { title: 'C# [1] 🌊', status: '已回答', intro: 'sharp' })
+  expect([statuses()['C# [1] 🌊'], wiki.read('主题介绍.md')]).toEqual(['已回答', `${INTROS}- [[C# [1] 🌊]]：sharp\n`])
+  await created?.undo()
+  expect([topics().length, wiki.read('主题介绍.md')]).toEqual([4, INTROS])
+
+  expect([await createTopicPage(wiki.root, { title: 'Moss', status: '未解答' }), said()]).toEqual([
+    null,
+    ['A topic named “Moss” already exists'],
+  ])
+})
+
+test('a renamed topic keeps its place among the pins and in the recent list', async () => {
+  useTopicPinsStore.getState().setRels(wiki.root, [LAKES, BIRDS])
+  for (const key of [LAKES, BIRDS]) pushRecentEntry(wiki.root, { kind: 'wiki', key })
+  const rel = await renameTopicPage(wiki.root, LAKES, 'Ponds')
+  expect([pins(), readRecentEntries(wiki.root).map(({ key }) => key)]).toEqual([
+    [rel, BIRDS],
+    [BIRDS, rel],
+  ])
+})
