@@ -123,7 +123,7 @@ test('a page that is only read gets block ids in its file, and can be edited aft
   const withIds = wiki.read(CONCEPT)
   expect(withIds).toMatch(/^Water is _densest_ at four degrees\. \^\w{6}\n\nIce floats\. \^\w{6}\n\nSalt.*point\.\n$/)
 
-  await page.getByRole('button', { name: /^Edit/ }).click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await shown('Salt lowers').click()
   await page.keyboard.press('End')
   await page.keyboard.type('!')
