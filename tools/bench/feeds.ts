@@ -1,4 +1,4 @@
-// How long a user with 200 feeds and 130,000 items waits: for the items, and while the feeds are fetched.
+// How long a user with 200 feeds and 130,000 items waits: for the stream and its items, and while the feeds are fetched.
 
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -18,6 +18,7 @@ import { seedFeeds } from '../../app/renderer/feeds/testing/testFeeds.ts'
 import { type RunningApplication, startApplication } from '../../test/application.ts'
 import type { Measurement } from '../bench.ts'
 import { median } from './median.ts'
+import { streamSpeed } from './stream.ts'
 
 const FEEDS = 200
 const ITEMS = 130_000
@@ -49,7 +50,7 @@ export async function feedsSpeed(): Promise<Measurement[]> {
     while ((await count(page, "sqlite_master WHERE name = 'idx_feed_items_counts'").catch(() => 0)) === 0)
       await sleep(100)
     await page.reload()
-    return [...(await statementSpeed(page)), ...(await passSpeed(app, site))]
+    return [...(await statementSpeed(page)), ...(await streamSpeed(page)), ...(await passSpeed(app, site))]
   } finally {
     await app.stop()
     site.close()

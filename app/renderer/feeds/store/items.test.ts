@@ -117,3 +117,20 @@ test('an item whose source was deleted is seen, and can be saved again', async (
   await expect.poll(statuses).toEqual(['a seen', 'earlier seen'])
   expect(await inbox().saveWithOrigin('a')).toMatchObject({ created: true })
 })
+
+test('an item older than the newest 3,000 is loaded when it is opened, and stays until it is deleted', async () => {
+  const newest = Array.from({ length: 3000 }, (_, index) => ({ id: `new ${index}` }))
+  await resetInbox({ feeds: [{ id: 'feed' }], items: [...newest, { id: 'cited', fetchedAt: 1 }] })
+  const { keepItemLoaded, loadItems, setItemsStatus } = useInboxStore.getState()
+  const isLoaded = () => useInboxStore.getState().items.some(({ id }) => id === 'cited')
+  const loaded = [isLoaded()]
+  for (const step of [
+    () => keepItemLoaded('cited'),
+    loadItems,
+    () => setItemsStatus(['cited'], 'ignored').then(loadItems),
+  ]) {
+    await step()
+    loaded.push(isLoaded())
+  }
+  expect(loaded).toEqual([false, true, true, false])
+})

@@ -23,13 +23,14 @@ export interface FilterBarProps {
   className?: string | undefined
 }
 
-/** In a narrow pane the search takes a line of its own. */
+/** In a narrow pane the chips take a line of their own, below the search and the actions. */
 export function FilterBar({ children, actions, className }: FilterBarProps) {
   return (
     <div className={cn('@container shrink-0 px-gutter pb-3', className)}>
-      <div className="flex flex-wrap items-center gap-x-1.5 gap-y-2">
+      <div className="flex flex-wrap items-center gap-x-1.5 gap-y-1">
         {children}
-        {actions && <div className="ml-auto flex items-center gap-2">{actions}</div>}
+        {actions && <div className="@max-[800px]:-order-1 ml-auto flex items-center gap-2">{actions}</div>}
+        <div className="-order-1 @min-[800px]:hidden basis-full" />
       </div>
     </div>
   )
@@ -50,7 +51,7 @@ export function FilterSearchBox({ value, placeholder, onChange }: FilterSearchBo
       placeholder={placeholder}
       value={value}
       onValueChange={onChange}
-      className="@min-[760px]:mr-0.5 @min-[760px]:w-66"
+      className="-order-1 mr-0.5 @min-[800px]:w-70 @max-[800px]:flex-[1_1_160px]"
     />
   )
 }

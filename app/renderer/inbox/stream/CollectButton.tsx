@@ -54,7 +54,7 @@ export function CollectButton({ variant = 'solid', className, busy, ...on }: Col
               size="sm"
               variant={isQuiet ? 'ghost' : 'outline'}
               label={t('collect.collectToMenu')}
-              className={cn('rounded-l-none', isQuiet ? 'w-4' : '-ml-px')}
+              className={cn('rounded-l-none', isQuiet ? 'w-4' : '-ml-px w-6')}
             />
           }
         >

@@ -118,9 +118,9 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
         </ScreenHeader>
       )}
       <DocHeadBar
-        className="gap-2"
+        className="gap-1"
         left={
-          <div className="flex min-w-0 items-center gap-3">
+          <div className="flex min-w-0 items-center gap-2">
             <ItemFacts item={item} html={html} />
             {item.status === 'saved' ? (
               <SavedTo bookId={item.savedBookId} onOpenBook={onOpenBook} />

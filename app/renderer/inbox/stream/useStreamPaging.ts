@@ -1,8 +1,11 @@
 // Draws the stream a hundred rows at a time, and brings the user back to the place that they left in it.
 
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 
 export const STREAM_PAGE_SIZE = 100
+
+/** More than a tall window shows. */
+const ROWS_AROUND_PLACE = 30
 
 /**
  * A row and how far its top lies above the upper edge. A distance from the list's top would not do: rows out of view
@@ -25,22 +28,15 @@ export function useStreamPaging(listKey: string, scrollRoot: HTMLElement | null,
   const { key, limit } = paging
   const sentinel = useRef<HTMLDivElement>(null)
 
+  const remember = useEffectEvent((leftKey: string, place: Place | null) => {
+    streamScrollMemory = { key: leftKey, limit, place }
+  })
   useLayoutEffect(() => {
     if (!scrollRoot) return
-    const place = streamScrollMemory?.key === key ? streamScrollMemory.place : null
-    const row = place && [...rowsIn(scrollRoot)].find(({ dataset }) => dataset.itemId === place.itemId)
-    scrollRoot.scrollTop = place && row ? row.offsetTop + place.passedPx : 0
-    const memory = { key, limit: STREAM_PAGE_SIZE, place }
-    streamScrollMemory = memory
-    const remember = () => {
-      memory.place = placeIn(scrollRoot)
-    }
-    scrollRoot.addEventListener('scroll', remember, { passive: true })
-    return () => scrollRoot.removeEventListener('scroll', remember)
+    returnTo(streamScrollMemory?.key === key ? streamScrollMemory.place : null, scrollRoot)
+    // The rows are still in the document when this is cleaned up.
+    return () => remember(key, placeIn(scrollRoot))
   }, [key, scrollRoot])
-  useLayoutEffect(() => {
-    if (scrollRoot && streamScrollMemory?.key === key) streamScrollMemory.limit = limit
-  }, [key, limit, scrollRoot])
 
   const hasMore = limit < itemCount
   useEffect(() => {
@@ -56,19 +52,24 @@ export function useStreamPaging(listKey: string, scrollRoot: HTMLElement | null,
   return { limit, sentinel }
 }
 
-function rowsIn(scrollRoot: HTMLElement): HTMLCollectionOf<HTMLElement> {
-  return scrollRoot.getElementsByTagName('li')
-}
-
 function placeIn(scrollRoot: HTMLElement): Place | null {
   const { scrollTop } = scrollRoot
-  const rows = rowsIn(scrollRoot)
-  let [low, high] = [0, rows.length - 1]
-  while (low < high) {
-    const middle = Math.ceil((low + high) / 2)
-    if ((rows[middle]?.offsetTop ?? 0) <= scrollTop) low = middle
-    else high = middle - 1
+  if (scrollTop === 0) return null
+  const row = [...scrollRoot.querySelectorAll('li')].findLast(({ offsetTop }) => offsetTop <= scrollTop)
+  return row ? { itemId: row.dataset.itemId ?? '', passedPx: scrollTop - row.offsetTop } : null
+}
+
+function returnTo(place: Place | null, scrollRoot: HTMLElement): void {
+  const rows = [...scrollRoot.querySelectorAll('li')]
+  const index = rows.findIndex(({ dataset }) => dataset.itemId === place?.itemId)
+  const row = rows[index]
+  if (!place || !row) {
+    scrollRoot.scrollTop = 0
+    return
   }
-  const row = rows[low]
-  return row && scrollTop > 0 ? { itemId: row.dataset.itemId ?? '', passedPx: scrollTop - row.offsetTop } : null
+  // They would otherwise get their real heights a frame later, and push the row away.
+  for (const near of rows.slice(Math.max(0, index - ROWS_AROUND_PLACE), index + ROWS_AROUND_PLACE)) {
+    near.style.contentVisibility = 'visible'
+  }
+  scrollRoot.scrollTop = row.offsetTop + place.passedPx
 }
