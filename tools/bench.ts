@@ -10,6 +10,7 @@ import { editorSpeed } from './bench/editor.ts'
 import { feedsSpeed } from './bench/feeds.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
+import { mapDrawingSpeed } from './bench/mapDrawing.ts'
 import { mapLayoutSpeed } from './bench/mapLayout.ts'
 import { markdownSpeed } from './bench/markdown.ts'
 import { migrationSpeed } from './bench/migrations.ts'
@@ -48,6 +49,7 @@ const BENCHMARKS = {
   home: topicsHomeSpeed,
   index: wikiIndexSpeed,
   mapLayout: mapLayoutSpeed,
+  mapDrawing: mapDrawingSpeed,
   review: reviewSpeed,
   wikiFolder: wikiFolderSpeed,
   feeds: feedsSpeed,

@@ -62,22 +62,29 @@ function useTargets(centerId: string) {
   const { t } = useTranslation('map')
   const scene = useMapState((state) => state.scene)
   const graph = useMapState((state) => state.inputs.graph)
-  return useMemo(() => {
+  const named = useMemo(() => {
     const edges = edgesByNode(graph).get(centerId) ?? []
     const neighbours = edges.map(({ id, source, target }) => ({
       id: source === centerId ? target : source,
       edgeId: id,
     }))
     return [{ id: centerId, edgeId: '' }, ...neighbours].flatMap(({ id, edgeId }) => {
-      const place = sceneNode(scene, id)
-      if (!place || (place.parent && id !== centerId)) return []
-      const title = nodesById(graph).get(id)?.title ?? ''
-      const typeText = t(id === centerId ? 'knowledgeMap.thisDoc' : mapTypeLabelKey(place.type))
-      const region = scene.regions.get(id)
-      const point = region ? middleOf(region) : place
-      return { id, edgeId, title, typeText, region, point, width: indicatorChipWidth(title, typeText) }
+      const node = nodesById(graph).get(id)
+      if (!node) return []
+      const typeText = t(id === centerId ? 'knowledgeMap.thisDoc' : mapTypeLabelKey(node.type))
+      return { id, edgeId, title: node.title, typeText, width: indicatorChipWidth(node.title, typeText) }
     })
-  }, [scene, graph, centerId, t])
+  }, [graph, centerId, t])
+  return useMemo(
+    () =>
+      named.flatMap((target) => {
+        const place = sceneNode(scene, target.id)
+        if (!place || (place.parent && target.id !== centerId)) return []
+        const region = scene.regions.get(target.id)
+        return { ...target, region, point: region ? middleOf(region) : place }
+      }),
+    [named, scene, centerId],
+  )
 }
 
 /** Also a host's own button that lies over the map, if it carries the same mark. */

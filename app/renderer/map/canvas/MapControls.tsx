@@ -8,6 +8,8 @@ import type { MapMode } from './model/mapState.ts'
 import { useMap, useMapState } from './useMap.ts'
 
 const ZOOM_STEP = 1.25
+/** A full map reaches into the corner of the window, so its buttons stand above the assistant's disc. */
+const PLACES = { bare: 'right-2 bottom-2', modal: 'right-3 bottom-3 flex-col', full: 'right-8.5 bottom-23 flex-col' }
 
 export function MapControls({ mode }: { mode: MapMode }) {
   const { t } = useTranslation('map')
@@ -43,15 +45,7 @@ export function MapControls({ mode }: { mode: MapMode }) {
     </IconButton>
   )
   return (
-    <div
-      data-map-control
-      className={cn(
-        'absolute flex gap-0.5 rounded-menu bg-paper p-0.5 shadow-menu',
-        isRow ? 'right-2 bottom-2' : 'right-3 bottom-3 flex-col',
-        // Above the assistant, which floats over this corner of the screen.
-        mode === 'full' && 'right-8.5 bottom-24',
-      )}
-    >
+    <div data-map-control className={cn('absolute flex gap-0.5 rounded-menu bg-paper p-0.5 shadow-menu', PLACES[mode])}>
       {isRow ? zoomOut : zoomIn}
       {isRow ? zoomIn : zoomOut}
       <Separator orientation={isRow ? 'vertical' : 'horizontal'} className={cn(isRow && 'my-1')} />

@@ -116,7 +116,7 @@ function MapDialog({ children }: { children: ReactNode }) {
           ) : (
             <h2 className="font-semibold text-title">{t('knowledgeMap.title')}</h2>
           )}
-          <IconButton label={t('knowledgeMap.close')} size="sm" onClick={() => host().close()}>
+          <IconButton label={t('knowledgeMap.close')} size="sm" hintSide="left" onClick={() => host().close()}>
             <X />
           </IconButton>
         </header>

@@ -41,10 +41,9 @@ function createFocusReturn() {
       // The enlarge button is made anew in the same commit, so wait for the end of that.
       return () =>
         queueMicrotask(() => {
-          if (document.activeElement !== document.body) return
           const target = isEnlarged ? !isLeftToHost && enlargeButton : focusedBefore
-          if (target instanceof HTMLElement) target.focus()
           isEnlarged = false
+          if (target instanceof HTMLElement && document.activeElement === document.body) target.focus()
         })
     },
   }

@@ -16,7 +16,9 @@ import { MapLines } from './MapLines.tsx'
 import type { LineDrawing } from './picture.ts'
 
 const TITLE_WIDTH = 160
-const LINK = { grey: 500, opacity: 0.18 } as const
+const LINK = { grey: 500, opacity: 1 } as const
+/** Of the whole canvas: links share the narrow gaps, and one by one they would add up to black. */
+const LINKS_OPACITY = 0.18
 
 export function FarCards() {
   const scene = useMapState((state) => state.scene)
@@ -50,7 +52,7 @@ export function FarCards() {
   const labelScale = legibleLabelScale(view.scale)
   return (
     <>
-      <MapLines drawing={drawing} view={view} mood={null} />
+      <MapLines drawing={drawing} view={view} mood={null} opacity={LINKS_OPACITY} />
       <div className="map-sheet" style={sheetStyle(view, 1, labelScale)}>
         {shown.map(({ key, cell }) => (
           <FarCard

@@ -113,7 +113,7 @@ const Regions = memo(function Regions({ regions }: { regions: readonly RegionLoo
 
 function RegionTitle({ region: { key, title, shownTitle, titleBox, opacity } }: { region: RegionLook }) {
   const { t } = useTranslation('map')
-  const style = { translate: `${titleBox.x}px ${titleBox.y}px`, '--map-ink': opacity } as CSSProperties
+  const style = { translate: `${titleBox.x}px ${titleBox.y}px`, opacity }
   if (key === UNSORTED_KEY) {
     return (
       <span className="map-title" data-unsorted style={style}>

@@ -9,7 +9,9 @@ import { createLinePainter, type LineFrame } from './linePainter.ts'
 
 const TOOLTIP_REACH_PX = 3
 
-export function MapLines({ drawing, view, mood }: Pick<LineFrame, 'drawing' | 'view' | 'mood'>) {
+type MapLinesProps = Pick<LineFrame, 'drawing' | 'view' | 'mood'> & { opacity?: number }
+
+export function MapLines({ drawing, view, mood, opacity }: MapLinesProps) {
   const { store } = useMap()
   const size = useMapState((state) => state.size)
   const flashing = useMapState((state) => state.flashing)
@@ -52,5 +54,5 @@ export function MapLines({ drawing, view, mood }: Pick<LineFrame, 'drawing' | 'v
     }
   }, [])
 
-  return <canvas ref={canvas} className="pointer-events-none absolute top-0 left-0" style={size} />
+  return <canvas ref={canvas} className="pointer-events-none absolute top-0 left-0" style={{ ...size, opacity }} />
 }

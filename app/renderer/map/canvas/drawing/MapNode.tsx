@@ -1,6 +1,6 @@
 // One page or source on the map: a button with its glyph, its rings and its label. The surface handles its events.
 
-import { type CSSProperties, memo } from 'react'
+import { memo } from 'react'
 import { i18n } from '../../../i18n/index.ts'
 import type { RelationMapNode } from '../../../wiki/relationMap.ts'
 import { mapNodeTier } from '../../mapBoxes.ts'
@@ -28,7 +28,7 @@ export const MapNode = memo(function MapNode(props: NodeLook & { language: strin
       data-node-id={id}
       data-type={type}
       data-size={satellite ? 'satellite' : mapNodeTier(type) === 3 ? 'small' : 'box'}
-      style={{ translate: `${x}px ${y - GLYPH_LIFT}px`, '--map-ink': opacity } as CSSProperties}
+      style={{ translate: `${x}px ${y - GLYPH_LIFT}px`, opacity }}
     >
       <svg aria-hidden="true" viewBox="-14 -14 28 28">
         {focused && <circle r={radius + 4.5} fill="none" stroke={MAP_GREYS[900]} />}
