@@ -188,7 +188,7 @@ export function TopicPicker(props: TopicPickerProps) {
 }
 
 /** With the part that was searched for in bold. */
-function MarkedTitle({ title, wanted }: { title: string; wanted: string }) {
+export function MarkedTitle({ title, wanted }: { title: string; wanted: string }) {
   const start = title.toLowerCase().indexOf(wanted)
   const end = start + wanted.length
   return (

@@ -9,7 +9,7 @@ import { Button, type ButtonProps, cn, EmptyState } from '../ui/index.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 
 /** `hint` says what the screen will show then. */
-export function WikiRootChooser({ hint, className }: { hint: string; className?: string }) {
+export function WikiRootChooser({ hint, className }: { hint?: string; className?: string }) {
   const { t } = useTranslation('page')
   return (
     <EmptyState
@@ -22,7 +22,10 @@ export function WikiRootChooser({ hint, className }: { hint: string; className?:
   )
 }
 
-export function ChooseWikiRootButton(look: Pick<ButtonProps, 'variant' | 'size'>) {
+export function ChooseWikiRootButton({
+  failureText,
+  ...look
+}: Pick<ButtonProps, 'variant' | 'size'> & { failureText?: string }) {
   const { t } = useTranslation('page')
   const [isChoosing, setIsChoosing] = useState(false)
 
@@ -31,7 +34,7 @@ export function ChooseWikiRootButton(look: Pick<ButtonProps, 'variant' | 'size'>
     try {
       await useWikiStore.getState().chooseRoot()
     } catch (error) {
-      toast.error(errorMessageOr(error, t('wikiRoot.chooseFailed')))
+      toast.error(errorMessageOr(error, failureText ?? t('wikiRoot.chooseFailed')))
     } finally {
       setIsChoosing(false)
     }

@@ -1,7 +1,7 @@
 // How the interface shows what a topic page says about its progress.
 
 import { i18n } from '../../i18n/index.ts'
-import type { TopicStatus } from '../wikiIndex.ts'
+import type { TopicStatus, WikiIndex, WikiPageEntry } from '../wikiIndex.ts'
 
 /** The order of menus, radio groups and the columns of the board. */
 export const TOPIC_STATUS_ORDER: readonly TopicStatus[] = ['部分回答', '未解答', '已回答']
@@ -29,4 +29,18 @@ export const TOPIC_STATUS_BAND_CLASSES: Readonly<Record<TopicStatus, string>> = 
   未解答: 'bg-warn/10',
   部分回答: 'bg-type-epub/10',
   已回答: 'bg-ok/10',
+}
+
+/** The topics whose title holds what was typed, in groups by status. Empty groups are left out. */
+export function findTopicsByStatus(
+  index: WikiIndex,
+  typed: string,
+): Array<{ status: TopicStatus; topics: WikiPageEntry[] }> {
+  const query = typed.trim().toLowerCase()
+  const found = index.byType.question.filter(({ title }) => title.toLowerCase().includes(query))
+  const groups = TOPIC_STATUS_ORDER.map((status) => ({
+    status,
+    topics: found.filter((topic) => topic.status === status),
+  }))
+  return groups.filter(({ topics }) => topics.length > 0)
 }
