@@ -23,6 +23,7 @@ import { topicPageSpeed } from './bench/topicPage.ts'
 import { topicsHomeSpeed } from './bench/topicsHome.ts'
 import { wikiFolderSpeed } from './bench/wikiFolder.ts'
 import { wikiIndexSpeed } from './bench/wikiIndex.ts'
+import { workbenchSpeed } from './bench/workbench.ts'
 import { buildInterface } from './interfaceBuild.ts'
 import { canHaveKeyRing, hasSessionBus, withKeyRing } from './keyRing.ts'
 import { startScreen } from './screen.ts'
@@ -47,6 +48,7 @@ const BENCHMARKS = {
   tabs: tabSpeed,
   topicPage: topicPageSpeed,
   home: topicsHomeSpeed,
+  workbench: workbenchSpeed,
   index: wikiIndexSpeed,
   mapLayout: mapLayoutSpeed,
   mapDrawing: mapDrawingSpeed,
@@ -62,6 +64,7 @@ else await measure()
 async function measure(): Promise<void> {
   buildInterface()
   const screen = await startScreen()
+  process.once('exit', screen.stop)
   process.env.DISPLAY = screen.display
   const wanted = process.argv[2] ?? ''
   for (const [name, run] of Object.entries(BENCHMARKS)) {

@@ -2,7 +2,7 @@
 
 import type { RouteEntry } from '../navigation/routes.ts'
 import type { TopicImports } from '../navigation/useTopicImports.ts'
-import { WorkbenchHome } from '../topics/WorkbenchHome.tsx'
+import { WorkbenchHome } from '../topics/workbench/WorkbenchHome.tsx'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import { openFeedItem, openFeedManager, openInbox } from './feedsNavigation.ts'
 import {

@@ -1,6 +1,7 @@
 // The one way in which the program changes a page. Changes of one page take turns; each reads the page afresh and
 // writes only if the file still holds what it read, so neither another change nor another program loses a word.
 
+import { finishBeforeEnding } from '../platform/ending.ts'
 import { commitWiki, createFile, isStaleWrite, readFile, readFileIfPresent, writeFile } from './wikiService.ts'
 
 /** A page that changes under so many attempts in a row is being written without pause: the caller is told. */
@@ -20,6 +21,7 @@ export interface ChangeOptions<Before = string> {
 }
 
 const lastJobs = new Map<string, Promise<unknown>>()
+finishBeforeEnding(() => Promise.all(lastJobs.values()))
 
 /** Identifies a page across all views. */
 export function pageWriteKey(root: string, rel: string): string {

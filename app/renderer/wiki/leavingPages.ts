@@ -24,6 +24,6 @@ export function askBeforeClosingUnsaved(): () => void {
   return askBeforeClosing(() => !useWikiStore.getState().dirty || askToLeave())
 }
 
-function askToLeave(): Promise<boolean> {
+export function askToLeave(): Promise<boolean> {
   return confirmAction(i18n.t('app:unsavedLeaveConfirm'))
 }

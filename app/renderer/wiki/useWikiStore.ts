@@ -18,6 +18,8 @@ export interface ExternalWrite {
 interface WikiState {
   /** Null until one is chosen, or read. */
   root: string | null
+  /** False in the moment at the start before the setting has been read. */
+  isRootKnown: boolean
   /** The last listing of the root, unsorted. */
   tree: readonly WikiTreeEntry[]
   /** Some open view has edits that could not be saved. */
@@ -44,12 +46,13 @@ let lastNoteAt = 0
 
 export const useWikiStore = create<WikiState>()((set, get) => {
   function showRoot(root: string | null): Promise<void> {
-    if (root !== get().root) set({ root, tree: [] })
+    if (root !== get().root || !get().isRootKnown) set({ root, isRootKnown: true, tree: [] })
     return get().refreshTree()
   }
 
   return {
     root: null,
+    isRootKnown: false,
     tree: [],
     dirty: false,
     lastExternalWrite: null,

@@ -64,8 +64,6 @@ export default {
   // Screens whose content is still to come.
   notYet: {
     title: { zh: '这里还没有内容', en: 'Nothing here yet' },
-    home: { zh: '待办和最近打开过的内容会放在这里。', en: 'Your to-dos and what you opened last will be here.' },
-    topics: { zh: '你研究的主题会列在这里。', en: 'The topics you research will be here.' },
     assistant: { zh: '以后在这里向助手提问。', en: 'This is where you will ask the assistant.' },
   },
   resize: {

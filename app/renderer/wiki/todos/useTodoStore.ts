@@ -5,6 +5,7 @@ import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { create } from 'zustand'
 import { i18n } from '../../i18n/index.ts'
+import { finishBeforeEnding } from '../../platform/ending.ts'
 import { changeOrCreatePage } from '../changePage.ts'
 import { buildTitleIndex, resolveWikiLink, type TitleIndex } from '../links.ts'
 import { formatDay } from '../pages/pageDates.ts'
@@ -67,6 +68,7 @@ export function topicOfTodoLink(link: string | null, names: TitleIndex): WikiPag
 
 export const useTodoStore = create<TodoState>()((set, get) => {
   const inTurn = serialQueue()
+  finishBeforeEnding(() => inTurn(() => {}))
   let shown: { root: string; text: string; file: TodoFile } | null = null
 
   function parse(root: string, text: string): TodoFile {

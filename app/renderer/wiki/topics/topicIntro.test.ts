@@ -55,6 +55,6 @@ test('a file that cannot be read is neither taken for missing nor saved over', a
   const wiki = await resetWiki({ [REL]: 'mine' })
   wiki.fail('wiki_read_file')
   await expect(readTopicIntro(wiki.root)).rejects.toThrow('disk failure')
-  await expect(saveTopicIntro(wiki.root, 'new')).rejects.toThrow('disk failure')
+  await expect(saveTopicIntro(wiki.root, 'new', '')).rejects.toThrow('disk failure')
   expect(wiki.read(REL)).toBe('mine')
 })

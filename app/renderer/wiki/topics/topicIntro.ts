@@ -11,8 +11,16 @@ export function readTopicIntro(root: string): Promise<string | null> {
   return readFileIfPresent(root, TOPIC_INTRO_REL)
 }
 
-export function saveTopicIntro(root: string, text: string): Promise<void> {
-  return changeIntroFile(root, () => text)
+/** `base` is the text that the user began with. Lines that the file has gained since are kept, at the end. */
+export function saveTopicIntro(root: string, text: string, base: string): Promise<void> {
+  const linesOf = (file: string) => file.split(/\r?\n/)
+  const known = new Set([...linesOf(base), ...linesOf(text), ''])
+  return changeIntroFile(root, (now) => {
+    const gained = linesOf(now ?? '').filter((line) => !known.has(line))
+    const lines = gained.length === 0 ? linesOf(text) : [...linesOf(text.trimEnd()), ...gained, '']
+    // A text field knows only one kind of line end.
+    return lines.join(base.includes('\r\n') ? '\r\n' : '\n')
+  })
 }
 
 /** A topic that has a line keeps it. */

@@ -1,0 +1,78 @@
+// What the user does to a to-do: one change of the file, the notice that tells of it, and its Undo.
+
+import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { toast } from 'sonner'
+import { i18n } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
+import { showUndoNotice } from '../../widgets/undoNotice.ts'
+import { type TodoItem, type TodoReceipt, useTodoStore } from '../../wiki/todos/useTodoStore.ts'
+import type { NewTopic } from '../../wiki/topics/topicActions.ts'
+import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
+
+const NOTICE_TEXT_LENGTH = 14
+
+const todos = useTodoStore.getState
+const short = (text: string) => shortened(text, NOTICE_TEXT_LENGTH)
+
+/** Answers false after a failure, which the user has been told. */
+export async function addTodo(text: string): Promise<boolean> {
+  return (await run(todos().add(text), i18n.t('workbench:todo.addFailed'))) !== 'failed'
+}
+
+export async function toggleTodo(id: string): Promise<void> {
+  await run(todos().toggle(id), i18n.t('workbench:todo.saveFailed'))
+}
+
+export async function removeTodo({ id, text }: Pick<TodoItem, 'id' | 'text'>): Promise<void> {
+  const outcome = await run(todos().remove(id), i18n.t('workbench:todo.deleteFailed'))
+  offerUndo(outcome, i18n.t('workbench:todo.deleted', { text: short(text) }))
+}
+
+export async function unlinkTodo(id: string): Promise<void> {
+  offerUndo(await run(todos().unlink(id), i18n.t('workbench:todo.unlinkFailed')), i18n.t('workbench:todo.unlinked'))
+}
+
+export async function linkTodo(id: string, topic: WikiPageEntry, notice: 'linked' | 'linkedExisting'): Promise<void> {
+  offerUndo(await link(id, topic.rel), i18n.t(`workbench:todo.${notice}`, { title: short(topic.title) }))
+}
+
+/** Answers whether the topic was made; it stays even when the to-do could not be linked to it. */
+export async function createTopicForTodo(root: string, id: string, topic: NewTopic): Promise<boolean> {
+  const { createTopicPage } = await import('../../wiki/topics/topicActions.ts')
+  const created = await createTopicPage(root, topic)
+  if (!created) return false
+  const outcome = await link(id, created.rel)
+  const name = short(topic.title)
+  if (outcome === null) toast(i18n.t('workbench:todo.createdNotLinked', { name }))
+  offerUndo(outcome, i18n.t('workbench:todo.createdAndLinked', { name }), created.undo)
+  return true
+}
+
+export function topicTitleFromTodo(text: string): string {
+  return text.trim().replace(/^研究/, '').trim() || text.trim()
+}
+
+async function undoTodoChange(receipt: TodoReceipt, followUp?: () => Promise<void>): Promise<void> {
+  if (await todos().restore(receipt)) await followUp?.()
+  else toast.error(i18n.t('workbench:todo.undoStale'))
+}
+
+/** Null when there was nothing to write. */
+type Outcome = TodoReceipt | null | 'failed'
+
+function link(id: string, topicRel: string): Promise<Outcome> {
+  return run(todos().linkTopic(id, topicRel), i18n.t('workbench:todo.linkFailed'))
+}
+
+function run(change: Promise<TodoReceipt | null>, failureText: string): Promise<Outcome> {
+  return change.catch((error) => {
+    toast.error(errorMessageOr(error, failureText))
+    return 'failed'
+  })
+}
+
+function offerUndo(outcome: Outcome, message: string, followUp?: () => Promise<void>): void {
+  if (outcome === null || outcome === 'failed') return
+  const failureText = i18n.t('workbench:todo.undoFailed')
+  showUndoNotice({ message, undo: () => undoTodoChange(outcome, followUp), failureText })
+}
