@@ -63,7 +63,11 @@ beforeAll(async () => {
       ],
     },
   )
-  wiki = await startWithWiki({ rows: tables })
+  const files = {
+    'questions/Lakes.md': '',
+    '输出/Winter.md': '---\ntopic: Lakes\n---\n\nThe reeds stand [[feed:Reeds]].\n',
+  }
+  wiki = await startWithWiki({ rows: tables, files })
   page().setDefaultTimeout(PATIENCE.timeout)
 }, 60_000)
 
@@ -239,4 +243,11 @@ test('saving can be undone, and an excerpt saves the item and goes on in the lib
   await expectStatus('Silt', 'saved')
   const files = readdirSync(wiki.root, { recursive: true, encoding: 'utf8' })
   expect(wiki.read(files.find((rel) => rel.includes('Silt')) ?? '')).toContain('Paragraph 3 of Silt.')
+})
+
+test('a citation in a page opens its item', async () => {
+  await wiki.open('Lakes')
+  await page().getByRole('main').getByText('Winter', { exact: true }).first().click()
+  await page().locator('[data-feed-citation="Reeds"]').click()
+  await reader('Reeds').getByText('Paragraph 0 of Reeds.').waitFor()
 })

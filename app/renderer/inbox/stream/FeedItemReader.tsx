@@ -97,6 +97,11 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
     takeKeys()
     void how(item.id)
   }
+  /** Afterwards the keyboard returns to the text. On the button, its tooltip would take the next Escape. */
+  function openSettings(): void {
+    takeKeys()
+    setAreSettingsOpen(true)
+  }
 
   return (
     <article
@@ -143,7 +148,7 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
             >
               <Trash2 />
             </IconButton>
-            {html !== null && <DocHeadSettingsButton onClick={() => setAreSettingsOpen(true)} />}
+            {html !== null && <DocHeadSettingsButton onClick={openSettings} />}
             {focus && <FocusModeButton focused={focus.focused} onToggle={focus.onToggle} />}
           </>
         }
