@@ -251,3 +251,17 @@ test('a citation in a page opens its item', async () => {
   await page().locator('[data-feed-citation="Reeds"]').click()
   await reader('Reeds').getByText('Paragraph 0 of Reeds.').waitFor()
 })
+
+test('an item is saved straight into a topic, and the keys then go on through the list', async () => {
+  await open('Ice')
+  await reader('Ice').getByRole('button', { name: 'Save to…' }).click()
+  await page().getByRole('menuitem', { name: 'Save to topic…' }).click()
+  const dialog = page().getByRole('dialog', { name: 'Add to topic' })
+  await dialog.getByRole('searchbox').pressSequentially('lak')
+  await dialog.getByRole('radio', { name: 'Lakes' }).check()
+  await dialog.getByRole('button').last().click()
+  await reader('Ice').getByRole('button', { name: 'Saved to “Lakes”' }).waitFor()
+  await expect.poll(() => reader('Ice').evaluate((item) => item.contains(document.activeElement)), PATIENCE).toBe(true)
+  await press('j')
+  await reader('Reeds').waitFor()
+})

@@ -65,9 +65,9 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
   const { listLabel, prevId, nextId, embedded, focus, onOpenItem, onOpenInbox, onOpenBook, onOpenSavedBook } = props
   const { t } = useTranslation('feeds')
   const content = useItemContent(item)
-  const { container, takeKeys } = useKeyboardFocus(content.state)
   const selection = useItemSelection(item, onOpenSavedBook)
   const collecting = useCollect()
+  const { container, takeKeys } = useKeyboardFocus(content.state, collecting.dialogOpen)
   const [isMenuOpen, setIsMenuOpen] = useState(false)
   const [areSettingsOpen, setAreSettingsOpen] = useState(false)
   const html = content.state === 'text' ? content.html : null
@@ -163,14 +163,19 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
   )
 }
 
-/** The reader takes the keyboard at once, and hands it on to its text when that is there, so that the page keys scroll. */
-function useKeyboardFocus(contentState: string) {
+/**
+ * The reader takes the keyboard when it opens, and again after the choice of a topic, whose button is gone by then. It
+ * hands the keyboard on to its text when that is there, so that the page keys scroll.
+ */
+function useKeyboardFocus(contentState: string, isDialogOpen: boolean) {
   const container = useRef<HTMLElement>(null)
-  useEffect(() => container.current?.focus({ preventScroll: true }), [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each state has a text of its own
+  useEffect(() => {
+    if (!isDialogOpen) container.current?.focus({ preventScroll: true })
+  }, [isDialogOpen])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever there is another text, or the container took the keyboard
   useEffect(() => {
     if (document.activeElement === container.current) takeKeys()
-  }, [contentState])
+  }, [contentState, isDialogOpen])
 
   function takeKeys(): void {
     const text = container.current?.querySelector<HTMLElement>('[data-page-keys]')
