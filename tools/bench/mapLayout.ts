@@ -38,6 +38,8 @@ async function measureSize({ nodes, firstLimit, addedLimit }: (typeof SIZES)[num
   const files = { ...sample.files, ...topicFile('Hub'), 'concepts/Notes.md': pageOfTopic('Hub', notes.join('\n\n')) }
   const { app, root, write } = await startWithWiki({ files, rows: { books: sample.books } })
   const { page } = app
+  // On a busy machine the largest layout takes several times as long.
+  page.setDefaultTimeout(180_000)
   // The index reads files that have only just been written a second time.
   const yesterday = new Date(Date.now() - 86_400_000)
   for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
