@@ -12,7 +12,6 @@ import { useBookStore } from '../../library/useBookStore.ts'
 import { ErrorState, ScreenHeader } from '../../ui/index.ts'
 import { PageBreadcrumb } from '../../widgets/PageBreadcrumb.tsx'
 import { useWikiIndex } from '../../wiki/useWikiIndexStore.ts'
-import { pageTypeOfRel } from '../../wiki/wikiIndex.ts'
 
 export function useWikiRoute(rel: string) {
   const document = usePageDocument(rel)
@@ -20,7 +19,9 @@ export function useWikiRoute(rel: string) {
   const isIndexed = stored.index.byRel.has(rel)
   const isLoaded = !document.loading && document.error === null
   // Only over an index that has been read: one that held this page alone would make its stored tabs look deleted.
-  const isLive = pageTypeOfRel(rel) === 'question' && isLoaded && isIndexed
+  // And only for a topic with a note: in any other nothing is typed, and all changes go straight to its file.
+  const storedEntry = stored.index.byRel.get(rel)
+  const isLive = isLoaded && storedEntry?.type === 'question' && !storedEntry.noResearchNote
   const index = useLiveWikiIndex(stored.index, rel, isLive ? document.fullText : null)
   const entry = useShownEntry(index.byRel.get(rel), document)
 

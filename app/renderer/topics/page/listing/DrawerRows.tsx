@@ -1,7 +1,8 @@
 // The rows of a topic's listing. A row and its node on the small map light up together.
 
 import { BookOpen, FolderMinus, FolderPlus, Maximize2, Trash2 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
+import { shallow } from 'zustand/shallow'
 import { useTranslation } from '../../../i18n/index.ts'
 import type { Book } from '../../../library/book.ts'
 import { useMapHoverStore } from '../../../map/useMapHoverStore.ts'
@@ -59,7 +60,12 @@ interface SourceRowProps extends RowProps {
   filed: 'here' | 'elsewhere' | 'nowhere'
 }
 
-export function SourceRow({ row, book, filed, actions }: SourceRowProps) {
+/** Every change of the wiki makes all rows anew, nearly all as they were. */
+function showsTheSame({ row: a, ...before }: RowProps, { row: b, ...now }: RowProps): boolean {
+  return shallow(before, now) && shallow({ ...a, satellites: null }, { ...b, satellites: null })
+}
+
+export const SourceRow = memo(function SourceRow({ row, book, filed, actions }: SourceRowProps) {
   const { t } = useTranslation('map')
   const { title, bookId = '' } = row
   const open = () => actions.onOpenPage(bookTabRel(bookId))
@@ -105,9 +111,14 @@ export function SourceRow({ row, book, filed, actions }: SourceRowProps) {
       )}
     </Row>
   )
+}, showsTheSame)
+
+interface PageRowProps extends RowProps {
+  indent?: boolean
+  hasMenu?: boolean
 }
 
-export function PageRow({ row, actions, indent, hasMenu }: RowProps & { indent?: boolean; hasMenu?: boolean }) {
+export const PageRow = memo(function PageRow({ row, actions, indent, hasMenu }: PageRowProps) {
   const { t } = useTranslation(['map', 'page'])
   const { type, title, rel = '' } = row
   const awaitsReview = useWikiIndexStore(({ reviewStates }) => reviewStates.get(rel) === 'dirty')
@@ -133,7 +144,7 @@ export function PageRow({ row, actions, indent, hasMenu }: RowProps & { indent?:
       )}
     </Row>
   )
-}
+}, showsTheSame)
 
 function DeleteItem({ onDelete }: { onDelete(): void }) {
   const { t } = useTranslation('map')

@@ -2,7 +2,7 @@
 // what that links to in other topics.
 
 import { ChevronDown, Folder, FolderPlus, Import } from 'lucide-react'
-import { Fragment, memo, type ReactNode, useMemo } from 'react'
+import { Fragment, memo, type ReactNode, useDeferredValue, useMemo } from 'react'
 import { type NewPageActions, NewPageMenu } from '../../../filing/NewPageMenu.tsx'
 import { useTranslation } from '../../../i18n/index.ts'
 import { booksById } from '../../../library/book.ts'
@@ -29,6 +29,9 @@ interface TopicDrawerBodyProps {
   actions: ListingActions
 }
 
+/** So many members are in the first picture. The rest of the listing lies below the window's edge, and follows it. */
+const FIRST_ROWS = 30
+
 const HEADING_CLASS = 'flex h-(--row-height) min-w-0 items-center gap-2.5 rounded-menu px-2 data-hovered:bg-hover'
 
 export const TopicDrawerBody = memo(function TopicDrawerBody(props: TopicDrawerBodyProps) {
@@ -43,6 +46,7 @@ export const TopicDrawerBody = memo(function TopicDrawerBody(props: TopicDrawerB
     () => topicDrawerListing(graph, topicId, focusId, books),
     [graph, topicId, focusId, books, t],
   )
+  const isWhole = useDeferredValue(members.length > 0, false) || members.length <= FIRST_ROWS
 
   return (
     <div className={cn('flex flex-col gap-4 text-ui', home ? '-mx-2 [--row-height:44px]' : '[--row-height:36px]')}>
@@ -52,7 +56,7 @@ export const TopicDrawerBody = memo(function TopicDrawerBody(props: TopicDrawerB
           {home ? <HomeButtons actions={actions} /> : <DrawerButtons actions={actions} />}
         </div>
         <ul>
-          {members.map((row) =>
+          {(isWhole ? members : members.slice(0, FIRST_ROWS)).map((row) =>
             row.bookId === undefined ? (
               <PageRow key={row.id} row={row} actions={actions} hasMenu />
             ) : (
@@ -66,9 +70,8 @@ export const TopicDrawerBody = memo(function TopicDrawerBody(props: TopicDrawerB
           )}
         </ul>
       </section>
-      {linked.map((group) => (
-        <LinkedTopicGroup key={group.topicId} group={group} books={books} actions={actions} />
-      ))}
+      {isWhole &&
+        linked.map((group) => <LinkedTopicGroup key={group.topicId} group={group} books={books} actions={actions} />)}
     </div>
   )
 })
