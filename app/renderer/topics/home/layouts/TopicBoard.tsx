@@ -113,7 +113,7 @@ function Column({ status, topics, view, drag }: BoardProps & { status: TopicStat
             Card={TopicBoardCard}
             cells="cards"
             className="flex flex-col gap-2 px-2.5 pt-2 pb-24"
-            cellClassName="group/row relative min-h-19 rounded-menu border border-line bg-paper p-2.75 transition-[opacity,border-color] duration-120 not-data-selected:hover:border-line-2 data-selected:border-accent data-selected:bg-accent-soft data-dragged:opacity-35 [&[draggable=true]]:cursor-grab"
+            cellClassName="group/row not-empty:relative min-h-19 rounded-menu border border-line bg-paper p-2.75 transition-[opacity,border-color] duration-120 not-data-selected:hover:border-line-2 data-selected:border-accent data-selected:bg-accent-soft data-dragged:opacity-35 [&[draggable=true]]:cursor-grab"
           />
         </TopicsScroller>
       )}

@@ -26,12 +26,14 @@ export const TopicFolderArt = memo(function TopicFolderArt({ page }: { page: Wik
       <Sheet place="last" book={third} />
       <Sheet place="middle" book={second} cover={secondCover} />
       <Sheet place="front" book={first} cover={firstCover} title={firstCover === null ? titleOf(first) : undefined} />
-      {/* A blurred copy of the sheets: a backdrop filter on every folder doubled the time of a frame. */}
       <span className="folder-flap">
-        <span className="folder-frost">
-          <Sheet place="middle" book={second} cover={secondCover} />
-          <Sheet place="front" book={first} cover={firstCover} />
-        </span>
+        {/* A blurred copy of the covers: a backdrop filter on every folder doubled the time of a frame. */}
+        {(firstCover || secondCover) && (
+          <span className="folder-frost">
+            {secondCover && <Sheet place="middle" book={second} cover={secondCover} />}
+            <Sheet place="front" book={first} cover={firstCover} />
+          </span>
+        )}
       </span>
     </button>
   )

@@ -53,7 +53,7 @@ function Folders({ topics, view, Card }: FoldersProps & { Card: ComponentType<To
       {...{ topics, view, Card, drag }}
       cells="boxes"
       className="grid grid-cols-[repeat(auto-fill,minmax(172px,1fr))] gap-x-5 gap-y-4 pt-3.25 pb-4.5"
-      cellClassName="group/row relative rounded-menu transition-opacity duration-120 empty:pb-[calc(75%+32px)] data-dragged:opacity-40"
+      cellClassName="group/row not-empty:relative rounded-menu transition-opacity duration-120 empty:pb-[calc(75%+32px)] data-dragged:opacity-40"
     />
   )
 }

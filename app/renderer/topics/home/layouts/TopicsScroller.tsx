@@ -1,7 +1,6 @@
 // The area in which a layout scrolls. What another search finds is shown from its beginning.
 
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { ScrollArea } from '../../../ui/index.ts'
 
 export function TopicsScroller({ query, children }: { query: string; children: ReactNode }) {
   const viewport = useRef<HTMLDivElement>(null)
@@ -10,12 +9,14 @@ export function TopicsScroller({ query, children }: { query: string; children: R
     if (viewport.current) viewport.current.scrollTop = 0
   }, [query])
   return (
-    // The padding keeps what is scrolled into view clear of the sticky head.
-    <ScrollArea
-      viewport={{ ref: viewport, tabIndex: -1, className: 'scroll-pt-12 scroll-pb-3' }}
-      className="min-h-0 flex-1"
+    // Not the kit's scroll area, whose bar makes the page paint in every frame. Without a layer of its own, all that is
+    // in sight would be painted again too. The scroll padding keeps what is scrolled to clear of the sticky head.
+    <div
+      ref={viewport}
+      tabIndex={-1}
+      className="min-h-0 flex-1 scroll-pt-12 scroll-pb-3 overflow-y-auto outline-none will-change-scroll"
     >
       {children}
-    </ScrollArea>
+    </div>
   )
 }

@@ -51,16 +51,19 @@ export function useCoverThumbnail(bookId: string | undefined): string | null | u
   return bookId === undefined ? null : thumbnails.get(bookId)
 }
 
-/** The top of the cover: the rest is inside the folder. */
+/** By way of a blob, which the browser decodes on another thread; an image element's picture would hold up scrolling. */
 async function thumbnailOf(cover: string): Promise<string> {
-  const image = new Image()
-  image.src = cover
-  await image.decode()
-  const { naturalWidth: width, naturalHeight: height } = image
-  const side = Math.min(width, height)
-  const size = { resizeWidth: THUMBNAIL_PX, resizeHeight: THUMBNAIL_PX, resizeQuality: 'medium' } as const
-  const bitmap = await createImageBitmap(image, (width - side) / 2, 0, side, side, size)
-  const canvas = new OffscreenCanvas(THUMBNAIL_PX, THUMBNAIL_PX)
-  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap)
-  return URL.createObjectURL(await canvas.convertToBlob({ type: 'image/webp' }))
+  const text = atob(cover.slice(cover.indexOf(',') + 1))
+  const bytes = new Uint8Array(text.length)
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
+  const bitmap = await createImageBitmap(new Blob([bytes]), { resizeWidth: THUMBNAIL_PX, resizeQuality: 'medium' })
+  // Its top only: the rest is inside the folder.
+  const canvas = new OffscreenCanvas(bitmap.width, Math.min(bitmap.width, bitmap.height))
+  const context = canvas.getContext('2d', { willReadFrequently: true }) as OffscreenCanvasRenderingContext2D
+  // JPEG is by far the quickest to write, but would make what is transparent black.
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+  context.drawImage(bitmap, 0, 0)
+  bitmap.close()
+  return URL.createObjectURL(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 }))
 }
