@@ -18,12 +18,7 @@ export function RelationMapContainer({ onContainer, onClose, height }: RelationM
     <div className="relative isolate w-full">
       <div ref={onContainer} style={{ minHeight: height }} />
       {onClose && (
-        <IconButton
-          size="sm"
-          label={t('close')}
-          onClick={() => onClose()}
-          className="absolute top-1.5 right-9 z-sticky"
-        >
+        <IconButton size="sm" label={t('close')} onClick={() => onClose()} className="absolute top-1 right-9 z-sticky">
           <X />
         </IconButton>
       )}

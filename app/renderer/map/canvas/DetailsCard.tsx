@@ -65,7 +65,7 @@ function Details({ node }: { node: RelationMapNode }) {
   const cited = citable && citedRels?.has(citable.rel) ? citable : undefined
   const quote = useCitedBlockText(root, cited, cited && citedBlocks?.get(cited.rel)?.[0])
   const parentTitle = mapParentTitle(graph, node)
-  const button = { size: 'sm', className: 'px-2' } as const
+  const button = { size: 'sm', variant: 'outline', className: 'grow px-2' } as const
   return (
     <>
       <p className="flex gap-3 text-ink-3 text-tiny">
@@ -90,19 +90,18 @@ function Details({ node }: { node: RelationMapNode }) {
         )
       )}
       {!node.available && <p className="mt-1.5 text-small text-warn">{t('knowledgeMap.bookUnavailable')}</p>}
-      <div className="mt-2.5 flex flex-wrap gap-1">
-        <Button {...button} variant="outline" disabled={!node.available} onClick={() => selection.open(node.id)}>
+      <div className="mt-2.5 flex flex-wrap gap-1.5">
+        <Button {...button} disabled={!node.available} onClick={() => selection.open(node.id)}>
           {t('knowledgeMap.open')}
         </Button>
         <Button
           {...button}
-          variant="ghost"
           onClick={() => (isFocusedTopic ? selection.zoomToRegion(node.id) : selection.viewRelations(node.id))}
         >
           {t('knowledgeMap.viewRelations')}
         </Button>
         {citable && (
-          <Button {...button} variant="ghost" onMouseDown={keepFocus} onClick={() => host().cite(citable)}>
+          <Button {...button} onMouseDown={keepFocus} onClick={() => host().cite(citable)}>
             {t('knowledgeMap.cite')}
           </Button>
         )}

@@ -15,6 +15,9 @@ import { focusedRegionOf, isLocal, isOutputEmpty, type MapMode, tierOf } from '.
 import { useMap, useMapState } from './useMap.ts'
 import { useModalKeys } from './useModalFocus.ts'
 
+/** What floats over the drawing keeps the left edge of the header above it. */
+const EDGES = { modal: 'inset-x-5', full: 'inset-x-gutter', local: 'inset-x-3', bare: 'inset-x-2' }
+
 interface MapFrameProps {
   mode: MapMode
   bareHeight: number
@@ -33,7 +36,7 @@ export const MapFrame = memo(function MapFrame(props: MapFrameProps) {
 
   const body = (
     <>
-      {!isLocal(mode) && !hasHint && <MapToolbar className={mode === 'modal' ? 'px-5 pb-3' : 'p-3'} />}
+      {!isLocal(mode) && !hasHint && <MapToolbar className={mode === 'modal' ? 'px-5 pb-3' : 'px-gutter py-2.5'} />}
       {error !== null && (
         <div
           role="alert"
@@ -81,9 +84,9 @@ export const MapFrame = memo(function MapFrame(props: MapFrameProps) {
     <section
       data-knowledge-map="embedded"
       aria-label={t('knowledgeMap.localGraph')}
-      className={cn('flex w-full flex-col bg-paper', isForOutput ? 'h-130' : 'h-115')}
+      className={cn('flex w-full flex-col border-line border-b bg-paper', isForOutput ? 'h-130' : 'h-115')}
     >
-      <header className="flex h-10 shrink-0 items-center justify-between pr-1.5 pl-4">
+      <header className="flex h-9 shrink-0 items-center justify-between border-line border-b pr-1.5 pl-4">
         <h2 className="font-semibold text-ink-2 text-small">{t('knowledgeMap.localGraph')}</h2>
         <IconButton ref={enlargeButtonRef} label={t('knowledgeMap.expand')} size="sm" onClick={() => host().expand()}>
           <Maximize2 className="size-3.5" />
@@ -139,7 +142,7 @@ function DrawingArea({ mode, isLoading, hasError }: { mode: MapMode; isLoading: 
     <>
       <MapSurface />
       {mode === 'bare' && <div className="map-fading-edges pointer-events-none absolute inset-0" />}
-      <div className="pointer-events-none absolute inset-x-3 top-3 flex flex-col items-start gap-2">
+      <div className={cn('pointer-events-none absolute top-3 flex flex-col items-start gap-2', EDGES[mode])}>
         {hasBreadcrumbChip && (
           <MapBreadcrumb
             isSmall
@@ -166,8 +169,10 @@ function DrawingArea({ mode, isLoading, hasError }: { mode: MapMode; isLoading: 
         </EmptyState>
       )}
       {!isLocal(mode) && (
-        <div data-map-control className="pointer-events-none absolute bottom-3 left-3 max-w-[calc(100%-80px)]">
-          <MapLegend className="rounded-control border border-line bg-paper px-2 py-1" />
+        <div className={cn('pointer-events-none absolute bottom-3 flex pr-16', EDGES[mode])}>
+          <div data-map-control className="rounded-control border border-line bg-paper px-2 py-1">
+            <MapLegend />
+          </div>
         </div>
       )}
       {isClose && <IndicatorChips />}

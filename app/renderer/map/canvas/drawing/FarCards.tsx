@@ -99,8 +99,10 @@ const FarCard = memo(function FarCard({ regionKey, x, y, labelScale, isFocused, 
     >
       <svg aria-hidden="true" width={CARD_WIDTH} height={CARD_HEIGHT}>
         <rect
-          width={CARD_WIDTH}
-          height={CARD_HEIGHT}
+          x={0.5}
+          y={0.5}
+          width={CARD_WIDTH - 1}
+          height={CARD_HEIGHT - 1}
           rx={10}
           className="map-region"
           data-unsorted={isUnsorted}

@@ -30,7 +30,7 @@ export function MapDrawing() {
         cardId: detailsId === selectedId ? detailsId : null,
         // The only step in the rules for labels within these two tiers.
         scaleForLabels: view.scale >= SATELLITE_LABEL_SCALE ? SATELLITE_LABEL_SCALE : 1,
-        labelScale: mode === 'bare' ? legibleLabelScale(view.scale) : 1,
+        labelScale: isLocal(mode) ? legibleLabelScale(view.scale) : 1,
       }),
     ),
   )

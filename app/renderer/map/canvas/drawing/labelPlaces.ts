@@ -12,8 +12,9 @@ import { LABEL_FONT_SIZE, LABEL_LINE_HEIGHT, LABEL_WIDTH, labelTextWidth, wrapMa
 /** From a glyph's centre to its label; map.css has the same two. */
 const LABEL_GAP = 11
 const SATELLITE_LABEL_GAP = 7
-/** A line's box is higher than its letters, so two boxes may overlap by twice this. */
+/** A line's box is higher than its letters, while two labels side by side need a gap between them. */
 const LINE_SLACK = 1.5
+const WORD_GAP = 1.5
 const SIDES = ['below', 'above', 'right', 'left'] as const
 
 export interface Label {
@@ -37,13 +38,16 @@ export function placeLabels(
   const ranked = wanted.map(({ place, node }) => ({ place, node, rank: rankOf(place, emphasis) }))
   const labels = new Map<string, Label>()
   const taken: Rect[] = []
-  const coversGlyph = (box: Rect) => drawn.some((place) => holds(grown(box, MAP_GLYPH_RADII.book), glyphCentre(place)))
+  const coversGlyph = (box: Rect) =>
+    drawn.some((place) => holds(grown(box, MAP_GLYPH_RADII[place.type]), glyphCentre(place)))
   for (const { place, node } of ranked.sort((a, b) => a.rank - b.rank)) {
     const wrapped = wrappedTitle(node, place.parent ? 1 : 2)
-    for (const [attempt, side] of (wrapped.text ? sidesFor(place, scene, emphasis) : []).entries()) {
+    for (const side of wrapped.text ? sidesFor(place, scene, emphasis) : []) {
       const box = labelBox(place, side, wrapped.width * labelScale, wrapped.height * labelScale)
-      const letters = grown(box, -LINE_SLACK * labelScale)
-      if (taken.some((other) => overlaps(other, letters)) || (attempt > 0 && coversGlyph(letters))) continue
+      const letters = lettersIn(box)
+      // The layout has left room below each node, but not beside it.
+      const mayCoverGlyph = side === 'below' || place.id === emphasis.activeId
+      if (taken.some((other) => overlaps(other, letters)) || (!mayCoverGlyph && coversGlyph(letters))) continue
       taken.push(letters)
       labels.set(place.id, { text: wrapped.text, side, box })
       break
@@ -74,6 +78,10 @@ function labelBox(place: SceneNode, side: Label['side'], width: number, height: 
   return side === 'below' || side === 'above'
     ? { x: x - width / 2, y: side === 'below' ? y + gap : y - gap - height, width, height }
     : { x: side === 'right' ? x + gap : x - gap - width, y: y - height / 2, width, height }
+}
+
+function lettersIn({ x, y, width, height }: Rect): Rect {
+  return { x: x - WORD_GAP, y: y + LINE_SLACK, width: width + 2 * WORD_GAP, height: height - 2 * LINE_SLACK }
 }
 
 function wrappedTitle(node: RelationMapNode, maxLines: number): Wrapped {

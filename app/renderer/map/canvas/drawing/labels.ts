@@ -27,7 +27,7 @@ export function labelTextWidth(text: string, fontSize = TITLE_FONT_SIZE): number
 export function ellipsizeToWidth(text: string, maxWidth: number): string {
   const characters = [...text]
   const count = countFitting(characters, maxWidth, TITLE_FONT_SIZE)
-  return count < characters.length - 1 ? `${characters.slice(0, count).join('')}…` : text
+  return count < characters.length - 1 ? `${characters.slice(0, count).join('').trimEnd()}…` : text
 }
 
 export function wrapMapLabel(text: string, maxWidth: number, maxLines = 2, fontSize = LABEL_FONT_SIZE): string[] {

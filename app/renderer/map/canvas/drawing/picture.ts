@@ -175,7 +175,9 @@ function lineStroke({ edge, from, to, isCross }: SceneLine, emphasis: Emphasis):
   if (source === emphasis.activeId || target === emphasis.activeId) {
     return { id, edge, from, to, grey: 900, width: 1.25, opacity: layer }
   }
-  const opacity = (isCross ? CROSS_OPACITY : 1) * (emphasis.isDimming ? DIMMED_OPACITY : 1) * layer
+  // No line runs from a topic to its members, so the lines among them stand for it.
+  const isDim = emphasis.isTopicActive ? isDimmed(emphasis, source) || isDimmed(emphasis, target) : emphasis.isDimming
+  const opacity = (isCross ? CROSS_OPACITY : 1) * (isDim ? DIMMED_OPACITY : 1) * layer
   return { id, edge, from, to, grey: isCross ? 700 : 300, width: 1, opacity }
 }
 

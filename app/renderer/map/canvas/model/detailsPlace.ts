@@ -7,6 +7,9 @@ import { clamp, toScreen, type View } from './view.ts'
 export const DETAILS_WIDTH = 236
 const BESIDE = 18
 const ABOVE = 16
+/** Both clear the glyph, which stands a little above the node's position. */
+const BELOW = 12
+const OVER = 28
 const BORDER_GAP = 8
 /** From the corner of a topic's region to its title. */
 const TITLE_ANCHOR = { x: 20, y: 24 }
@@ -17,8 +20,13 @@ export function detailsCardPlace(scene: Scene, id: string, view: View, canvas: S
   const anchor = region ? { x: region.x + TITLE_ANCHOR.x, y: region.y + TITLE_ANCHOR.y } : sceneNode(scene, id)
   if (!anchor) return { x: BORDER_GAP, y: BORDER_GAP }
   const { x, y } = toScreen(anchor, view)
-  const left = x + BESIDE + DETAILS_WIDTH > canvas.width ? x - BESIDE - DETAILS_WIDTH : x + BESIDE
-  const top = y - ABOVE + cardHeight > canvas.height ? y + ABOVE - cardHeight : y - ABOVE
+  let left = x + BESIDE + DETAILS_WIDTH > canvas.width ? x - BESIDE - DETAILS_WIDTH : x + BESIDE
+  let top = y - ABOVE + cardHeight > canvas.height ? y + ABOVE - cardHeight : y - ABOVE
+  // In the middle of a local graph neither side has room, and the card would hide its own node.
+  if (left < 0 && x > BESIDE) {
+    left = x - DETAILS_WIDTH / 2
+    top = y + BELOW + cardHeight > canvas.height ? y - OVER - cardHeight : y + BELOW
+  }
   return {
     x: clamp(left, BORDER_GAP, canvas.width - DETAILS_WIDTH - BORDER_GAP),
     y: clamp(top, BORDER_GAP, canvas.height - cardHeight - BORDER_GAP),

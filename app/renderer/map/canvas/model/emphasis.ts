@@ -12,6 +12,7 @@ export const DIMMED_OPACITY = 0.25
 
 export interface Emphasis {
   activeId: string | null
+  isTopicActive: boolean
   focusedRegion: string | null
   /** With the active node itself. */
   neighbours: ReadonlySet<string> | null
@@ -31,6 +32,7 @@ export function emphasisOf(
   const focusScope = focusedRegion === null ? null : focusScopeOf(shape, focusedRegion)
   return {
     activeId,
+    isTopicActive: activeId !== null && topicMemberSets(shape).has(activeId),
     focusedRegion,
     neighbours: activeId === null ? null : new Set([activeId, ...neighboursOf(shape, activeId)]),
     isDimming: activeId !== null && activeId !== focusedRegion,

@@ -55,6 +55,10 @@ describe('chips for neighbours out of sight', () => {
     const chips = chipsFor([6, 5, 4, 3, 2, 1].map((far) => at(far * 1000, 240)))
     expect(chips.map(({ id, top }) => `${id}:${top}`)).toEqual(['5:226', '4:258', '3:290', '2:322', '1:354'])
     expect(chipsFor([at(400, 900)], [{ x: 340, y: 440, width: 120, height: 28 }])[0]?.left).toBe(478)
+    expect(chipsFor([at(400, 900)], [{ x: 50, y: 440, width: 700, height: 28 }])[0]).toMatchObject({
+      left: 350,
+      top: 406,
+    })
   })
 
   test('leave out a topic of which a part is in sight', () => {
@@ -71,4 +75,15 @@ test.each([
   ['at the title of a topic', LAKES, PLAIN, at(70, 42)],
 ])('the details card stands %s', (_name, id, view, expected) => {
   expect(detailsCardPlace(testCanvas().state().scene, id, view, CANVAS, 120)).toEqual(expected)
+})
+
+test('the details card stands below a node that has no room on either side', () => {
+  const place = detailsCardPlace(
+    testCanvas().state().scene,
+    GREEN,
+    { ...PLAIN, x: -100 },
+    { ...CANVAS, width: 400 },
+    120,
+  )
+  expect(place).toEqual(at(82, 112))
 })

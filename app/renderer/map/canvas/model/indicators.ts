@@ -8,6 +8,7 @@ const MAX_CHIPS = 5
 const BORDER_GAP = 10
 const ON_SCREEN_INSET = 12
 const SLIDE_STEP = 32
+const ROW_STEP = 36
 const MAX_TITLE_WIDTH = 120
 const FIRST_WIDE_CHARACTER = 0x2e80
 
@@ -59,9 +60,7 @@ export function offscreenIndicators(
   for (const target of nearest) {
     const taken = [...controls, ...chips.map(rectOf)]
     const chip = chipTowards(target, size)
-    chips.push(
-      placesAlongEdge(chip, size).find((place) => !taken.some((rect) => overlaps(rect, rectOf(place)))) ?? chip,
-    )
+    chips.push(placesFor(chip, size).find((place) => !taken.some((rect) => overlaps(rect, rectOf(place)))) ?? chip)
   }
   return chips
 }
@@ -81,6 +80,13 @@ function chipTowards({ id, point, width: wanted }: IndicatorTarget, size: Size):
     edge: toSide <= toEnd ? (dx > 0 ? 'right' : 'left') : dy > 0 ? 'bottom' : 'top',
     angle: (Math.atan2(dy, dx) * 180) / Math.PI,
   }
+}
+
+/** The top and bottom of a narrow canvas are soon full; then the rows further in are tried. */
+function placesFor(chip: IndicatorChip, size: Size): IndicatorChip[] {
+  const inwards = { top: 1, bottom: -1, left: 0, right: 0 }[chip.edge] * ROW_STEP
+  const rows = inwards === 0 ? [0] : [0, 1, 2]
+  return rows.flatMap((row) => placesAlongEdge({ ...chip, top: chip.top + row * inwards }, size))
 }
 
 /** Its own place, then those further down or right, then those further up or left. */
