@@ -40,6 +40,7 @@ export default defineConfig({
           include: ['test/**/*.test.ts'],
           testTimeout,
           hookTimeout: testTimeout,
+          setupFiles: ['test/ownScreen.ts'],
           // After the rest, and few at a time: each is a whole browser, and only five can have a loopback server.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
