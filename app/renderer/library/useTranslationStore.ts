@@ -12,6 +12,8 @@ import {
 } from './translations.ts'
 
 export interface TranslationBubbleState {
+  /** The source in which the selection was made. */
+  bookId?: string
   visible: boolean
   showActionBar: boolean
   x: number

@@ -3,6 +3,7 @@
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { initUiLanguageFromDb } from '../i18n/index.ts'
 import { registerExtensionImportListener } from '../library/import/extensionImport.ts'
+import { startResumingDeepParses } from '../library/resumeDeepParses.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { setAppContextRoute } from '../tools/appContext.ts'
 import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
@@ -29,9 +30,11 @@ export function startShell(): () => void {
   const stopMovingKeptTexts = moveKeptTextsWithPages()
   const stopAsking = askBeforeClosingUnsaved()
   const stopFollowingRequests = followInboxRequests()
+  const stopResuming = startResumingDeepParses()
   const preloading = requestIdleCallback(preloadPages)
   return () => {
     cancelIdleCallback(preloading)
+    stopResuming()
     stopFollowingRequests()
     stopAsking()
     stopMovingKeptTexts()

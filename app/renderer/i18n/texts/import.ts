@@ -90,6 +90,10 @@ export default {
       zh: '网页访问失败（{{status}}），请检查地址是否正确',
       en: "Couldn't load the page ({{status}}). Check that the address is correct.",
     },
+    diskFull: {
+      zh: '磁盘已满，无法导入。请先腾出一些空间，再试一次。',
+      en: "Couldn't import: the disk is full. Free up some space and try again.",
+    },
     readabilityFailed: {
       zh: '无法提取正文，该页面可能需要 JavaScript 渲染或登录',
       en: "Couldn't extract the main text. The page may need JavaScript or login.",

@@ -42,6 +42,7 @@ test.each([
   ['short lines belong to the line before', `1. 湖\n${LONG}\n到此为止。`, `<h3>1. 湖</h3><p>${LONG}到此为止。</p>`],
   ['so does whatever a colon announces', `他说：\r\n\r\n${LONG}`, `<p>他说：${LONG}</p>`],
   ['words stay apart', 'Shall I compare thee\nto a day?', '<p>Shall I compare thee to a day?</p>'],
+  ['so do lines of one word', 'apple\nbanana\ncherry', '<p>apple banana cherry</p>'],
   ['quotes keep words apart, too', '“A café.”\n“Où?”\n他说', '<p>“A café.” “Où?”他说</p>'],
   ['markup is text', 'if (a <b> c) & d', '<p>if (a &lt;b&gt; c) &amp; d</p>'],
 ])('in a plain text %s', (_rule, text, html) => {

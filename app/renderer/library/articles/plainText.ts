@@ -1,5 +1,5 @@
-// Plain text as HTML. Articles are stored as one or the other, and a "<" tells which: a text that has one is stored as
-// HTML itself, so that nothing in it is ever taken for markup.
+// Plain text as HTML. Articles are stored as one or the other. A text file is stored as it is (see `isTextFile`); for
+// whatever comes from the web, a "<" tells which.
 
 const HEADING = /^\d+\s*[|｜.]/
 /** A shorter line ends a sentence that was broken to fit a column. */
@@ -12,7 +12,7 @@ export function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 }
 
-/** How a plain text stands in the database. */
+/** How a plain text from the web stands in the database: as HTML if it has a "<", which would be taken for markup. */
 export function toStoredText(text: string): string {
   return text.includes('<') ? textToArticleHtml(text) : text
 }
@@ -54,11 +54,10 @@ function linesOf(text: string): string[] {
     .filter(Boolean)
 }
 
-/** Chinese lines are joined as they are; in a text that sets its words apart, two would grow together. */
+/** Chinese lines are joined as they are; words in Latin letters would grow together. */
 function joinLines(lines: readonly string[]): string {
-  const areWords = lines.some((line) => line.includes(' '))
   return lines.reduce((joined, line, index) => {
-    const needsBlank = areWords && isLatinSeam(lines[index - 1] ?? '', line)
+    const needsBlank = isLatinSeam(lines[index - 1] ?? '', line)
     return joined + (needsBlank ? ' ' : '') + line
   })
 }

@@ -1,16 +1,17 @@
 // Turns bytes into text, whatever their encoding: old Chinese files and pages are often not in UTF-8, and many of them
 // do not say so.
 
-/** Tried in this order where nothing names the encoding, or where it is named wrongly. */
-const GUESSES = ['utf-8', 'gb18030']
+import { guessEncoding } from './guessEncoding.ts'
 
 export function decodeText(bytes: Uint8Array, named?: string | undefined): string {
   const marked = { 'ff,fe': 'utf-16le', 'fe,ff': 'utf-16be' }[firstBytes(bytes)]
-  for (const encoding of marked ? [marked] : [named, ...GUESSES]) {
-    const text = encoding && decode(bytes, encoding)
-    if (text && isReadable(text)) return text
-  }
-  return new TextDecoder(marked ?? 'windows-1252').decode(bytes)
+  if (marked) return new TextDecoder(marked).decode(bytes)
+  return (
+    decode(bytes, named) ??
+    decode(bytes, 'utf-8') ??
+    decode(bytes, guessEncoding(bytes)) ??
+    new TextDecoder('windows-1252').decode(bytes)
+  )
 }
 
 /** The encoding that a page or a feed names, in the answer's head or in its own first lines. */
@@ -27,9 +28,12 @@ export function namedEncoding(contentType: string, bytes: Uint8Array): string | 
   return /^utf-?16/i.test(named ?? '') ? undefined : named
 }
 
-function decode(bytes: Uint8Array, encoding: string): string | null {
+/** Null where that gives no readable text. */
+function decode(bytes: Uint8Array, encoding: string | undefined): string | null {
+  if (!encoding) return null
   try {
-    return new TextDecoder(encoding).decode(bytes)
+    const text = new TextDecoder(encoding).decode(bytes)
+    return isReadable(text) ? text : null
   } catch {
     return null // nobody knows that encoding
   }

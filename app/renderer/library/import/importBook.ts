@@ -1,8 +1,8 @@
-// Turns a file, a link or a captured page into a source of the library. What reading it whole tells comes later.
+// Turns a file, a link or a captured page into a source of the library. The deep parse runs afterwards.
 
-import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import type { Book } from '../book.ts'
-import { insertBook, isInLibrary, saveFullText } from '../libraryService.ts'
+import { insertBook, isInLibrary } from '../libraryService.ts'
+import { deepParse } from './deepParse.ts'
 import { BOOK_PARSERS } from './parsers.ts'
 import { type BookParser, type ImportInput, isWebAddress, type QuickParseResult } from './source.ts'
 import { cleanImportTitle, fileExtension, isLowInfoTitle, pathBaseName } from './title.ts'
@@ -16,9 +16,6 @@ export interface ImportOptions {
   /** The feed from which the source is saved. */
   feedId?: string | undefined
 }
-
-/** However many sources are imported at once, one of them is read whole at a time. */
-const readWhole = serialQueue()
 
 /** Fails with "DUPLICATE" where the library has the path already, and else with the failure of the parser. */
 export async function importBook(input: ImportInput, options: ImportOptions = {}): Promise<Book> {
@@ -36,7 +33,11 @@ export async function importBook(input: ImportInput, options: ImportOptions = {}
     // The same path may have been imported twice at the same moment.
     throw (await isInLibrary(input.path)) ? new Error('DUPLICATE', { cause: error }) : error
   }
-  readWhole(() => deepParse(book, input, parser, options)).catch((error) => console.warn('[deepParse]', error))
+  void deepParse(book.id, input, parser).then((whole) => {
+    if (whole?.scanError)
+      options.onScanIssue?.(book.id, isLowInfoTitle(book.title) ? 'SCANNED_PDF_LOW_INFO' : 'SCANNED_PDF')
+    else if (whole) options.onDeepParsed?.(book.id, whole.totalChars)
+  })
   return book
 }
 
@@ -53,22 +54,6 @@ export function pickParser(input: ImportInput): BookParser {
 export function isImportablePath(path: string): boolean {
   const extension = fileExtension(path)
   return isWebAddress(path) || BOOK_PARSERS.some(({ supportedExtensions }) => supportedExtensions.includes(extension))
-}
-
-async function deepParse(
-  { id, title }: Book,
-  input: ImportInput,
-  parser: BookParser,
-  { onDeepParsed, onScanIssue }: ImportOptions,
-): Promise<void> {
-  const whole = await parser.deepParse?.(input)
-  if (!whole) return
-  if (whole.scanError) {
-    onScanIssue?.(id, isLowInfoTitle(title) ? 'SCANNED_PDF_LOW_INFO' : 'SCANNED_PDF')
-    return
-  }
-  await saveFullText(id, whole.totalChars, whole.rawText)
-  onDeepParsed?.(id, whole.totalChars)
 }
 
 function toBook({ path }: ImportInput, parsed: QuickParseResult): Book {

@@ -2,8 +2,12 @@
 
 import { i18n } from '../../i18n/index.ts'
 
+/** As the database and the system say it. */
+export const DISK_FULL = /disk is full|ENOSPC/
+
 /** The first match counts. */
 const EXPLANATIONS = [
+  [DISK_FULL, 'import:errors.diskFull'],
   [/UNSUPPORTED_PODCAST_SOURCE/, 'import:errors.unsupportedPodcastSource'],
   [/XIAOYUZHOU_PRIVATE_MEDIA/, 'import:errors.privateEpisode'],
   [/RSS_EPISODE_NOT_FOUND/, 'import:errors.rssEpisodeNotFound'],

@@ -1,6 +1,5 @@
 // Plain text files, in whatever encoding they were written.
 
-import { toStoredText } from '../articles/plainText.ts'
 import { decodeText } from './decodeText.ts'
 import { type BookParser, type BookSource, toBuffer } from './source.ts'
 import { fileStem } from './title.ts'
@@ -14,7 +13,7 @@ export const textParser: BookParser = {
     coverData: null,
     toc: [],
     format: 'article',
-    rawText: toStoredText(await readTextInput(source)),
+    rawText: await readTextInput(source),
   }),
   deepParse: async (source: BookSource) => ({ totalChars: (await readTextInput(source)).length }),
 }

@@ -3,10 +3,11 @@ import { createRoot, type Root } from 'react-dom/client'
 import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
-import { resetLibrary } from '../../library/testing/testLibrary.ts'
+import { database, resetLibrary } from '../../library/testing/testLibrary.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { TooltipProvider } from '../../ui/index.ts'
 import { ImportModal } from './ImportModal.tsx'
+import * as actions from './importActions.ts'
 
 vi.mock('../../library/import/parsers.ts', () => import('../../library/import/testing/testParsers.ts'))
 
@@ -76,6 +77,18 @@ test('what is typed while a link is imported stays', async () => {
   const next = 'https://example.com/b'
   const outcome = await importLink('https://example.com/a', () => type(next))
   expect(outcome).toEqual({ closed: true, left: next })
+})
+
+test('a full disk is named as the cause, for files and for links', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { connection } = database
+  // The database cannot be made smaller than it is, and now it cannot grow.
+  await connection.select('PRAGMA max_page_count = 1')
+  const long = 'a'.repeat(500_000)
+  await actions.importFiles([{ type: 'file', path: `${long}.note`, file: new File(['A'], 'a.note') }])
+  await actions.importLink(`https://example.com/${long}`)
+  await connection.select('PRAGMA max_page_count = 1000000')
+  expect(notices).toEqual(Array(2).fill(expect.stringContaining('the disk is full')))
 })
 
 /** Whether the dialog takes what is dragged over it or dropped, and so keeps it from the field below. */

@@ -3,10 +3,10 @@
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { isImportablePath, type ScanIssue } from '../../library/import/importBook.ts'
-import { classifyImportError } from '../../library/import/importErrors.ts'
+import { classifyImportError, DISK_FULL } from '../../library/import/importErrors.ts'
 import { type BookSource, isWebAddress } from '../../library/import/source.ts'
 import { fileExtension, pathBaseName } from '../../library/import/title.ts'
-import { useBookStore } from '../../library/useBookStore.ts'
+import { type ImportResult, useBookStore } from '../../library/useBookStore.ts'
 
 export async function importFiles(files: readonly BookSource[]): Promise<string[]> {
   const refused = files.filter(({ path }) => !isImportablePath(path))
@@ -19,12 +19,10 @@ export async function importFiles(files: readonly BookSource[]): Promise<string[
   const failed = results.filter(({ error }) => error === 'PARSE_FAILED')
   if (imported.length > 0) toast.success(i18n.t('import:modal.importedFiles', { count: imported.length }))
   if (duplicates.length > 0) toast.warning(i18n.t('import:modal.duplicateFiles', { count: duplicates.length }))
-  if (failed.length > 0) {
-    toast.error(i18n.t('import:modal.failedFiles', { count: failed.length }), {
-      description: listed(failed.map(({ filePath }) => pathBaseName(filePath))),
-      classNames: { description: 'line-clamp-3 break-all' },
-    })
-  }
+  const unsaved = failed.filter((result) => result.error && DISK_FULL.test(result.errorMessage))
+  const unparsed = failed.filter((result) => !unsaved.includes(result))
+  reportFailed(unsaved, i18n.t('import:errors.diskFull'))
+  reportFailed(unparsed, i18n.t('import:modal.failedFiles', { count: unparsed.length }))
   return imported
 }
 
@@ -42,6 +40,14 @@ export async function importLink(link: string): Promise<string[]> {
   if (result?.error === 'DUPLICATE') toast.warning(i18n.t('import:modal.duplicateUrl'))
   else toast.error(classifyImportError(result?.errorMessage ?? '', i18n.t('import:modal.parseUrlFailed')))
   return []
+}
+
+function reportFailed(results: readonly ImportResult[], title: string): void {
+  if (results.length === 0) return
+  toast.error(title, {
+    description: listed(results.map(({ filePath }) => pathBaseName(filePath))),
+    classNames: { description: 'line-clamp-3 break-all' },
+  })
 }
 
 /** Comes when the document has been read whole, perhaps long after the dialog is closed. */

@@ -67,3 +67,11 @@ test('the button that opened the contents closes them by itself', () => {
   press(document.body)
   expect(closed).toBe(1)
 })
+
+test('a heading without a link leads nowhere', () => {
+  const onSelect = vi.fn()
+  const toc = [{ id: 'part', label: 'Part one', href: '', subitems: [] }]
+  showWith(<TocPanel toc={toc} activeHref={null} onSelect={onSelect} onClose={() => closed++} />)
+  act(() => document.querySelector<HTMLElement>('li button')?.click())
+  expect([onSelect.mock.calls, closed]).toEqual([[], 0])
+})

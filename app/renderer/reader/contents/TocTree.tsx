@@ -59,13 +59,17 @@ export function TocTree({ rows, activeHref, onSelect, onClose }: TocTreeProps) {
                 type="button"
                 data-toc-href={entry.href}
                 aria-current={isActive ? 'location' : undefined}
+                // A heading without a link; the arrow keys still pass over it.
+                aria-disabled={!entry.href || undefined}
                 onClick={() => {
+                  if (!entry.href) return
                   onSelect(entry.href)
                   onClose()
                 }}
                 style={{ height: ROW_HEIGHT, paddingLeft: 16 + 16 * depth }}
                 className={cn(
-                  'flex w-full cursor-default items-center pr-4 text-left font-serif text-ink-2 transition-colors duration-120 hover:bg-hover hover:text-ink active:bg-press',
+                  'flex w-full cursor-default items-center pr-4 text-left font-serif text-ink-2 transition-colors duration-120',
+                  entry.href ? 'hover:bg-hover hover:text-ink active:bg-press' : 'text-ink-3',
                   isActive &&
                     'font-semibold text-primary before:absolute before:left-0 before:h-5 before:w-0.75 before:rounded-r-[1px] before:bg-accent hover:text-primary',
                   focusRingInside,

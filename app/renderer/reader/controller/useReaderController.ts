@@ -15,6 +15,7 @@ import { useChapterReadTracker } from '../progress/useChapterReadTracker.ts'
 import { useEpubProgressSaver } from '../progress/useEpubProgressSaver.ts'
 import { useMarkBookOpened } from '../progress/useMarkBookOpened.ts'
 import { useNonEpubProgress } from '../progress/useNonEpubProgress.ts'
+import { useOwnBubble } from '../selection/useOwnBubble.ts'
 import { useReaderSettings } from '../settings/useReaderSettings.ts'
 import type { EmbeddedReader, NonEpubReaderHandle, ReaderPosition, ReaderSelection, ReaderViewModel } from '../types.ts'
 import { useCoverPhase } from './useCoverPhase.ts'
@@ -45,9 +46,8 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const isEpub = book && book.format === 'epub'
   const details = useBookDetails(bookId) ?? NO_DETAILS
   const source = useSource(book)
-  const { bubble: sharedBubble, setBubble, closeBubble } = useTranslationStore()
-  // Readers side by side share it, but the selection is in one of them.
-  const bubble = active ? sharedBubble : useTranslationStore.getInitialState().bubble
+  const { setBubble, closeBubble } = useTranslationStore.getState()
+  const bubble = useOwnBubble(bookId, active)
   const [settingsOpen, setSettingsOpen] = useState(false)
   const [tocOpen, setTocOpen] = useState(false)
   const readerAreaRef = useRef<HTMLDivElement>(null)
@@ -58,10 +58,10 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const handleSelected = useCallback(
     (selection: ReaderSelection) =>
       setBubble({
-        ...selection,
+        ...{ ...selection, bookId },
         ...{ showActionBar: true, visible: false, result: null, loading: false, error: null, savedId: null },
       }),
-    [setBubble],
+    [setBubble, bookId],
   )
   const rendition = useEpubRendition({
     ...{ source, bookId, initialCfi: book?.progress?.cfiPosition, font: settings },

@@ -8,13 +8,15 @@ import { useSelectionActions } from '../controller/useSelectionActions.ts'
 import { SelectionActionBar } from '../selection/SelectionActionBar.tsx'
 import { TranslationBubble } from '../selection/TranslationBubble.tsx'
 import { translateInBubble } from '../selection/translateInBubble.ts'
+import { useOwnBubble } from '../selection/useOwnBubble.ts'
 
 const NO_MARKS = () => {}
 
 /** Both stand inside the pane. */
 export function TranscriptSelection({ book, pane }: { book: Book; pane: RefObject<HTMLElement | null> }) {
   const { t } = useTranslation('reader')
-  const { bubble, closeBubble } = useTranslationStore()
+  const { closeBubble } = useTranslationStore.getState()
+  const bubble = useOwnBubble(book.id)
   const actions = useSelectionActions({ book, bubble, addHighlight: NO_MARKS })
   const translate = () => void translateInBubble(t('translation.noApiKey'))
   const [width, height] = [pane.current?.offsetWidth ?? 0, pane.current?.offsetHeight ?? 0]

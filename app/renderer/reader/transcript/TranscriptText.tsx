@@ -24,7 +24,7 @@ export interface TranscriptTextProps {
 export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextProps) {
   const pane = useRef<HTMLDivElement>(null)
   const scroller = useRef<HTMLDivElement>(null)
-  const { isTaken, close, startSelecting } = useTextSelection(scroller)
+  const { isTaken, close, startSelecting } = useTextSelection(book.id, scroller)
   const rememberPlace = useSteadyPlace(scroller, blocks)
   useScrollFocus(scroller)
   const parts = useMemo(() => inParts(blocks), [blocks])

@@ -1,14 +1,13 @@
 // Selecting words in a transcript brings up what can be done with them. A press elsewhere puts that away, and only the
 // next one plays.
 
-import { type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useRef } from 'react'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 
-export function useTextSelection(scroller: RefObject<HTMLElement | null>) {
+export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement | null>) {
   const { setBubble, closeBubble } = useTranslationStore.getState()
   const hasClosed = useRef(false)
-  useEffect(() => closeBubble, [closeBubble])
 
   function close(): void {
     hasClosed.current = isBubbleOpen()
@@ -27,7 +26,7 @@ export function useTextSelection(scroller: RefObject<HTMLElement | null>) {
     const box = selection.getRangeAt(0).getBoundingClientRect()
     setBubble({
       ...selectionAnchor(box, scroller.current.getBoundingClientRect()),
-      ...{ selectedText, contextSentence: selectedText, cfiRange: '' },
+      ...{ bookId, selectedText, contextSentence: selectedText, cfiRange: '' },
       ...{ showActionBar: true, visible: false, result: null, loading: false, error: null, savedId: null },
     })
   }

@@ -1,0 +1,43 @@
+// Reads a source whole, in the background, and stores its length and text. A source that has none to give is
+// remembered, which tells it from one whose deep parse was cut off.
+
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { execute, select } from '../../db/query.ts'
+import { saveSetting } from '../../db/settings.ts'
+import { saveFullText } from '../libraryService.ts'
+import type { BookParser, DeepParseResult, ImportInput } from './source.ts'
+
+/** With a source's id, the key of the setting that marks a scan or a damaged file. */
+const NO_TEXT = 'deep_parse_no_text:'
+/** The system's own errors, such as ENOENT: they say nothing about what is in the file. */
+const FILE_UNREACHABLE = /\bE[A-Z]{2,}: /
+
+/** However many sources are imported at once, one of them is read whole at a time. */
+const enqueue = serialQueue()
+
+/** Never rejects. Null where there is nothing to read, and after a failure. */
+export function deepParse(bookId: string, input: ImportInput, parser: BookParser): Promise<DeepParseResult | null> {
+  const markNoText = () => saveSetting(NO_TEXT + bookId, '1')
+  return enqueue(async () => {
+    const whole = await parser.deepParse?.(input).catch(async (error) => {
+      if (!FILE_UNREACHABLE.test(String(error))) await markNoText()
+      throw error
+    })
+    if (!whole) return null
+    await (whole.scanError ? markNoText() : saveFullText(bookId, whole.totalChars, whole.rawText))
+    return whole
+  }).catch((error) => {
+    console.warn('[deepParse]', error)
+    return null
+  })
+}
+
+/** The ids of the scans and damaged files. Forgets those that have left the library. */
+export async function sourcesWithoutText(): Promise<Set<string>> {
+  await execute('DELETE FROM settings WHERE key GLOB ? AND substr(key, ?) NOT IN (SELECT id FROM books)', [
+    `${NO_TEXT}*`,
+    NO_TEXT.length + 1,
+  ])
+  const rows = await select<{ key: string }>('SELECT key FROM settings WHERE key GLOB ?', [`${NO_TEXT}*`])
+  return new Set(rows.map(({ key }) => key.slice(NO_TEXT.length)))
+}

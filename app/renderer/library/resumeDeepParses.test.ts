@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest'
+import { currentPlatform, setPlatform } from '../platform/index.ts'
+import { textParser } from './import/textParser.ts'
+import { resumeDeepParses } from './resumeDeepParses.ts'
+import { database, resetLibrary } from './testing/testLibrary.ts'
+import { useBookStore } from './useBookStore.ts'
+
+test('a start finishes what was cut off, and reads no scan, damaged or missing file again', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const missing = new Set(['away.txt'])
+  setPlatform({
+    ...currentPlatform(),
+    fileSize: async (path) => (missing.has(path) ? Promise.reject(new Error('ENOENT: no such file')) : 1),
+  })
+  const parse = vi.spyOn(textParser, 'deepParse').mockImplementation(async ({ path }) => {
+    if (path === 'damaged.txt') throw new Error('PARSE_FAILED')
+    return path === 'scan.txt' ? { totalChars: 0, scanError: 'SCANNED_PDF' } : { totalChars: 4, rawText: 'Lake' }
+  })
+  await resetLibrary([
+    ...['cut.txt', 'scan.txt', 'damaged.txt', 'away.txt', 'https://a.org/a.txt'].map((id) => ({ id })),
+    { id: 'done.txt', total_chars: 7 },
+  ])
+  async function start(): Promise<string[]> {
+    parse.mockClear()
+    await useBookStore.getState().loadBooks()
+    await resumeDeepParses(useBookStore.getState().books)
+    return parse.mock.calls.map(([{ path }]) => path)
+  }
+
+  expect(await start()).toEqual(['damaged.txt', 'scan.txt', 'cut.txt'])
+  expect(await database.rows('content_raw')).toEqual([{ book_id: 'cut.txt', raw_text: 'Lake' }])
+  expect(useBookStore.getState().books.at(-1)).toMatchObject({ id: 'cut.txt', totalChars: 4 })
+  expect(await start()).toEqual([])
+
+  missing.clear()
+  await useBookStore.getState().removeBook('scan.txt')
+  expect(await start()).toEqual(['away.txt'])
+  expect(await database.rows('settings')).toMatchObject([{ key: expect.stringContaining('damaged.txt') }])
+})

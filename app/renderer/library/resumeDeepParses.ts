@@ -1,0 +1,53 @@
+// Finishes the deep parses that the end of an earlier run cut off: without its text, a search never finds a source.
+
+import { fileSize } from '../platform/index.ts'
+import type { Book } from './book.ts'
+import { deepParse, sourcesWithoutText } from './import/deepParse.ts'
+import { isImportablePath, pickParser } from './import/importBook.ts'
+import { isWebAddress } from './import/source.ts'
+import { useBookStore } from './useBookStore.ts'
+
+/** The first screens, and the source that the user came for, go first. */
+const START_DELAY_MS = 5000
+
+/** Answers the way to stop. */
+export function startResumingDeepParses(): () => void {
+  const stopping = new AbortController()
+  const startedAt = Date.now()
+  const timer = setTimeout(() => {
+    // What is imported in this run is on its way already.
+    const older = useBookStore.getState().books.filter(({ createdAt }) => createdAt < startedAt)
+    resumeDeepParses(older, stopping.signal).catch((error) => console.warn('[deepParse]', error))
+  }, START_DELAY_MS)
+  return () => {
+    clearTimeout(timer)
+    stopping.abort()
+  }
+}
+
+/** One by one, so that a new import waits for one of them at most. Shows no notices. */
+export async function resumeDeepParses(books: readonly Book[], signal?: AbortSignal): Promise<void> {
+  const unfinished = books.filter(isUnfinished)
+  if (unfinished.length === 0) return
+  const withoutText = await sourcesWithoutText()
+  for (const { id, filePath } of unfinished) {
+    if (signal?.aborted) return
+    // A missing file may be back at another start, with the drive that it is on.
+    if (withoutText.has(id) || !(await exists(filePath))) continue
+    const input = { type: 'path', path: filePath } as const
+    const whole = await deepParse(id, input, pickParser(input))
+    if (whole && !whole.scanError) useBookStore.getState().patchBook(id, { totalChars: whole.totalChars })
+  }
+}
+
+/** A page is stored with its text, and a recording gets its own by transcription. */
+function isUnfinished({ totalChars, format, filePath }: Book): boolean {
+  return totalChars === undefined && format !== 'transcript' && !isWebAddress(filePath) && isImportablePath(filePath)
+}
+
+function exists(path: string): Promise<boolean> {
+  return fileSize(path).then(
+    () => true,
+    () => false,
+  )
+}
