@@ -3,28 +3,21 @@
 import { useEffect } from 'react'
 import { ALL_FEEDS } from '../feeds/scope.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
-import { useTranslation } from '../i18n/index.ts'
 import { DigestView } from './briefing/DigestView.tsx'
-import { FeedsHeader, RefreshButton } from './FeedsHeader.tsx'
 import { feedsModeOf } from './feedsMode.ts'
 import type { FeedsPageProps } from './feedsPageProps.ts'
+import { DiscoverPage } from './manage/DiscoverPage.tsx'
+import { ManageView } from './manage/ManageView.tsx'
 import { ItemScreen, StreamScreen } from './StreamScreens.tsx'
 
 export function FeedsPage(props: FeedsPageProps) {
-  const { t } = useTranslation('feeds')
   const mode = useInboxStore(feedsModeOf)
   useLeaveVanishedFolder()
 
   if (props.view === 'item') return <ItemScreen {...props} />
-
-  // The directory: DiscoverPage.
-  if (props.view === 'manager') return <FeedsHeader label={t('views.manage')} />
-
-  // The table of feeds: ManageView.
-  if (mode === 'manage') return <FeedsHeader label={t('views.manage')} actions={<RefreshButton />} />
-
+  if (props.view === 'manager') return <DiscoverPage onOpenInbox={props.onOpenInbox} />
+  if (mode === 'manage') return <ManageView onDiscover={props.onOpenManager} />
   if (mode === 'digest') return <DigestView {...props} />
-
   return <StreamScreen {...props} />
 }
 

@@ -1,0 +1,96 @@
+// The frame that the table of feeds and the directory share: a head that stays, a checkbox before each row, and only
+// the rows in sight drawn.
+
+import type { ReactNode } from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { Checkbox, cn, RowReveal, TableRow } from '../../ui/index.ts'
+import { useRowWindow } from '../../widgets/useRowWindow.ts'
+import type { RowSelection } from '../useRowSelection.ts'
+
+const ROW_PX = 44
+/** Counted with the head, as screen readers do. */
+const FIRST_ROW = 2
+const SELECT_COLUMN = 'flex w-7 shrink-0'
+
+export interface SelectableTableProps<Row> {
+  label: string
+  rows: readonly Row[]
+  /** When it changes, the table is shown from its top. */
+  listKey: unknown
+  idOf(row: Row): string
+  titleOf(row: Row): string
+  selection: RowSelection
+  /** The cells after the checkbox: of the head, and of a row. */
+  head: ReactNode
+  children(row: Row): ReactNode
+  empty: ReactNode
+  /** With the width below which it scrolls sideways. */
+  className: string
+}
+
+export function SelectableTable<Row>(props: SelectableTableProps<Row>) {
+  const { label, rows, listKey, idOf, titleOf, selection, head, children, empty, className } = props
+  const { t } = useTranslation('feeds')
+  const { scroller, onScroll, drawn, setCurrent } = useRowWindow(rows.length, listKey, ROW_PX)
+  const ids = rows.map(idOf)
+  const selectedCount = ids.filter((id) => selection.selected.has(id)).length
+  const isAllSelected = selectedCount > 0 && selectedCount === rows.length
+
+  function drawRow(index: number): ReactNode {
+    const row = rows[index]
+    if (row === undefined) return null
+    const id = idOf(row)
+    const isSelected = selection.selected.has(id)
+    return (
+      <TableRow
+        key={id}
+        render={<tr />}
+        selected={isSelected}
+        aria-selected={isSelected}
+        aria-rowindex={index + FIRST_ROW}
+        onFocus={() => setCurrent(index)}
+        style={{ top: index * ROW_PX }}
+        className="absolute inset-x-0 px-gutter"
+      >
+        <td className={SELECT_COLUMN}>
+          <RowReveal always={selectedCount > 0}>
+            <Checkbox
+              aria-label={t('selectItem', { title: titleOf(row) })}
+              checked={isSelected}
+              onChange={({ nativeEvent }) => selection.toggleIn(ids)(id, (nativeEvent as MouseEvent).shiftKey)}
+            />
+          </RowReveal>
+        </td>
+        {children(row)}
+      </TableRow>
+    )
+  }
+
+  return (
+    <div ref={scroller} onScroll={onScroll} className="flex min-h-0 flex-1 scroll-pt-9 flex-col overflow-auto">
+      <table aria-label={label} aria-rowcount={rows.length + 1} className={cn('block shrink-0 select-none', className)}>
+        <thead className="sticky top-0 z-sticky block bg-paper">
+          <tr className="flex h-9 items-center border-line border-b px-gutter text-left text-ink-3 text-small *:font-normal">
+            <th scope="col" className={SELECT_COLUMN}>
+              <Checkbox
+                aria-label={t('selectAll')}
+                checked={isAllSelected}
+                indeterminate={selectedCount > 0 && !isAllSelected}
+                disabled={rows.length === 0}
+                onChange={selection.toggleAllIn(ids)}
+              />
+            </th>
+            {head}
+          </tr>
+        </thead>
+        {rows.length > 0 && (
+          // The assistant and the bulk bar float over the free space at the end, not over a row.
+          <tbody className="relative mb-24 block" style={{ height: rows.length * ROW_PX }}>
+            {drawn.map(drawRow)}
+          </tbody>
+        )}
+      </table>
+      {rows.length === 0 && empty}
+    </div>
+  )
+}
