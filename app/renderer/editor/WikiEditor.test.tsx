@@ -20,6 +20,16 @@ test('a title that repeats the page name is not shown, and stays in the file unt
   expect(fragment.element.querySelector('h1')?.textContent).toBe('lake')
 })
 
+test('signs that markdown takes for no emphasis survive typing and pasting', async () => {
+  vi.stubGlobal('ClipboardEvent', Event)
+  const page = await mountEditor('')
+  await page.type('2 * 3 * 4, a _ b _ c, __bold__ *it* ~~old~~ ')
+  expect(page.text()).toBe('2 * 3 * 4, a _ b _ c, **bold** *it* ~~old~~')
+  await page.run(() => page.editor.commands.selectAll())
+  await page.run(() => page.editor.view.pasteHTML('<p>a * b * c, _own_name, <code>__init__</code>, __bold__</p>'))
+  expect(page.text()).toBe('a * b * c, _own_name, `__init__`, **bold**')
+})
+
 test('a native document is reported as a document', async () => {
   const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
   const onDocumentChange = vi.fn()

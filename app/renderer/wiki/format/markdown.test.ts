@@ -133,6 +133,51 @@ test.each<[string, EditorNode[], string]>([
   expect(docToMarkdown(doc(...nodes))).toBe(written)
 })
 
+describe('a typed line that opens a block takes nothing of what follows', () => {
+  const typed = (...lines: string[]) => lines.map((line) => paragraph(text(line)))
+  const formula = { type: 'mathBlock', attrs: { raw: '$$\nx\n$$' } }
+
+  test.each(['```', '```中文 words', '~~~ so tired', '$$', '<!-- check this', '<script> is a tag', '<?php'])(
+    '%s',
+    (line) => {
+      const blocks = [...typed(line, 'Next'), formula]
+      for (const page of [
+        doc(...blocks),
+        doc({ type: 'wikiContainer', content: blocks }),
+        doc({ type: 'bulletList', content: [item(...blocks)] }),
+      ]) {
+        for (const written of [docToMarkdown(page), docToMarkdown(page, 'Next\r\n')]) {
+          expect(written).toContain(`\\${line}`)
+          expect(outline(markdownToDoc(written))).toContain(
+            `${JSON.stringify(line.slice(1))}) paragraph("Next") mathBlock`,
+          )
+        }
+      }
+    },
+  )
+
+  test.each([[['```js', 'a', '```']], [['$$', 'x', '$$']], [['<!-- a', 'b -->']], [['```a``` b', '<preface> c']]])(
+    'and %j, which leaves nothing open, stays as typed',
+    (lines) => expect(docToMarkdown(doc(...typed(...lines)))).toBe(lines.join('\n\n')),
+  )
+})
+
+test('merged cells move no cell into another column, and code in a cell stays code', () => {
+  const cell = (words: string, attrs = {}): EditorNode => ({
+    type: 'tableCell',
+    attrs,
+    content: [paragraph(text(words))],
+  })
+  const code = { type: 'tableCell', content: [{ type: 'codeBlock', content: [text('a\nb')] }] }
+  const rows = [
+    [cell('wide', { colspan: 2 }), cell('z')],
+    [cell('tall', { rowspan: 2 }), cell('1'), cell('z1')],
+    [cell('2'), code],
+  ]
+  const written = docToMarkdown(doc({ type: 'table', content: rows.map((content) => ({ type: 'tableRow', content })) }))
+  expect(written.split('\n').slice(2)).toEqual(['| wide |  | z |', '| tall | 1 | z1 |', '|  | 2 | `a`<br>`b` |'])
+})
+
 test('text that overflows the parser is kept as it is', () => {
   const body = `${'> '.repeat(20_000)}deep`
   expect(docToMarkdown(markdownToDoc(body))).toBe(body)

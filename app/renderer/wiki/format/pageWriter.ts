@@ -8,6 +8,7 @@ import { readBlocks, writeBlock } from './blockMarkdown.ts'
 import { type ComparedBlock, type PlacedBlock, placeBlocks } from './blockOrigins.ts'
 import { createSpeller } from './keepSpelling.ts'
 import { type PageSource, usualLineEnd, withPlainLineEnds } from './pageSource.ts'
+import { escapeUnclosedBlocks, opensBlock } from './syntax/unclosedBlocks.ts'
 
 export type PageWriter = (doc: LiveNode) => string
 
@@ -74,6 +75,14 @@ function createJoiner({ blocks: sources, tail, lineEnd }: PageSource): (placed: 
     return block.changed.text
   }
 
+  /** Null in the usual case that no changed block has a line which could be left open. */
+  function escapedTexts(entries: readonly Placed[]): string[] | null {
+    if (!entries.some((entry) => !entry.isUnchanged && opensBlock(textOf(entry)))) return null
+    return escapeUnclosedBlocks(
+      entries.map((entry) => ({ text: textOf(entry), isParagraph: entry.block.node.type === 'paragraph' })),
+    )
+  }
+
   /** A block that stands directly below another, or is indented, can become part of a new or changed neighbour. */
   function seamBelow(aboveText: string, entry: Placed, wanted: Seam): Seam {
     if (HAS_EMPTY_LINE.test(wanted.gap) && !/^[ \t]/.test(wanted.text)) return wanted
@@ -86,11 +95,13 @@ function createJoiner({ blocks: sources, tail, lineEnd }: PageSource): (placed: 
 
   return (placed) => {
     const kept = placed.slice(0, placed.findLastIndex((entry) => textOf(entry) !== '') + 1)
+    const escaped = escapedTexts(kept)
     const parts = [sources[0]?.gapBefore ?? '']
     let filled: { entry: Placed; text: string } | undefined
     for (const [index, entry] of kept.entries()) {
       const [above, below] = [kept[index - 1], kept[index + 1]]
       let text = below && openCode && sourceOf(entry) === openCode ? writtenAnew(entry) : textOf(entry)
+      if (escaped && !entry.isUnchanged && entry.block.node.type === 'paragraph') text = escaped[index] ?? text
       if (text === '' && !emptyLinesCount(filled?.entry, entry, below)) text = EMPTY_PARAGRAPH
 
       let gap = above ? emptyLine : ''

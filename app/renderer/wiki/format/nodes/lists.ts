@@ -9,7 +9,7 @@ import type {
   NodeConfig,
 } from '@tiptap/core'
 import { ListItem, TaskItem, TaskList } from '@tiptap/extension-list'
-import { parseBlocks, TASK_BOX } from '../syntax/blockTokens.ts'
+import { parseBlocks, TASK_BOX, writeChildren } from '../syntax/blockTokens.ts'
 
 /** Blocks that would take a directly following line for their own. */
 const OPEN_ENDED = new Set(['blockquote', 'table', 'wikiRawBlock'])
@@ -78,8 +78,9 @@ function writeItems(list: JSONContent, helpers: MarkdownRendererHelpers): string
 function writeItem(marker: string, box: string, item: JSONContent, helpers: MarkdownRendererHelpers): string {
   let text = box
   let above: JSONContent | undefined
+  const blocks = writeChildren(item, helpers)
   for (const [index, child] of (item.content ?? []).entries()) {
-    const block = helpers.renderChild?.(child, index) ?? ''
+    const block = blocks[index] ?? ''
     // After a box an empty first paragraph still fills the line.
     if (block === '' && !(index === 0 && box)) continue
     if (above) text += needsEmptyLine(above, child, block) ? '\n\n' : '\n'

@@ -13,9 +13,10 @@ import {
   textblockTypeInputRule,
 } from '@tiptap/core'
 import { StarterKit } from '@tiptap/starter-kit'
-import { parseBlocks } from '../syntax/blockTokens.ts'
+import { parseBlocks, writeChildren } from '../syntax/blockTokens.ts'
 import { EMPHASIS_SPELLINGS, type EmphasisName, needsTag } from '../syntax/emphasis.ts'
 import { writeInline } from '../syntax/inlineWriter.ts'
+import { emphasisRules } from './emphasisRules.ts'
 import { BULLET_LIST_MARKDOWN, ORDERED_LIST_MARKDOWN } from './lists.ts'
 
 const blockId = {
@@ -93,9 +94,9 @@ const CHANGES: Record<string, Partial<NodeConfig> | Partial<MarkConfig>> = {
   codeBlock,
   bulletList: BULLET_LIST_MARKDOWN,
   orderedList: ORDERED_LIST_MARKDOWN,
-  bold: emphasisMarkdown('bold'),
-  italic: emphasisMarkdown('italic'),
-  strike: emphasisMarkdown('strike'),
+  bold: emphasis('bold'),
+  italic: emphasis('italic'),
+  strike: emphasis('strike'),
   underline: { parseMarkdown: (token, helpers) => marked({ type: 'underline' }, token, helpers) },
   link,
   // Code may be a link's words, or bold.
@@ -121,10 +122,7 @@ export const WikiStarterSet = StarterKit.extend({
 
 /** The children of a quote or container. Empty paragraphs have no spelling there. */
 export function writeBlocks(parent: JSONContent, helpers: MarkdownRendererHelpers): string {
-  return (parent.content ?? [])
-    .map((child, index) => helpers.renderChild?.(child, index))
-    .filter(Boolean)
-    .join('\n\n')
+  return writeChildren(parent, helpers).filter(Boolean).join('\n\n')
 }
 
 export function plainTextOf(node: JSONContent): string {
@@ -143,7 +141,7 @@ function marked(mark: { type: string; attrs?: object }, token: MarkdownToken, he
   })
 }
 
-function emphasisMarkdown(name: EmphasisName): Partial<MarkConfig> {
+function emphasis(name: EmphasisName): Partial<MarkConfig> {
   const { tag } = EMPHASIS_SPELLINGS[name]
   const tagged = new RegExp(`^<${tag}>(\\S|\\S.*?\\S)</${tag}>`, 's')
   const markdownTokenizer: MarkdownTokenizer = {
@@ -155,5 +153,9 @@ function emphasisMarkdown(name: EmphasisName): Partial<MarkConfig> {
       return { type: tag, raw, tokens: lexer.inlineTokens(inner) }
     },
   }
-  return { markdownTokenizer, parseMarkdown: (token, helpers) => marked({ type: name }, token, helpers) }
+  return {
+    ...emphasisRules(name),
+    markdownTokenizer,
+    parseMarkdown: (token, helpers) => marked({ type: name }, token, helpers),
+  }
 }

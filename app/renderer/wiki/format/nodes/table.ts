@@ -1,11 +1,14 @@
 // Pipe tables. A table remembers its source and is written as that for as long as no cell has changed.
 
-import type { JSONContent, MarkdownParseHelpers, MarkdownToken } from '@tiptap/core'
+import type { JSONContent, MarkdownParseHelpers, MarkdownRendererHelpers, MarkdownToken } from '@tiptap/core'
 import { Table } from '@tiptap/extension-table'
+import { codeSpan } from '../syntax/inlineWriter.ts'
 import { escapePipes, normalizedTable, rowLine } from '../syntax/tableRows.ts'
-import { writeBlocks } from './starterSet.ts'
+import { plainTextOf } from './starterSet.ts'
 
 const ALIGNMENT_CELLS: Record<string, string> = { left: ':---', right: '---:', center: ':---:' }
+
+type Row = Array<JSONContent | undefined>
 
 export const WikiTable = Table.extend({
   addAttributes() {
@@ -22,25 +25,50 @@ export const WikiTable = Table.extend({
     ],
   }),
   renderMarkdown(node, helpers) {
-    const text = tableToMarkdown(node, (cell) => writeBlocks(cell, helpers))
+    const text = tableToMarkdown(node, (cell) => cellMarkdown(cell, helpers))
     const source = node.attrs?.wikiRaw
     return typeof source === 'string' && normalizedTable(source) === text ? source : text
   },
 })
 
 export function tableToMarkdown(table: JSONContent, writeCell: (cell: JSONContent) => string): string {
-  const rows = (table.content ?? []).map((row) => row.content ?? [])
+  const rows = cellsByColumn(table)
   const [firstRow] = rows
   if (!firstRow) return ''
   const columns = Array.from({ length: rows.reduce((most, row) => Math.max(most, row.length), 0) }, (_, index) => index)
-  const line = (row: JSONContent[]) =>
-    rowLine(columns.map((column) => (row[column] ? oneLine(writeCell(row[column])) : '')))
+  const line = (row: Row) => rowLine(columns.map((column) => (row[column] ? oneLine(writeCell(row[column])) : '')))
   const alignments = columns.map((column) => {
     const align = rows.find((row) => row[column]?.attrs?.align)?.[column]?.attrs?.align
     return ALIGNMENT_CELLS[align] ?? '---'
   })
-  const hasHeader = firstRow.some(({ type }) => type === 'tableHeader')
+  const hasHeader = firstRow.some((cell) => cell?.type === 'tableHeader')
   return [line(hasHeader ? firstRow : []), rowLine(alignments), ...rows.slice(hasHeader ? 1 : 0).map(line)].join('\n')
+}
+
+/** A pasted table may have merged cells, which markdown lacks: what they cover stays empty, so no cell changes column. */
+function cellsByColumn({ content = [] }: JSONContent): Row[] {
+  const rows = content.map((): Row => [])
+  for (const [top, { content: cells = [] }] of content.entries()) {
+    let left = 0
+    for (const cell of cells) {
+      while (left in (rows[top] ?? [])) left++
+      const { colspan = 1, rowspan = 1 } = cell.attrs ?? {}
+      for (const row of rows.slice(top, top + Math.max(rowspan, 1))) {
+        for (let column = left; column < left + colspan; column++) row[column] = undefined
+      }
+      ;(rows[top] as Row)[left] = cell
+    }
+  }
+  return rows
+}
+
+/** A cell has no room for a fence: there each line of code is a code span. */
+function cellMarkdown({ content = [] }: JSONContent, helpers: MarkdownRendererHelpers): string {
+  const codeLines = (code: JSONContent) => plainTextOf(code).split('\n').filter(Boolean).map(codeSpan).join('\n')
+  return content
+    .map((child, index) => (child.type === 'codeBlock' ? codeLines(child) : helpers.renderChild?.(child, index)))
+    .filter(Boolean)
+    .join('\n\n')
 }
 
 function oneLine(text: string): string {

@@ -1,8 +1,15 @@
 // Between the parser's block tokens and the editor's nodes: one token for each node, and tokenizers that are cheap
 // where they do not match.
 
-import type { MarkdownParseHelpers, MarkdownToken, MarkdownTokenizer } from '@tiptap/core'
+import type {
+  JSONContent,
+  MarkdownParseHelpers,
+  MarkdownRendererHelpers,
+  MarkdownToken,
+  MarkdownTokenizer,
+} from '@tiptap/core'
 import type { Token, Tokens } from 'marked'
+import { escapeUnclosedBlocks } from './unclosedBlocks.ts'
 
 export const TASK_BOX = /^\[([ xX])\](?:[ \t]+|(?=\n|$))/
 
@@ -21,6 +28,16 @@ export function asBlockTokens(tokens: readonly Token[]): Token[] {
 export function parseBlocks(tokens: readonly MarkdownToken[] = [], helpers: MarkdownParseHelpers) {
   const blocks = helpers.parseChildren(asBlockTokens(tokens as Token[]))
   return blocks.length > 0 ? blocks : [{ type: 'paragraph' }]
+}
+
+/** One text for each block in a quote, container or list item. */
+export function writeChildren({ content = [] }: JSONContent, helpers: MarkdownRendererHelpers): string[] {
+  return escapeUnclosedBlocks(
+    content.map((child, index) => ({
+      text: helpers.renderChild?.(child, index) ?? '',
+      isParagraph: child.type === 'paragraph',
+    })),
+  )
 }
 
 interface BlockSyntax {

@@ -134,7 +134,7 @@ function withLink(before: string, inner: string, { attrs }: Mark, after: string)
   return `${lead}[${inner}](${writeDestination(href, attrs?.title)})`
 }
 
-function codeSpan(text: string): string {
+export function codeSpan(text: string): string {
   const code = text.replaceAll('\n', ' ')
   const fence = '`'.repeat(longestBacktickRun(code) + 1)
   // The parser takes one space off each end when both have one.
