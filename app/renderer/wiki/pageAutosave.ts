@@ -25,8 +25,8 @@ export interface AutosavedPage {
   /** `AUTOSAVE_COMMIT_IDLE_MS` unless given. */
   commitIdleMs?: number | undefined
   isUnsaved(): boolean
-  /** What is unsaved is only another form of what the file holds: an older topic, read into its native form. */
-  isOnlyReformatted?(): boolean
+  /** What is unsaved is no edit of the user's: a module's state, or an older topic read into its native form. */
+  givesWay?(): boolean
   /** Writes the text as it is now, without a commit; runs in the page's queue. False when the file was left alone. */
   write(): Promise<boolean>
   /** Puts the unsaved text somewhere safe, because it has not reached its file. */
@@ -86,7 +86,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     if (!isWriting && !page.isUnsaved()) return true
     return inPageQueue(root, rel, async () => {
       const isHeld = isPageHeld(root, rel)
-      if (!page.isUnsaved() || (isHeld && page.isOnlyReformatted?.())) return true
+      if (!page.isUnsaved() || (isHeld && page.givesWay?.())) return true
       const isWritten = !isHeld && (await write())
       if (isWritten || !page.isUnsaved()) return true
       await page.keep()
@@ -130,7 +130,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
 
   async function finish(): Promise<void> {
     // The ending does not wait long, and the page's queue may be stuck behind a slow commit.
-    if (page.isUnsaved()) await page.keep()
+    if (page.isUnsaved() && !page.givesWay?.()) await page.keep()
     await flush()
   }
 

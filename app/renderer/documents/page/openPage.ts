@@ -49,7 +49,7 @@ export interface OpenPage {
   readonly store: StoreApi<OpenPageState>
   /** Loads the page and follows its file. Answers the way to close it, which tells whether all was saved. */
   open(): () => Promise<boolean>
-  /** A background change, such as a module's state, does not put off a save that is already waiting. */
+  /** A background change, such as a module's state, does not put off a waiting save, and gives way to other writers. */
   edit(change: DraftChange, options?: { isBackground?: boolean | undefined }): void
   isUnsaved(): boolean
   /** Unsaved text of this page is waiting in the database. */
@@ -81,7 +81,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     rel,
     commitIdleMs,
     isUnsaved,
-    isOnlyReformatted: () => !isEdited,
+    givesWay: () => !hasUnsavedEdit(),
     write,
     keep,
     onStateChange: showSaveState,
@@ -91,6 +91,8 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   let fileText: string | null = null
   /** False for a draft as it was loaded, which may still be unsaved: an older topic in its native form. */
   let isEdited = false
+  /** The draft after the user's last edit, until that is written. A background change is no such edit. */
+  let unwrittenEdit: PageDraft | null = null
   let isKept = false
   /** The page has a new path, and the view of that path has taken the unsaved text over. */
   let isHandedOver = false
@@ -99,8 +101,18 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   let merges: { text: string; edits: readonly UserEdit[] } | null = null
 
   function isUnsaved(): boolean {
-    const { draft, externalChange } = getState()
-    return draft !== null && !isHandedOver && (externalChange !== null || draft.fullText !== fileText)
+    const { draft, externalChange, isFileGone } = getState()
+    if (draft === null || isHandedOver || (isFileGone && unwrittenEdit === null)) return false
+    return externalChange !== null || draft.fullText !== fileText
+  }
+
+  function hasUnsavedEdit(): boolean {
+    return unwrittenEdit !== null && isUnsaved()
+  }
+
+  function noteEdited(): void {
+    isEdited = true
+    unwrittenEdit = getState().draft
   }
 
   function showSaveState(saveState: SaveState): void {
@@ -126,6 +138,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     const nextKey = shown && haveSameBody(shown, draft) ? editorKey : editorKey + 1
     fileText = text
     isEdited = false
+    unwrittenEdit = null
     merges = null
     setState({ draft, content: text, error: null, externalChange: null, editorKey: nextKey })
     autosave.noteChange()
@@ -136,7 +149,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     if (!kept) return takeIn(await readFile(root, rel))
     const text = await readFileIfPresent(root, rel)
     takeIn(kept.base, draftOfText(rel, kept.text))
-    isEdited = true
+    noteEdited()
     isKept = true
     seeFile(text)
   }
@@ -150,7 +163,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       setState({ error: null, externalChange: null })
     } else if (text === null) {
       if (isUnsaved()) setState({ externalChange: 'deleted' })
-    } else if (!isEdited || !isUnsaved() || text === draft.fullText || wasNoteConverted(draft, text)) {
+    } else if (!hasUnsavedEdit() || text === draft.fullText || wasNoteConverted(draft, text)) {
       takeIn(text)
     } else if (!(mergesRewrites && mergeInto(text, draft))) {
       setState({ externalChange: 'changed' })
@@ -166,7 +179,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     const edits = [...(merges?.edits ?? []), { base: merges?.text ?? content, text: typed }]
     const draft = markedAsEdited(draftOfText(rel, mergedText))
     takeIn(text, draft)
-    isEdited = true
+    noteEdited()
     merges = { text: draft.fullText, edits }
     return true
   }
@@ -208,6 +221,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     const text = draft.fullText
     const isConversion = !isEdited
     const merged = merges
+    const edit = unwrittenEdit
     try {
       await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
     } catch (error) {
@@ -217,6 +231,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       return merges !== merged && isUnsaved() && write()
     }
     fileText = text
+    if (unwrittenEdit === edit) unwrittenEdit = null
     merges = null
     forget()
     const recording = isConversion
@@ -234,7 +249,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       if (lastRelMoves === before.lastRelMoves || lastRelMoves?.root !== root) return
       const move = lastRelMoves.moves.find(({ from }) => from === rel)
       if (!move || !isUnsaved()) return
-      void keep(move.to)
+      if (hasUnsavedEdit()) void keep(move.to)
       isHandedOver = true
       autosave.noteChange()
     })
@@ -275,11 +290,12 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       const { draft, error } = getState()
       if (!draft || error !== null) return
       isEdited = true
-      isHandedOver = false
       const changed = changeDraft(draft, change)
       setState({ draft: isBackground || changed.fullText === draft.fullText ? changed : markedAsEdited(changed) })
-      if (isBackground) autosave.noteChange()
-      else autosave.noteEdit()
+      if (isBackground) return autosave.noteChange()
+      isHandedOver = false
+      noteEdited()
+      autosave.noteEdit()
     },
     loadExternalVersion: () =>
       inPageQueue(root, rel, async () => {

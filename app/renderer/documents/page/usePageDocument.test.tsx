@@ -56,6 +56,7 @@ function mount(rel: string, options: PageDocumentOptions = {}) {
       ),
     unmount: () => root.unmount(),
     type: (body: string): void => flushSync(() => view.page.setDraft(body)),
+    setModuleState: (body: string): void => flushSync(() => view.page.setDraft(body, { isModuleState: true })),
     flush: (): Promise<boolean> => act(() => view.page.flush()),
   }
   view.rerender(rel)
@@ -171,6 +172,38 @@ test.each([
   expect([await view.flush(), wiki.read(REL), view.page.draft, isDirty()]).toEqual([true, `${body}\n`, body, false])
   await expect.poll(keptTexts).not.toContain(wiki.root)
   if (choice === 'keepLocalVersion') expect(wiki.git('log', '-p')).toContain('+Theirs, again.')
+})
+
+test("a module's state gives way to another writer, also after typing that is saved, but unsaved typing does not", async () => {
+  const view = await openText('Old.\n')
+  view.type('Mine.')
+  await view.flush()
+  view.setModuleState('Mine. 1')
+  wiki.write(REL, 'Theirs.\n')
+  expect([await view.flush(), view.page.externalChange, view.page.draft]).toEqual([true, null, 'Theirs.'])
+
+  view.setModuleState('Theirs. 1')
+  const letWrite = delay('wiki_write_file')
+  const saving = view.flush()
+  await waitFor(() => expect(view.page.saveState).toBe('saving'))
+  view.type('Mine again. 1')
+  view.setModuleState('Mine again. 2')
+  view.page.setSuggesting(true)
+  letWrite()
+  await saving
+  wiki.write(REL, 'Theirs again.\n')
+  expect([await view.flush(), view.page.externalChange, view.page.draft]).toEqual([false, 'changed', 'Mine again. 2'])
+})
+
+test("a module's state neither holds on to a page that is held or deleted, nor brings it back", async () => {
+  const view = await openText('Old.\n')
+  await withPagesHeld(wiki.root, [REL], async () => {
+    view.setModuleState('Old. 1')
+    expect(await view.flush()).toBe(true)
+    wiki.remove(REL)
+  })
+  expect([await view.flush(), view.page.externalChange, wiki.exists(REL)]).toEqual([true, null, false])
+  expect(await keptTexts()).not.toContain(wiki.root)
 })
 
 test('a page that was deleted under typing comes back only when the user says so', async () => {

@@ -36,6 +36,15 @@ test.each([
   expect(mergeReviewBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
 })
 
+test('a module deep inside an added block leaves that block pending when it sets its state', () => {
+  const quoted = (state: object): EditorNode => ({
+    type: 'blockquote',
+    content: [{ type: 'wikiContainer', content: [block('B'), { type: 'interactiveModule', attrs: { state } }] }],
+  })
+  const kept = block('A')
+  expect(mergeReviewBlocks([kept, quoted({})], [kept, quoted({ seen: true })], [kept])).toEqual([kept])
+})
+
 test.each([
   ['edits in different places', 'ABC', 'XBC', 'ABY', 'XBY'],
   ['edits side by side, behind added blocks', 'ABC', 'AXC', 'NMABY', 'NMAXY'],

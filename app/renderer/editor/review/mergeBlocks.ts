@@ -28,7 +28,7 @@ interface RemovedBlock {
 }
 
 const comparedBlocks = new WeakMap<EditorNode, PageBlock>()
-const statelessModules = new WeakMap<EditorNode, EditorNode>()
+const statelessNodes = new WeakMap<EditorNode, EditorNode>()
 
 export function liveReviewChanges(snapshot: Blocks, current: Blocks): LiveReviewChange[] {
   return groupChanges(snapshot.map(compared), current.map(compared)).map(
@@ -174,10 +174,16 @@ function runsBetween(oldBlocks: Blocks, newBlocks: Blocks): DiffRun[] {
 
 /** What the user's edits are told by. A module sets its state by itself, and must not pass its own review that way. */
 function textOf(block: EditorNode): string {
-  if (block.type !== 'interactiveModule') return compared(block).text
-  const stateless = statelessModules.get(block) ?? { ...block, attrs: { ...block.attrs, state: {} } }
-  statelessModules.set(block, stateless)
+  const stateless = statelessNodes.get(block) ?? withoutModuleState(block)
+  statelessNodes.set(block, stateless)
   return compared(stateless).text
+}
+
+/** A node that holds no module is answered as it is. */
+function withoutModuleState(node: EditorNode): EditorNode {
+  if (node.type === 'interactiveModule') return { ...node, attrs: { ...node.attrs, state: {} } }
+  const content = node.content?.map(withoutModuleState)
+  return content?.some((child, index) => child !== node.content?.[index]) ? { ...node, content } : node
 }
 
 /** A block that a key left alone is the same object as before, so only the edited one is written out again. */
