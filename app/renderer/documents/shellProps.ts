@@ -29,10 +29,8 @@ export interface ShellActions extends MapActions {
   openAlone(rel: string): void
   /** Shows the main tab. */
   openNote(): void
-  /** Both save the pages first, and answer false when that failed and the user chose to keep one open. */
-  closeTabs(matches: (rel: string) => boolean): Promise<boolean>
+  /** Saves the page first, and answers false when that failed and the user chose to keep it open. */
   closeRel(rel: string): Promise<boolean>
-  renameRel(from: string, to: string): void
   /** What the focused pane shows; null for the main tab. */
   activeRel: string | null
   outlineOpen: boolean

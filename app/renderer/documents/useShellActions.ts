@@ -9,7 +9,6 @@ import { isWideLayout } from '../navigation/useLayoutStore.ts'
 import { readOpenFlag, store } from '../platform/pageStorage.ts'
 import {
   activeTabOf,
-  allTabs,
   bookIdFromTabRel,
   bookTabRel,
   findTabById,
@@ -65,14 +64,7 @@ export function useShellActions(tabs: PageTabs, shell: DocumentShellProps, mapAc
     openPeek: handlers.openPeek,
     openAlone: handlers.openAlone,
     openNote: handlers.openNote,
-    async closeTabs(matches) {
-      for (const { rel } of allTabs(latest.current.tabs.state)) {
-        if (matches(rel) && !(await dispatch({ type: 'closeRel', rel }))) return false
-      }
-      return true
-    },
     closeRel: (rel) => dispatch({ type: 'closeRel', rel }),
-    renameRel: (from, to) => void (latest.current.tabs.enabled && dispatch({ type: 'renameRel', from, to })),
     activeRel: shown && !shown.main ? shown.rel : null,
     ...mapActions,
     outlineOpen,

@@ -4,12 +4,7 @@
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
 import { joinPageText, pageHead } from '../../wiki/format/frontmatter.ts'
-import {
-  type NativeTopicDoc,
-  parseNativeTopicDoc,
-  serializeNativeTopicDoc,
-  type TopicMaterials,
-} from '../../wiki/format/nativeTopicDoc.ts'
+import { type NativeTopicDoc, parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { checkTopicDocSchema, toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 
 export interface PageTextParts {
@@ -26,7 +21,7 @@ export interface PageDraft extends PageTextParts {
   fullText: string
 }
 
-export type DraftChange = Partial<Pick<PageTextParts, 'head' | 'body'> & { doc: EditorNode; materials: TopicMaterials }>
+export type DraftChange = Partial<Pick<PageTextParts, 'head' | 'body'> & { doc: EditorNode }>
 
 export function isTopicRel(rel: string): boolean {
   return topicNativeRel(rel) !== null
@@ -49,11 +44,10 @@ export function draftOfText(rel: string, text: string): PageDraft {
 }
 
 export function changeDraft(draft: PageDraft, change: DraftChange): PageDraft {
-  const { head = draft.head, body = draft.body, doc, materials } = change
+  const { head = draft.head, body = draft.body, doc } = change
   if (!draft.topic) return { ...draft, head, body, fullText: joinPageText(head, body) + draft.tail }
   const topic: NativeTopicDoc = { ...draft.topic, head }
   if (doc) topic.doc = { ...doc, content: doc.content ?? [] }
-  if (materials) topic.materials = materials
   return { ...draft, head, topic, fullText: serializeNativeTopicDoc(topic) }
 }
 

@@ -81,7 +81,7 @@ export function writeReverted(root: string, rel: string, base: string, text: str
   })
 }
 
-export function afterUserEdit(before: ReviewedText, text: string, rel: string): { text: string; snapshot: string } {
+function afterUserEdit(before: ReviewedText, text: string, rel: string): { text: string; snapshot: string } {
   if (before.snapshot === null || changesOf(before, rel).length === 0) return { text, snapshot: text }
   try {
     return { text, snapshot: rebaseReviewSnapshot(before.snapshot, before.text, text, rel) }

@@ -281,25 +281,17 @@ const paragraphs = (...texts: string[]) => ({
 const topicText = (fields = {}) =>
   serializeNativeTopicDoc({ format: 'quillmere-topic', version: 1, head: '', doc: paragraphs('A note.'), ...fields })
 
-test("a topic's sources, status, folders and text are saved together, also sources set while it was loading", async () => {
-  wiki = await resetWiki({ [TOPIC_FILE]: topicText({ fromNewerRelease: 1 }) })
-  const view = mount(TOPIC)
-  view.page.setBookIds([' b1', '', 'b1', 'b2'])
-  await settle(TOPIC)
-  const materials = { folders: [{ id: 'f', name: 'Maps', parentId: null }], placements: {} }
-  expect(() => view.page.setMaterials({ ...materials, placements: { 'book:b1': 'gone' } })).toThrow()
-  await act(() => {
-    view.page.setStatus('已回答')
-    view.page.setMaterials(materials)
-    view.page.setDocument(paragraphs('Mine.'))
-    return view.page.flush()
-  })
-  expect(parseNativeTopicDoc(wiki.read(TOPIC_FILE))).toMatchObject({
-    head: expect.stringContaining('status: 已回答\nbook_ids:\n  - b1\n  - b2\n'),
-    doc: paragraphs('Mine.'),
-    materials,
+test("a topic's text is saved without touching its header, its folders or what a newer release added", async () => {
+  const rest = {
+    head: '---\nstatus: 已回答\n---\n',
+    materials: { folders: [{ id: 'f', name: 'Maps', parentId: null }], placements: {} },
     fromNewerRelease: 1,
-  })
+  }
+  wiki = await resetWiki({ [TOPIC_FILE]: topicText(rest) })
+  const view = await open(TOPIC)
+  await act(() => view.page.setDocument(paragraphs('Mine.')))
+  await view.flush()
+  expect(parseNativeTopicDoc(wiki.read(TOPIC_FILE))).toMatchObject({ ...rest, doc: paragraphs('Mine.') })
 })
 
 test('a research note that was converted away is not written back', async () => {
@@ -315,7 +307,7 @@ test('a topic that the editor cannot show whole is not opened, until its file is
   wiki = await resetWiki({ [TOPIC_FILE]: topicText({ doc: { type: 'doc', content: [{ type: 'hologram' }] } }) })
   const view = await open(TOPIC)
   expect(view.page.error).toContain('hologram')
-  await act(() => view.page.setStatus('已回答'))
+  await act(() => view.page.setDocument(paragraphs('Mine.')))
   await view.flush()
   expect(writes()).toEqual([])
   wiki.write(TOPIC_FILE, topicText())

@@ -11,15 +11,13 @@ import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { onLeaveWindow, onReturnToWindow } from '../../platform/windowFocus.ts'
 import { copyTextWithToast } from '../../widgets/copyTextWithToast.ts'
-import { pageHead, setQuestionBookIds, setQuestionStatus } from '../../wiki/format/frontmatter.ts'
 import { docToMarkdown } from '../../wiki/format/markdown.ts'
-import { EMPTY_MATERIALS, type TopicMaterials, validateMaterials } from '../../wiki/format/nativeTopicDoc.ts'
 import type { SaveState } from '../../wiki/pageAutosave.ts'
 import { isPageOpen } from '../../wiki/pageWriteHolds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
-import type { TopicStatus, WikiPageType } from '../../wiki/wikiIndex.ts'
+import type { WikiPageType } from '../../wiki/wikiIndex.ts'
 import { createOpenPage, type ExternalChange, type OpenPage, type SavingRules } from './openPage.ts'
 import { type PageReview, usePageReview } from './usePageReview.ts'
 
@@ -32,14 +30,8 @@ const KEPT_NOTICE_TITLE_LENGTH = 16
 export interface PageActions {
   setDraft(body: string, change?: EditorChange): void
   setDocument(doc: EditorNode, change?: EditorChange): void
-  /** While the page is not loaded, the ids wait for it. */
-  setBookIds(ids: readonly string[]): void
-  setStatus(status: TopicStatus): void
-  /** Throws for an invalid set. */
-  setMaterials(materials: TopicMaterials): void
   /** The autosave waits while a suggestion menu is open. */
   setSuggesting(isSuggesting: boolean): void
-  rebuildEditor(): void
   /** Saves and commits now. Answers whether the file holds the text. */
   flush(): Promise<boolean>
   /** For a view that has heard that the file was written. Never fails. */
@@ -56,7 +48,6 @@ export interface PageDocument extends PageActions {
   draft: string
   /** The editor's document, for a topic. */
   document: EditorNode | null
-  materials: TopicMaterials
   /** The page as it would be saved now. */
   fullText: string
   loading: boolean
@@ -69,8 +60,6 @@ export interface PageDocument extends PageActions {
   isFileGone: boolean
   pageType: WikiPageType | null
   review: PageReview
-  /** For a view that wrote the page itself. Text that was typed meanwhile is not dropped unasked. */
-  adoptSavedContent(text: string): void
 }
 
 export interface PageDocumentOptions {
@@ -116,52 +105,22 @@ export function usePageDocument(rel: string, { alwaysReview, saving }: PageDocum
     rel,
     draft: draft?.body ?? '',
     document: draft?.topic?.doc ?? null,
-    materials: draft?.topic?.materials ?? EMPTY_MATERIALS,
     fullText: draft?.fullText ?? '',
     loading: root !== null && error === null && draft === null,
     error: root === null ? i18n.t('editor:common.noWikiRoot') : error,
     unsaved: page.isUnsaved(),
     pageType,
     review,
-    adoptSavedContent(text) {
-      page.adoptFileText(text)
-      review.noteUserSave(text)
-    },
   }
 }
 
 function actionsOf(page: OpenPage, setSuggesting: PageActions['setSuggesting']): PageActions {
-  const { getState, setState, subscribe } = page.store
-  let stopWaiting: (() => void) | undefined
-
-  function editHead(edit: (head: string) => string): void {
-    const { draft } = getState()
-    if (draft) page.edit({ head: pageHead(edit(draft.topic ? draft.fullText : draft.head)) })
-  }
-
-  function setBookIds(ids: readonly string[]): void {
-    stopWaiting?.()
-    const { draft, error } = getState()
-    if (draft && error === null) editHead((text) => setQuestionBookIds(text, ids))
-    else stopWaiting = subscribe((now) => now.draft && now.error === null && setBookIds(ids))
-  }
-
   return {
     setSuggesting,
-    setBookIds,
     flush: page.flush,
     reread: page.reread,
     setDraft: (body, change) => page.edit({ body }, { isBackground: change?.isModuleState }),
     setDocument: (doc, change) => page.edit({ doc }, { isBackground: change?.isModuleState }),
-    setStatus(status) {
-      if (getState().draft?.topic) editHead((text) => setQuestionStatus(text, status))
-    },
-    setMaterials(materials) {
-      if (!getState().draft?.topic) return
-      validateMaterials(materials)
-      page.edit({ materials })
-    },
-    rebuildEditor: () => setState(({ editorKey }) => ({ editorKey: editorKey + 1 })),
     loadExternalVersion: () => page.loadExternalVersion().catch(showReadFailure),
     keepLocalVersion: () => page.keepLocalVersion().catch(showReadFailure),
   }

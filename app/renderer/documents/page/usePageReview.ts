@@ -17,7 +17,6 @@ import {
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiPageType } from '../../wiki/wikiIndex.ts'
 import {
-  afterUserEdit,
   changesOf,
   collapseCleanSnapshot,
   loadSnapshot,
@@ -37,8 +36,6 @@ export interface PageReview {
   revert(changeId: string): Promise<void>
   acceptAll(): Promise<void>
   revertAll(): Promise<void>
-  /** For a view that wrote the page itself, past the autosave. */
-  noteUserSave(text: string): void
   /** For the live review, which works the new snapshot out in the editor. */
   acceptSnapshot(snapshot: string): Promise<void>
 }
@@ -97,11 +94,11 @@ export function usePageReview(
   }
 
   /** The view shows it at once, so that the next click already builds on it. */
-  async function storeShown(text: string, newSnapshot: string): Promise<void> {
-    if (!root) return
-    remember({ text, snapshot: newSnapshot })
-    const stored = await storeSnapshot(root, rel, text, newSnapshot)
-    if (stored.text !== text) remember(stored)
+  async function storeShown(newSnapshot: string): Promise<void> {
+    if (!root || content === null) return
+    remember({ text: content, snapshot: newSnapshot })
+    const stored = await storeSnapshot(root, rel, content, newSnapshot)
+    if (stored.text !== content) remember(stored)
   }
 
   return {
@@ -113,13 +110,7 @@ export function usePageReview(
     acceptAll: () => keep('markFailed', (_snapshot, text) => text),
     revert: (changeId) => undo((text, snapshot) => revertReviewChange(text, snapshot, changeId)),
     revertAll: () => undo(revertAllReviewChanges),
-    noteUserSave(text) {
-      // The file is written, and a later save records it again.
-      if (known) storeShown(text, afterUserEdit(known, text, rel).snapshot).catch(() => {})
-    },
-    async acceptSnapshot(newSnapshot) {
-      if (content !== null) await storeShown(content, newSnapshot).catch((error) => report(error, 'keepFailed'))
-    },
+    acceptSnapshot: (newSnapshot) => storeShown(newSnapshot).catch((error) => report(error, 'keepFailed')),
   }
 }
 

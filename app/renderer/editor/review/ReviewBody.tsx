@@ -1,6 +1,6 @@
 // The review of a page that is not being edited: one row for each block, and beside each changed one its note.
 
-import { type ClipboardEventHandler, type ReactNode, useMemo, useState } from 'react'
+import { type ClipboardEventHandler, type ReactNode, useEffect, useMemo, useState } from 'react'
 import { cn } from '../../ui/index.ts'
 import { useElementWidth } from '../../widgets/useElementWidth.ts'
 import { differenceOf, type ReviewChange } from '../../wiki/review/blockChanges.ts'
@@ -17,6 +17,9 @@ import {
   REVIEW_NOTES_WIDTH,
   uniqueKeys,
 } from './reviewLayout.ts'
+
+/** Rows are drawn this many at a time: each is a renderer or an editor of its own. */
+const STRETCH_ROWS = 20
 
 interface ReviewBodyProps {
   blocks: readonly PageBlock[]
@@ -36,8 +39,7 @@ interface Row {
   key: string
   text: string
   kind: BlockKind
-  change?: ReviewChange
-  mark?: ReviewMark
+  change?: ReviewChange | undefined
 }
 
 export function ReviewBody(props: ReviewBodyProps) {
@@ -47,6 +49,7 @@ export function ReviewBody(props: ReviewBodyProps) {
   const [activeId, setActiveId] = useState<string | null>(null)
   const [openId, setOpenId] = useState<string | null>(null)
   const rows = useMemo(() => reviewRows(blocks, changes), [blocks, changes])
+  const drawn = useDrawnStretches(body, rows)
 
   function noteOf(change: ReviewChange): ReactNode {
     const { id } = change
@@ -76,20 +79,50 @@ export function ReviewBody(props: ReviewBodyProps) {
       <div className={cn(side && 'mb-3 ml-auto')} style={side ? { width: REVIEW_NOTES_WIDTH } : undefined}>
         {bar}
       </div>
-      {rows.map(({ key, text, kind, change, mark }) => (
-        <div
-          key={key}
-          data-review-row={change?.id}
-          data-review-active={(change && change.id === activeId) || undefined}
-          className="review-row grid items-start"
-          style={columns}
-        >
-          <div className={cn(mark?.mode === 'delete' && 'review-del')}>{renderBlock(text, kind, mark, key)}</div>
-          {change && noteOf(change)}
-        </div>
-      ))}
+      {rows.map(({ key, text, kind, change }, index) => {
+        const stretch = Math.floor(index / STRETCH_ROWS)
+        return (
+          <div
+            key={key}
+            data-stretch={stretch}
+            data-review-row={change?.id}
+            data-review-active={(change && change.id === activeId) || undefined}
+            className="review-row grid items-start"
+            style={columns}
+          >
+            {drawn.has(stretch) ? (
+              <>
+                <div className={cn(change?.kind === 'removed' && 'review-del')}>
+                  {renderBlock(text, kind, change && markOf(change), key)}
+                </div>
+                {change && noteOf(change)}
+              </>
+            ) : (
+              // The markdown takes about the room that the block will, and a copy of the whole page includes it.
+              <div className="page-text min-h-7 whitespace-pre-wrap opacity-0">{kind !== 'node' && text}</div>
+            )}
+          </div>
+        )
+      })}
     </div>
   )
+}
+
+/** The first stretch of rows, and every one that has been near the screen. */
+function useDrawnStretches(body: HTMLElement | null, rows: readonly Row[]): ReadonlySet<number> {
+  const [drawn, setDrawn] = useState<ReadonlySet<number>>(new Set([0]))
+  useEffect(() => {
+    if (!body || rows.length <= STRETCH_ROWS) return
+    function draw(entries: IntersectionObserverEntry[]): void {
+      const near = entries.filter(({ isIntersecting }) => isIntersecting)
+      const stretches = near.map(({ target }) => Number(target.getAttribute('data-stretch')))
+      setDrawn((known) => (stretches.every((each) => known.has(each)) ? known : new Set([...known, ...stretches])))
+    }
+    const observer = new IntersectionObserver(draw, { rootMargin: '600px', scrollMargin: '600px' })
+    for (const row of body.querySelectorAll(':scope > [data-stretch]')) observer.observe(row)
+    return () => observer.disconnect()
+  }, [body, rows])
+  return drawn
 }
 
 /** A removed block stands where it would go back. */
@@ -109,7 +142,6 @@ function reviewRows(blocks: readonly PageBlock[], changes: readonly ReviewChange
         text: change.oldText ?? '',
         kind: change.isNode ? 'node' : 'paragraph',
         change,
-        mark: { mode: 'delete' },
       }),
     )
 
@@ -117,13 +149,22 @@ function reviewRows(blocks: readonly PageBlock[], changes: readonly ReviewChange
     if (kind === 'frontmatter') return removedRows(index)
     const change = changedAt.get(index)
     const key = keyOf(change ? differenceOf(change.id) : text)
-    const row = { key, text, kind, ...(change && { change, mark: markOf(change) }) }
-    return [...removedRows(index), row]
+    return [...removedRows(index), { key, text, kind, change }]
   })
   return [...rows, ...removedRows(blocks.length)]
 }
 
-function markOf({ oldText, isNode = false }: ReviewChange): ReviewMark {
+const marks = new WeakMap<ReviewChange, ReviewMark>()
+
+/** Reading the old side is costly, so it waits until the row is drawn and happens once. */
+function markOf(change: ReviewChange): ReviewMark {
+  const mark = marks.get(change) ?? readMark(change)
+  marks.set(change, mark)
+  return mark
+}
+
+function readMark({ kind, oldText, isNode = false }: ReviewChange): ReviewMark {
+  if (kind === 'removed') return { mode: 'delete' }
   try {
     return oldText === undefined ? { mode: 'insert' } : { mode: 'rewrite', old: documentOfSide(oldText, isNode) }
   } catch {

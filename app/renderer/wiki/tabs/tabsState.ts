@@ -170,10 +170,6 @@ export function paneTabIndex(pane: TabPane, index: number, skipsMain: boolean): 
   return skipsMain && pane.tabs[0]?.main ? index + 1 : index
 }
 
-export function nextActiveTabId(pane: TabPane, closingId: string): string {
-  return withoutTabs(pane, [closingId]).activeId
-}
-
 /** When the active tab goes, the next one to its right takes over, else the last one. */
 export function withoutTabs(pane: TabPane, tabIds: readonly string[]): TabPane {
   const stays = (tab: PageTab) => !tabIds.includes(tab.id)
