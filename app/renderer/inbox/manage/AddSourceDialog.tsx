@@ -35,7 +35,7 @@ const LABEL = 'mb-1.5 block font-semibold'
 const HINT = 'mt-1.5 text-ink-3 text-small'
 
 export function AddSourceDialog({ open, onOpenChange, folderId = null }: AddSourceDialogProps) {
-  const { t } = useTranslation(['feeds', 'map'])
+  const { t } = useTranslation(['feeds', 'agent'])
   const fieldId = useId()
   const [address, setAddress] = useState('')
   const [isBusy, setIsBusy] = useState(false)
@@ -65,7 +65,7 @@ export function AddSourceDialog({ open, onOpenChange, folderId = null }: AddSour
 
   return (
     <Dialog open={open} onOpenChange={(isOpen) => onOpenChange(isOpen)}>
-      <DialogContent closeLabel={t('map:close')}>
+      <DialogContent closeLabel={t('agent:close')}>
         <DialogHeader>
           <DialogTitle>{t('addSource.title')}</DialogTitle>
           <DialogDescription>{t('addSource.description')}</DialogDescription>

@@ -1,7 +1,7 @@
 // The frame that the table of feeds and the directory share: a head that stays, a checkbox before each row, and only
 // the rows in sight drawn.
 
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { Checkbox, cn, RowReveal, TableRow } from '../../ui/index.ts'
 import { useRowWindow } from '../../widgets/useRowWindow.ts'
@@ -61,7 +61,7 @@ export function SelectableTable<Row>(props: SelectableTableProps<Row>) {
             />
           </RowReveal>
         </td>
-        {children(row)}
+        <Cells row={row} draw={children} />
       </TableRow>
     )
   }
@@ -94,3 +94,10 @@ export function SelectableTable<Row>(props: SelectableTableProps<Row>) {
     </div>
   )
 }
+
+function DrawnCells<Row>({ row, draw }: { row: Row; draw(row: Row): ReactNode }) {
+  return draw(row)
+}
+
+/** Scrolling draws only the rows that come into sight. */
+const Cells = memo(DrawnCells) as typeof DrawnCells

@@ -23,6 +23,7 @@ const commands: Partial<Record<CommandName, (args: any) => Promise<void>>> = {
       for (const { sql, params } of statements) await db.execute(sql, params)
     }),
   set_ui_language: async () => {},
+  relay_set_lang: async () => {},
   delete_book_with_degrade: ({ input }) => library.deleteBookWithDegrade(db, input.bookId),
   delete_topic_with_degrade: ({ topicId }) => library.deleteTopicWithDegrade(db, topicId),
   move_book_to_topic: ({ input }) => library.moveBookToTopic(db, input),
