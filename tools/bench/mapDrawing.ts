@@ -43,7 +43,8 @@ async function measureSize({ nodes, openLimit }: (typeof SIZES)[number]): Promis
     measurements.push({ name: `map of ${nodes.toLocaleString('en')} nodes: ${what}`, milliseconds, limit })
   }
 
-  const concept = pages[1]?.title ?? ''
+  // The last one has the highest number in its title, so the search finds nothing else.
+  const concept = pages.findLast(({ rel, text }) => rel.startsWith('concepts/') && text.includes('topic:'))?.title ?? ''
   const openedLocal: number[] = []
   for (let run = 0; run < RUNS; run++) {
     const open = await findOnMap(page, concept)
@@ -81,7 +82,7 @@ async function measureSize({ nodes, openLimit }: (typeof SIZES)[number]): Promis
   return measurements
 }
 
-export async function zoomTo(page: Page, wanted: number): Promise<void> {
+async function zoomTo(page: Page, wanted: number): Promise<void> {
   const scale = await page.locator('.map-sheet').evaluate((sheet) => new DOMMatrix(sheet.style.transform).a)
   await page.locator('[data-tier]').hover()
   await page.mouse.wheel(0, Math.log(scale / wanted) / 0.002)
@@ -98,7 +99,7 @@ async function timeUntilDrawn(button: HTMLElement | SVGElement, selector: string
 }
 
 /** One event for each frame, there and back again, at the speed of a brisk hand. */
-export async function meanFrame(surface: HTMLElement | SVGElement, gesture: Gesture): Promise<number> {
+async function meanFrame(surface: HTMLElement | SVGElement, gesture: Gesture): Promise<number> {
   const frames = 120
   const nextFrame = () => new Promise(requestAnimationFrame)
   const box = surface.getBoundingClientRect()
@@ -129,7 +130,7 @@ export async function meanFrame(surface: HTMLElement | SVGElement, gesture: Gest
   return mean
 }
 
-export async function hoverTimes(surface: HTMLElement | SVGElement): Promise<number[]> {
+async function hoverTimes(surface: HTMLElement | SVGElement): Promise<number[]> {
   const times: number[] = []
   for (const node of [...surface.querySelectorAll('[data-type="output"]')].slice(0, 9)) {
     const start = performance.now()

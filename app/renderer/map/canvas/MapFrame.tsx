@@ -15,8 +15,8 @@ import { focusedRegionOf, isLocal, isOutputEmpty, type MapMode, tierOf } from '.
 import { useMap, useMapState } from './useMap.ts'
 import { useModalKeys } from './useModalFocus.ts'
 
-/** What floats over the drawing keeps the left edge of the header above it. */
-const EDGES = { modal: 'inset-x-5', full: 'inset-x-gutter', local: 'inset-x-3', bare: 'inset-x-2' }
+/** Toolbar, alert and what floats over the drawing keep the left edge of the header above them. */
+const INSETS = { modal: 'px-5', full: 'px-gutter', local: 'px-4', bare: 'px-2' }
 
 interface MapFrameProps {
   mode: MapMode
@@ -36,11 +36,11 @@ export const MapFrame = memo(function MapFrame(props: MapFrameProps) {
 
   const body = (
     <>
-      {!isLocal(mode) && !hasHint && <MapToolbar className={mode === 'modal' ? 'px-5 pb-3' : 'px-gutter py-2.5'} />}
+      {!isLocal(mode) && !hasHint && <MapToolbar className={cn(INSETS[mode], mode === 'modal' ? 'pb-3' : 'py-2.5')} />}
       {error !== null && (
         <div
           role="alert"
-          className="flex shrink-0 items-center gap-3 bg-warn-soft px-4 py-1.5 text-small text-warn-ink"
+          className={cn('flex shrink-0 items-center gap-3 bg-warn-soft py-1.5 text-small text-warn-ink', INSETS[mode])}
         >
           <span className="min-w-0 flex-1">{error}</span>
           {canRetry && (
@@ -142,7 +142,7 @@ function DrawingArea({ mode, isLoading, hasError }: { mode: MapMode; isLoading: 
     <>
       <MapSurface />
       {mode === 'bare' && <div className="map-fading-edges pointer-events-none absolute inset-0" />}
-      <div className={cn('pointer-events-none absolute top-3 flex flex-col items-start gap-2', EDGES[mode])}>
+      <div className={cn('pointer-events-none absolute inset-x-0 top-3 flex flex-col items-start gap-2', INSETS[mode])}>
         {hasBreadcrumbChip && (
           <MapBreadcrumb
             isSmall
@@ -169,7 +169,7 @@ function DrawingArea({ mode, isLoading, hasError }: { mode: MapMode; isLoading: 
         </EmptyState>
       )}
       {!isLocal(mode) && (
-        <div className={cn('pointer-events-none absolute bottom-3 flex pr-16', EDGES[mode])}>
+        <div className={cn('pointer-events-none absolute right-16 bottom-3 left-0 flex', INSETS[mode])}>
           <div data-map-control className="rounded-control border border-line bg-paper px-2 py-1">
             <MapLegend />
           </div>

@@ -73,6 +73,7 @@ function listen(surface: HTMLElement, controller: MapController): () => void {
   })
   on('pointerdown', (event) => {
     if (event.button !== 0) return
+    release(event)
     pressed.add(event.pointerId)
     gestures.press(event.pointerId, pointOf(event), targetOf(event))
   })
@@ -89,10 +90,9 @@ function listen(surface: HTMLElement, controller: MapController): () => void {
 
   // The pointer is followed on the window rather than captured: a captured pointer takes the click from the node.
   function follow(event: PointerEvent): void {
-    if (!pressed.has(event.pointerId)) return
-    // The release went unheard, for example over a frame.
-    if (event.buttons === 0) release(event)
-    else if (gestures.move(event.pointerId, pointOf(event))) surface.toggleAttribute('data-moving', true)
+    // Without a button it is no drag, also when the release went unheard; the next press then ends the gesture.
+    if (!pressed.has(event.pointerId) || event.buttons === 0) return
+    if (gestures.move(event.pointerId, pointOf(event))) surface.toggleAttribute('data-moving', true)
   }
   function release(event: PointerEvent): void {
     if (!pressed.delete(event.pointerId)) return

@@ -79,6 +79,12 @@ test.each<[string, Case, Points]>([
   expect(layOut(given)).toMatchObject(expected)
 })
 
+test('unsorted concepts stand far enough apart for their labels', () => {
+  const nodes = [...'ab'].map((id) => ({ id, width: 28, height: 28, unclassified: true as const }))
+  const points = layoutKnowledgeMap({ nodes, clusters: [], edges: [], positions: new Map() })
+  expect([...points.values()].map(({ x }) => x)).toEqual([68, 172])
+})
+
 test('topics with many links between them follow each other', () => {
   const nodes = Object.fromEntries([...'AAABBC'].map((cluster, at) => [String(at), { cluster }]))
   const points = layOut({ topics: 'DCBA', nodes, edges: ['05', '15', '35'] })

@@ -1,7 +1,7 @@
 // Lays the map out topic by topic: each becomes a region that holds its members, the unclassified nodes form a grid,
 // all of these are packed on shelves, and the remaining nodes go into the gaps between them.
 
-import { clusterAnchor, clusterBox, type Point, type Positions } from '../mapBoxes.ts'
+import { clusterAnchor, clusterBox, MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Positions } from '../mapBoxes.ts'
 import { breadthFirst } from '../mapTables.ts'
 import { layoutClusterMembers, neighboursOf } from './clusterMembers.ts'
 import type { LayoutEdge, LayoutNode, LayoutWorkerReply, LayoutWorkerRequest } from './layoutMessages.ts'
@@ -107,9 +107,8 @@ function poolGrid(pool: readonly LayoutNode[], neighbours: ReadonlyMap<string, r
   const neighboursInPool = (id: string) => (neighbours.get(id) ?? []).filter((other) => inPool.has(other))
   const seen = new Set<string>()
   const ordered = pool.flatMap(({ id }) => breadthFirst(id, neighboursInPool, seen))
-  const cell = (side: 'width' | 'height') =>
-    pool.reduce((most, node) => Math.max(most, node[side]), 0) + LAYOUT_NODE_GAP
-  const [width, height] = [cell('width'), cell('height')]
+  // Unsorted pages always show their labels, so the small ones need a whole cell too.
+  const [width, height] = [MAP_NODE_WIDTH + LAYOUT_NODE_GAP, MAP_NODE_HEIGHT + LAYOUT_NODE_GAP]
   return new Map(
     ordered.map((id, at) => [
       id,

@@ -45,8 +45,8 @@ export function placeLabels(
     for (const side of wrapped.text ? sidesFor(place, scene, emphasis) : []) {
       const box = labelBox(place, side, wrapped.width * labelScale, wrapped.height * labelScale)
       const letters = lettersIn(box)
-      // The layout has left room below each node, but not beside it.
-      const mayCoverGlyph = side === 'below' || place.id === emphasis.activeId
+      // The layout has left room for a label only below the large nodes.
+      const mayCoverGlyph = (side === 'below' && mapNodeTier(place.type) < 3) || place.id === emphasis.activeId
       if (taken.some((other) => overlaps(other, letters)) || (!mayCoverGlyph && coversGlyph(letters))) continue
       taken.push(letters)
       labels.set(place.id, { text: wrapped.text, side, box })
