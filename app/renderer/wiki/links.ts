@@ -31,6 +31,15 @@ export function linkNameOf(target: string): string {
   return nameIn(plainTarget(target))
 }
 
+/** For a name in a header: without brackets and alias. A "#" stays, since it may belong to the title. */
+export function unwrapLinkName(name: string): string {
+  const [target = ''] = name
+    .trim()
+    .replace(/^\[\[(.*)\]\]$/s, '$1')
+    .split('|')
+  return target.trim()
+}
+
 /** What `linkNames` lists for a target: its path, or else its name. */
 export function listedLinkName(target: string): string {
   const plain = plainTarget(target)
@@ -136,7 +145,7 @@ function withoutBrackets(target: string): string {
   return target.trim().replace(/^\[\[|\]\]$/g, '')
 }
 
-function percentDecoded(text: string): string {
+export function percentDecoded(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {

@@ -20,7 +20,7 @@ export interface Run {
 }
 
 /** A fence may stand behind the marker of a list item. One of backticks has no further backtick on its line. */
-const FENCE_OPENING = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}(?!.*`)|~{3,})/
+export const FENCE_OPENING = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}(?!.*`)|~{3,})/
 const FENCE_CLOSING = /^[ \t]*(`{3,}|~{3,})[ \t]*$/
 
 export function runsOf(body: string): Run[] {

@@ -94,7 +94,7 @@ test('a concept that fails keeps its relations until the next start', async () =
 })
 
 test("a topic's note becomes one summary as it stands, also after a failure and when asked twice", async () => {
-  const note = '* starred [[book:b2]]\n\n[a]: https://x.test\n'
+  const note = '* starred [[book:b2]] $E[X](t)$ [1](见上文)\n\n[a]: https://x.test\n'
   const wiki = await resetWiki({ 'questions/T.md': page('book_ids: [b1]', `\n${note}`), 'questions/Empty.md': '\n' })
   const convert = (title: string) => convertResearchNote(wiki.root, `questions/${title}.md`)
   const mend = wiki.fail('wiki_write_file')

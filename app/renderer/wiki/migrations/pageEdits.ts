@@ -11,12 +11,16 @@ import {
   splitMarkdownFrontmatter,
 } from '../format/frontmatter.ts'
 import { markdownToDoc } from '../format/markdown.ts'
+import { replaceLinks } from '../format/markdownLinks.ts'
 import { type NativeTopicDoc, parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { type HeaderData, parseYamlSubset } from '../format/yamlSubset.ts'
+import { unwrapLinkName } from '../links.ts'
 import { bookReferencesLine } from '../pages/knowledgePages.ts'
 import { percentEncoded } from '../rename/linkTargets.ts'
-import { replaceLinks } from '../rename/rewriteLinks.ts'
 import { extractLinkNames } from '../scan/pageLinks.ts'
+
+/** Told by its ending: the "t" of "$E[X](t)$" and the remark in "[1](see above)" only look like addresses. */
+const ATTACHMENT = /\.(?:png|jpe?g|gif|webp|svg|pdf)(?:#|$)/i
 
 export function headerDataOf(text: string): HeaderData {
   return parseYamlSubset(splitMarkdownFrontmatter(pageHead(text)).block ?? []).data
@@ -26,14 +30,6 @@ export function headerDataOf(text: string): HeaderData {
 export function parentNamesOf(text: string): string[] {
   const names = legacyRelations(text)?.parent ?? [readPageMeta(text).topic ?? '']
   return names.map((name) => name.trim()).filter(Boolean)
-}
-
-export function unwrapLinkName(name: string): string {
-  const [target = ''] = name
-    .trim()
-    .replace(/^\[\[(.*)\]\]$/s, '$1')
-    .split('|')
-  return target.trim()
 }
 
 /** The first becomes the page's topic, the others a line of related links. */
@@ -68,13 +64,13 @@ export function insertBookReferences(markdown: string, bookIds: readonly string[
   return closedHead + line + end + (rest && end + rest)
 }
 
-/** Pictures and other files are found by their path from the page, so their addresses change when the page moves. */
+/** Pictures and PDFs are found by their path from the page, so their addresses change when the page moves. */
 export function withAddressesMoved(markdown: string, oldRel: string, newRel: string): string {
   return replaceLinks(markdown, {
     destination(href) {
       const isBracketed = href.startsWith('<')
       const address = isBracketed ? href.slice(1, -1) : href
-      if (/^#|\.md(?:#|$)/i.test(address)) return null
+      if (!ATTACHMENT.test(address)) return null
       const from = isBracketed ? oldRel : percentEncoded(oldRel, /[% ()]/g)
       const [before, after] = [resolveLocalHref(address, from), resolveLocalHref(address, newRel)]
       if (before.kind !== 'local' || (after.kind === 'local' && after.rel === before.rel)) return null

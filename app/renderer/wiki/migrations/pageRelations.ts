@@ -1,12 +1,12 @@
 // Turns the retired `relations` block of a header into the page's topic and a line of related links in its body.
 
 import { dropFrontmatterKey, legacyRelations, setPageTopic } from '../format/frontmatter.ts'
-import { buildTitleIndex, resolveWikiLink } from '../links.ts'
+import { buildTitleIndex, resolveWikiLink, unwrapLinkName } from '../links.ts'
 import { pageNameKey } from '../pages/pageNames.ts'
 import type { WikiPageType } from '../wikiIndex.ts'
 import type { IndexedFolder, PageFailure } from './candidates.ts'
 import { migratePage } from './migratePage.ts'
-import { appendRelatedLine, headerDataOf, unwrapLinkName } from './pageEdits.ts'
+import { appendRelatedLine, headerDataOf } from './pageEdits.ts'
 
 const PARENT_FROM_BLOCK_TYPES: readonly WikiPageType[] = ['output', 'concept', 'entity']
 

@@ -1,5 +1,6 @@
 // The dates that pages carry and page lists show.
 
+import { localDate } from '@quillmere/core/tools/digest.ts'
 import { i18n } from '../../i18n/index.ts'
 import { formatShortDate } from '../../i18n/shortDate.ts'
 
@@ -8,8 +9,7 @@ const LEAP_YEAR = 2000
 
 /** The local date as YYYY-MM-DD, as `created_at` holds it. */
 export function formatDay(date = new Date()): string {
-  const twoDigits = (value: number) => String(value).padStart(2, '0')
-  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+  return localDate(date.getTime())
 }
 
 /** Counts calendar days: a minute before midnight is a day ago a minute after it. Null for what is no time. */

@@ -1,6 +1,7 @@
 // Gives one reference to a page the page's new name, in the form in which the reference was written.
 
 import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
+import { percentDecoded } from '../links.ts'
 import { titleOfRel } from '../paths.ts'
 
 /** Whether a name, a path or the text of a wiki link means the page that is being renamed. */
@@ -37,9 +38,9 @@ export function rewriteMarkdownHref(href: string, matches: LinkTest, newRel: str
   const address = isBracketed ? href.slice(1, -1) : href
   if (/^\s*(?:$|[#/]|[a-z][a-z\d+.-]*:)/i.test(address)) return null
   const [, folder = '', name, rest] = /^([^#]*\/)?([^#/]*)(\.md\s*(?:#.*)?)$/is.exec(address) ?? []
-  if (name === undefined || !matches(decoded(`${folder}${name}.md`.trim()))) return null
+  if (name === undefined || !matches(percentDecoded(`${folder}${name}.md`.trim()))) return null
 
-  const wasEncoded = decoded(name) !== name
+  const wasEncoded = percentDecoded(name) !== name
   const title = titleOfRel(newRel)
   // A "#" would begin the fragment; a blank or a parenthesis would end an address that has no angle brackets.
   const newName =
@@ -68,7 +69,7 @@ export function replaceTrimmed(text: string, replace: (trimmed: string) => strin
 /** Only a page that moves to another folder changes this part of an address. */
 function rewriteHrefFolder(folder: string, oldRel: string, newRel: string): string {
   const [from, to] = [folderOf(oldRel), folderOf(newRel)]
-  const plain = decoded(folder)
+  const plain = percentDecoded(folder)
   if (oldRel === '' || folder === '' || from === to || !`/${plain}`.endsWith(`/${from}`)) return folder
   const written = plain === folder ? to : to.split('/').map(encodeURIComponent).join('/')
   return plain.slice(0, plain.length - from.length) + written
@@ -81,12 +82,4 @@ export function folderOf(rel: string): string {
 
 export function percentEncoded(text: string, characters: RegExp): string {
   return text.replace(characters, (character) => `%${character.charCodeAt(0).toString(16).toUpperCase()}`)
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text // "100%" is a name like any other
-  }
 }

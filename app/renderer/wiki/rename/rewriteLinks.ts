@@ -3,21 +3,13 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
-import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import { pageHead } from '../format/frontmatter.ts'
+import { replaceExcerptAttrs, replaceLinks } from '../format/markdownLinks.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { resolveTopicName, resolveWikiLink, type TitleIndex } from '../links.ts'
 import type { WikiPageType } from '../wikiIndex.ts'
 import { rewriteFrontmatterRefs } from './headerRefs.ts'
 import { type LinkTest, rewriteExcerptAttrs, rewriteMarkdownHref, rewriteWikiLink } from './linkTargets.ts'
-
-const FENCE = /^[ \t]*(`{3,}(?=[^`]*$)|~{3,})/
-const EXCERPT_OPENING = /^([ \t]*:{3,}excerpt[ \t]*)(\{[^}]*\})/
-const CODE_SPAN = '(?<!`)`+[^`]+`+'
-const DESTINATION = String.raw`<[^>]*>|(?:[^()]|\([^()]*\))*?`
-const MARKDOWN_LINK = String.raw`(\[[^\[\]]*\]\(\s*)(${DESTINATION})((?:\s+"[^"]*")?\s*\))`
-/** Whichever begins first wins, so a link inside code is no link, and code inside a link's text is no obstacle. */
-const LINK = new RegExp(String.raw`${CODE_SPAN}|\[\[(${WIKI_LINK_INNER})\]\]|${MARKDOWN_LINK}`, 'g')
 
 /** `names` is the title index from before the rename; `fromType` is the kind of the page that `text` belongs to. */
 export function rewriteTopicLinksInText(
@@ -49,26 +41,8 @@ export function rewriteMarkdownLinks(text: string, matches: LinkTest, newRel: st
   })
 }
 
-/** Visits the links outside code. Null leaves one as it is. */
-export function replaceLinks(
-  markdown: string,
-  replace: { wikiLink?(inner: string): string | null; destination(href: string): string | null },
-): string {
-  return mapLinesOutsideCode(markdown, (line) =>
-    line.replace(LINK, (whole, inner?: string, before?: string, href?: string, after?: string) => {
-      if (inner !== undefined) return replace.wikiLink?.(inner) ?? whole
-      return href === undefined ? whole : `${before}${replace.destination(href) ?? href}${after}`
-    }),
-  )
-}
-
 export function rewriteMarkdownExcerpts(text: string, matches: LinkTest, newRel: string): string {
-  return mapLinesOutsideCode(text, (line) =>
-    line.replace(
-      EXCERPT_OPENING,
-      (_, name: string, attrs: string) => name + rewriteExcerptAttrs(attrs, matches, newRel),
-    ),
-  )
+  return replaceExcerptAttrs(text, (attrs) => rewriteExcerptAttrs(attrs, matches, newRel))
 }
 
 export function rewriteNativeLinks<Doc extends EditorNode>(
@@ -101,17 +75,6 @@ export function rewriteNativeExcerpts<Doc extends EditorNode>(doc: Doc, matches:
     if (node.type !== 'wikiContainer' || name !== 'excerpt' || typeof old !== 'string') return node
     const attrsRaw = rewriteExcerptAttrs(old, matches, newRel)
     return attrsRaw === old ? node : { ...node, attrs: { ...node.attrs, attrsRaw } }
-  })
-}
-
-function mapLinesOutsideCode(text: string, change: (line: string) => string): string {
-  let fence: string | null = null
-  return text.replace(/[^\r\n]+/g, (line) => {
-    const marks = FENCE.exec(line)?.[1]
-    if (fence === null && marks === undefined) return change(line)
-    if (fence === null) fence = marks ?? null
-    else if (marks?.startsWith(fence)) fence = null
-    return line
   })
 }
 

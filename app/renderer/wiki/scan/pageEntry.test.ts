@@ -11,9 +11,9 @@ test.each<[string, string[]]>([
   ['````\n[[A]]\n```\n[[A]]\n````\n`[[B]]` [[C]]\r\n  ~~~\r\n[[D]]', ['C']],
   [
     '[x](notes/y.md#h) [x](z.MD "title") [x](<a b.md>) [x](c%20d.md) [a [b] c](e.md)',
-    ['notes/y.md', 'z', 'a b', 'c d'],
+    ['notes/y.md', 'z', 'a b', 'c d', 'e'],
   ],
-  ['[x](https://example.org/y.md) [x](/y.md) [x](#y.md) ![x](y.png)', []],
+  ['[x](https://example.org/y.md) [x](/y.md) [x](#y.md) ![x](y.png) [x](a b.md) \\[x\\](y.md)', []],
   [
     ':::excerpt{src=book:abc?pos=1}\n:::\n::::excerpt {block=abcd src="concepts/A I.md"}\n:::excerpt{src=book:}\n[[Z]]',
     ['Z', 'book:abc', 'concepts/A I.md'],

@@ -2,17 +2,9 @@
 
 import { parseDirectiveAttrs } from '@quillmere/core/wiki/directiveAttrs.ts'
 import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
-import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
+import { replaceExcerptAttrs, replaceLinks } from '../format/markdownLinks.ts'
 import { listedLinkName } from '../links.ts'
 
-/** Group 1: the inside of a wiki link. Group 2: a markdown link's address in angle brackets; group 3: a bare one. */
-const LINK = new RegExp(
-  String.raw`\[\[(${WIKI_LINK_INNER})\]\]|\[[^\][]*\]\((?:<([^<>\n]+)>|([^)\s]{1,2000}))(?:[ \t]+"[^"]*")?\)`,
-  'g',
-)
-const EXCERPT_OPENING = /^[ \t]*:{3,}excerpt[ \t]*(\{[^}\n]*\})/gm
-const FENCE = /^[ \t]*(`{3,}|~{3,})/
-const INLINE_CODE = /(?<!`)`+[^`\n]+`+/g
 /** An anchor of this page, a path from the root, or an address with a scheme. */
 const NO_PAGE_ADDRESS = /^(?:[#/]|[a-z][a-z\d+.-]*:)/i
 
@@ -27,29 +19,24 @@ export function linkNamesOf(targets: readonly string[]): string[] {
 
 /** As `extractLinkNames`, but as written: only the alias and a block id are taken off. */
 export function extractLinkTargets(body: string): string[] {
-  const prose = withoutCode(body)
-  const links = Array.from(prose.matchAll(LINK), ([, inner, bracketed, bare]) =>
-    inner === undefined ? pageOfAddress(bracketed ?? bare ?? '') : parseWikiLinkInner(inner).target,
-  )
-  const excerpts = Array.from(prose.matchAll(EXCERPT_OPENING), ([, attrs = '']) => sourceOfExcerpt(attrs))
-  return [...new Set([...links, ...excerpts])].filter(Boolean)
-}
-
-function withoutCode(body: string): string {
-  if (!/`|~~~/.test(body)) return body
-  let openFence: string | undefined
-  const lines = body.split('\n').map((line) => {
-    const fence = FENCE.exec(line)?.[1]
-    if (openFence === undefined && fence === undefined) return line.replace(INLINE_CODE, '')
-    if (openFence === undefined) openFence = fence
-    else if (fence?.startsWith(openFence)) openFence = undefined
-    return ''
+  const targets = new Set<string>()
+  function note(target: string): null {
+    if (target !== '') targets.add(target)
+    return null
+  }
+  replaceLinks(body, {
+    wikiLink: (inner) => note(parseWikiLinkInner(inner).target),
+    destination: (href) => note(pageOfAddress(href)),
   })
-  return lines.join('\n')
+  replaceExcerptAttrs(body, (attrs) => note(sourceOfExcerpt(attrs)) ?? attrs)
+  return [...targets]
 }
 
-function pageOfAddress(address: string): string {
-  const [path = ''] = address.trim().split('#')
+function pageOfAddress(href: string): string {
+  const bracketed = /^<(.*)>$/.exec(href)?.[1]
+  // With a blank in a bare address, the page shows text and no link.
+  if (bracketed === undefined && /\s/.test(href)) return ''
+  const [path = ''] = (bracketed ?? href).trim().split('#')
   return /\.md$/i.test(path) && !NO_PAGE_ADDRESS.test(path) ? path : ''
 }
 

@@ -1,7 +1,7 @@
 // Which topic a page or a source belongs to. Two fields tie them together: a page names its topic in `topic`, and a
 // topic lists its sources in `book_ids`.
 
-import { buildTitleIndex, resolveTopicName } from '../links.ts'
+import { buildTitleIndex, resolveTopicName, unwrapLinkName } from '../links.ts'
 import type { WikiIndex, WikiPageEntry } from '../wikiIndex.ts'
 
 type Books = ReadonlyArray<{ id: string }>
@@ -101,11 +101,7 @@ function membersOf(index: WikiIndex, topicRel: string): WikiPageEntry[] {
 }
 
 function comparableName(name: string): string {
-  const [title = ''] = name
-    .trim()
-    .replace(/^\[\[(.*)\]\]$/s, '$1')
-    .split('|')
-  return title.trim().toLowerCase()
+  return unwrapLinkName(name).toLowerCase()
 }
 
 /** The store replaces its list of sources and never changes one, so the ids can be kept with it. */

@@ -5,6 +5,7 @@ import { bookIdOfTarget, bookPositionOfTarget, decodedPosition } from '@quillmer
 import { feedItemIdOfLink, parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
 import { BLOCK_ID_TAIL, WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import { blockIdTexts, isParagraphLine, stripBlockId } from '../../../wiki/format/blockIds.ts'
+import { mapLinesOutsideCode } from '../../../wiki/format/markdownLinks.ts'
 import { linkNameOf, resolveWikiLink, type TitleIndex } from '../../../wiki/links.ts'
 import type { WikiPageType } from '../../../wiki/wikiIndex.ts'
 
@@ -16,7 +17,6 @@ export type WikiHref =
   | { kind: 'external' }
 
 const OWN_ADDRESS = /^(wiki|wiki-dangling):(.*?)(?:#\^(.*))?$/s
-const FENCE = /^[ \t]*(`{3,}|~{3,})/
 const CODE_OR_LINK = new RegExp(`(?<!\`)\`+[^\`]+\`+|\\[\\[(${WIKI_LINK_INNER})\\]\\]`, 'g')
 
 export function isWikiAddress(href: string): boolean {
@@ -40,20 +40,12 @@ export function wikilinksToLinks(body: string, names: TitleIndex, fromType?: Wik
     return `[${blockId ? ++blockCitations : (alias || inner.trim()).replace(/[[\]]/g, '\\$&')}](${address})`
   }
 
-  let openFence: string | undefined
-  const lines = body.split(/\r?\n/).map((line) => {
-    const fence = FENCE.exec(line)?.[1]
-    if (openFence || fence) {
-      if (!openFence) openFence = fence
-      else if (fence?.startsWith(openFence)) openFence = undefined
-      return line
-    }
+  return mapLinesOutsideCode(body.replaceAll('\r\n', '\n'), (line) => {
     const hasId = isParagraphLine(line) || listIds.has(BLOCK_ID_TAIL.exec(line)?.[1] ?? '')
     return (hasId ? stripBlockId(line) : line).replace(CODE_OR_LINK, (code, inner?: string) =>
       inner === undefined ? code : toLink(inner),
     )
   })
-  return lines.join('\n')
 }
 
 export function classifyWikiHref(href: string, names: TitleIndex, fromType?: WikiPageType): WikiHref {
