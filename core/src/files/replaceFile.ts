@@ -3,10 +3,13 @@
 import { randomUUID } from 'node:crypto'
 import { renameSync } from 'node:fs'
 import { open, realpath, rm, stat } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 
 /** Matches the name of every draft, for whoever must pass them over. */
-export const DRAFT_GLOB = '.????????-????-????-????-????????????.tmp'
+export const DRAFT_GLOB = '.quillmere-*.tmp'
+const DRAFT_NAME = /^\.quillmere-[\da-f-]{36}\.tmp$/
+/** No write takes this long, even on a machine that fell asleep in the middle of it. */
+const DRAFT_LIFE_MS = 7 * 86_400_000
 
 export interface ReplaceOptions {
   /** New permissions; without it the file keeps its own. */
@@ -23,7 +26,7 @@ export async function replaceFile(
   const existing = await stat(path).catch(() => null)
   const target = existing ? await realpath(path) : path // a link stays a link
   // A short name of its own: the file's name may already be as long as the disk allows.
-  const draft = join(dirname(target), `.${randomUUID()}.tmp`)
+  const draft = join(dirname(target), `.quillmere-${randomUUID()}.tmp`)
   try {
     const file = await open(draft, 'wx', mode)
     try {
@@ -38,5 +41,15 @@ export async function replaceFile(
   } catch (error) {
     await rm(draft, { force: true })
     throw error
+  }
+}
+
+/** Removes the file if it is a draft that a killed process left behind. Never fails. */
+export async function removeIfAbandonedDraft(path: string): Promise<void> {
+  if (!DRAFT_NAME.test(basename(path))) return
+  try {
+    if (Date.now() - (await stat(path)).mtimeMs > DRAFT_LIFE_MS) await rm(path)
+  } catch {
+    // It has just taken its file's place, or the folder is read-only.
   }
 }

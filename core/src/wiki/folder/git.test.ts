@@ -17,7 +17,7 @@ afterEach(() => {
 })
 
 test('the first write makes the repository and commits the whole folder, but no draft of a page', async () => {
-  const drafts = { [`.${randomUUID()}.tmp`]: '', [`concepts/.${randomUUID()}.tmp`]: '' }
+  const drafts = { [`.quillmere-${randomUUID()}.tmp`]: '', [`concepts/.quillmere-${randomUUID()}.tmp`]: '' }
   const folder = folderForTest({ ...drafts, '.mine.tmp': '', 'concepts/光.md': '' })
   await wikiWriteFile(folder.root, 'a.md', 'text')
   expect([folder.git('log', '--format=%an %cn %s'), folder.git('ls-files').split('\n')]).toEqual([

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { chmodSync, readdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -144,6 +145,16 @@ test('the listing shows folders and pages, eight levels deep', async () => {
     { relPath: 'questions/a.md', name: 'a.md', isDir: false, mtimeMs: 2000 },
   ])
   expect(tree).toContainEqual({ relPath: '1/2/3/4/5/6/7/8', name: '8', isDir: true, mtimeMs: null })
+})
+
+test('the listing clears away the draft of a write that was killed long ago, and no other hidden file', async () => {
+  const folder = folderForTest()
+  const draftName = () => `concepts/.quillmere-${randomUUID()}.tmp`
+  const [abandoned, inUse, foreign] = [draftName(), draftName(), `concepts/.${randomUUID()}.tmp`]
+  for (const rel of [abandoned, foreign]) folder.write(rel, '', 1000)
+  folder.write(inUse, '')
+  await wikiListTree(folder.root)
+  expect([abandoned, inUse, foreign].filter(folder.exists)).toEqual([inUse, foreign])
 })
 
 test('pictures of the known formats are read, up to 10 MB', async () => {

@@ -2,6 +2,7 @@
 
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { removeIfAbandonedDraft } from '../../files/replaceFile.ts'
 import type { WikiTreeEntry } from '../folderProtocol.ts'
 import { NATIVE_TOPIC_SUFFIX, QUESTIONS_DIR, topicNativeRel } from '../folders.ts'
 import { folderFailure, WikiFailure } from './failure.ts'
@@ -9,7 +10,10 @@ import { canonicalRoot, checkRelShape } from './pathGuard.ts'
 
 const MAX_DEPTH = 8
 
-/** A folder comes before its contents. Hidden files, and files that are not pages, are left out. */
+/**
+ * A folder comes before its contents. Hidden files, and files that are not pages, are left out. The drafts of writes
+ * that were cut off long ago are removed on the way.
+ */
 export async function wikiListTree(root: string): Promise<WikiTreeEntry[]> {
   return walk(await canonicalRoot(root), '', 0)
 }
@@ -31,8 +35,11 @@ async function walk(folder: string, prefix: string, depth: number): Promise<Wiki
   const children = await readdir(folder, { withFileTypes: true }).catch(() => [])
   const rels = new Set(children.map(({ name }) => prefix + name))
   const listed = children.map(async (child): Promise<WikiTreeEntry[]> => {
-    if (child.name.startsWith('.')) return []
     const [path, relPath] = [join(folder, child.name), prefix + child.name]
+    if (child.name.startsWith('.')) {
+      await removeIfAbandonedDraft(path)
+      return []
+    }
     if (child.isDirectory()) {
       return [
         { relPath, name: child.name, isDir: true, mtimeMs: null },
