@@ -13,6 +13,11 @@ export function finishBeforeEnding(work: () => unknown): Unsubscribe {
   return () => void works.delete(entry)
 }
 
+/** For an operation of several steps that has begun: an ending waits for it. Answers its outcome. */
+export function awaitedByEnding<T>(operation: Promise<T>): Promise<T> {
+  return operation.finally(finishBeforeEnding(() => operation))
+}
+
 /**
  * When the user closes the window, `mayClose` is asked after all work has finished; false keeps the window open. It
  * may take as long as the user needs to answer. A signal does not ask.

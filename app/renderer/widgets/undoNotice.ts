@@ -3,6 +3,7 @@
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
+import { awaitedByEnding } from '../platform/ending.ts'
 
 export interface UndoNotice {
   message: string
@@ -16,7 +17,8 @@ export interface UndoNotice {
 export function showUndoNotice({ message, undo, failureText, durationMs }: UndoNotice): string | number {
   async function onClick(): Promise<void> {
     try {
-      await undo()
+      // What an Undo puts back may exist nowhere but in its memory.
+      await awaitedByEnding(Promise.resolve(undo()))
     } catch (error) {
       toast.error(errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed')))
     }

@@ -4,7 +4,7 @@
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { readSetting, saveSetting } from '../../db/settings.ts'
 import { i18n } from '../../i18n/index.ts'
-import { finishBeforeEnding } from '../../platform/ending.ts'
+import { awaitedByEnding } from '../../platform/ending.ts'
 import type { Point } from '../mapBoxes.ts'
 
 type Folders<Value> = ReadonlyMap<string, ReadonlyMap<string, Value>>
@@ -97,7 +97,7 @@ function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: Setting
       await saveSetting(key, text)
       last = { text, folders: changed }
     })
-    return write.finally(finishBeforeEnding(() => write))
+    return awaitedByEnding(write)
   }
 
   return { parse, read, save }

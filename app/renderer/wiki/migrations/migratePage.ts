@@ -1,7 +1,7 @@
 // The step that every migration takes for a page: one mechanical change, which the page's review state follows, so that
 // it shows neither as the assistant's edit nor as something to confirm.
 
-import { changePage } from '../changePage.ts'
+import { changePage, commitChange } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
 import { rewritePageState } from '../review/pageState.ts'
 
@@ -10,14 +10,14 @@ export async function migratePage(
   root: string,
   rel: string,
   transform: (text: string) => string,
-  { logPrefix, commit }: { logPrefix: string; commit?: boolean },
+  { logPrefix, commit = true }: { logPrefix: string; commit?: boolean },
 ): Promise<boolean> {
   const onWritten = (texts: { before: string; after: string }) =>
     rewritePageState(root, rel, texts, transform).catch((error) =>
       console.warn(`${logPrefix} failed to sync fingerprint, skipped:`, rel, error),
     )
-  const { before, after } = await withPagesHeld(root, [rel], () =>
-    changePage(root, rel, transform, { commit, onWritten }),
-  )
-  return after !== before
+  const change = await withPagesHeld(root, [rel], () => changePage(root, rel, transform, { commit: false, onWritten }))
+  // After the hold: what the user types before the view has the new text conflicts with it, so that time is kept short.
+  if (commit) await commitChange(root, rel, change)
+  return change.after !== change.before
 }

@@ -3,6 +3,7 @@
 
 import { OUTPUTS_DIR } from '@quillmere/core/wiki/folders.ts'
 import { i18n } from '../../i18n/index.ts'
+import { inPageQueue } from '../changePage.ts'
 import { dropFrontmatterKey, readPageMeta } from '../format/frontmatter.ts'
 import { buildTitleIndex, resolveWikiLink } from '../links.ts'
 import { pageNameKey } from '../pages/pageNames.ts'
@@ -33,6 +34,12 @@ interface Run {
   /** From each path in lower case to the path. */
   existing: Map<string, string>
   moves: RelMove[]
+}
+
+interface NewSummary {
+  contentAt(rel: string): string
+  /** Runs in the turn of the page's queue that made or found the file, so that no scan takes it for the assistant's. */
+  record(rel: string, text: string): Promise<void>
 }
 
 export async function migrateSourcePages(
@@ -85,9 +92,13 @@ async function moveSourcePage(run: Run, rel: string): Promise<string> {
   const before = await readFile(root, rel)
   const { bookId } = readPageMeta(before)
   const converted = convertSourcePageText(before, { bookId, parents: sourcePageParents(index, before, bookId) })
-  const summary = await placeSummary(run, titleOfRel(rel), (newRel) =>
-    rewriteFor('source', newRel)(withAddressesMoved(converted, rel, newRel)),
-  )
+  const summary = await placeSummary(run, titleOfRel(rel), {
+    contentAt: (newRel) => rewriteFor('source', newRel)(withAddressesMoved(converted, rel, newRel)),
+    record: (newRel, text) =>
+      movePageState(root, rel, newRel, { from: before, to: text }).catch((error) =>
+        console.warn(`${LOG_PREFIX} failed to sync fingerprint, skipped:`, rel, error),
+      ),
+  })
   run.existing.set(summary.rel.toLowerCase(), summary.rel)
 
   for (const linking of index.backlinks.get(rel) ?? []) {
@@ -100,9 +111,6 @@ async function moveSourcePage(run: Run, rel: string): Promise<string> {
     .rewriteText(root, rewriteFor('question', summary.rel))
     .catch((error) => console.warn(`${LOG_PREFIX} failed to rewrite to-do links, skipped:`, error))
 
-  await movePageState(root, rel, summary.rel, { from: before, to: summary.text }).catch((error) =>
-    console.warn(`${LOG_PREFIX} failed to sync fingerprint, skipped:`, rel, error),
-  )
   renameStoredTabs(rel, summary.rel)
   renameRecentEntry(root, rel, { kind: 'outputDoc', key: summary.rel })
   useTopicPinsStore.getState().renameRel(root, rel, summary.rel)
@@ -121,7 +129,7 @@ function sourcePageParents(index: WikiIndex, text: string, bookId: string | null
 async function placeSummary(
   { root, index, existing }: Run,
   baseName: string,
-  contentAt: (rel: string) => string,
+  { contentAt, record }: NewSummary,
 ): Promise<{ rel: string; text: string }> {
   // A numbered name must not take that of a source page either, whose links are still to be rewritten.
   const isOwnName = (type: WikiPageType, title: string) =>
@@ -133,18 +141,25 @@ async function placeSummary(
     const name = number === 1 ? baseName : `${baseName} ${number}`
     const wanted = `${OUTPUTS_DIR}/${name}.md`
     const found = existing.get(wanted.toLowerCase())
-    const content = contentAt(wanted)
-    if (found === undefined) {
-      if (titles.has(pageNameKey(name))) continue
-      const isCreated = await createFile(root, wanted, content).then(
-        () => true,
-        () => false,
-      )
-      if (isCreated) return { rel: wanted, text: content }
-    }
+    if (found === undefined && titles.has(pageNameKey(name))) continue
     const rel = found ?? wanted
-    const text = await readFile(root, rel).catch(() => null)
-    if (text !== null && sameBodyText(text, content)) return { rel, text }
+    const text = await inPageQueue(root, rel, async () => {
+      const placed = await createOrReuse(root, rel, contentAt(wanted))
+      if (placed !== null) await record(rel, placed)
+      return placed
+    })
+    if (text !== null) return { rel, text }
   }
   throw new Error(i18n.t('topics:errors.noFreeFileName', { title: baseName }))
+}
+
+/** Answers the file's text; null when the path is taken by another body, or cannot be written. */
+async function createOrReuse(root: string, rel: string, content: string): Promise<string | null> {
+  try {
+    await createFile(root, rel, content)
+    return content
+  } catch {
+    const text = await readFile(root, rel).catch(() => null)
+    return text !== null && sameBodyText(text, content) ? text : null
+  }
 }

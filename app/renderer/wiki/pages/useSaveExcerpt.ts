@@ -4,7 +4,7 @@ import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { finishBeforeEnding } from '../../platform/index.ts'
+import { awaitedByEnding } from '../../platform/ending.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { useWikiStore } from '../useWikiStore.ts'
@@ -35,16 +35,13 @@ async function saveExcerpt(excerpt: NewExcerpt): Promise<SavedExcerpt | null> {
   const saving = inTurn(() => appendToItsPage(root, excerpt))
   // After a failure too: it may have left a new page, or have come from an index that was out of date.
   inTurn(refreshWikiTreeAndIndex)
-  const stopFinishing = finishBeforeEnding(() => saving)
   try {
-    const saved = await saving
+    const saved = await awaitedByEnding(saving)
     toast.success(i18n.t('reader:excerpt.saved'))
     return saved
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('reader:excerpt.failed')))
     return null
-  } finally {
-    stopFinishing()
   }
 }
 

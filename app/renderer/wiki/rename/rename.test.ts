@@ -29,6 +29,11 @@ test.each([
     'New',
     ':::excerpt{src=questions/Old.md block=ab12}\n[`a`](../questions/Old.md "t")\n:::',
   ],
+  ['addresses with parentheses', 'Old(1)', 'New', '[x](Old(1).md)'],
+  ['a linked picture', 'Old', 'New', '[![p](p.png)](Old.md)'],
+  ['a link over two lines', 'Old', 'New', "[two\nlines](Old.md 'title')"],
+  ['links after code in three backticks', 'Old', 'New', '```a``` and\n\n[[Old]]'],
+  ['links after a code block that begins a list item', 'Old', 'New', '- ```sh\n  ls\n  ```\n\n[[Old]]'],
   ['a title with a hash sign', 'C# basics', 'F# too', `${header('topic: C# basics')}[[C# basics#^ab12|x]] [[C]]`],
 ])('%s follow a topic in the form that they had', async (_case, from, to, text) => {
   const wiki = await resetWiki({ [`questions/${from}.md`]: '', 'questions/C.md': '', [SUMMARY]: text })
@@ -94,6 +99,15 @@ test('a page that another program writes during its rename is not deleted', asyn
   expect([wiki.read(SUMMARY), wiki.read('输出/Essay.md')]).toEqual(['Second', 'First'])
 })
 
+test('a summary and its topic that are renamed at the same moment both get their names', async () => {
+  const wiki = await resetWiki({ 'questions/Old.md': '[[Notes]]', [SUMMARY]: header('topic: Old') })
+  await Promise.all([renameOutput(wiki.root, SUMMARY, 'Essay'), renameTopic(wiki.root, 'questions/Old.md', 'New')])
+  expect(Object.fromEntries(wiki.files().map((rel) => [rel, wiki.read(rel)]))).toEqual({
+    'questions/New.md': '[[Essay]]',
+    '输出/Essay.md': header('topic: New'),
+  })
+})
+
 test('a name is refused before anything is written', async () => {
   const wiki = await resetWiki({ [SUMMARY]: '', '输出/Other.md': '', 'questions/A.md': '', 'questions/deep/B.md': '' })
   const index = await freshWikiIndex(wiki.root)
@@ -107,6 +121,7 @@ test('a name is refused before anything is written', async () => {
     { kind: 'rename', title: expect.stringMatching(/^(未命名总结|Untitled summary)$/) },
   ])
   for (const title of ['notes', 'Other']) await expect(renameOutput(wiki.root, SUMMARY, title)).rejects.toThrow()
-  for (const title of ['B', 'x/y']) await expect(renameTopic(wiki.root, 'questions/A.md', title)).rejects.toThrow()
+  for (const title of ['B', 'x/y', 'CLAUDE'])
+    await expect(renameTopic(wiki.root, 'questions/A.md', title)).rejects.toThrow()
   expect(wiki.calls.filter(({ content }) => content !== undefined)).toEqual([])
 })

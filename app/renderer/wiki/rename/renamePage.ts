@@ -1,10 +1,11 @@
 // Gives a page a new name and makes the references to it follow. The new file comes first and the old one goes last,
 // so that a rename which is cut off leaves both, and no link that leads nowhere.
 
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
 import { i18n } from '../../i18n/index.ts'
-import { finishBeforeEnding } from '../../platform/ending.ts'
+import { awaitedByEnding } from '../../platform/ending.ts'
 import { changePage, inPageQueue } from '../changePage.ts'
 import { buildTitleIndex } from '../links.ts'
 import { cleanPageTitle, isReservedPageName, pageNameKey, treeFileTitles } from '../pages/pageNames.ts'
@@ -21,7 +22,7 @@ import { markUserRewrite } from '../review/pageState.ts'
 import { moveStoredTabsKey } from '../tabs/storedTabs.ts'
 import { TODO_FILE_REL } from '../todos/todoFile.ts'
 import { useTodoStore } from '../todos/useTodoStore.ts'
-import { isValidTopicTitle, titleRuleMessage } from '../topics/topicFiles.ts'
+import { topicTitleObjection } from '../topics/topicFiles.ts'
 import { rewriteTopicIntro } from '../topics/topicIntro.ts'
 import { isUntitledOutputTitle, nextOutputRel } from '../topics/topicOutputs.ts'
 import { pagesNamingTopic, pageTopicRels } from '../topics/topicRelations.ts'
@@ -30,6 +31,9 @@ import { pageTypeOfRel, type WikiIndex, type WikiPageEntry, type WikiPageType } 
 import { createFile, deleteFile, readFile } from '../wikiService.ts'
 import { folderOf } from './linkTargets.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
+
+/** Of two renames at once, one would rewrite the old file of the other, which then could not be deleted. */
+const inTurn = serialQueue()
 
 export type NewNameVerdict =
   | { kind: 'same' | 'case' }
@@ -72,7 +76,8 @@ export function validateKnowledgeName(page: {
  */
 export async function renameTopic(root: string, rel: string, newTitle: string): Promise<string> {
   const title = newTitle.trim()
-  if (!isValidTopicTitle(title)) throw new Error(titleRuleMessage())
+  const objection = topicTitleObjection(title)
+  if (objection !== null) throw new Error(objection)
   return renamePage(root, rel, title, {
     logPrefix: '[renameTopic]',
     check(index, newRel) {
@@ -115,7 +120,7 @@ interface RenameSteps {
 async function renamePage(root: string, rel: string, title: string, steps: RenameSteps): Promise<string> {
   const newRel = renamedRel(rel, title)
   if (newRel === rel) return rel
-  const renaming = (async () => {
+  const renaming = inTurn(async () => {
     if (!(await saveOpenPages(root, [rel]))) throw new Error(i18n.t('editor:common.saveFailed'))
     try {
       await holdPageWrites(root, rel)
@@ -123,8 +128,8 @@ async function renamePage(root: string, rel: string, title: string, steps: Renam
     } finally {
       releasePageWrites(root, rel)
     }
-  })()
-  await renaming.finally(finishBeforeEnding(() => renaming))
+  })
+  await awaitedByEnding(renaming)
   return newRel
 }
 

@@ -7,20 +7,19 @@ import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
-import { inPageQueue } from '../changePage.ts'
 import { readPageMeta, setQuestionStatus } from '../format/frontmatter.ts'
-import { changePageForUser } from '../pages/pageWrites.ts'
-import { saveOpenPages, withPagesHeld } from '../pageWriteHolds.ts'
+import { changePageForUser, deletePageForUser } from '../pages/pageWrites.ts'
+import { saveOpenPages } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
 import { renameRecentEntry } from '../recentEntries.ts'
 import { refreshChangedPages, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
 import { renameTopic } from '../rename/renamePage.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import type { TopicStatus, WikiPageEntry } from '../wikiIndex.ts'
-import { commitWiki, deleteFile, readFileIfPresent } from '../wikiService.ts'
+import { readFileIfPresent } from '../wikiService.ts'
 import { moveBooksToTopic, revertBooksTopics } from './bookTopics.ts'
 import { type DeletedTopic, deleteTopicFiles, restoreTopicFiles } from './topicDelete.ts'
-import { createTopicFile, isValidTopicTitle, titleRuleMessage, topicRelOf } from './topicFiles.ts'
+import { createTopicFile, topicRelOf, topicTitleObjection } from './topicFiles.ts'
 import { dropTopicIntros } from './topicIntro.ts'
 import { exclusiveTopicOutputs } from './topicRelations.ts'
 import { TOPIC_STATUS_LABELS } from './topicStatus.ts'
@@ -78,11 +77,7 @@ export async function createTopicPage(root: string, topic: NewTopic): Promise<Cr
 
 /** Takes back the creation of a topic's page, with its pin. The caller refreshes. */
 export async function discardTopicFile(root: string, rel: string): Promise<void> {
-  await withPagesHeld(root, [rel], async () => {
-    // Saves are committed late, and the history is all that will hold what was written there since.
-    await commitWiki(root)
-    await inPageQueue(root, rel, () => deleteFile(root, rel))
-  })
+  await deletePageForUser(root, rel)
   useTopicPinsStore.getState().removeRel(root, rel)
 }
 
@@ -143,10 +138,9 @@ async function restoreStatuses(root: string, statuses: ReadonlyMap<string, Topic
 /** What speaks against this trimmed title for the topic at `rel`, in words for the user. */
 export function validateTopicTitle(title: string, rel: string): string | null {
   if (title === '') return i18n.t('topics:errors.titleEmpty')
-  if (!isValidTopicTitle(title)) return titleRuleMessage()
   const topics = useWikiIndexStore.getState().index.byType.question
   const isTaken = topics.some((other) => other.title === title && other.rel !== rel)
-  return isTaken ? i18n.t('topics:errors.topicNameTaken', { title }) : null
+  return isTaken ? i18n.t('topics:errors.topicNameTaken', { title }) : topicTitleObjection(title)
 }
 
 /** Answers the new path, and throws a message for the user. Links, to-dos, tabs, pins and the recent list follow. */

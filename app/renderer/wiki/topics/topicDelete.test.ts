@@ -1,4 +1,7 @@
-import { beforeEach, expect, test } from 'vitest'
+import { type Action, toast } from 'sonner'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { finishWork } from '../../platform/ending.ts'
+import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { registerPageWriter } from '../pageWriteHolds.ts'
 import { markUserEdited, readReviewState } from '../review/pageState.ts'
 import { topicFilesOf } from '../testing/testTopics.ts'
@@ -76,4 +79,19 @@ test('a restore leaves a new page of the same name alone, restores the rest, and
   wiki.write('输出/Young.md', 'New.')
   await expect(restoreTopicFiles(wiki.root, backups ?? [], intros)).rejects.toThrow('输出/Young.md')
   expect(contents()).toEqual({ ...before, '输出/Young.md': 'New.' })
+})
+
+test('the application does not end in the middle of a deletion, or of its Undo', async () => {
+  const before = contents()
+  const deletion = deleteTopicFiles(wiki.root, TOPIC)
+  await finishWork()
+  expect(wiki.files()).toEqual(OTHERS)
+
+  const { backups, intros } = await deletion
+  const notice = vi.spyOn(toast, 'success')
+  showUndoNotice({ message: '', undo: () => restoreTopicFiles(wiki.root, backups ?? [], intros) })
+  const undo = notice.mock.lastCall?.[1]?.action as Action
+  undo.onClick(null as never)
+  await finishWork()
+  expect(contents()).toEqual(before)
 })

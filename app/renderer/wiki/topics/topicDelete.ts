@@ -1,6 +1,7 @@
 // Deletes a topic together with the pages that exist only for it, and puts all of it back for Undo. Links, to-dos, pins
 // and open tabs are the caller's to update.
 
+import { awaitedByEnding } from '../../platform/ending.ts'
 import { inPageQueue } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
@@ -26,7 +27,11 @@ export interface DeletedTopic {
  * Looks for the topic's pages in a fresh index: by an older one it would delete a page that has moved to another topic.
  * When one deletion fails, the pages that had gone are put back.
  */
-export async function deleteTopicFiles(root: string, rel: string): Promise<DeletedTopic> {
+export function deleteTopicFiles(root: string, rel: string): Promise<DeletedTopic> {
+  return awaitedByEnding(deleteWithIntro(root, rel))
+}
+
+async function deleteWithIntro(root: string, rel: string): Promise<DeletedTopic> {
   const rels = [rel, ...exclusiveTopicOutputs(await freshWikiIndex(root), rel).map((page) => page.rel)]
   const backups = await withPagesHeld(root, rels, () => deletePages(root, rels))
   const title = titleOfRel(rel)
@@ -72,13 +77,12 @@ async function deletePages(root: string, rels: readonly string[]): Promise<PageB
 async function recreatePages(root: string, backups: readonly PageBackup[]): Promise<unknown[]> {
   const failures: unknown[] = []
   for (const { rel, text } of backups) {
-    try {
+    // In one turn of the page's queue, or a scan in between would take the page for the assistant's.
+    await inPageQueue(root, rel, async () => {
       await createFile(root, rel, text)
       // The page's review state outlived it: what was pending is pending again.
       await markUserRewrite(root, rel, { before: text, after: text }).catch(() => {})
-    } catch (error) {
-      failures.push(error)
-    }
+    }).catch((error) => failures.push(error))
   }
   return failures
 }

@@ -7,7 +7,7 @@ import { NATIVE_TOPIC_FORMAT, type NativeTopicDoc, serializeNativeTopicDoc } fro
 import { formatDay } from '../pages/pageDates.ts'
 import { ILLEGAL_TITLE_CHARS } from '../pages/pageNames.ts'
 import { createPage } from '../pages/pageWrites.ts'
-import type { TopicStatus } from '../wikiIndex.ts'
+import { pageTypeOfRel, type TopicStatus } from '../wikiIndex.ts'
 import { seedWiki } from '../wikiService.ts'
 import { addTopicIntro } from './topicIntro.ts'
 
@@ -27,6 +27,13 @@ export function titleRuleMessage(): string {
   return i18n.t('topics:errors.titleRule')
 }
 
+/** Why no topic can have this title, in words for the user; null when one can. */
+export function topicTitleObjection(title: string): string | null {
+  if (!isValidTopicTitle(title)) return titleRuleMessage()
+  // A file with the guide's name is no page in any folder: the topic would vanish from every list.
+  return pageTypeOfRel(topicRelOf(title)) === null ? i18n.t('topics:knowledgeName.reserved') : null
+}
+
 export function topicRelOf(title: string): string {
   return `${QUESTIONS_DIR}/${title}.md`
 }
@@ -39,7 +46,8 @@ export async function createTopicFile(
   bookIds: readonly string[] = [],
   { seed = true, intro }: NewTopicOptions = {},
 ): Promise<string> {
-  if (!isValidTopicTitle(title)) throw new Error(titleRuleMessage())
+  const objection = topicTitleObjection(title)
+  if (objection !== null) throw new Error(objection)
   const rel = topicRelOf(title)
   if (seed) await seedWiki(root)
   await createPage(root, rel, { content: topicFileContent(status, bookIds) })
