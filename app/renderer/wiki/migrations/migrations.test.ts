@@ -4,6 +4,7 @@ import { i18n } from '../../i18n/index.ts'
 import { readPageMeta } from '../format/frontmatter.ts'
 import { refreshWikiTreeAndIndex } from '../refreshWiki.ts'
 import { markUserEdited, readReviewState } from '../review/pageState.ts'
+import { pendingChanges } from '../review/pendingChanges.ts'
 import { topicFilesOf } from '../testing/testTopics.ts'
 import { resetWiki, type TestWiki } from '../testing/testWiki.ts'
 import { useWikiStore } from '../useWikiStore.ts'
@@ -91,6 +92,15 @@ test('a concept that fails keeps its relations until the next start', async () =
   mend()
   await migrate()
   expect([wiki.read('concepts/K.md'), isKnowledgeTopicMigrated(wiki.root)]).toEqual([text, false])
+})
+
+test("the assistant's changes to a topic's note are still to be confirmed in its summary", async () => {
+  const wiki = await resetWiki({ 'questions/T.md': page('book_ids: [b1]', 'Theirs.\n\nKept.\n') })
+  await markUserEdited(wiki.root, 'questions/T.md', page('book_ids: []', 'Mine.\n\nKept.\n'))
+  const rel = (await convertResearchNote(wiki.root, 'questions/T.md'))?.outputRel ?? ''
+  expect(pendingChanges(await readReviewState(wiki.root, rel), wiki.read(rel))).toMatchObject([
+    { oldText: 'Mine.', newText: 'Theirs.' },
+  ])
 })
 
 test("a topic's note becomes one summary as it stands, also after a failure and when asked twice", async () => {

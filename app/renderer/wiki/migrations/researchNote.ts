@@ -11,7 +11,8 @@ import { splitFrontmatter } from '../format/parsePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
-import { markUserEdited } from '../review/pageState.ts'
+import { markUserEdited, readReviewState } from '../review/pageState.ts'
+import { pendingChanges } from '../review/pendingChanges.ts'
 import { extractLinkNames } from '../scan/pageLinks.ts'
 import { createTopicOutput } from '../topics/topicOutputs.ts'
 import { topicOutputs } from '../topics/topicRelations.ts'
@@ -39,6 +40,7 @@ export async function convertResearchNote(root: string, topicRel: string): Promi
     const { body } = splitFrontmatter(text)
     const isEmpty = native ? isEmptyNote(native) : body.trim() === ''
     outputRel = isEmpty ? null : await summaryOf(root, topicRel, body)
+    if (outputRel) await carryReview(root, topicRel, text, outputRel)
     return clearResearchNote(text, body)
   }
   const onWritten = ({ after }: { after: string }) => markUserEdited(root, topicRel, after).catch(() => {})
@@ -52,12 +54,25 @@ export async function convertResearchNote(root: string, topicRel: string): Promi
 
 async function summaryOf(root: string, topicRel: string, note: string): Promise<string> {
   const name = RESEARCH_NOTES_NAMES[currentUiLanguage()]
-  const body = withAddressesMoved(note.replace(/^(?:[ \t]*\r?\n)+/, ''), topicRel, `${OUTPUTS_DIR}/${name}.md`)
+  const body = asSummaryBody(note, topicRel)
   const index = await freshWikiIndex(root)
   for (const { rel } of topicOutputs(index, topicRel)) {
     if (sameBodyText(await readFile(root, rel), `---\n---\n${body}`)) return rel
   }
   return createTopicOutput(root, titleOfRel(topicRel), index.byRel.keys(), { name, body })
+}
+
+function asSummaryBody(note: string, topicRel: string): string {
+  return withAddressesMoved(note.replace(/^(?:[ \t]*\r?\n)+/, ''), topicRel, `${OUTPUTS_DIR}/note.md`)
+}
+
+/** The assistant's changes to the note wait in the summary, or what they replaced could never be brought back. */
+async function carryReview(root: string, topicRel: string, topic: string, outputRel: string): Promise<void> {
+  const state = await readReviewState(root, topicRel)
+  if (state?.reviewSnapshot == null || pendingChanges(state, topic).length === 0) return
+  const summary = await readFile(root, outputRel)
+  const reviewed = asSummaryBody(splitFrontmatter(state.reviewSnapshot).body, topicRel)
+  await markUserEdited(root, outputRel, summary, pageHead(summary) + reviewed)
 }
 
 /** The sources that only the note cited stay with the topic. */
