@@ -265,6 +265,27 @@ test('tabs follow the renaming of a summary and of their topic', async () => {
   expect(wiki.read('输出/Meanders.md')).toBe(pageOfTopic('Streams', 'They wander.'))
 })
 
+test('a summary that is renamed on its own page keeps the tabs beside it', async () => {
+  wiki.write('输出/Draft.md', 'See [[Weeds]].\n')
+  await page.reload()
+  await wiki.open('Draft')
+  await text('Weeds').click()
+  await choose('Weeds', 'Open in split view')
+  await page.waitForFunction(() => JSON.parse(localStorage['pageTabs:输出/Draft.md'] ?? '{}').panes?.length === 2)
+  await page.getByRole('textbox', { name: 'Summary title' }).fill('Fair copy')
+  await page.keyboard.press('Enter')
+  await expectStrips('Fair copy* | Weeds*')
+})
+
+test("a tab's menu outlasts a slow click, and a notice covers no tab", async () => {
+  await openTopicWith('Weeds')
+  await tab('Weeds').click({ button: 'right', delay: 800 })
+  await page.getByRole('menuitem', { name: 'Copy page link' }).click()
+  const strip = await page.locator('[data-tab-strip]').boundingBox()
+  const noticeTop = async () => (await page.locator('[data-sonner-toast]').first().boundingBox())?.y
+  await expect.poll(noticeTop, PATIENCE).toBeGreaterThan((strip?.y ?? 0) + (strip?.height ?? 0))
+})
+
 test('text that cannot be saved survives closing its tab, a link in it, and a narrow window', async () => {
   async function declining(leave: () => Promise<unknown>): Promise<void> {
     await leave()

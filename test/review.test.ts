@@ -8,12 +8,15 @@ const PATIENCE = { timeout: 15_000 }
 const HEAD = '---\ntopic: Lakes\n---\n'
 const text = (...blocks: string[]) => `${HEAD}${blocks.join('\n\n')}\n`
 
+const LONG = Array.from({ length: 500 }, (_, n) => `Line **${n}**.`)
+
 let wiki: WikiWindow
 
 beforeAll(async () => {
   const { files, rows } = changedPages({
     '输出/Composed.md': [text('湖水在夏天变绿。', '旧的一段。'), text('湖水在夏天慢慢变绿。', '旧的一段话。')],
     '输出/Narrow.md': [text('One.', 'Two.', 'Three.'), text('One ^abc123', 'Three.', 'Four.')],
+    'concepts/Long.md': [text(...LONG, 'Old.'), text(...LONG, 'New.')],
     'concepts/Silt.md': [text('Fine.', 'Gone.', 'See [[Narrow]].'), text('Very fine.', 'See [[Narrow]].', 'New.')],
   })
   wiki = await startWithWiki({
@@ -137,6 +140,16 @@ test('a page that is not being edited is reviewed block by block', async () => {
   await button('Reject all').click()
   await expectFile(rel, 'Fine.', 'Gone.', 'See [[Narrow]].', 'New.')
   await expectCards()
+})
+
+test('of a long page only the blocks in sight are drawn, and the change at its end can be reached', async () => {
+  const { page } = wiki.app
+  await wiki.open('Long')
+  await page.locator('[data-review-row]').scrollIntoViewIfNeeded()
+  await expectCards('Old. → New.')
+  expect(await page.locator('[data-review-body] strong').count()).toBeLessThan(LONG.length / 2)
+  await press('Revert', 'New.')
+  await expectFile('concepts/Long.md', ...LONG, 'Old.')
 })
 
 test('in a narrow window dots open the cards, and Escape closes only the card', async () => {

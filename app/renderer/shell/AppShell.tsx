@@ -79,7 +79,8 @@ export function AppShell() {
       <ApiKeySettingsDialog open={settingsOpen} onOpenChange={setSettingsOpen} />
       <UpdateDialog open={dialogOpen} onOpenChange={setDialogOpen} update={update} onPostpone={postpone} />
       <OnboardingKeysDialog onOpenSettings={() => setSettingsOpen(true)} />
-      <Toaster containerAriaLabel={t('notices')} />
+      {/* Where there are tabs, a notice stands below them. */}
+      <Toaster containerAriaLabel={t('notices')} className="[body:has([data-tab-strip])_&]:top-23!" />
       {isAgentAvailable() && <AgentPanel onOpenPage={openPage} />}
     </>
   )

@@ -16,10 +16,23 @@ export {
   MenuSubTrigger as ContextMenuSubTrigger,
 } from './Menu.tsx'
 
-export const ContextMenu = Base.Root
 export const ContextMenuPortal = Base.Portal
 export const ContextMenuTrigger = Base.Trigger
 export const ContextMenuSub = Base.SubmenuRoot
+
+export function ContextMenu({ onOpenChange, ...props }: Base.Root.Props) {
+  return (
+    <Base.Root
+      {...props}
+      onOpenChange={(isOpen, details) => {
+        // The library closes the menu when the button that opened it is released more than half a second later. While
+        // the page is busy, with a book that is loading for example, an ordinary click takes that long.
+        if (details.reason === 'cancel-open') details.cancel()
+        else onOpenChange?.(isOpen, details)
+      }}
+    />
+  )
+}
 
 export function ContextMenuContent({ side, align, sideOffset, alignOffset, ...props }: MenuContentProps) {
   return (

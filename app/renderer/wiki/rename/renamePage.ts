@@ -19,7 +19,7 @@ import {
 import { titleOfRel } from '../paths.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
 import { markUserRewrite } from '../review/pageState.ts'
-import { moveStoredTabsKey } from '../tabs/storedTabs.ts'
+import { moveStoredTabsKey, renameStoredTabs } from '../tabs/storedTabs.ts'
 import { TODO_FILE_REL } from '../todos/todoFile.ts'
 import { useTodoStore } from '../todos/useTodoStore.ts'
 import { topicTitleObjection } from '../topics/topicFiles.ts'
@@ -93,7 +93,6 @@ export async function renameTopic(root: string, rel: string, newTitle: string): 
         console.warn('[renameTopic] failed to rewrite topic intro links, skipped:', TOPIC_INTRO_REL, error),
       )
     },
-    onMoved: (newRel) => moveStoredTabsKey(rel, newRel),
   })
 }
 
@@ -114,7 +113,6 @@ interface RenameSteps {
   check(index: WikiIndex, newRel: string): void
   /** For files that are no pages of the index. */
   rewriteOthers?(rewrite: (text: string) => string): Promise<void>
-  onMoved?(newRel: string): void
 }
 
 async function renamePage(root: string, rel: string, title: string, steps: RenameSteps): Promise<string> {
@@ -160,7 +158,9 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   } finally {
     await refreshWikiTreeAndIndex()
   }
-  steps.onMoved?.(newRel)
+  // The page keeps the tabs beside it, and its own tab beside other pages.
+  moveStoredTabsKey(rel, newRel)
+  renameStoredTabs(rel, newRel)
   useWikiStore.getState().noteRelMoves(root, [{ from: rel, to: newRel }])
 }
 
