@@ -41,6 +41,9 @@ export function Only(): React.ReactNode {
   return <Sheet><HomeIcon /><SheetTrigger render={<Button className={clsx(size)} />}>Open</SheetTrigger><SheetContent>In</SheetContent></Sheet>
 } // the last line is a comment`
 
+const LISTED = `import { Command, CommandItem, CommandList } from "@/components/ui/command"
+export default <Command className="h-50"><CommandList><CommandItem>One</CommandItem></CommandList></Command>`
+
 const FAILURES: Array<[title: string, fence: (title: string) => string, message: string]> = [
   ['render', (title) => reactModule(title, 'export default () => { throw new Error("no render") }'), 'no render'],
   ['syntax', (title) => reactModule(title, 'export default <p'), 'custom-module.tsx'],
@@ -155,10 +158,19 @@ beforeAll(async () => {
       ),
       htmlModule(
         'thief',
-        `<input><script>addEventListener('message', ({ data }) => data === 'steal' && focus())
-        addEventListener('blur', () => document.body.append('given back'))</script>`,
+        `<input><dialog><button>In</button></dialog><script>setInterval(() => focus(), 50)
+        const dialog = document.querySelector('dialog')
+        addEventListener('message', ({ data }) => data === 'steal' && dialog.show())
+        addEventListener('blur', () => dialog.close())</script>`,
       ),
     ],
+    Slow: [
+      htmlModule(
+        'slow',
+        `<input><script>onfocus = () => { for (const end = Date.now() + 900; Date.now() < end; ); }</script>`,
+      ),
+    ],
+    Listed: [reactModule('listed', LISTED)],
     Keys: [
       htmlModule(
         'keys',
@@ -262,6 +274,26 @@ describe('writing a module', () => {
     await expect.poll(() => heightOf('imports'), PATIENT).toBeGreaterThan(480 + 48)
     await page.keyboard.press('Escape')
     await expect.poll(() => heightOf('imports'), PATIENT).toBe(80)
+  })
+
+  test('a list that stands in the module gets no room as an overlay would', async () => {
+    await open('Listed')
+    await inFrame('listed').getByText('One').waitFor()
+    await expect.poll(() => heightOf('listed'), PATIENT).toBe(200)
+  })
+
+  test('a module that is slow to answer a click keeps the keys, and shows its toolbar meanwhile', async () => {
+    await open('Slow')
+    await inFrame('slow').locator('input').click()
+    await page.mouse.move(0, 0)
+    const isToolbarShown = () =>
+      page
+        .getByRole('toolbar', { name: 'Module toolbar' })
+        .evaluate((bar) => bar.checkVisibility({ opacityProperty: true }))
+    await expect.poll(isToolbarShown, PATIENT).toBe(true)
+    await page.waitForFunction(() => document.activeElement?.matches('iframe'))
+    await page.getByText('After').click()
+    await expect.poll(isToolbarShown, PATIENT).toBe(false)
   })
 
   test('a source of the largest size runs', async () => {

@@ -12,9 +12,10 @@ export type HostMessageType = 'state' | 'texts' | 'textEditing' | 'ping'
 /**
  * `alive` shows that the frame's process is not stuck. It answers `ping`, and is sent once before any module code runs,
  * then with a secret of the bridge. `pointerDown` repeats that secret: the user has really clicked into the frame.
+ * `focus` says that the frame has got the focus, by whatever means.
  */
 export type FrameMessageType =
-  'ready' | 'state' | 'texts' | 'finishTextEditing' | 'height' | 'error' | 'pointerDown' | 'alive'
+  'ready' | 'state' | 'texts' | 'finishTextEditing' | 'height' | 'error' | 'pointerDown' | 'focus' | 'alive'
 
 export interface ModuleFrameMessage<Type extends HostMessageType | FrameMessageType> {
   channel: typeof MODULE_CHANNEL

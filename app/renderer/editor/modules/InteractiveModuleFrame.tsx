@@ -51,6 +51,7 @@ export function InteractiveModuleFrame(props: InteractiveModuleFrameProps) {
   const { t } = useTranslation('editor')
   const [view, setView] = useState(LOADING)
   const [reloads, setReloads] = useState(0)
+  const box = useRef<HTMLDivElement>(null)
   const frame = useRef<HTMLIFrameElement>(null)
   const page = useRef<ModulePage>({ ...props, texts, textEditing })
   const running = useRef<RunningModule>(null)
@@ -63,7 +64,11 @@ export function InteractiveModuleFrame(props: InteractiveModuleFrameProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a reload is the same module run anew
   useEffect(() => {
     setView(LOADING)
-    const access = { getPage: () => page.current, getFrame: () => frame.current }
+    const access = {
+      getPage: () => page.current,
+      getFrame: () => frame.current,
+      isShown: () => box.current?.checkVisibility() === true,
+    }
     running.current = runModule(format, source, access, (change) => setView((shown) => ({ ...shown, ...change })))
     return running.current.stop
   }, [format, source, reloads])
@@ -74,7 +79,7 @@ export function InteractiveModuleFrame(props: InteractiveModuleFrameProps) {
   }
 
   return (
-    <div className="relative font-sans">
+    <div ref={box} className="relative font-sans">
       {view.isLoading && (
         <div
           role="status"
@@ -126,7 +131,7 @@ interface RunningModule {
 function runModule(
   format: ModuleFormat,
   source: string,
-  access: Pick<ModuleLoadHost, 'getPage' | 'getFrame'>,
+  { isShown, ...access }: Pick<ModuleLoadHost, 'getPage' | 'getFrame'> & Pick<ProcessMember, 'isShown'>,
   show: (change: Partial<FrameView>) => void,
 ): RunningModule {
   let load: ModuleLoad | undefined
@@ -156,6 +161,7 @@ function runModule(
       show({ url: undefined, isLoading: true, error: '' })
     },
     ping: () => load?.ping(),
+    isShown,
   }
 
   const host: ModuleLoadHost = {

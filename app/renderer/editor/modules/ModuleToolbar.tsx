@@ -49,6 +49,7 @@ export function ModuleToolbar(props: ModuleToolbarProps) {
       className={cn(
         'absolute bottom-full z-sticky pb-1.5 font-sans transition-opacity duration-150',
         attrs.layout === 'right' ? 'right-0' : 'left-0',
+        'group-has-data-has-focus/module:pointer-events-auto group-has-data-has-focus/module:opacity-100',
         !staysVisible &&
           'pointer-events-none opacity-0 group-focus-within/module:pointer-events-auto group-focus-within/module:opacity-100 group-hover/module:pointer-events-auto group-hover/module:opacity-100 has-data-popup-open:opacity-100',
       )}

@@ -1,28 +1,39 @@
 // A module can take the focus from the editor and so receive the user's next keys; no attribute of the frame forbids
 // it. The focus is therefore given back unless the user put it there, with a click or the Tab key.
 
-/**
- * A click in the frame is reported by a message, which arrives a moment after the focus has moved. With the pointer
- * elsewhere the wait is short: only a finger or a pen can have clicked.
- */
-const CLICK_REPORT_MS = { underPointer: 300, elsewhere: 100 }
+/** The bridge reports a click and the focus a moment after the focus has moved. A frame that is stuck reports neither. */
+const REPORT_WAIT_MS = 400
+
+/** On a frame that the user has clicked into. `:focus-within` does not see the focus in there. */
+const FOCUS_MARK = 'data-has-focus'
 
 export interface FrameFocusGuard {
   /** The user has pressed the pointer inside the frame. */
   noteClick(): void
+  /** The frame has got the focus. A click that brought it there was reported before. */
+  noteFocus(): void
   stop(): void
 }
 
 export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStolen: () => void): FrameFocusGuard {
   let isInvited = false
+  /** Since then the user has done nothing in the page. */
+  let wasGivenBack = false
   let lastFocused: EventTarget | null = document.activeElement
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  function stopWaiting(): void {
+    clearTimeout(timer)
+    timer = undefined
+  }
+
   function giveBack(): void {
+    stopWaiting()
     const frame = getFrame()
     if (isInvited || !frame || document.activeElement !== frame) return
     frame.blur()
     if (lastFocused instanceof HTMLElement) lastFocused.focus({ preventScroll: true })
+    wasGivenBack = true
     onStolen()
   }
 
@@ -32,6 +43,7 @@ export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStol
   }
   on('keydown', (event) => {
     isInvited = event.key === 'Tab'
+    wasGivenBack = false
   })
   // Where Tab has led into the frame, the key goes up in there.
   on('keyup', () => {
@@ -39,24 +51,37 @@ export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStol
   })
   on('pointerdown', () => {
     isInvited = false
+    wasGivenBack = false
     lastFocused = document.activeElement
+    getFrame()?.removeAttribute(FOCUS_MARK)
   })
   on('focusin', ({ target }) => {
-    if (target !== getFrame()) lastFocused = target
+    const frame = getFrame()
+    frame?.toggleAttribute(FOCUS_MARK, target === frame)
+    if (target !== frame) lastFocused = target
   })
   on('blur', ({ target }) => {
     if (target instanceof Node) return
-    clearTimeout(timer)
-    timer = setTimeout(giveBack, CLICK_REPORT_MS[getFrame()?.matches(':hover') ? 'underPointer' : 'elsewhere'])
+    stopWaiting()
+    timer = setTimeout(giveBack, REPORT_WAIT_MS)
   })
 
   return {
     noteClick() {
       isInvited = true
+      // On a busy machine the report can come after the wait. The user's next key is meant for the module.
+      if (wasGivenBack) getFrame()?.focus({ preventScroll: true })
+      wasGivenBack = false
+      // The browser tells the page nothing of a focus that enters a frame, and the pane around it must follow.
+      getFrame()?.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+    },
+    noteFocus() {
+      // Without a wait the focus has come from another frame, where the page cannot see a Tab key.
+      if (timer !== undefined) giveBack()
     },
     stop() {
       listening.abort()
-      clearTimeout(timer)
+      stopWaiting()
     },
   }
 }

@@ -131,6 +131,7 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
     else if (type === 'height' && Number.isFinite(value)) host.onHeight(clampHeight(value as number))
     else if (type === 'error') host.onError(errorText(value))
     else if (type === 'pointerDown' && value === bridgeSecret) focus.noteClick()
+    else if (type === 'focus') focus.noteFocus()
   }
 
   function becomeReady(): void {

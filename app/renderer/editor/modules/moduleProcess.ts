@@ -15,6 +15,8 @@ export interface ProcessMember {
   suspend(): void
   /** Asks the frame for a sign of life. */
   ping(): void
+  /** False in a hidden tab, whose modules let the others start first. */
+  isShown(): boolean
 }
 
 let waiting: ProcessMember[] = []
@@ -75,8 +77,9 @@ function startSoon(): void {
 
 function startNext(): void {
   if (starting || pauseTimer !== undefined) return
-  starting = waiting.shift()
+  starting = waiting.find((member) => member.isShown()) ?? waiting[0]
   if (!starting) return
+  waiting = waiting.filter((other) => other !== starting)
   running.add(starting)
   starting.start()
 }

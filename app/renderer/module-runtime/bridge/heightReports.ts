@@ -14,7 +14,7 @@ export function reportHeights(send: (height: number) => void): void {
   let lastSent = 0
 
   function measure(): void {
-    const height = Math.ceil(root ? heightOf(root) + verticalPadding(body) + overlayRoom() : heightOf(body))
+    const height = Math.ceil(root ? heightOf(root) + verticalPadding(body) + overlayRoom(root) : heightOf(body))
     if (height !== lastSent) send(height)
     lastSent = height
   }
@@ -30,13 +30,21 @@ export function reportHeights(send: (height: number) => void): void {
 }
 
 /** The kit's overlays lie outside the root and add nothing to its height. */
-function overlayRoom(): number {
-  const shown = [...document.querySelectorAll(OVERLAYS)].filter((overlay) => overlay.getClientRects().length > 0)
+function overlayRoom(root: Element): number {
+  const shown = [...document.querySelectorAll(OVERLAYS)].filter(
+    (overlay) => overlay.getClientRects().length > 0 && !isInFlowOf(root, overlay),
+  )
   const heights = shown.map((overlay) =>
     isSheet(overlay) ? SHEET_HEIGHT : Math.max(overlay.scrollHeight, heightOf(overlay)),
   )
   const tallest = Math.max(0, ...heights)
   return tallest > 0 ? tallest + OVERLAY_MARGIN : 0
+}
+
+/** A command list has the role of an overlay, but stands in the root like any other content. */
+function isInFlowOf(root: Element, element: Element | null): boolean {
+  if (element === null || element === root) return element === root
+  return !['absolute', 'fixed'].includes(getComputedStyle(element).position) && isInFlowOf(root, element.parentElement)
 }
 
 function isSheet(overlay: Element): boolean {

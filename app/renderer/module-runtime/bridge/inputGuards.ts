@@ -6,9 +6,10 @@ declare const GUARD_PAGE: (development: boolean, isUntrustedFrame: boolean) => v
 /** The key code of a key that an input method has taken. */
 const COMPOSITION_KEY_CODE = 229
 
-export function guardInput(onPointerDown: () => void): void {
+export function guardInput({ onPointerDown, onFocus }: { onPointerDown(): void; onFocus(): void }): void {
   GUARD_PAGE(false, true)
   window.addEventListener('pointerdown', ({ isTrusted }) => isTrusted && onPointerDown(), { capture: true })
+  window.addEventListener('focus', ({ target }) => target === window && onFocus(), { capture: true })
   for (const type of ['click', 'auxclick']) window.addEventListener(type, cancelLeavingLink, { capture: true })
   window.addEventListener('click', followLinkWithin)
   ignoreUninvitedFocus()
@@ -23,9 +24,11 @@ function ignoreUninvitedFocus(): void {
   }
   for (const type of ['pointerdown', 'blur']) window.addEventListener(type, onPressOrBlur, { capture: true })
 
-  const { focus } = HTMLElement.prototype
-  HTMLElement.prototype.focus = function (options) {
-    if (document.hasFocus() || isClicked) focus.call(this, options)
+  for (const owner of [HTMLElement.prototype, SVGElement.prototype, window]) {
+    const { focus } = owner
+    owner.focus = function (this: unknown, ...options: unknown[]) {
+      if (document.hasFocus() || isClicked) Reflect.apply(focus, this, options)
+    }
   }
 }
 

@@ -30,7 +30,7 @@ function boot({ token = '', state = '{}', texts }: DOMStringMap): void {
     else store.receive(data.type, data.value)
   })
 
-  guardInput(() => postToHost('pointerDown', secret))
+  guardInput({ onPointerDown: () => postToHost('pointerDown', secret), onFocus: () => postToHost('focus') })
   pauseInputWhileTextEditing(store.api.isTextEditing, () => postToHost('finishTextEditing', true))
   forwardErrors((text) => postToHost('error', text))
   document.addEventListener(
