@@ -1,6 +1,7 @@
 // The title of the page that a shell is for, with the line of facts below it.
 
 import { Fragment } from 'react'
+import { PageEditors } from '../editor/EditedByAvatars.tsx'
 import { TopicStatusDot } from '../filing/TopicStatusMarks.tsx'
 import { useTranslation } from '../i18n/index.ts'
 import { formatShortDate } from '../i18n/shortDate.ts'
@@ -65,6 +66,7 @@ export function PageMetaLine({ page, names, onOpenPage }: PageMetaProps) {
   return (
     <div className={DOC_META_ROW_CLASS}>
       {date && <p>{t(updated ? 'readingView.updated' : 'readingView.created', { date })}</p>}
+      <PageEditors rel={page.rel} />
       {merged.length > 0 && (
         <p className="w-full">
           {t('readingView.mergedFrom')}

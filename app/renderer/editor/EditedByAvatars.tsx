@@ -4,14 +4,20 @@ import { User } from 'lucide-react'
 import { AskAiOrbIcon } from '../assistant/AskAiOrbIcon.tsx'
 import { i18n } from '../i18n/index.ts'
 import type { PageAttribution } from '../wiki/review/pageState.ts'
+import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 
 type Editors = PageAttribution | null | undefined
 
-export function EditedByAvatars({ editors }: { editors: Editors }) {
+/** For the line of facts under a page's title. */
+export function PageEditors({ rel }: { rel: string }) {
+  return <EditedByAvatars editors={useWikiIndexStore(({ attribution }) => attribution.get(rel))} />
+}
+
+function EditedByAvatars({ editors }: { editors: Editors }) {
   const label = editedByLabel(editors)
   if (!editors || !label) return null
   return (
-    <span role="img" aria-label={label} className="inline-flex shrink-0 -space-x-1">
+    <span role="img" aria-label={label} className="ml-auto inline-flex shrink-0 -space-x-1">
       {editors.user && (
         <span
           title={i18n.t('editor:avatars.user')}
@@ -21,7 +27,7 @@ export function EditedByAvatars({ editors }: { editors: Editors }) {
         </span>
       )}
       {editors.ai && (
-        <span title={i18n.t('editor:avatars.ai')} className="rounded-full ring-2 ring-paper">
+        <span title={i18n.t('editor:avatars.ai')} className="flex rounded-full ring-2 ring-paper">
           <AskAiOrbIcon size={18} />
         </span>
       )}
@@ -29,7 +35,7 @@ export function EditedByAvatars({ editors }: { editors: Editors }) {
   )
 }
 
-export function editedByLabel(editors: Editors): string | null {
+function editedByLabel(editors: Editors): string | null {
   if (editors?.user) return i18n.t(editors.ai ? 'editor:avatars.both' : 'editor:avatars.user')
   return editors?.ai ? i18n.t('editor:avatars.ai') : null
 }

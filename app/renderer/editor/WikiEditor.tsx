@@ -1,5 +1,5 @@
-// The one rich-text component through which every wiki page is shown and edited. A page view draws it again at every
-// key, so it only passes things on: whatever is costly lives in the editor instance or in a component of its own.
+// The one rich-text component through which every wiki page is shown and edited. It only passes things on:
+// whatever is costly lives in the editor instance or in a component of its own.
 
 import type { Editor } from '@tiptap/core'
 import { EditorContent } from '@tiptap/react'

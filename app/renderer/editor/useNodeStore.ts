@@ -10,7 +10,7 @@ export function useNodeStore(props: WikiEditorProps, latest: LatestProps): WikiN
   const books = props.library?.books
   const opensBooks = props.onOpenBook !== undefined
 
-  // A page view may make its handlers anew at every key: the views reach them through `latest` and notice nothing.
+  // A page view may make its handlers anew at every drawing: the views reach them through `latest` and notice nothing.
   useLayoutEffect(() => {
     store.setState({
       names,

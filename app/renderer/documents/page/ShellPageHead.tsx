@@ -2,6 +2,7 @@
 
 import { BookOpen } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { PageEditors } from '../../editor/EditedByAvatars.tsx'
 import { i18n, useTranslation } from '../../i18n/index.ts'
 import { formatShortDate } from '../../i18n/shortDate.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
@@ -40,6 +41,7 @@ export function ShellPageHead({ entry, titleField, saveState, onOpenSource }: Sh
           <SaveStateLabel state={saveState} />
           {entry.type !== 'output' && updated}
         </span>
+        <PageEditors rel={entry.rel} />
       </div>
     </header>
   )

@@ -6,6 +6,7 @@
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { createStore, type StoreApi } from 'zustand'
+import type { EditorChange } from '../../editor/editorProps.ts'
 import { mergeRewrittenText } from '../../editor/review/pageTextBlocks.ts'
 import { i18n } from '../../i18n/index.ts'
 import { inPageQueue } from '../../wiki/changePage.ts'
@@ -39,6 +40,8 @@ export interface OpenPageState {
   error: string | null
   /** Grows whenever the editor has to start again from the draft. */
   editorKey: number
+  /** Grows with each change that came from the editor, which shows it already. */
+  editorChanges: number
   saveState: SaveState
   externalChange: ExternalChange | null
   /** The last look at the folder did not find the page. */
@@ -49,8 +52,8 @@ export interface OpenPage {
   readonly store: StoreApi<OpenPageState>
   /** Loads the page and follows its file. Answers the way to close it, which tells whether all was saved. */
   open(): () => Promise<boolean>
-  /** A background change, such as a module's state, does not put off a waiting save, and gives way to other writers. */
-  edit(change: DraftChange, options?: { isBackground?: boolean | undefined }): void
+  /** A module's state is a background change: it does not put off a waiting save, and gives way to other writers. */
+  edit(change: DraftChange, fromEditor?: EditorChange): void
   isUnsaved(): boolean
   /** Unsaved text of this page is waiting in the database. */
   isTextKept(): boolean
@@ -71,6 +74,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     content: '',
     error: null,
     editorKey: 0,
+    editorChanges: 0,
     saveState: 'saved',
     externalChange: null,
     isFileGone: false,
@@ -286,12 +290,16 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
         return stopSaving()
       }
     },
-    edit(change, { isBackground } = {}) {
-      const { draft, error } = getState()
+    edit(change, fromEditor) {
+      const { draft, error, editorChanges } = getState()
+      const isBackground = fromEditor?.isModuleState
       if (!draft || error !== null) return
       isEdited = true
       const changed = changeDraft(draft, change)
-      setState({ draft: isBackground || changed.fullText === draft.fullText ? changed : markedAsEdited(changed) })
+      setState({
+        draft: isBackground || changed.fullText === draft.fullText ? changed : markedAsEdited(changed),
+        editorChanges: fromEditor ? editorChanges + 1 : editorChanges,
+      })
       if (isBackground) return autosave.noteChange()
       isHandedOver = false
       noteEdited()

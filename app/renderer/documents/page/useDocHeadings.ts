@@ -5,6 +5,8 @@ import { type RefObject, useEffect, useState } from 'react'
 /** A heading counts as reached when it is this close to the top of the scrolling element. */
 export const HEADING_OFFSET_PX = 64
 
+const HEADINGS = 'h1, h2, h3, h4, h5, h6'
+
 export interface DocHeading {
   element: HTMLElement
   text: string
@@ -21,7 +23,7 @@ export function useDocHeadings(body: HTMLElement | null): readonly DocHeading[] 
     }
     collect()
     if (!body) return
-    const observer = new MutationObserver(collect)
+    const observer = new MutationObserver((changes) => changes.every(isTypingInProse) || collect())
     observer.observe(body, { childList: true, characterData: true, subtree: true })
     return () => observer.disconnect()
   }, [body])
@@ -51,8 +53,12 @@ export function scrollToHeading({ element }: DocHeading, scroller: HTMLElement):
   scroller.scrollBy({ top, behavior: matchMedia('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth' })
 }
 
+function isTypingInProse({ type, target }: MutationRecord): boolean {
+  return type === 'characterData' && !target.parentElement?.closest(HEADINGS)
+}
+
 function headingsIn(body: HTMLElement): DocHeading[] {
-  return [...body.querySelectorAll<HTMLElement>('h1, h2, h3, h4, h5, h6')]
+  return [...body.querySelectorAll<HTMLElement>(HEADINGS)]
     .map((element) => ({ element, text: presentText(element).trim(), level: Number(element.tagName[1]) }))
     .filter(({ text }) => text !== '')
 }

@@ -9,6 +9,7 @@ import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/
 import { withPagesHeld } from '../../wiki/pageWriteHolds.ts'
 import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
 import { resetWiki, type TestWiki } from '../../wiki/testing/testWiki.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { type PageDocument, type PageDocumentOptions, usePageDocument } from './usePageDocument.ts'
 
@@ -132,6 +133,17 @@ test('a page that merges rewrites keeps what is typed through two of them, and o
   expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nA. Mine, more\n\nD.\n\nC.\n')
   await act(view.page.review.revertAll)
   expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nA. Mine, more\n\nB.\n')
+})
+
+test("the editor's keys draw the view only once, yet it reads the last of them, and the index gets them", async () => {
+  const view = await openText('Old.\n')
+  const applyDraft = vi.spyOn(useWikiIndexStore.getState(), 'applyDraft')
+  const press = (body: string) => flushSync(() => view.page.setDraft(body, { isModuleState: false }))
+  press('Old. N')
+  const drawn = view.page
+  press('Old. New.')
+  expect([view.page === drawn, drawn.saveState, drawn.draft]).toEqual([true, 'pending', 'Old. New.'])
+  await waitFor(() => expect(applyDraft).toHaveBeenLastCalledWith(REL, 'Old. New.\n'))
 })
 
 test('two noted writes in a row reach both pages', async () => {

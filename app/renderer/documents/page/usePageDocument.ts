@@ -3,9 +3,8 @@
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
-import { useStore } from 'zustand'
 import type { EditorChange } from '../../editor/editorProps.ts'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
@@ -18,10 +17,10 @@ import { titleOfRel } from '../../wiki/paths.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiPageType } from '../../wiki/wikiIndex.ts'
-import { createOpenPage, type ExternalChange, type OpenPage, type SavingRules } from './openPage.ts'
+import { createIndexDraft, type IndexDraft } from './indexDraft.ts'
+import { createOpenPage, type ExternalChange, type OpenPage, type OpenPageState, type SavingRules } from './openPage.ts'
 import { type PageReview, usePageReview } from './usePageReview.ts'
 
-const DRAFT_INDEX_DELAY_MS = 100
 const FOCUS_READ_PAUSE_MS = 2000
 const KEPT_NOTICE_MS = 10_000
 const KEPT_NOTICE_TITLE_LENGTH = 16
@@ -40,6 +39,7 @@ export interface PageActions {
   keepLocalVersion(): Promise<void>
 }
 
+/** A key in the editor draws no view again. `draft`, `document` and `fullText` are current whenever they are read. */
 export interface PageDocument extends PageActions {
   rel: string
   /** The text as last loaded or saved. */
@@ -73,39 +73,35 @@ export function usePageDocument(rel: string, { alwaysReview, saving }: PageDocum
   const root = useWikiStore((store) => store.root)
   // Without a folder the page is never opened, and so stays empty.
   const page = useMemo(() => createOpenPage(root ?? '', rel, saving), [root, rel, saving])
-  const { draft, error, ...state } = useStore(page.store)
-  const [suggestingIn, setSuggestingIn] = useState<OpenPage | null>(null)
-  const actions = useMemo(() => actionsOf(page, (isOn) => setSuggestingIn(isOn ? page : null)), [page])
+  const { draft, error, editorChanges: _editorChanges, ...state } = usePageState(page)
+  const indexDraft = useMemo(() => createIndexDraft(page, rel), [page, rel])
+  const actions = useMemo(() => actionsOf(page, indexDraft), [page, indexDraft])
   const pageType = useWikiIndexStore(({ index }) => index.byRel.get(rel)?.type ?? null)
   const review = usePageReview(rel, draft && state.content, pageType, page.adoptFileText, { always: alwaysReview })
 
   useEffect(() => {
     if (!root) return
     const close = page.open()
-    const stopFollowing = [followWindow(page), followIndex(page, rel)]
+    const stopFollowing = [followWindow(page), followIndex(page, rel), indexDraft.start()]
     return () => {
       for (const stop of stopFollowing) stop()
       void close().then((isSaved) => isSaved || isPageOpen(root, rel) || tellOfKeptText(page, rel))
     }
-  }, [page, root, rel])
-
-  const isSuggesting = suggestingIn === page
-  useEffect(() => page.setPaused(isSuggesting), [page, isSuggesting])
-
-  const draftForIndex = error === null && !isSuggesting ? draft?.fullText : undefined
-  useEffect(() => {
-    if (draftForIndex === undefined) return
-    const timer = setTimeout(useWikiIndexStore.getState().applyDraft, DRAFT_INDEX_DELAY_MS, rel, draftForIndex)
-    return () => clearTimeout(timer)
-  }, [rel, draftForIndex])
+  }, [page, indexDraft, root, rel])
 
   return {
     ...state,
     ...actions,
     rel,
-    draft: draft?.body ?? '',
-    document: draft?.topic?.doc ?? null,
-    fullText: draft?.fullText ?? '',
+    get draft() {
+      return page.store.getState().draft?.body ?? ''
+    },
+    get document() {
+      return page.store.getState().draft?.topic?.doc ?? null
+    },
+    get fullText() {
+      return page.store.getState().draft?.fullText ?? ''
+    },
     loading: root !== null && error === null && draft === null,
     error: root === null ? i18n.t('editor:common.noWikiRoot') : error,
     unsaved: page.isUnsaved(),
@@ -114,13 +110,25 @@ export function usePageDocument(rel: string, { alwaysReview, saving }: PageDocum
   }
 }
 
-function actionsOf(page: OpenPage, setSuggesting: PageActions['setSuggesting']): PageActions {
+/** Passes over the editor's keys: before each drawing React walks the whole focused text to note the caret. */
+function usePageState({ store }: OpenPage): OpenPageState {
+  const subscribe = useCallback(
+    (draw: () => void) => store.subscribe((now, before) => now.editorChanges === before.editorChanges && draw()),
+    [store],
+  )
+  return useSyncExternalStore(subscribe, store.getState)
+}
+
+function actionsOf(page: OpenPage, indexDraft: IndexDraft): PageActions {
   return {
-    setSuggesting,
+    setSuggesting(isSuggesting) {
+      page.setPaused(isSuggesting)
+      indexDraft.setPaused(isSuggesting)
+    },
     flush: page.flush,
     reread: page.reread,
-    setDraft: (body, change) => page.edit({ body }, { isBackground: change?.isModuleState }),
-    setDocument: (doc, change) => page.edit({ doc }, { isBackground: change?.isModuleState }),
+    setDraft: (body, change) => page.edit({ body }, change),
+    setDocument: (doc, change) => page.edit({ doc }, change),
     loadExternalVersion: () => page.loadExternalVersion().catch(showReadFailure),
     keepLocalVersion: () => page.keepLocalVersion().catch(showReadFailure),
   }

@@ -41,6 +41,13 @@ test('links open what they resolve to, and follow the index and the library', as
   ])
 })
 
+test('a markdown link to a file of the wiki opens that page', async () => {
+  const onOpenPage = vi.fn()
+  const page = await mountEditor('[a](../concepts/Algae.md#top) [b](Gone.md) [c](/Algae.md)', { names, onOpenPage })
+  for (const link of all(page, 'a')) await click(page, link, { cancelable: true })
+  expect(onOpenPage.mock.calls).toEqual([['concepts/Algae.md', { background: false }]])
+})
+
 test('feed and block citations are numbered apart, and again when one goes; a deleted item does not open', async () => {
   await resetWiki()
   await database.insert('feeds', [{ id: 'feed', title: 'News', url: 'u', created_at: 1 }])

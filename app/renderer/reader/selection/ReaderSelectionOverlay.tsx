@@ -24,7 +24,7 @@ export function ReaderSelectionOverlay({ vm, sizeRef }: ReaderSelectionOverlayPr
   const [width, height] = [sizeRef.current?.offsetWidth ?? 800, sizeRef.current?.offsetHeight ?? 600]
   return (
     <>
-      {bubble.showActionBar && <SelectionActions key={bubble.selectedText} vm={vm} width={width} />}
+      {bubble.showActionBar && <SelectionActions key={bubble.selectedText} vm={vm} width={width} height={height} />}
       <TranslationBubble
         bubble={bubble}
         containerWidth={width}
@@ -37,7 +37,7 @@ export function ReaderSelectionOverlay({ vm, sizeRef }: ReaderSelectionOverlayPr
   )
 }
 
-function SelectionActions({ vm, width }: { vm: ReaderViewModel; width: number }) {
+function SelectionActions({ vm, width, height }: { vm: ReaderViewModel; width: number; height: number }) {
   const { book, bubble } = vm
   const { selectedText, cfiRange, x, yBottom } = bubble
   const [cited, setCited] = useState<EditorNode | null>(null)
@@ -66,6 +66,8 @@ function SelectionActions({ vm, width }: { vm: ReaderViewModel; width: number })
           style={{
             left: Math.max(MARGIN, Math.min(x - CITE_POPOVER_WIDTH / 2, width - CITE_POPOVER_WIDTH - MARGIN)),
             top: yBottom + MARGIN,
+            // Near the lower edge it moves up by as much as would be cut off.
+            translate: `0 min(0px, ${height - yBottom - 2 * MARGIN}px - 100%)`,
           }}
         >
           <CiteMenu node={cited} topicRel={vm.embedded.topicRel} onDone={vm.closeBubble} />

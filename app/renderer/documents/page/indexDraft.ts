@@ -1,0 +1,44 @@
+// Lays an open page's unsaved text over the wiki index a moment after each change, so that a new link shows elsewhere
+// before it is saved.
+
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import type { OpenPage } from './openPage.ts'
+
+const DRAFT_INDEX_DELAY_MS = 100
+
+export interface IndexDraft {
+  /** Answers the way to stop. */
+  start(): () => void
+  setPaused(isPaused: boolean): void
+}
+
+export function createIndexDraft({ store }: OpenPage, rel: string): IndexDraft {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isRunning = false
+  let isPaused = false
+
+  function schedule(): void {
+    clearTimeout(timer)
+    const { draft, error } = store.getState()
+    if (!isRunning || isPaused || !draft || error !== null) return
+    timer = setTimeout(useWikiIndexStore.getState().applyDraft, DRAFT_INDEX_DELAY_MS, rel, draft.fullText)
+  }
+
+  return {
+    start() {
+      isRunning = true
+      const stop = store.subscribe((now, before) => {
+        if (now.draft !== before.draft || now.error !== before.error) schedule()
+      })
+      return () => {
+        isRunning = false
+        clearTimeout(timer)
+        stop()
+      }
+    },
+    setPaused(paused) {
+      isPaused = paused
+      schedule()
+    },
+  }
+}
