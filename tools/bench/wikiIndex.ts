@@ -1,8 +1,9 @@
-// How long the index of a wiki of 5,000 pages takes in the real window, and whether the user would feel it.
+// How long the index of a wiki of 5,000 pages takes in the real window, whether the user would feel it, and how long
+// a rename in that wiki takes.
 
 import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import { startWithWiki } from '../../test/wikiWindow.ts'
+import { startWithWiki, type WikiWindow } from '../../test/wikiWindow.ts'
 import type { Measurement } from '../bench.ts'
 import { median } from './median.ts'
 
@@ -10,6 +11,8 @@ const PAGES = 5000
 const TOPICS = 200
 const RUNS = 7
 const EDITED = relOf(PAGES - 1)
+/** A topic that every tenth page links to. */
+const RENAMED = titleOf(1)
 const PROSE =
   '湖水在夏天变绿，是因为藻类得到了光和养分。The lake turns green when **algae** find light and food. '.repeat(3)
 
@@ -32,7 +35,8 @@ declare global {
 }
 
 export async function wikiIndexSpeed(): Promise<Measurement[]> {
-  const { app, root, write } = await startWithWiki({ rows: { wiki_page_state: pagesToReview() } })
+  const wiki = await startWithWiki({ rows: { wiki_page_state: pagesToReview() } })
+  const { app, root, write } = wiki
   const { page } = app
   const yesterday = new Date(Date.now() - 86_400_000)
   for (let number = 0; number < PAGES; number++) {
@@ -62,6 +66,7 @@ export async function wikiIndexSpeed(): Promise<Measurement[]> {
     times.changed.push(await page.evaluate(returnToWindow))
   }
   const longestPause = Math.max(pauseAtStart, await page.evaluate(takeLongestPause))
+  const renamed = await renameTopic(wiki)
   await app.stop()
   return [
     { name: '5,000 pages: first index, from the start of the page', milliseconds: indexed, limit: 3000 },
@@ -70,7 +75,21 @@ export async function wikiIndexSpeed(): Promise<Measurement[]> {
     { name: '5,000 pages: one page updated', milliseconds: median(times.saved), limit: 100 },
     { name: '5,000 pages: a typed link laid over the index, and drawn', milliseconds: median(times.typed) },
     { name: '5,000 pages: longest pause (0: none of 50 ms)', milliseconds: longestPause, limit: 200 },
+    { name: '5,000 pages: a rename with 500 linking pages', milliseconds: renamed, limit: 5000 },
   ]
+}
+
+/** From Enter until the index has the topic under its new name only. */
+async function renameTopic({ app: { page }, root, read }: WikiWindow): Promise<number> {
+  await page.evaluate((root) => window.velto.invoke('wiki_commit', { root }), root)
+  await page.getByRole('main').getByRole('searchbox').fill(RENAMED)
+  await page.getByRole('button', { name: `Rename: ${RENAMED}`, exact: true }).press('Enter')
+  await page.keyboard.type('Short lines')
+  const start = await page.evaluate(() => performance.now())
+  await page.keyboard.press('Enter')
+  const end = await page.evaluate((rel) => window.indexReaches(({ index }) => !index.byRel.has(rel)), relOf(1))
+  if (!read(relOf(PAGES - 10)).includes('[[Short lines]]')) throw new Error('The links did not follow')
+  return end - start
 }
 
 /** No screen shows that a scan found nothing, so the store is taken from among the exports of the loaded scripts. */
@@ -141,7 +160,8 @@ function relOf(number: number): string {
 }
 
 function linksOf(number: number): string[] {
-  return Array.from({ length: 10 }, (_, link) => titleOf((number * 31 + link * 499) % PAGES))
+  const links = Array.from({ length: 10 }, (_, link) => titleOf((number * 31 + link * 499) % PAGES))
+  return number % 10 === 0 ? links.with(0, RENAMED) : links
 }
 
 /** About 4 KB. */
