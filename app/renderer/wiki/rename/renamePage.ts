@@ -1,6 +1,7 @@
 // Gives a page a new name and makes the references to it follow. The new file comes first and the old one goes last,
 // so that a rename which is cut off leaves both, and no link that leads nowhere.
 
+import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
@@ -31,6 +32,9 @@ import { pageTypeOfRel, type WikiIndex, type WikiPageEntry, type WikiPageType } 
 import { createFile, deleteFile, readFile } from '../wikiService.ts'
 import { folderOf } from './linkTargets.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
+
+/** Each waits mostly for the disk. An ending gives a rename only three seconds. */
+const REWRITES_AT_ONCE = 16
 
 /** Of two renames at once, one would rewrite the old file of the other, which then could not be deleted. */
 const inTurn = serialQueue()
@@ -147,11 +151,11 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
     await markUserRewrite(root, newRel, { before, after }, { transform, movedFrom: rel }).catch(() => {})
   })
   try {
-    for (const page of pagesReferringTo(index, rel)) {
-      await rewriteReferringPage(root, page.rel, rewriteFor(page.type)).catch((error) =>
+    await forEachAtOnce(pagesReferringTo(index, rel), REWRITES_AT_ONCE, (page) =>
+      rewriteReferringPage(root, page.rel, rewriteFor(page.type)).catch((error) =>
         console.warn(`${steps.logPrefix} failed to rewrite links, skipped:`, page.rel, error),
-      )
-    }
+      ),
+    )
     await steps.rewriteOthers?.(rewriteFor('question'))
     // Its commit carries the rewrites. A page that another program wrote meanwhile stays, and the caller is told.
     await deleteFile(root, rel, { base: before })

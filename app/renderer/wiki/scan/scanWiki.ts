@@ -1,6 +1,7 @@
 // Makes an index from page texts: of a whole folder, or of one page more. A page that cannot be read or understood is
 // a read failure of that page alone.
 
+import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { INDEXED_PAGE_TYPES, isLegacySourceRel, pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
 import { buildWikiIndex, type IndexInput, inputsOf, withIndexInput } from './buildWikiIndex.ts'
@@ -26,15 +27,11 @@ export async function scanWiki(ports: ScanPorts, earlier?: EarlierScan): Promise
   const kept = files.map((file) => (earlier?.isUnchanged(file) ? earlier.index.byRel.get(file.relPath) : undefined))
   const inputs: Array<IndexInput | undefined> = [...kept]
 
-  // One iterator for all: each reader takes the next file that is still to be read.
   const remaining = files.entries().filter(([at]) => !kept[at])
-  async function readRemaining(): Promise<void> {
-    for (const [at, { relPath, mtimeMs }] of remaining) {
-      const text = await ports.readFile(relPath).catch(() => null)
-      inputs[at] = text === null ? { rel: relPath, failed: true } : inputFromText(relPath, text, mtimeMs)
-    }
-  }
-  await Promise.all(Array.from({ length: READS_AT_ONCE }, readRemaining))
+  await forEachAtOnce(remaining, READS_AT_ONCE, async ([at, { relPath, mtimeMs }]) => {
+    const text = await ports.readFile(relPath).catch(() => null)
+    inputs[at] = text === null ? { rel: relPath, failed: true } : inputFromText(relPath, text, mtimeMs)
+  })
 
   const read = inputs.filter((input) => input !== undefined)
   return earlier && isMadeOf(earlier.index, read) ? earlier.index : buildWikiIndex(read)
