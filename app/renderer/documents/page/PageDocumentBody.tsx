@@ -42,6 +42,8 @@ export function PageDocumentBody({ notes, bodyRef, className, ...editorProps }: 
   const { review } = page
   if (page.loading) return <LoadingText text={t('loading')} />
   if (page.error !== null) return <ErrorState title={t('readFailed')} description={page.error} />
+  // Or a long page would be built in the editor, only to give way to its review.
+  if (readOnly && review.isLoading) return <LoadingText text={t('loading')} />
 
   // A page that cannot be edited is reviewed block by block. Otherwise the one editor stays, editable or not.
   const editor = readOnly && notes.areShown ? undefined : <PageEditor {...editorProps} />

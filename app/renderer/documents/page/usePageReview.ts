@@ -29,6 +29,8 @@ import {
 export interface PageReview {
   /** Null while the page is not reviewed, or its snapshot is not known yet. */
   state: PageReviewMark | null
+  /** The page has just been opened, and whether it has changes is still being read. */
+  isLoading: boolean
   changes: readonly ReviewChange[]
   snapshot: string | null
   busy: boolean
@@ -53,7 +55,11 @@ export function usePageReview(
   { always = false }: { always?: boolean | undefined } = {},
 ): PageReview {
   const root = useWikiStore((store) => store.root)
-  const { known, remember } = useKnownSnapshot(always || isReviewablePageType(pageType) ? root : null, rel, content)
+  const { known, isLoading, remember } = useKnownSnapshot(
+    always || isReviewablePageType(pageType) ? root : null,
+    rel,
+    content,
+  )
   const snapshot = known?.snapshot ?? null
   const changes = useMemo(() => (known ? changesOf(known, rel) : NO_CHANGES), [known, rel])
   const [busy, setBusy] = useState(false)
@@ -103,6 +109,7 @@ export function usePageReview(
 
   return {
     state: snapshot === null ? null : changes.length > 0 ? 'dirty' : 'clean',
+    isLoading,
     changes,
     snapshot,
     busy,
@@ -149,17 +156,17 @@ function useKnownSnapshot(root: string | null, rel: string, content: string | nu
   useEffect(() => {
     if (!root || content === null || !needsReading()) return
     let isCurrent = true
-    loadSnapshot(root, rel).then(
-      (snapshot) => isCurrent && rememberLatest({ text: content, snapshot }),
+    void loadSnapshot(root, rel)
       // The page is shown without a review; its changes stay pending.
-      () => {},
-    )
+      .catch(() => null)
+      .then((snapshot) => isCurrent && rememberLatest({ text: content, snapshot }))
     return () => {
       isCurrent = false
     }
   }, [root, rel, content])
 
-  return { known: recent.find((page) => page.key === key && page.text === content), remember }
+  const known = recent.find((page) => page.key === key && page.text === content)
+  return { known, isLoading: key !== null && recent[0]?.key !== key, remember }
 }
 
 function report(error: unknown, failure: Failure): void {
