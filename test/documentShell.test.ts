@@ -277,6 +277,23 @@ test('a summary that is renamed on its own page keeps the tabs beside it', async
   await expectStrips('Fair copy* | Weeds*')
 })
 
+test('no key is lost while a summary is being renamed', async () => {
+  wiki.write('输出/Silty.md', pageOfTopic('Lakes', 'Go:'))
+  await page.reload()
+  await wiki.open('Silty')
+  await text('Go:').waitFor()
+  await page.getByRole('textbox', { name: 'Summary title' }).fill('Ooze')
+  await page.keyboard.press('Enter')
+  await shown().locator('[contenteditable=true]:focus').waitFor()
+  let typed = ''
+  for (let isRenamed = false; !isRenamed; ) {
+    isRenamed = (await strips()) === 'Ooze*'
+    typed += ' on and on'
+    await page.keyboard.type(' on and on')
+  }
+  await expect.poll(() => wiki.read('输出/Ooze.md'), PATIENCE).toBe(pageOfTopic('Lakes', `Go:${typed}`))
+})
+
 test("a tab's menu outlasts a slow click, and a notice covers no tab", async () => {
   await openTopicWith('Weeds')
   await tab('Weeds').click({ button: 'right', delay: 800 })

@@ -15,7 +15,7 @@ export interface PageEditorProps extends Omit<WikiEditorProps, Bound> {
 }
 
 /** Left by the editor of a page that has just got a new path, for the editor of that path. */
-let movedPlace: { rel: string; place: EditorPlace | null | undefined } | null = null
+let movedPlace: { rel: string; readPlace(): EditorPlace | null | undefined } | null = null
 
 /** Mount it only once the page is loaded. */
 export function PageEditor(props: PageEditorProps) {
@@ -32,14 +32,17 @@ function ReloadingEditor({ page, editorRef, ...props }: PageEditorProps) {
   // Read while rendering, the last moment at which the old editor is still there.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new key is the occasion, not an input
   const place = useMemo(
-    () => editor.current?.readPlace() ?? (movedPlace?.rel === rel ? movedPlace.place : null),
+    () => editor.current?.readPlace() ?? (movedPlace?.rel === rel ? movedPlace.readPlace() : null),
     [page.editorKey],
   )
   useEffect(() => {
     if (movedPlace?.rel === rel) movedPlace = null
     return useWikiStore.subscribe(({ lastRelMoves }, before) => {
       const move = lastRelMoves !== before.lastRelMoves && lastRelMoves?.moves.find(({ from }) => from === rel)
-      if (move) movedPlace = { rel: move.to, place: editor.current?.readPlace() }
+      if (!move) return
+      // The user may type on until the new editor is made.
+      const placeNow = editor.current?.readPlace()
+      movedPlace = { rel: move.to, readPlace: () => editor.current?.readPlace() ?? placeNow }
     })
   }, [rel])
   // A menu that goes with its editor must not leave the autosave paused.

@@ -93,14 +93,13 @@ export function ShellPageCard(props: ShellPageCardProps) {
 
   async function commitTitle(typed: string | null, byEnter: boolean): Promise<void> {
     if (!onRenameOutput || isRenaming || !isTitleEditable) return
-    let newRel: string | null = rel
-    if (typed !== null) {
-      setIsRenaming(true)
-      // The rename tells the user of its own failures.
-      newRel = await onRenameOutput(rel, typed, page.flush).catch(() => null)
-      setIsRenaming(false)
-    }
-    if (byEnter) setCaretRel(newRel)
+    // The user writes on while the file is renamed, and the caret follows the page to its new path.
+    if (byEnter) setCaretRel(rel)
+    if (typed === null) return
+    setIsRenaming(true)
+    // The rename tells the user of its own failures.
+    await onRenameOutput(rel, typed, page.flush).catch(() => null)
+    setIsRenaming(false)
   }
 
   const titleField = isSummary && onRenameOutput && (

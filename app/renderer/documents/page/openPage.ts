@@ -9,7 +9,7 @@ import { createStore, type StoreApi } from 'zustand'
 import type { EditorChange } from '../../editor/editorProps.ts'
 import { mergeRewrittenText } from '../../editor/review/pageTextBlocks.ts'
 import { i18n } from '../../i18n/index.ts'
-import { inPageQueue } from '../../wiki/changePage.ts'
+import { inPageQueue, pageWriteKey } from '../../wiki/changePage.ts'
 import { findKeptText, forgetKeptText, keepText } from '../../wiki/keptTexts.ts'
 import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
 import { rewritePageState } from '../../wiki/review/pageState.ts'
@@ -66,6 +66,12 @@ export interface OpenPage {
   loadExternalVersion(): Promise<void>
   keepLocalVersion(): Promise<void>
 }
+
+/**
+ * The page that has just been renamed, while its old view is still open. The new view starts from its text at once:
+ * while it waited for the file there would be no editor, and the user's keys would go nowhere.
+ */
+let renamed: { newKey: string; handOver(): { content: string; edited: PageDraft | null } } | null = null
 
 export function createOpenPage(root: string, rel: string, rules: SavingRules = {}): OpenPage {
   const { editedHead, mergesRewrites, commitIdleMs } = rules
@@ -249,19 +255,38 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   }
 
   function followMoves(): () => void {
-    return useWikiStore.subscribe(({ lastRelMoves }, before) => {
+    const stop = useWikiStore.subscribe(({ lastRelMoves }, before) => {
       if (lastRelMoves === before.lastRelMoves || lastRelMoves?.root !== root) return
       const move = lastRelMoves.moves.find(({ from }) => from === rel)
-      if (!move || !isUnsaved()) return
+      if (!move) return
+      if (getState().draft && !isTopicRel(move.to)) renamed = { newKey: pageWriteKey(root, move.to), handOver }
+      if (!isUnsaved()) return
       if (hasUnsavedEdit()) void keep(move.to)
       isHandedOver = true
       autosave.noteChange()
     })
+    return () => {
+      stop()
+      if (renamed?.handOver === handOver) renamed = null
+    }
+  }
+
+  function handOver() {
+    isHandedOver = true
+    const { content, draft } = getState()
+    return { content, edited: unwrittenEdit && draft }
   }
 
   function showDirty(): void {
     const { saveState, externalChange } = getState()
     useWikiStore.getState().setDirty(isOpen && (saveState === 'error' || externalChange !== null), store)
+  }
+
+  if (renamed?.newKey === pageWriteKey(root, rel)) {
+    const { content, edited } = renamed.handOver()
+    takeIn(content, draftOfText(rel, edited?.fullText ?? content))
+    if (edited) noteEdited()
+    isKept = edited !== null
   }
 
   return {

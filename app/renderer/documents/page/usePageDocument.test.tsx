@@ -260,7 +260,7 @@ test('what is typed while the page is being renamed follows it', async () => {
     }),
   )
   view.rerender(moved)
-  await waitFor(() => expect(view.page.draft).toBe('Mine.'))
+  expect([view.page.loading, view.page.draft]).toEqual([false, 'Mine.'])
   await view.flush()
   expect([wiki.read(moved), wiki.exists(REL)]).toEqual(['Mine.\n', false])
   await expect.poll(keptTexts).not.toContain(wiki.root)
