@@ -276,6 +276,18 @@ describe('writing a module', () => {
     await expect.poll(() => heightOf('imports'), PATIENT).toBe(80)
   })
 
+  test('a width that was chosen with the pointer is undone by the next key', async () => {
+    await open('Listed')
+    await inFrame('listed').getByText('One').click()
+    const width = page.getByLabel('Module width')
+    await width.click()
+    await page.getByRole('option', { name: '60%' }).click()
+    await width.getByText('60%').waitFor()
+    await page.locator('.page-text:focus').waitFor()
+    await page.keyboard.press('Control+z')
+    await width.getByText('100%').waitFor()
+  })
+
   test('a list that stands in the module gets no room as an overlay would', async () => {
     await open('Listed')
     await inFrame('listed').getByText('One').waitFor()

@@ -30,8 +30,9 @@ export function Toaster({ className, toastOptions, ...props }: ComponentProps<ty
         unstyled: true,
         ...toastOptions,
         classNames: {
+          // Up to 600 px, as in a module's frame, sonner gives a toast the whole width.
           toast:
-            'left-1/2 flex min-h-10 w-max max-w-[min(560px,calc(100vw-32px))] -translate-x-1/2 items-center gap-2.5 rounded-menu bg-popover py-2 pr-4 pl-3 font-sans text-popover-foreground text-ui shadow-menu',
+            'left-1/2 flex min-h-10 w-max max-w-[min(560px,calc(100vw-32px))] -translate-x-1/2 items-center gap-2.5 rounded-menu bg-popover py-2 pr-4 pl-3 font-sans text-popover-foreground text-ui shadow-menu max-[601px]:translate-x-0',
           content: 'min-w-0',
           icon: 'relative grid size-4 shrink-0 place-items-center',
           description: 'text-ink-3 text-small',

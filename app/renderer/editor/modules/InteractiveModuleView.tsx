@@ -75,6 +75,7 @@ function InteractiveModuleView({ node, editor, selected, getPos, deleteNode }: R
             setIsCodeEditing(true)
           }}
           onDelete={deleteModule}
+          getPageText={() => (editor.isDestroyed ? null : editor.view.dom)}
         />
       )}
       {source === '' ? (

@@ -31,6 +31,8 @@ export interface ModuleToolbarProps {
   onToggleTextEditing(): void
   onEditCode(): void
   onDelete(): void
+  /** Gets the focus after a click on a width: the next key may be the one that undoes it. */
+  getPageText(): HTMLElement | null
 }
 
 export function ModuleToolbar(props: ModuleToolbarProps) {
@@ -80,7 +82,7 @@ export function ModuleToolbar(props: ModuleToolbarProps) {
           >
             <SelectValue>{percent}</SelectValue>
           </SelectTrigger>
-          <SelectContent>
+          <SelectContent finalFocus={(closedBy) => closedBy === 'keyboard' || props.getPageText()}>
             {widths.map((width) => (
               <SelectItem key={width} value={width}>
                 {percent(width)}

@@ -70,7 +70,12 @@ const MODULE_REGISTRY: Record<ModuleImport, object> = {
   '@/components/ui/separator': separator,
   '@/components/ui/sheet': sheet,
   '@/components/ui/tooltip': tooltip,
-  '@/components/ui/sonner': { Toaster },
+  '@/components/ui/sonner': { Toaster: ModuleToaster },
+}
+
+/** At the height that toasts have in the window, a short frame would cut them off. */
+function ModuleToaster(props: sonner.ToasterProps) {
+  return react.createElement(Toaster, { offset: 12, ...props })
 }
 
 export function requireModule(specifier: string): object {
