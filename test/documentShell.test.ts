@@ -233,6 +233,7 @@ test('citing opens the source beside the page, and ending it puts the layout bac
   await expectStrips('Mud Phosphorus* | On Ice*')
   await page.getByRole('button', { name: 'Done' }).click()
   await expectStrips('Mud Phosphorus*')
+  await shown().locator('[contenteditable=true]:focus').waitFor()
 
   // A pane that the user made stays, and closing the source ends the session.
   await choose('Mud', 'Open in split view')
@@ -240,6 +241,17 @@ test('citing opens the source beside the page, and ending it puts the layout bac
   await page.getByRole('button', { name: 'Close Survey' }).click()
   await page.getByRole('button', { name: 'Done' }).waitFor({ state: 'detached' })
   await expectStrips('Phosphorus* | Mud*')
+})
+
+test('a linked topic takes no words that its own page would never show, and can be opened', async () => {
+  for (const [rel, file] of Object.entries(topicFile('Seas'))) wiki.write(rel, file)
+  wiki.write('输出/Salt.md', pageOfTopic('Lakes', 'See [[Seas]].'))
+  await page.reload()
+  await openTopicWith('Salt')
+  await shown().getByRole('link', { name: 'Seas' }).click()
+  await shown().locator('.page-text[contenteditable=false]').waitFor({ state: 'attached' })
+  await shown().getByRole('button', { name: 'Open topic' }).click()
+  await page.getByRole('heading', { level: 1, name: 'Seas' }).waitFor()
 })
 
 test('tabs follow the renaming of a summary and of their topic', async () => {

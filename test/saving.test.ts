@@ -88,7 +88,7 @@ describe('while it runs', () => {
       // Asked by Back after a failed write: first stay, then leave.
       dialogAnswers: [false, true],
       files: {
-        ...pagesNamed('Outside', 'Deleted', 'Refused', 'Composed', 'Renamed', 'Taken', 'Switched'),
+        ...pagesNamed('Outside', 'Deleted', 'Refused', 'Composed', 'Renamed', 'Taken', 'Switched', 'Left'),
         [relOf('Long')]: `${HEAD}${long}\n`,
         [relOf('Ticking')]:
           `${HEAD}Old.\n\n\`\`\`quillmere-module {"version":1,"format":"html"}\n<script>${timer}</script>\n\`\`\`\n`,
@@ -107,6 +107,21 @@ describe('while it runs', () => {
     await editor().getByText('Disk.').waitFor()
     await type(' On')
     await expectFile('Outside', 'Disk. On\n')
+  })
+
+  test('going to another window saves at once, even under an open menu', async () => {
+    const { page, browser } = wiki.app
+    const [ofPage, ofBrowser] = [await page.context().newCDPSession(page), await browser.newBrowserCDPSession()]
+    await openAtEnd('Left')
+    // The driver lets a page believe that it always has the focus.
+    await ofPage.send('Emulation.setFocusEmulationEnabled', { enabled: false })
+    await type(' [[unfinished')
+    const other = await ofBrowser.send('Target.createTarget', { url: 'about:blank', newWindow: true })
+    await ofBrowser.send('Target.activateTarget', other)
+    await expectFile('Left', 'Old. [[unfinished\n')
+    await ofBrowser.send('Target.closeTarget', other)
+    await ofPage.send('Emulation.setFocusEmulationEnabled', { enabled: true })
+    await page.bringToFront()
   })
 
   test('a reload keeps the focus, the caret in its sentence, and the scroll position', async () => {

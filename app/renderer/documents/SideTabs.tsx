@@ -30,11 +30,13 @@ interface PageTabProps extends SideTabProps {
 
 export const PageTabContent = memo(function PageTabContent(props: PageTabProps) {
   const { tab, handlers, anchor, index } = props
+  const page = index.byRel.get(tab.rel)
   const pane: PagePeekPaneProps = {
     rel: tab.rel,
-    page: index.byRel.get(tab.rel),
+    page,
     names: props.names,
-    readOnly: tab.readOnly,
+    // A topic without a note shows no text of its own: what was written here would not be seen there.
+    readOnly: tab.readOnly || page?.noResearchNote,
     // A page that was opened in the background cannot scroll until it is shown.
     locate: props.active && anchor?.blockId ? { blockId: anchor.blockId, seq: anchor.seq } : null,
     onLocated: handlers.clearAnchor,

@@ -7,6 +7,7 @@ import { type CiteSession, useCiteSessionStore } from '../editor/cite/citeSessio
 import { i18n, useTranslation } from '../i18n/index.ts'
 import { shortened } from '../i18n/shortened.ts'
 import { Button } from '../ui/index.ts'
+import { keepFocus } from '../widgets/keepFocus.ts'
 import { findTabByRel, mainPane } from '../wiki/tabs/tabsState.ts'
 import type { PageTabs } from './tabs/usePageTabs.ts'
 
@@ -63,7 +64,13 @@ export function CiteBanner({ title, onFinish }: { title: string; onFinish(): voi
           </b>
         </span>
         <span className="h-4 w-px shrink-0 bg-line" />
-        <Button variant="ghost" size="sm" className="rounded-full font-semibold text-accent" onClick={() => onFinish()}>
+        <Button
+          variant="ghost"
+          size="sm"
+          className="rounded-full font-semibold text-accent"
+          onMouseDown={keepFocus}
+          onClick={() => onFinish()}
+        >
           {t('shell.done')}
         </Button>
       </div>

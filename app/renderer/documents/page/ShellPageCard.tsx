@@ -133,6 +133,7 @@ export function ShellPageCard(props: ShellPageCardProps) {
             titleField={titleField}
             saveState={page.saveState}
             onOpenSource={props.onOpenSource}
+            onOpenTopic={props.onOpenTopic}
           />
           {isShared && <SharedByTopicsBanner {...shared} users={users} onOpenTopic={props.onOpenTopic} />}
           <PageDocumentBody

@@ -18,9 +18,10 @@ interface ShellPageHeadProps {
   titleField: ReactNode
   saveState: SaveState
   onOpenSource?: ((bookId: string) => void) | undefined
+  onOpenTopic(rel: string): void
 }
 
-export function ShellPageHead({ entry, titleField, saveState, onOpenSource }: ShellPageHeadProps) {
+export function ShellPageHead({ entry, titleField, saveState, onOpenSource, onOpenTopic }: ShellPageHeadProps) {
   const { t } = useTranslation('page')
   const bookId = entry.type === 'excerpt' ? entry.bookId : null
   const bookTitle = useBookStore(({ books }) => (bookId ? books.find(({ id }) => id === bookId)?.title : undefined))
@@ -34,6 +35,11 @@ export function ShellPageHead({ entry, titleField, saveState, onOpenSource }: Sh
           <Chip className={CHIP_CLASS} onClick={() => onOpenSource(bookId)}>
             <BookOpen className="size-3.5" />
             {t('docCard.viewSource')}
+          </Chip>
+        )}
+        {entry.type === 'question' && (
+          <Chip className={CHIP_CLASS} onClick={() => onOpenTopic(entry.rel)}>
+            {t('docCard.openTopic')}
           </Chip>
         )}
         <span>

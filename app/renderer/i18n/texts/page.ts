@@ -44,6 +44,7 @@ export default {
     },
     saved: { zh: '已保存', en: 'Saved' },
     summaryTitle: { zh: '总结标题', en: 'Summary title' },
+    openTopic: { zh: '打开主题', en: 'Open topic' },
     viewSource: { zh: '看原文', en: 'View source' },
     fromTopic: { zh: '来自主题「{{title}}」', en: 'From topic “{{title}}”' },
   },
