@@ -21,8 +21,7 @@ beforeAll(async () => {
   wiki = await startWithWiki({ ...lakesFolder(), dialogAnswers: Array(10).fill(false) })
   page = wiki.app.page
   page.setDefaultTimeout(PATIENCE.timeout)
-  // The PDF library's worker says this of a document that is closed while it opens.
-  page.on('pageerror', ({ message }) => message === 'Worker was terminated' || errors.push(message))
+  page.on('pageerror', ({ message }) => errors.push(message))
 })
 beforeEach(async () => {
   await page.setViewportSize(WIDE)

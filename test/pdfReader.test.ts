@@ -97,7 +97,7 @@ test('text is selected from one page to the next, and copied with its source', a
 test('a file that has been moved away says so', async () => {
   renameSync(join(app.home, 'Ponds.pdf'), join(app.home, 'Elsewhere.pdf'))
   await choosePonds()
-  await app.page.getByText('Failed to load: Error: ENOENT').waitFor()
+  await app.page.getByText('Failed to load: The source file is unavailable').waitFor()
 })
 
 async function openPonds(): Promise<void> {

@@ -30,6 +30,10 @@ export default {
       zh: '此 PDF 为扫描版，暂不支持划词翻译',
       en: "This PDF is a scan, so text selection and translation aren't available",
     },
+    tooManyPages: {
+      zh: '此 PDF 页数过多，只显示前 {{pages}} 页',
+      en: 'This PDF has too many pages. Only the first {{pages}} are shown.',
+    },
     pageN: { zh: '第 {{page}} 页', en: 'Page {{page}}' },
   },
   plainText: {
@@ -118,6 +122,20 @@ export default {
   },
   locate: {
     notFound: { zh: '没找到对应的原文位置', en: "Couldn't find that spot in the source" },
+  },
+  file: {
+    unreadable: {
+      zh: '无法读取源文件，请检查它的访问权限和所在的磁盘：{{path}}',
+      en: "The source file can't be read. Check its permissions and the drive it is on: {{path}}",
+    },
+    protected: {
+      zh: '源文件受密码或版权保护，无法打开：{{path}}',
+      en: "The source file is protected by a password or copy protection and can't be opened: {{path}}",
+    },
+    damaged: {
+      zh: '源文件已损坏，或不是这种格式的文件：{{path}}',
+      en: 'The source file is damaged, or is not in the format that its name says: {{path}}',
+    },
   },
   epub: {
     prevPage: { zh: '上一页', en: 'Previous page' },

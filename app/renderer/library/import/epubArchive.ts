@@ -38,6 +38,10 @@ interface Entry {
 export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TOTAL_BYTES): Promise<EpubArchive> {
   const entries = await readEntries(source)
   let totalBytes = 0
+  /** Also what turns out to be too large or damaged: unpacking it took as long. */
+  function count(bytes: number): void {
+    totalBytes += bytes
+  }
   return {
     has: (path) => entries.has(path),
     sizeOf: (path) => entries.get(path)?.length ?? 0,
@@ -48,9 +52,9 @@ export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TO
       if (entry.length > limit) throw tooLarge()
       const packed = await readPacked(source, entry)
       // It may be longer than the archive says.
-      const unpacked = entry.method === STORED ? packed : await inflate(packed, limit)
+      const unpacked = entry.method === STORED ? packed : await inflate(packed, limit, count)
+      if (unpacked === packed) count(packed.length)
       if (unpacked.length > limit) throw tooLarge()
-      totalBytes += unpacked.length
       return unpacked
     },
   }
@@ -121,7 +125,11 @@ function viewOf({ buffer, byteOffset, byteLength }: Uint8Array<ArrayBuffer>): Da
 }
 
 /** Stops soon after the limit. */
-async function inflate(packed: Uint8Array<ArrayBuffer>, limit: number): Promise<Uint8Array<ArrayBuffer>> {
+async function inflate(
+  packed: Uint8Array<ArrayBuffer>,
+  limit: number,
+  count: (bytes: number) => void,
+): Promise<Uint8Array<ArrayBuffer>> {
   let at = 0
   const pieces = new ReadableStream<Uint8Array<ArrayBuffer>>({
     pull(controller) {
@@ -135,6 +143,7 @@ async function inflate(packed: Uint8Array<ArrayBuffer>, limit: number): Promise<
   try {
     for await (const chunk of pieces.pipeThrough(new DecompressionStream('deflate-raw'))) {
       length += chunk.length
+      count(chunk.length)
       chunks.push(chunk)
       if (length > limit) break // which ends the unpacking
     }

@@ -5,6 +5,7 @@ import type { TocEntry } from '../book.ts'
 import { decodeText, namedEncoding } from './decodeText.ts'
 import { type EpubArchive, parseFailed } from './epubArchive.ts'
 import { parseContents } from './epubContents.ts'
+import { parseXhtml } from './parseMarkup.ts'
 
 export interface EpubPackage {
   title: string
@@ -56,11 +57,7 @@ export async function readPackaging(archive: EpubArchive): Promise<{ packagePath
 
 /** A page, or one of the files that describe the book. */
 export async function readDocument(archive: EpubArchive, path: string): Promise<Document> {
-  const text = await readText(archive, path)
-  const document = new DOMParser().parseFromString(text, 'application/xhtml+xml')
-  // Many pages were only ever tried in programs that forgive.
-  const isBrokenPage = document.querySelector('parsererror') && /<html[\s>]/i.test(text)
-  return isBrokenPage ? new DOMParser().parseFromString(text, 'text/html') : document
+  return parseXhtml(await readText(archive, path))
 }
 
 export async function readText(archive: EpubArchive, path: string): Promise<string> {

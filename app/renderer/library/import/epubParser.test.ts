@@ -149,13 +149,14 @@ test('a book that cannot be read is refused at once', async () => {
   })
 })
 
-test('a page that is longer than the archive says is not unpacked to its end', async () => {
-  const bytes = epub({ pages: ['x'.repeat(1e6)] })
+test('a page that is longer than the archive says is not unpacked to its end, and counts towards the total', async () => {
+  const bytes = epub({ pages: ['x'.repeat(1e6), 'Short'] })
   const view = new DataView(bytes.buffer)
   const entry = new TextDecoder('latin1').decode(bytes).lastIndexOf('book/page-1.xhtml') - 46
   view.setUint32(entry + 24, 1, true)
   const archive = await openEpubArchive(book(bytes), 1e5)
   await expect(archive.read('book/page-1.xhtml')).rejects.toThrow('unpacks to more than a book can hold')
+  await expect(archive.read('book/page-2.xhtml')).rejects.toThrow('unpacks to more than a book can hold')
 })
 
 test('scrambled fonts lock no book', async () => {

@@ -1,17 +1,13 @@
 // Opens the HTML of a web page for reading: addresses are whole, and pictures and formulas stand where the page's own
 // scripts and styles would have brought them.
 
+import { parseHtml } from './parseMarkup.ts'
+
 /** Where pages keep the address of a picture until the reader comes near it. */
 const LATE_ADDRESSES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src']
-const NAMED_ELEMENTS = 'form, button, fieldset, input, output, select, textarea, img, embed, iframe, object'
-const CONTAINER_TAG =
-  /<(\/?)(?:article|aside|blockquote|center|details|div|dl|figure|footer|header|main|nav|ol|section|ul)(?=[\s/>])[^<>]*>/gi
-/** Several times as deep as real pages go. */
-const MAX_DEPTH = 200
 
 export function openPage(html: string, address: string): Document {
-  const page = new DOMParser().parseFromString(withoutDeepNesting(html), 'text/html')
-  removeShadowingNames(page)
+  const page = parseHtml(html)
   const base = page.createElement('base')
   const ownBase = page.querySelector('base')?.getAttribute('href')
   base.href = URL.parse(ownBase ?? '', address)?.href ?? address
@@ -26,26 +22,6 @@ export function openPage(html: string, address: string): Document {
   for (const link of page.querySelectorAll<HTMLAnchorElement>('a[href]')) link.setAttribute('href', link.href)
   restoreFormulas(page)
   return page
-}
-
-/** The parser's time grows with the square of the depth: 40,000 nested divs stop the window for seconds. */
-function withoutDeepNesting(html: string): string {
-  let depth = 0
-  return html.replace(CONTAINER_TAG, (tag, slash: string) => {
-    if (!slash) return ++depth > MAX_DEPTH ? '<br>' : tag
-    const isTooDeep = depth > MAX_DEPTH
-    depth = Math.max(0, depth - 1)
-    return isTooDeep ? '' : tag
-  })
-}
-
-/**
- * These elements stand under their names as properties of their form or document: `<input name=parentNode>` would send
- * every walk up the tree round in a circle. Until they are gone, only the prototypes' methods can be trusted.
- */
-function removeShadowingNames(page: Document): void {
-  for (const element of Document.prototype.querySelectorAll.call(page, NAMED_ELEMENTS))
-    for (const attribute of ['name', 'id']) Element.prototype.removeAttribute.call(element, attribute)
 }
 
 /** A typeset formula falls apart without its page's styles. Its source stands beside it, and the reader typesets that. */

@@ -31,6 +31,8 @@ export function openPdf(file: ArrayBuffer | PDFDataRangeTransport, worker?: PDFW
     cMapUrl: '/pdf/cmaps/',
     iccUrl: '/pdf/iccs/',
     standardFontDataUrl: '/pdf/standard_fonts/',
+    // Where the system lacks Times or Helvetica, it would draw a wider font in their widths, and letters would collide.
+    useSystemFonts: false,
     wasmUrl: '/pdf/wasm/',
   })
 }

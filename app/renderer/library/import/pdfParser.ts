@@ -1,9 +1,8 @@
 // PDF documents: what they say about themselves at once, and the text of all their pages later.
 
 import type { PDFDocumentProxy } from 'pdfjs-dist'
+import { isScanned, pageCountOf, readPage } from './pdfPages.ts'
 import type { BookParser, BookSource } from './source.ts'
-
-const PAGES_THAT_TELL = 10
 
 export const pdfParser: BookParser = {
   supportedExtensions: ['pdf'],
@@ -29,7 +28,7 @@ export const pdfParser: BookParser = {
     withDocument(source, async (document) => {
       if (await isScanned(document)) return { totalChars: 0, scanError: 'SCANNED_PDF' }
       const pages: string[] = []
-      for (let number = 1; number <= document.numPages; number++) {
+      for (let number = 1; number <= pageCountOf(document); number++) {
         const text = await readPage(document, number).catch(() => '') // the others can still be read
         if (text) pages.push(text)
       }
@@ -37,23 +36,7 @@ export const pdfParser: BookParser = {
     }),
 }
 
-/** A few pages tell, and spare the reading of thousands. One is not enough: many books begin with a picture. */
-async function isScanned(document: PDFDocumentProxy): Promise<boolean> {
-  for (let number = 1; number <= Math.min(document.numPages, PAGES_THAT_TELL); number++) {
-    if ((await readPage(document, number)) !== '') return false
-  }
-  return true
-}
-
 async function withDocument<T>(source: BookSource, read: (document: PDFDocumentProxy) => Promise<T>): Promise<T> {
   const { withPdf } = await import('./pdfDocument.ts')
   return withPdf(source, read)
-}
-
-async function readPage(document: PDFDocumentProxy, number: number): Promise<string> {
-  const page = await document.getPage(number)
-  const { items } = await page.getTextContent()
-  page.cleanup()
-  const text = items.map((item) => ('str' in item ? item.str : '')).join(' ')
-  return text.replaceAll('\0', '').replace(/\s+/g, ' ').trim()
 }

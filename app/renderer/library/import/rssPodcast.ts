@@ -1,5 +1,6 @@
 // Podcasts with a feed: those of one hosting service, and every link that is a feed itself.
 
+import { parseHtml } from './parseMarkup.ts'
 import type { PodcastResolver } from './podcastResolver.ts'
 import { cleanImportTitle, UNTITLED_EPISODE } from './title.ts'
 import { fetchImageAsDataUrl, fetchPage, fetchPageText } from './webPage.ts'
@@ -35,7 +36,7 @@ export const rssPodcast: PodcastResolver = {
 
 async function findFeed(episodePage: string): Promise<string> {
   const { text, address } = await fetchPage(episodePage)
-  const page = new DOMParser().parseFromString(text, 'text/html')
+  const page = parseHtml(text)
   const named = page.querySelector('link[type="application/rss+xml"]')?.getAttribute('href')
   return new URL(named || '/rss', address).href
 }

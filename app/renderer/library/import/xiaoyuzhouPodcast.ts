@@ -1,5 +1,6 @@
 // Episodes on Xiaoyuzhou. Their pages carry the data from which they were made.
 
+import { parseHtml } from './parseMarkup.ts'
 import type { PodcastResolver } from './podcastResolver.ts'
 import { fetchImageAsDataUrl, fetchPageText } from './webPage.ts'
 import { isOnSite, pathOf } from './webSites.ts'
@@ -19,7 +20,7 @@ export const xiaoyuzhouPodcast: PodcastResolver = {
   isEpisodeUrl: (link) => isOnSite(link, 'xiaoyuzhou') && /\/episode\/[a-z\d]/i.test(pathOf(link)),
 
   async resolve(link) {
-    const page = new DOMParser().parseFromString(await fetchPageText(link), 'text/html')
+    const page = parseHtml(await fetchPageText(link))
     const meta = (name: string) => page.querySelector(`meta[property="${name}"]`)?.getAttribute('content') ?? ''
     const { title, isPrivateMedia, payType, enclosure, media, podcast, image } = readNextDataEpisode(page)
     if (isPrivateMedia || (payType && payType !== 'FREE')) throw new Error('XIAOYUZHOU_PRIVATE_MEDIA')

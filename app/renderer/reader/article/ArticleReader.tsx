@@ -1,7 +1,7 @@
 // A web article as one column that scrolls. The feed reader shows its items the same way.
 
 import { youtubeVideoId } from '@quillmere/core/youtube.ts'
-import { type ClipboardEvent, type KeyboardEvent, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
+import { type ClipboardEvent, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { paraPosition, parseReaderPosition } from '../../library/position.ts'
 import { ScrollArea } from '../../ui/index.ts'
@@ -53,7 +53,7 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
     }),
     [place],
   )
-  useScrollFocus(scroller)
+  useScrollFocus(scroller, () => text.current)
 
   function finishSelection(): void {
     const select = () => {
@@ -62,11 +62,6 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
     }
     // Only after the event is the selection what the reader sees.
     window.addEventListener('mouseup', () => setTimeout(select), { once: true })
-  }
-  function selectAll(event: KeyboardEvent): void {
-    if (event.key !== 'a' || !(event.ctrlKey || event.metaKey) || !text.current) return
-    event.preventDefault() // it would take the whole window
-    getSelection()?.selectAllChildren(text.current)
   }
   function copy(event: ClipboardEvent<HTMLElement>): void {
     if (book.id.startsWith('feed:')) return // not in the library yet, so nothing can cite it
@@ -82,7 +77,6 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
         ref: scroller,
         tabIndex: 0,
         onMouseDown: finishSelection,
-        onKeyDown: selectAll,
         className: 'outline-none',
       }}
       className="h-full bg-paper text-ink-read"

@@ -11,7 +11,8 @@ test('links lead from the page of the article into the system browser', () => {
   vi.stubGlobal('velto', {})
   const opened: string[] = []
   setPlatform({ ...browserPlatform, openUrl: async (url) => void opened.push(url) })
-  const html = ['https://b.org/', '/next', '#note'].map((href) => `<a href="${href}"><b>x</b></a>`).join('')
+  const links = ['href="https://b.org/"', 'href="/next"', 'href="#note"', 'name="top"']
+  const html = links.map((attribute) => `<a ${attribute}><b>x</b></a>`).join('')
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   act(() =>
     root.render(
@@ -21,7 +22,7 @@ test('links lead from the page of the article into the system browser', () => {
   const leavesThePage = [...document.querySelectorAll('b')].map((word) =>
     word.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })),
   )
-  expect(leavesThePage).toEqual([false, false, false])
+  expect(leavesThePage).toEqual([false, false, false, false])
   expect(opened).toEqual(['https://b.org/', 'https://a.org/next', 'https://a.org/ice/1#note'])
   act(() => root.unmount())
 })

@@ -32,7 +32,8 @@ export function ArticleText({ ref, html, sourceUrl, settings: { fontFamily, font
     const link = (event.target as Element).closest('a')
     if (!link) return
     event.preventDefault()
-    const address = URL.parse(link.getAttribute('href') ?? '', sourceUrl)
+    const href = link.getAttribute('href')?.trim()
+    const address = href && URL.parse(href, sourceUrl)
     if (address && isDesktop()) openUrl(address.href).catch(() => {}) // not every kind of link can be opened
   }
 

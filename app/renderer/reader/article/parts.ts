@@ -1,6 +1,7 @@
 // Divides a long text into parts, so that the browser lays out only those near the view. As one piece, a novel would
 // take seconds to open.
 
+const PART = 'article-part'
 const PART_LENGTH = 50
 /** Before each of these a line ends in any case. */
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, dl, pre, blockquote, figure, table, hr, div, section'
@@ -16,7 +17,28 @@ export function divideIntoParts(text: HTMLElement): void {
       }
       parts.at(-1)?.append(node)
     }
-    for (const part of parts) part.className = 'article-part'
+    for (const part of parts) part.className = PART
     container.append(...parts)
   }
+}
+
+/** Gives the element's part and those beside it their true heights, without which nothing can be scrolled to it. */
+export function layOutAround(element: Element): void {
+  for (const part of partsAround(element)) {
+    for (const near of [part.previousElementSibling, part, part.nextElementSibling]) {
+      if (near instanceof HTMLElement) near.style.contentVisibility = 'visible'
+    }
+  }
+}
+
+/** A part far from the view has an estimated height, beyond which its paragraphs may reach. They end with it here. */
+export function extentInParts(element: Element): { top: number; bottom: number } {
+  const { top, bottom } = element.getBoundingClientRect()
+  const end = Math.min(...partsAround(element).map((part) => part.getBoundingClientRect().bottom))
+  return { top: Math.min(top, end), bottom: Math.min(bottom, end) }
+}
+
+function partsAround(element: Element): Element[] {
+  const part = element.parentElement?.closest(`.${PART}`)
+  return part ? [part, ...partsAround(part)] : []
 }

@@ -6,6 +6,7 @@ import type { ReaderSettings } from '../../library/readerSettings.ts'
 import { keepInView } from '../transcript/keepInView.ts'
 import { type Extent, percentRead, topmostParagraph } from './articlePlace.ts'
 import { numberParagraphs } from './paragraphs.ts'
+import { extentInParts, layOutAround } from './parts.ts'
 
 const HIGHLIGHT = 'article-jump-highlight'
 
@@ -23,7 +24,7 @@ export interface ArticlePlaceInput {
 export interface ArticlePlace {
   /** The topmost paragraph that shows. */
   current: () => number
-  /** Marks the paragraph, too. Answers whether there is one. */
+  /** Marks the paragraph, too. Answers false when there is none, and behind another tab. */
   goTo: (paragraph: number) => boolean
 }
 
@@ -34,6 +35,8 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
   /** The paragraph at the upper edge, and the part of it that lies above. */
   const place = useRef({ paragraph: start, passed: 0 })
   const paragraphs = useRef<HTMLElement[]>([])
+  /** Ends the holding of the old place. */
+  const letGo = useRef(() => {})
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other paragraphs, and another font other lines
   useLayoutEffect(() => {
@@ -49,7 +52,7 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
 
     /** Whatever stands before the first paragraph belongs to it. */
     const extentOf = (index: number): Extent => {
-      const { top, bottom } = (all[index] ?? text).getBoundingClientRect()
+      const { top, bottom } = extentInParts(all[index] ?? text)
       return { top: index === 0 ? scroller.getBoundingClientRect().top - scroller.scrollTop : top, bottom }
     }
     function tell(): void {
@@ -65,6 +68,7 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
       if (!scroller.clientHeight) return // behind another tab
       // The browser would hold whatever it shows, which may not be the place yet.
       scroller.style.overflowAnchor = 'none'
+      layOutAround(all[place.current.paragraph] ?? text)
       const { top, bottom } = extentOf(place.current.paragraph)
       const distance = top + place.current.passed * (bottom - top) - scroller.getBoundingClientRect().top
       if (Math.abs(distance) > 1) scroller.scrollTop += distance
@@ -72,10 +76,13 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
       width = scroller.clientWidth
       tell()
     }
-    function follow(): void {
-      if (!scroller.clientHeight || scroller.scrollTop === heldAt) return
+    letGo.current = () => {
       heldAt = undefined
       scroller.style.overflowAnchor = ''
+    }
+    function follow(): void {
+      if (!scroller.clientHeight || scroller.scrollTop === heldAt) return
+      letGo.current()
       const edge = scroller.getBoundingClientRect().top
       const paragraph = topmostParagraph(all.length, extentOf, edge)
       const { top, bottom } = extentOf(paragraph)
@@ -101,9 +108,11 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
       current: () => place.current.paragraph,
       goTo(index) {
         const paragraph = paragraphs.current[index]
-        if (!paragraph || !scrollerRef.current) return false
+        if (!paragraph || !scrollerRef.current?.clientHeight) return false
         for (const marked of paragraphs.current) marked.classList.remove(HIGHLIGHT)
         paragraph.classList.add(HIGHLIGHT)
+        letGo.current()
+        layOutAround(paragraph)
         keepInView(scrollerRef.current, paragraph, 'smooth')
         return true
       },

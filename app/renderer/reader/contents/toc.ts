@@ -1,6 +1,7 @@
 // Finds the entry of a book's contents that the shown page belongs to.
 
 import type { TocEntry } from '../../library/book.ts'
+import { decodeAddress } from '../epub/bookAddress.ts'
 
 export interface TocRow {
   entry: TocEntry
@@ -53,13 +54,5 @@ function isSameFile(a: string, b: string): boolean {
   return one !== '' && (one === other || one.endsWith(`/${other}`) || other.endsWith(`/${one}`))
 }
 
-const fileOf = (href: string) => decode(href.split('#')[0] ?? '')
-const fragmentOf = (href: string) => decode(href.split('#')[1] ?? '')
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text // it holds a bare percent sign
-  }
-}
+const fileOf = (href: string) => decodeAddress(href.split('#')[0] ?? '')
+const fragmentOf = (href: string) => decodeAddress(href.split('#')[1] ?? '')

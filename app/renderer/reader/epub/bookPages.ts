@@ -44,7 +44,7 @@ export class BookPages {
 
   /** Without a target, the beginning of the book. Fails when the target is not in it. */
   async display(target?: string): Promise<void> {
-    const place = target ? this.#book.find(target) : this.#beginning()
+    const place = target === undefined ? this.#beginning() : target && this.#book.find(target)
     if (!place) throw new Error(`The book has no place ${target}`)
     await this.#show(place)
   }
@@ -110,6 +110,8 @@ export class BookPages {
     if (pages !== this.#shown?.pages) {
       pages.setVisible(true)
       pages.onMoved = () => this.#report()
+      // A hidden frame would keep the keys, and nobody listens to it any more.
+      if (window.document.activeElement === this.#shown?.pages.frame) pages.frame.focus({ preventScroll: true })
       this.#shown?.pages.setVisible(false)
       this.#shown = { section, pages }
       this.#drawHighlights()

@@ -17,7 +17,9 @@ export class Columns implements PageLayout {
     this.#root = document.documentElement
     this.#body = document.body
     document.addEventListener('scroll', () => {
-      const page = Math.round(this.#scrolled / this.#pitch)
+      // The browser also scrolls after a drag that has left the frame, and that turns no page.
+      const isDragging = this.#root.matches(':active')
+      const page = isDragging ? this.#page : Math.round(this.#scrolled / this.#pitch)
       const isMoved = page !== this.#page
       this.show(page)
       if (isMoved) onMoved()

@@ -2,6 +2,7 @@
 
 import { isTextField } from '../../widgets/keyEvents.ts'
 import { attachFrameSelection, type SelectionListeners } from './frameSelection.ts'
+import { keepDragOnPage } from './keepDragOnPage.ts'
 import { attachPageGestures, type GestureListeners } from './pageGestures.ts'
 
 /** Returns the way to stop. */
@@ -11,12 +12,14 @@ export function listenToPage(
 ): () => void {
   const document = frame.contentDocument as Document
   const selection = attachFrameSelection(document, listeners)
+  const stopKeepingDrag = keepDragOnPage(document)
   const stopGestures = attachPageGestures(document, { ...listeners, isSelecting: selection.isBusy })
   const passOn = (event: KeyboardEvent) => passOnKey(frame, event)
   // The last to hear of a key, so that it passes on only what nobody in the frame has used.
   frame.contentWindow?.addEventListener('keydown', passOn)
   return () => {
     selection.detach()
+    stopKeepingDrag()
     stopGestures()
     frame.contentWindow?.removeEventListener('keydown', passOn)
   }

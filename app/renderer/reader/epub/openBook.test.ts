@@ -126,6 +126,24 @@ test('a page brings along what it names in the book, and nothing that acts or co
   expect(freed).toHaveBeenCalledTimes(2)
 })
 
+test('a file is unpacked once, by however many addresses a page names it', async () => {
+  const many = (tag: (query: number) => string) => Array.from({ length: 20 }, (_, query) => tag(query)).join('')
+  const head = many((query) => `<link rel="stylesheet" href="a.css?${query}"/>`)
+  const body = many((query) => `<img src="p.png?${query}"/><img src="%70.png#${query}"/>`)
+  const book = await open({ pages: [{ head, body }], files: { 'p.png': 'picture', 'a.css': 'p { color: red }' } })
+  reads = 0
+  await book.loadPage(section(book))
+  expect([reads, pictures.length]).toEqual([3, 1])
+})
+
+test('a page announces itself to nobody, and a picture stays the target of its links', async () => {
+  const head = '<link rel="preconnect" href="https://a.org/"/><link rel="stylesheet dns-prefetch" href="//a.org/"/>'
+  const book = await open({ pages: [{ head, body: '<img id="figure" name="body"/><link rel="prefetch" href="x"/>' }] })
+  const { document } = await book.loadPage(section(book))
+  expect(document.querySelectorAll('[rel], [name]')).toHaveLength(0)
+  expect(document.getElementById('figure')).not.toBeNull()
+})
+
 test('a damaged section says so, and the others can be read', async () => {
   const book = await open({ pages: ['One', 'Two'], archiveFiles: { 'book/page-1.xhtml': new Uint8Array() } })
   const text = async (index: number) => (await book.loadPage(section(book, index))).document.body.textContent

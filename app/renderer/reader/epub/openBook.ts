@@ -6,6 +6,7 @@ import { decodeText, namedEncoding } from '../../library/import/decodeText.ts'
 import { type EpubArchive, openEpubArchive } from '../../library/import/epubArchive.ts'
 import { readDocument, readPackaging } from '../../library/import/epubPackage.ts'
 import type { BookSource } from '../../library/import/source.ts'
+import { decodeAddress, pathOf } from './bookAddress.ts'
 import { drawnSizeOf } from './fixedPage.ts'
 import { type BookPage, createPageMaker } from './preparePage.ts'
 
@@ -90,7 +91,7 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
       for (const base of from ? [from.url] : [packageUrl, contentsUrl]) {
         const url = URL.parse(target, base)
         const section = url?.href.startsWith(BOOK_URL) ? byPath.get(pathOf(url.href)) : undefined
-        if (url && section) return { section, fragment: decode(url.hash.slice(1)) }
+        if (url && section) return { section, fragment: decodeAddress(url.hash.slice(1)) }
       }
       return null
     },
@@ -132,16 +133,4 @@ function textLength(page: string): number {
   let length = 0
   for (const [, text = ''] of body.matchAll(/>([^<]+)/g)) if (/\S/.test(text)) length += text.length
   return length
-}
-
-function pathOf(url: string): string {
-  return decode(new URL(url).pathname.slice(1))
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text // it holds a bare percent sign
-  }
 }

@@ -1,5 +1,5 @@
-// What the pointer does on a page of a book. No link ever takes the page away: the ones that lead to another place in
-// the book are followed here, and nothing else happens.
+// What the pointer does on a page of a book. No link ever takes the page away: `onLink` is told of it, and
+// nothing else happens.
 
 /** From the left edge; in the middle, a tap turns nothing. */
 const PREVIOUS_ZONE = 0.3
@@ -30,8 +30,10 @@ export function attachPageGestures(document: Document, listeners: GestureListene
   document.addEventListener(
     'click',
     (event) => {
-      const link = (event.target as Element).closest('a, area')
-      if (link) event.preventDefault()
+      const target = event.target as Element
+      const link = target.closest('a, area')
+      // A link inside the copy that an SVG `use` draws cannot be seen from here.
+      if (link || target.closest('use')) event.preventDefault()
       if (endsSelection || listeners.isSelecting()) return
       const href = link && isFollowed(link) && (link.getAttribute('href') ?? link.getAttribute('xlink:href'))
       if (href) return listeners.onLink(href)

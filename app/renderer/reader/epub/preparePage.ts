@@ -2,6 +2,8 @@
 // attributes in the body, because positions in a book count its elements.
 
 import { toDataUrl } from '../../library/dataUrl.ts'
+import { parseHtml } from '../../library/import/parseMarkup.ts'
+import { pathOf } from './bookAddress.ts'
 import type { PageSize } from './pageLayout.ts'
 import { completeStyles, type PageFiles, readStyleSheet } from './styleSheets.ts'
 
@@ -32,7 +34,7 @@ export function createPageMaker(read: PageFiles['read'], language: string) {
 
     const objectUrls: string[] = []
     const loadPicture = once(async (address: string) => {
-      const type = address.endsWith('.svg') ? 'image/svg+xml' : ''
+      const type = pathOf(address).endsWith('.svg') ? 'image/svg+xml' : ''
       const objectUrl = URL.createObjectURL(new Blob([await read(address)], { type }))
       objectUrls.push(objectUrl)
       return objectUrl
@@ -48,12 +50,13 @@ export function createPageMaker(read: PageFiles['read'], language: string) {
   }
 }
 
-/** The same file is loaded once, however often it is named. */
+/** The same file is loaded once, however often and by whatever address it is named. */
 function once(load: (address: string) => Promise<string>): (address: string) => Promise<string> {
   const known = new Map<string, Promise<string>>()
   return (address) => {
-    const loading = known.get(address) ?? load(address)
-    known.set(address, loading)
+    const path = pathOf(address)
+    const loading = known.get(path) ?? load(address)
+    known.set(path, loading)
     return loading
   }
 }
@@ -61,15 +64,17 @@ function once(load: (address: string) => Promise<string>): (address: string) => 
 /** Some pages are a bare drawing, or lack what every page has: reading them once more, as HTML, adds it. */
 function completePage(document: Document): Document {
   if (document.head && document.body) return document
-  return new DOMParser().parseFromString(new XMLSerializer().serializeToString(document), 'text/html')
+  return parseHtml(new XMLSerializer().serializeToString(document))
 }
 
-/** Nothing of it could do harm in the frame; without it, the frame is not even asked. */
+/** Takes away what would act or fetch. The frame forbids most of it as well. */
 function disarm(page: Document): void {
   for (const element of page.querySelectorAll('base, meta[http-equiv]')) element.remove()
   for (const element of page.querySelectorAll('iframe, frame, object, embed')) {
     for (const attribute of ['src', 'srcdoc', 'data']) element.removeAttribute(attribute)
   }
+  // No content policy stops `preconnect` and its like, by which a book would tell its maker that it is being read.
+  for (const link of page.querySelectorAll('link[rel]:not([rel~="stylesheet" i][href])')) link.removeAttribute('rel')
   const handlers = page.evaluate(
     '//@*[starts-with(name(), "on")]',
     page,
@@ -83,14 +88,15 @@ function disarm(page: Document): void {
 }
 
 async function inlineStyles(page: Document, url: string, files: PageFiles): Promise<void> {
+  const known = new Set<string>()
   const links = [...page.querySelectorAll('link[rel~="stylesheet" i][href]')].map(async (link) => {
     const style = page.createElement('style')
     style.media = link.getAttribute('media') ?? ''
-    style.textContent = await readStyleSheet(link.getAttribute('href') ?? '', url, files)
+    style.textContent = await readStyleSheet(link.getAttribute('href') ?? '', url, files, known)
     link.replaceWith(style)
   })
   const styles = [...page.querySelectorAll('style')].map(async (style) => {
-    style.textContent = await completeStyles(style.textContent, url, files)
+    style.textContent = await completeStyles(style.textContent, url, files, known)
   })
   await Promise.all([...links, ...styles])
 }

@@ -1,5 +1,7 @@
 // Puts into a style sheet what it names: other style sheets, pictures and fonts.
 
+import { pathOf } from './bookAddress.ts'
+
 export interface PageFiles {
   read(url: string): Promise<Uint8Array<ArrayBuffer>>
   /** Both answer an address that the page may load. */
@@ -13,7 +15,7 @@ const IMPORT = /@import\s+(?:url\(\s*)?["']?([^"')\s;]+)["']?\s*\)?([^;]*);?/
 const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]+))\s*\)/
 const REFERENCE = new RegExp(`${IMPORT.source}|${ADDRESS.source}`, 'gi')
 
-/** `base` is the address of the file in which the text stands, `known` those of the sheets that are already in. */
+/** `base` is the address of the file in which the text stands, `known` the paths of the sheets that are already in. */
 export async function completeStyles(
   text: string,
   base: string,
@@ -38,8 +40,8 @@ export async function readStyleSheet(
   known = new Set<string>(),
 ): Promise<string> {
   const url = URL.parse(href, base)?.href
-  if (!url || known.has(url)) return ''
-  known.add(url)
+  if (!url || known.has(pathOf(url))) return ''
+  known.add(pathOf(url))
   const bytes = await files.read(url).catch(() => new Uint8Array())
   return completeStyles(new TextDecoder().decode(bytes), url, files, known)
 }

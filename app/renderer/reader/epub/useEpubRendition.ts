@@ -1,16 +1,17 @@
 // Turns an EPUB into pages inside one element, and tells what the reader does there.
 
-import { messageOf } from '@quillmere/core/messageOf.ts'
 import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
-import { i18n } from '../../i18n/index.ts'
 import type { BookSource } from '../../library/import/source.ts'
 import type { ReaderSettings } from '../../library/readerSettings.ts'
+import { openUrl } from '../../platform/index.ts'
+import { explainOpenFailure } from '../explainOpenFailure.ts'
 import type { EpubLocation, ReaderSelection } from '../types.ts'
 import { BookPages } from './bookPages.ts'
 import { listenToPage } from './listenToPage.ts'
 import { type EpubBook, openBook } from './openBook.ts'
 
 const RESIZE_DEBOUNCE_MS = 150
+const OUTSIDE_LINK = /^\s*(https?|mailto):/i
 const CLOSED = { ready: false, error: null, location: null }
 
 export interface EpubRenditionInput {
@@ -59,7 +60,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
         listenToPage(frame, {
           bookId: input.bookId,
           cfiOf: (range) => book.cfiOf(section, range),
-          onLink: (href) => void pages.followLink(href),
+          onLink: (href) => followLink(pages, href),
           onTurn: (step) => void pages.turn(step),
           onTap: () => tell(({ onTap }) => onTap()),
           onPointerMove: (yFraction) => tell(({ onPointerMove }) => onPointerMove(yFraction)),
@@ -85,7 +86,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
       pages.countLocations().catch(() => {}) // what the sizes of the files say is near enough
     }
     open(source, host).catch((error) => {
-      if (!isClosed) setState((state) => ({ ...state, error: explain(error, source.path) }))
+      if (!isClosed) setState((state) => ({ ...state, error: explainOpenFailure(error, source.path) }))
     })
     return () => {
       isClosed = true
@@ -130,18 +131,17 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
   return { containerRef, ...state, ...actions }
 }
 
+function followLink(pages: BookPages, href: string): void {
+  const following = OUTSIDE_LINK.test(href) ? openUrl(href.trim()) : pages.followLink(href)
+  following.catch((error) => console.warn('[epub] the link cannot be followed:', href, error))
+}
+
 async function displayFirst(pages: BookPages, cfi: string | undefined): Promise<void> {
   try {
-    await pages.display(cfi)
+    await pages.display(cfi || undefined)
   } catch (error) {
     if (!cfi) throw error
     console.warn('[epub] display() with initial CFI failed, degrading to book start:', error)
     await pages.display()
   }
-}
-
-function explain(error: unknown, path: string): string {
-  const message = messageOf(error)
-  if (message.startsWith('ENOENT')) return i18n.t('reader:epub.fileMissing', { path })
-  return message.replace(/^[A-Z_]+: /, '') // the code is for other parts of the program
 }

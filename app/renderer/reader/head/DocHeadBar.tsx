@@ -1,7 +1,7 @@
 // The strip above a text: what it is and where it belongs at the left, the reading tools at the right.
 
 import { ALargeSmall, Maximize2, Minimize2 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn, IconButton } from '../../ui/index.ts'
 
@@ -13,11 +13,23 @@ export function DocHeadBar({ left, tools, className }: { left: ReactNode; tools:
       className={cn('flex min-h-11 shrink-0 items-center gap-4 border-line border-b px-gutter py-1.5', className)}
     >
       <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-ink-3 text-small">{left}</div>
-      <div role="toolbar" aria-label={t('docHead.toolbar')} className="-mr-3 flex shrink-0 items-center gap-1">
+      <div
+        role="toolbar"
+        aria-label={t('docHead.toolbar')}
+        onClickCapture={leaveKeysWithText}
+        className="-mr-3 flex shrink-0 items-center gap-1"
+      >
         {tools}
       </div>
     </header>
   )
+}
+
+/** A clicked tool would keep the focus, and get it back from the settings: the page keys would no longer scroll. */
+function leaveKeysWithText(event: MouseEvent): void {
+  const text = event.currentTarget.closest('article')?.querySelector<HTMLElement>('[data-page-keys]')
+  const isByPointer = event.detail > 0
+  if (isByPointer) text?.focus({ preventScroll: true })
 }
 
 export function FocusModeButton({ focused, onToggle }: { focused: boolean; onToggle: () => void }) {

@@ -16,6 +16,7 @@ const moment = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms))
 const textOfPage12 = Promise.withResolvers<void>()
 const pdf: PdfBook = {
   ...{ pageCount: 60, firstPage: { width: 600, height: PAGE_HEIGHT }, isScanned: Promise.resolve(false) },
+  hasMorePages: false,
   sizeOf: async () => ({ width: 600, height: PAGE_HEIGHT }),
   draw: async () => document.createElement('canvas'),
   async layText(page, element) {

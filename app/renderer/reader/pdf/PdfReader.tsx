@@ -56,7 +56,8 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
     [scrollToPage],
   )
 
-  useScrollFocus(scroller)
+  // Only the pages near the view have their text: all of them would be a selection with gaps that nobody sees.
+  useScrollFocus(scroller, () => scroller.current?.querySelector(`#pdf-page-${current} .pdf-text`))
 
   return (
     <div
@@ -75,6 +76,9 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
       }
     >
       {isScanned && <Notice className="mx-auto my-2 w-fit">{t('pdf.scanned')}</Notice>}
+      {pdf.hasMorePages && (
+        <Notice className="mx-auto my-2 w-fit">{t('pdf.tooManyPages', { pages: pageCount })}</Notice>
+      )}
       {Array.from({ length: pageCount }, (_, index) => (
         <PdfPageView
           // biome-ignore lint/suspicious/noArrayIndexKey: pages have no other name

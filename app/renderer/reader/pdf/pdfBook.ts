@@ -3,6 +3,7 @@
 import { type PDFDocumentLoadingTask, type PDFPageProxy, PDFWorker, TextLayer } from 'pdfjs-dist'
 import { FileParts } from '../../library/import/fileParts.ts'
 import { openPdf } from '../../library/import/pdfDocument.ts'
+import { isScanned, pageCountOf } from '../../library/import/pdfPages.ts'
 import { fileSize } from '../../platform/index.ts'
 
 /** More than the sharpest screens need, and less than what a canvas may hold. */
@@ -17,8 +18,10 @@ export interface PageSize {
 /** Pages count from 1. */
 export interface PdfBook {
   readonly pageCount: number
+  /** Whether the file claims more pages than are shown. */
+  readonly hasMorePages: boolean
   readonly firstPage: PageSize
-  /** Whether the first page has no text. */
+  /** Whether there are only pictures of pages. */
   readonly isScanned: Promise<boolean>
   sizeOf(page: number): Promise<PageSize>
   /** Resolves with a picture of the page, so many device pixels wide. */
@@ -36,18 +39,21 @@ export interface PdfListeners {
 /** Answers how to close the document, which ends the worker and may be done at any time. */
 export function openPdfBook(path: string, port: Worker, { onOpen, onError }: PdfListeners): () => void {
   const worker = new PDFWorker({ port: port as never }) // declared without a type
-  let task: PDFDocumentLoadingTask | undefined
+  let opened: PDFDocumentLoadingTask | undefined
   let isClosed = false
 
   async function open(): Promise<PdfBook> {
     const size = await fileSize(path)
-    task = openPdf(new FileParts(path, size, fail), worker)
+    if (isClosed) throw new Error('The document was closed')
+    const task = openPdf(new FileParts(path, size, fail), worker)
     const document = await task.promise
+    opened = task
     const firstPage = await document.getPage(1)
     return {
-      pageCount: document.numPages,
+      pageCount: pageCountOf(document),
+      hasMorePages: pageCountOf(document) < document.numPages,
       firstPage: naturalSize(firstPage),
-      isScanned: isEmpty(firstPage),
+      isScanned: isScanned(document).catch(() => false), // a damaged page stays blank, which says enough
       sizeOf: async (page) => naturalSize(await document.getPage(page)),
       draw: async (page, width, signal) => drawPicture(await document.getPage(page), width, signal),
       layText: async (page, element, signal) => layText(await document.getPage(page), element, signal),
@@ -60,8 +66,9 @@ export function openPdfBook(path: string, port: Worker, { onOpen, onError }: Pdf
   }
   function close(): void {
     isClosed = true
-    const closing = task?.destroy().catch(() => {}) // the worker ends in any case
-    void Promise.resolve(closing).then(() => {
+    // Asked to give up a document that it is still opening, the worker throws. Until then the page holds nothing of it.
+    const freeing = opened?.destroy().catch(() => {}) // the worker ends in any case
+    void Promise.resolve(freeing).then(() => {
       worker.destroy()
       port.terminate()
     })
@@ -69,15 +76,6 @@ export function openPdfBook(path: string, port: Worker, { onOpen, onError }: Pdf
 
   open().then((book) => isClosed || onOpen(book), fail)
   return close
-}
-
-async function isEmpty(page: PDFPageProxy): Promise<boolean> {
-  try {
-    const { items } = await page.getTextContent()
-    return !items.some((item) => 'str' in item && item.str.trim())
-  } catch {
-    return false // it stays blank, which says enough
-  }
 }
 
 function naturalSize(page: PDFPageProxy): PageSize {

@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react'
 import { i18n } from '../../i18n/index.ts'
 import type { Book } from '../../library/book.ts'
 import { isDesktop } from '../../platform/index.ts'
+import { explainOpenFailure } from '../explainOpenFailure.ts'
 import type { PdfBook } from './pdfBook.ts'
 
 export interface OpenedPdf {
@@ -26,7 +27,7 @@ export function usePdfBook({ id, filePath }: Book): OpenedPdf {
     const worker = new Worker(workerAddress, { type: 'module' })
     let isOver = false
     let close = () => worker.terminate()
-    const onError = (error: unknown) => setOpened({ error: String(error) })
+    const onError = (error: unknown) => setOpened({ error: explainOpenFailure(error, filePath) })
     import('./pdfBook.ts').then(({ openPdfBook }) => {
       if (!isOver) close = openPdfBook(filePath, worker, { onOpen: (pdf) => setOpened({ pdf }), onError })
     }, onError)

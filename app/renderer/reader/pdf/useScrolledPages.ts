@@ -11,7 +11,7 @@ export interface ScrolledPages extends PageWindow {
   /** The column's width in device pixels, which the pictures have to match. Zero before it is laid out. */
   sharpFor: number
   onScroll: () => void
-  /** Answers whether there is such a page. */
+  /** Answers false when there is no such page, and while the pages have no size yet. */
   scrollToPage: (page: number) => boolean
 }
 
@@ -63,7 +63,8 @@ export function useScrolledPages(
   const scrollToPage = useCallback(
     (page: number) => {
       const scroller = scrollerRef.current
-      if (!scroller || !pdfPageElement(scroller, page)) return false
+      if (!scroller?.clientHeight || !pdfPageElement(scroller, page)) return false
+      if (!scroller.style.getPropertyValue('--column')) return false
       // At once: the sizes of pages that are drawn on the way would move the goal.
       scroller.scrollTop = extentOf(scroller, page).top
       onScroll()

@@ -1,0 +1,28 @@
+// What the import and the reader both ask of the pages of a PDF.
+
+import type { PDFDocumentProxy } from 'pdfjs-dist'
+
+/** A file of one kilobyte can claim a million, and each costs time and memory. */
+const MAX_PAGES = 20_000
+const PAGES_THAT_TELL = 10
+
+/** The pages that are read and shown. */
+export function pageCountOf(document: PDFDocumentProxy): number {
+  return Math.min(document.numPages, MAX_PAGES)
+}
+
+/** A few pages tell, and spare the reading of thousands. One is not enough: many books begin with a picture. */
+export async function isScanned(document: PDFDocumentProxy): Promise<boolean> {
+  for (let number = 1; number <= Math.min(document.numPages, PAGES_THAT_TELL); number++) {
+    if ((await readPage(document, number)) !== '') return false
+  }
+  return true
+}
+
+export async function readPage(document: PDFDocumentProxy, number: number): Promise<string> {
+  const page = await document.getPage(number)
+  const { items } = await page.getTextContent()
+  page.cleanup()
+  const text = items.map((item) => ('str' in item ? item.str : '')).join(' ')
+  return text.replaceAll('\0', '').replace(/\s+/g, ' ').trim()
+}

@@ -1,0 +1,14 @@
+// From an address inside a book to the file that it names.
+
+/** Where the file lies in the archive. Countless addresses name the same file, so this is the key for loading it once. */
+export function pathOf(url: string): string {
+  return decodeAddress(new URL(url).pathname.slice(1))
+}
+
+export function decodeAddress(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text // it holds a bare percent sign
+  }
+}

@@ -1,0 +1,48 @@
+// The pages of a section lie side by side behind its frame. A drag that leaves the frame would select on into the next
+// ones, which the user cannot see: here it ends at the edge of the page.
+
+/** Returns the way to stop. */
+export function keepDragOnPage(document: Document): () => void {
+  const listening = new AbortController()
+  const { signal } = listening
+  /** Null while the button is up. */
+  let pointer: MouseEvent | null = null
+  let nextFrame = 0
+
+  function endAtEdge({ clientX, clientY }: MouseEvent): void {
+    const { innerWidth, innerHeight } = document.defaultView as Window
+    const [x, y] = [inside(clientX, innerWidth), inside(clientY, innerHeight)]
+    const selection = document.getSelection()
+    if ((x === clientX && y === clientY) || !selection?.rangeCount) return
+    const caret = document.caretPositionFromPoint(x, y)
+    if (caret) selection.extend(caret.offsetNode, caret.offset)
+  }
+  // The browser extends the selection anew before every frame, also while the pointer rests.
+  function follow(): void {
+    if (!pointer) return
+    endAtEdge(pointer)
+    if (pointer.buttons & 1) nextFrame = requestAnimationFrame(follow)
+    else pointer = null
+  }
+  function press(event: MouseEvent): void {
+    if (event.button !== 0) return
+    pointer = event
+    cancelAnimationFrame(nextFrame)
+    nextFrame = requestAnimationFrame(follow)
+  }
+  function move(event: MouseEvent): void {
+    pointer &&= event
+  }
+
+  document.addEventListener('mousedown', press, { signal })
+  document.addEventListener('mousemove', move, { signal })
+  document.addEventListener('mouseup', move, { signal })
+  // A picture or a link that is dragged selects nothing, and the button's release is never told.
+  document.addEventListener('dragstart', () => (pointer = null), { signal })
+  return () => {
+    listening.abort()
+    cancelAnimationFrame(nextFrame)
+  }
+}
+
+const inside = (place: number, length: number) => Math.max(1, Math.min(place, length - 2))

@@ -1,0 +1,16 @@
+// Why the file of a source cannot be opened, as a sentence for the user. The error itself goes to the log.
+
+import { i18n } from '../i18n/index.ts'
+
+/** The first match counts; whatever else goes wrong is the file's damage. */
+const EXPLANATIONS = [
+  [/\b(ENOENT|ENOTDIR)\b/, 'reader:epub.fileMissing'],
+  [/\bE[A-Z]{2,}: /, 'reader:file.unreadable'],
+  [/PasswordException|is protected/, 'reader:file.protected'],
+] as const
+
+export function explainOpenFailure(error: unknown, path: string): string {
+  console.warn('[reader] cannot open', path, error)
+  const [, text = 'reader:file.damaged'] = EXPLANATIONS.find(([pattern]) => pattern.test(String(error))) ?? []
+  return i18n.t(text, { path })
+}
