@@ -206,3 +206,15 @@ test('any number of views cause one scan when they appear, and one when the user
   vi.advanceTimersByTime(2000)
   expect(await scansAfter(focus)).toBe(0)
 })
+
+test('a scan reads many pages with few messages, and one that cannot be read fails alone', async () => {
+  const rels = Array.from({ length: 320 }, (_, number) => `concepts/${number}.md`)
+  wiki = await resetWiki(Object.fromEntries(rels.map((rel) => [rel, rel])))
+  wiki.write('concepts/latin.md', new Uint8Array([0xff]))
+  let messages = 0
+  wiki.before('wiki_read_files', () => messages++)
+  await store().refresh()
+  const { byRel, readFailures } = store().index
+  expect([rels.map((rel) => byRel.get(rel)?.summary), readFailures]).toEqual([rels, ['concepts/latin.md']])
+  expect(messages).toBeLessThan(20)
+})

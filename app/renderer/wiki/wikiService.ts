@@ -9,6 +9,8 @@ import { currentUiLanguage, i18n } from '../i18n/index.ts'
 import { invoke, isDesktop, openDialog } from '../platform/index.ts'
 
 const ROOT_SETTING = 'wiki_root'
+/** The pages of one answer are parsed without a break. */
+const PAGES_PER_MESSAGE = 32
 
 export const WIKI_PINNED_FILES: readonly string[] = [GUIDE_REL]
 
@@ -63,6 +65,29 @@ export async function listTree(root: string): Promise<WikiTreeEntry[]> {
 /** For a topic with a native document this is the document's JSON text. */
 export async function readFile(root: string, rel: string): Promise<string> {
   return invoke('wiki_read_file', { root, rel: checked(rel) })
+}
+
+/**
+ * A `readFile` for a scan: reads that are asked for in the same moment cross the bridge together, since a message costs
+ * more than the page in it. A failure does not tell its reason.
+ */
+export function bulkReader(root: string): (rel: string) => Promise<string> {
+  let gathering: { rels: string[]; texts: Promise<Array<string | null>> } | null = null
+  async function send(rels: string[]): Promise<Array<string | null>> {
+    await Promise.resolve()
+    if (gathering?.rels === rels) gathering = null
+    return invoke('wiki_read_files', { root, rels })
+  }
+  return async (rel) => {
+    if (!gathering || gathering.rels.length === PAGES_PER_MESSAGE) {
+      const rels: string[] = []
+      gathering = { rels, texts: send(rels) }
+    }
+    const at = gathering.rels.push(checked(rel)) - 1
+    const text = (await gathering.texts)[at]
+    if (typeof text !== 'string') throw new Error(`Failed to read ${rel}`)
+    return text
+  }
 }
 
 /** Null only when there is no such page: one that exists and cannot be read still fails. */

@@ -6,7 +6,7 @@ import { wikiReadImage } from '@quillmere/core/wiki/folder/images.ts'
 import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from '@quillmere/core/wiki/folder/pages.ts'
 import { wikiSeed } from '@quillmere/core/wiki/folder/seed.ts'
 import { wikiEnsureDir, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
-import { flag, optional, text } from '../arguments.ts'
+import { flag, list, optional, text } from '../arguments.ts'
 import { isUiEn } from '../language.ts'
 import { registerCommand } from './registry.ts'
 
@@ -17,6 +17,10 @@ registerCommand('wiki_seed', { root: text, lang: optional(text) }, ({ root, lang
 registerCommand('wiki_list_tree', { root: text }, ({ root }) => localised(wikiListTree(root)))
 
 registerCommand('wiki_read_file', page, ({ root, rel }) => localised(wikiReadFile(root, rel)))
+
+registerCommand('wiki_read_files', { root: text, rels: list(text) }, ({ root, rels }) =>
+  Promise.all(rels.map((rel) => wikiReadFile(root, rel).catch(() => null))),
+)
 
 registerCommand('wiki_read_image', page, ({ root, rel }) => localised(wikiReadImage(root, rel)))
 

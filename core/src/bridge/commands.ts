@@ -61,6 +61,8 @@ export interface Commands {
   /** In no particular order. */
   wiki_list_tree: { args: { root: string }; result: WikiTreeEntry[] }
   wiki_read_file: { args: { root: string; rel: string }; result: string }
+  /** Null for each page that cannot be read. */
+  wiki_read_files: { args: { root: string; rels: string[] }; result: Array<string | null> }
   wiki_read_image: { args: { root: string; rel: string }; result: WikiImage }
   /** With `base`, only a page that holds exactly that text is replaced. Commits unless `commit` is false. */
   wiki_write_file: {

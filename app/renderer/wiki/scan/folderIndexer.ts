@@ -7,7 +7,7 @@ import { currentUiLanguage, type UiLanguage } from '../../i18n/index.ts'
 import type { PageText } from '../review/attribution.ts'
 import { wasRecordedSince } from '../review/pageState.ts'
 import { pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
-import { listTree, readFile } from '../wikiService.ts'
+import { bulkReader, listTree, readFile } from '../wikiService.ts'
 import { withIndexInput } from './buildWikiIndex.ts'
 import { type EditMarks, findEditMarks, marksOfPagesIn, withFoundMarks } from './editMarks.ts'
 import { indexFingerprint } from './pageEntry.ts'
@@ -53,9 +53,10 @@ export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIn
   async function scan(): Promise<WikiIndex> {
     const [startedAt, language, settledBefore] = [performance.now(), currentUiLanguage(), Date.now() - MTIME_STEP_MS]
     const pages: PageText[] = []
+    const read = bulkReader(root)
     async function readAndKeep(rel: string): Promise<string> {
       if (!ports.isWanted()) throw new Error('The folder was left')
-      const text = await readFile(root, rel)
+      const text = await read(rel)
       pages.push({ rel, text })
       return text
     }

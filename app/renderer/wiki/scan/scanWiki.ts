@@ -8,7 +8,7 @@ import { buildWikiIndex, type IndexInput, inputsOf, withIndexInput } from './bui
 import { pageEntryFromText } from './pageEntry.ts'
 
 /** Enough to keep the disk busy, and few enough for a save or a query to get through in between. */
-const READS_AT_ONCE = 32
+const READS_AT_ONCE = 64
 
 export interface ScanPorts {
   listTree(): Promise<readonly WikiTreeEntry[]>

@@ -24,6 +24,7 @@ export interface WikiCall {
   command: WikiCommand
   root: string
   rel?: string
+  rels?: string[]
   content?: string
   commit?: boolean
   base?: string
@@ -33,7 +34,7 @@ export interface WikiCall {
 }
 
 export interface TestWiki extends TestFolder {
-  /** Every folder command so far, in the order in which they began. */
+  /** Every folder command so far, in the order in which they began. A read of many pages is listed page by page. */
   readonly calls: WikiCall[]
   /** The command waits for `hook`, and fails when that does. Answers the way to take the hook off. */
   before(command: WikiCommand, hook: (call: WikiCall) => unknown): () => void
@@ -51,6 +52,9 @@ const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
   wiki_seed: ({ root, lang }) => core.wikiSeed(root, lang),
   wiki_list_tree: ({ root }) => core.wikiListTree(root),
   wiki_read_file: ({ root, rel }) => core.wikiReadFile(root, rel),
+  // Page by page, so that a test can count, hold or fail each read.
+  wiki_read_files: ({ root, rels = [] }) =>
+    Promise.all(rels.map((rel) => run({ command: 'wiki_read_file', root, rel }).catch(() => null))),
   wiki_read_image: ({ root, rel }) => core.wikiReadImage(root, rel),
   wiki_write_file: ({ root, rel, content, commit, base }) => core.wikiWriteFile(root, rel, content, { commit, base }),
   wiki_create_file: ({ root, rel, content }) => core.wikiCreateFile(root, rel, content),
@@ -89,7 +93,7 @@ export async function resetWiki(files: FolderFiles = {}, books: Row[] = []): Pro
 }
 
 async function run(call: WikiCall): Promise<unknown> {
-  calls.push(call)
+  if (call.command !== 'wiki_read_files') calls.push(call)
   for (const hook of [...hooks]) await hook(call)
   const result = commands[call.command](call)
   running.add(result)

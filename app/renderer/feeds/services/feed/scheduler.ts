@@ -1,5 +1,6 @@
 // Keeps the feeds up to date in the background: every minute a pass fetches those that are due.
 
+import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import { singleFlight } from '@quillmere/core/singleFlight.ts'
 import type { Feed } from '../../feed.ts'
 
@@ -26,12 +27,10 @@ export function createRefreshScheduler(
   afterPass: (archivedCount: number) => Promise<void>,
 ): RefreshScheduler {
   const runOnce = singleFlight(async () => {
-    // One iterator for all: whoever is free takes the next feed.
-    const due = (await repo.listDueFeeds(Date.now())).values()
-    async function fetchInTurn(): Promise<void> {
-      for (const feed of due) await refresh(feed).catch((error) => console.error(`[feed] ${feed.title}:`, error))
-    }
-    await Promise.all(Array.from({ length: FETCHES_AT_ONCE }, fetchInTurn))
+    const due = await repo.listDueFeeds(Date.now())
+    await forEachAtOnce(due, FETCHES_AT_ONCE, (feed) =>
+      refresh(feed).catch((error) => console.error(`[feed] ${feed.title}:`, error)),
+    )
     await afterPass(await repo.archiveOlderThan(Date.now() - ARCHIVE_AFTER_MS))
   })
 
