@@ -26,6 +26,7 @@ import { decodeHtmlEntities } from './htmlEntities.ts'
 // They are no migration, since other programs on this database know the schema by its version.
 const INDEXES = [
   `idx_feed_items_time ON feed_items (${ITEM_TIME} DESC)`,
+  `idx_feed_items_feed_time ON feed_items (feed_id, ${ITEM_TIME} DESC)`,
   'idx_feed_items_fetched ON feed_items (fetched_at)',
   'idx_feed_items_counts ON feed_items (feed_id, status, fetched_at)',
 ]
@@ -84,6 +85,13 @@ export async function listItemsById(ids: readonly string[]): Promise<ListedFeedI
   if (ids.length === 0) return []
   const sql = `SELECT ${LISTED_ITEM_COLUMNS} FROM feed_items WHERE id IN (SELECT value FROM json_each(?))`
   return (await select<ListedFeedItem>(sql, [JSON.stringify(ids)])).map(toFeedItem)
+}
+
+/** The id of the newest item of every feed that has one. Deleted items do not count. */
+export async function listLatestItemIds(): Promise<string[]> {
+  const latest = `SELECT id FROM feed_items WHERE feed_id = feeds.id AND +status <> 'ignored'
+    ORDER BY ${ITEM_TIME} DESC, rowid LIMIT 1`
+  return (await select<{ id: string | null }>(`SELECT (${latest}) AS id FROM feeds`)).flatMap(({ id }) => id ?? [])
 }
 
 /** Last arrived first. */

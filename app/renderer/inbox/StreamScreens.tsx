@@ -1,6 +1,6 @@
 // The two screens of the stream: the list with its tabs, and one of its items alone.
 
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { useTranslation } from '../i18n/index.ts'
 import { FeedItemsWorkspace } from './FeedItemsWorkspace.tsx'
@@ -8,23 +8,33 @@ import { adjacentIds, RefreshButton } from './FeedsHeader.tsx'
 import { listLabelOf } from './feedsMode.ts'
 import type { FeedsPageProps } from './feedsPageProps.ts'
 import { useShownItem } from './itemTabs.ts'
+import { AddSourceDialog } from './manage/AddSourceDialog.tsx'
 import { FeedItemReader } from './stream/FeedItemReader.tsx'
 import { StreamView } from './stream/StreamView.tsx'
 import { useStream } from './stream/useStream.ts'
 
 export function StreamScreen({ onOpenItem, onOpenManager, onOpenBook, onOpenSavedBook }: FeedsPageProps) {
   const stream = useStream()
+  const [isAdding, setIsAdding] = useState(false)
   return (
-    <FeedItemsWorkspace
-      listLabel={useListLabel()}
-      order={stream.order}
-      actions={<RefreshButton />}
-      list={({ openItem, openItemId }) => (
-        <StreamView {...{ stream, openItemId, onOpenBook }} onOpenItem={openItem} onDiscover={onOpenManager} />
-      )}
-      onOpenItemPage={onOpenItem}
-      {...{ onOpenBook, onOpenSavedBook }}
-    />
+    <>
+      <FeedItemsWorkspace
+        listLabel={useListLabel()}
+        order={stream.order}
+        actions={<RefreshButton />}
+        list={({ openItem, openItemId }) => (
+          <StreamView
+            {...{ stream, openItemId, onOpenBook }}
+            onOpenItem={openItem}
+            onAdd={() => setIsAdding(true)}
+            onDiscover={onOpenManager}
+          />
+        )}
+        onOpenItemPage={onOpenItem}
+        {...{ onOpenBook, onOpenSavedBook }}
+      />
+      <AddSourceDialog open={isAdding} onOpenChange={setIsAdding} />
+    </>
   )
 }
 

@@ -1,5 +1,6 @@
 // What stands in the place of a list of items or feeds while it has no rows.
 
+import { Plus } from 'lucide-react'
 import { useTranslation } from '../i18n/index.ts'
 import { Button, EmptyState, SkeletonRows } from '../ui/index.ts'
 
@@ -8,10 +9,14 @@ export function FeedsLoadingSkeleton() {
   return <SkeletonRows label={t('document.loading')} className="px-gutter" />
 }
 
-export function NoFeedsYet({ onDiscover }: { onDiscover(): void }) {
+export function NoFeedsYet({ onAdd, onDiscover }: { onAdd(): void; onDiscover(): void }) {
   const { t } = useTranslation('feeds')
   return (
     <EmptyState className="flex-1 pb-24" title={t('page.noFeedsYet')}>
+      <Button size="sm" onClick={onAdd}>
+        <Plus className="size-3.5" />
+        {t('filter.addFeed')}
+      </Button>
       <Button variant="outline" size="sm" onClick={onDiscover}>
         {t('page.discoverMore')}
       </Button>

@@ -6,15 +6,18 @@ import { platformFetch } from '../../platform/index.ts'
 import type { Feed, FeedImportEntry } from '../feed.ts'
 import { insertFeed, setFeedFolder } from '../feedRepo.ts'
 import { isRsshubUrl, resolveFeedUrl } from '../rsshub.ts'
-import { type Inbox, pendingUnsubscribes } from './inboxLists.ts'
+import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts'
 import type { FeedMethods } from './inboxState.ts'
 import type { Refreshing } from './refreshing.ts'
+
+/** Enough for a few feeds that answer. A silent one would hold up the notice, and its Undo, for 15 s. */
+const FIRST_FETCH_WAIT_MS = 1500
 
 const feedDiscoveryModule = () => import('../feedDiscovery.ts')
 
 export function following(
   { get, feeds, reload }: Inbox,
-  { fetchAndShow, runPass }: Refreshing,
+  { fetchAndShow }: Refreshing,
 ): Pick<FeedMethods, 'addFeed' | 'importFeeds' | 'followDirectoryFeeds'> {
   const followedAt = (url: string) => get().feeds.find((feed) => feed.url === url)
 
@@ -34,6 +37,14 @@ export function following(
       name && (get().folders.find((known) => known.name.trim() === name) ?? (await get().createFolder(name)))
     const folderId = named ? named.id : otherwise
     return (await reclaim(url, folderId)) ?? (await insertFeed({ title, url, siteUrl: siteUrl ?? null, folderId })).id
+  }
+
+  /** What takes longer goes on as a refresh, which shows that it is busy. */
+  function beginFirstFetches(): Promise<void> {
+    return new Promise((resolve) => {
+      setTimeout(resolve, FIRST_FETCH_WAIT_MS)
+      get().refreshNow().catch(logLoadFailure).finally(resolve)
+    })
   }
 
   return {
@@ -70,7 +81,7 @@ export function following(
       }
       if (followed.length === 0 && failures.length > 0) throw failures[0]
       await feeds.load()
-      if (followed.length > 0) await runPass()
+      if (followed.length > 0) await beginFirstFetches()
       await reload()
       return followed
     },

@@ -3,7 +3,7 @@
 import { singleFlight } from '@quillmere/core/singleFlight.ts'
 import type { Feed, FeedFolder, FeedItemStatus, ListedFeedItem } from '../feed.ts'
 import { listFeeds, listFolders } from '../feedRepo.ts'
-import { countUnseenSince, listItems, listItemsById } from '../itemRepo.ts'
+import { countUnseenSince, listItems, listItemsById, listLatestItemIds } from '../itemRepo.ts'
 import { startOfLocalDay } from '../timeFilter.ts'
 import type { GetInbox, SetInbox } from './inboxState.ts'
 import { type LoadedList, loadedList } from './loadedList.ts'
@@ -62,7 +62,9 @@ export function createInbox(set: SetInbox, get: GetInbox): Inbox {
 
 async function readItems(): Promise<ListedFeedItem[]> {
   const newest = await listItems({ statuses: INBOX_STATUSES, limit: INBOX_ITEM_LIMIT })
-  const older = await listItemsById([...keptItemIds.difference(new Set(newest.map(({ id }) => id)))])
+  // Without its latest item, a quiet feed among busy ones would seem never to have published.
+  const wanted = keptItemIds.union(new Set(await listLatestItemIds()))
+  const older = await listItemsById([...wanted.difference(new Set(newest.map(({ id }) => id)))])
   return [...newest, ...older].filter(({ feedId, status }) => status !== 'ignored' && !pendingUnsubscribes.has(feedId))
 }
 

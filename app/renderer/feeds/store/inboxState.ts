@@ -12,7 +12,7 @@ export interface InboxData {
   /** Without those that wait to be unsubscribed; so are the items. */
   feeds: readonly Feed[]
   folders: readonly FeedFolder[]
-  /** The newest, newest first. One that was deleted stays here as "ignored" until the next load. */
+  /** The newest, newest first; after them a few older ones. A deleted one stays as "ignored" until the next load. */
   items: readonly ListedFeedItem[]
   /** During the first load, and during a refresh that was asked for. */
   loading: boolean
@@ -93,8 +93,8 @@ export interface FeedMethods {
   setFeedsFolder(feedIds: readonly string[], folderId: string | null): Promise<boolean>
   setFeedsEnabled(feedIds: readonly string[], enabled: boolean): Promise<boolean>
   /**
-   * Follows those that are not followed yet and answers their ids, after their first fetch. An entry that fails is
-   * skipped, but when none could be followed it rejects with that failure: no ids means that all were followed already.
+   * Follows those that are not followed yet and answers their ids; slow first fetches go on afterwards. An entry that
+   * fails is skipped, but when none could be followed it rejects with that failure: no ids means that all were followed.
    */
   importFeeds(entries: readonly FeedImportEntry[], folderId?: string | null): Promise<string[]>
   followDirectoryFeeds(feeds: ReadonlyArray<{ title: string; url: string }>, folderId: string | null): Promise<string[]>

@@ -18,8 +18,6 @@ export interface Refreshing {
   methods: LoadMethods
   /** Fetches one feed and shows what that brought. */
   fetchAndShow(feed: Feed): Promise<void>
-  /** A pass over the feeds that are due, once the scheduler has started. */
-  runPass(): Promise<void>
 }
 
 export function refreshing(inbox: Inbox): Refreshing {
@@ -113,5 +111,5 @@ export function refreshing(inbox: Inbox): Refreshing {
     },
   }
 
-  return { methods, fetchAndShow, runPass: async () => scheduler?.runOnce() }
+  return { methods, fetchAndShow }
 }

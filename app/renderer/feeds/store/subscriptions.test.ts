@@ -5,9 +5,10 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { database } from '../../library/testing/testLibrary.ts'
 import { finishWork } from '../../platform/ending.ts'
 import { saveRsshubInstance } from '../rsshub.ts'
-import { openFeedSite } from '../testing/feedSite.ts'
+import { openFeedSite, rssText } from '../testing/feedSite.ts'
 import { refuseWrites, resetInbox } from '../testing/testInbox.ts'
 import { UNSUBSCRIBE_UNDO_MS, useInboxStore } from '../useInboxStore.ts'
+import { INBOX_ITEM_LIMIT } from './inboxLists.ts'
 
 const site = await openFeedSite()
 const { origin } = site
@@ -87,8 +88,37 @@ test('an import follows each new address once, into its folder, and fetches it',
     [' Water', 'New', 'New', ' Water'].map((name, index) => [ids[index], name]),
   )
   expect(folders).toHaveLength(2)
+  await expect.poll(() => inbox().loading, { timeout: 10_000 }).toBe(false)
   expect(titles('items').sort()).toEqual(['Of a', 'Of b', 'Of c', 'Of d', 'ice', 'ink'])
   expect(await inbox().importFeeds(entries)).toEqual([])
+})
+
+test('an import does not wait for a silent feed, and can be undone while that is being fetched', async () => {
+  const silence = Promise.withResolvers<string>()
+  site.answers['/silent'] = () => silence.promise
+  const ids = await inbox().importFeeds([{ title: 'silent', url: `${origin}/silent` }])
+  expect([inbox().loading, titles('feeds')]).toEqual([true, ['lakes', 'print', 'silent']])
+  await inbox().deleteFeeds(ids)
+  silence.resolve(rssText({ title: 'silent', entries: [{ title: 'Late' }] }))
+  await inbox().refreshNow()
+  expect([titles('feeds'), titles('items')]).toEqual([
+    ['lakes', 'print'],
+    ['ice', 'ink'],
+  ])
+})
+
+test('a quiet feed keeps its newest item loaded, however many newer ones the others have', async () => {
+  const quiet = { feedId: 'quiet', fetchedAt: 9 }
+  await resetInbox({
+    feeds: [{ id: 'busy' }, { id: 'quiet' }, { id: 'empty' }],
+    items: [
+      ...Array.from({ length: INBOX_ITEM_LIMIT + 1 }, (_, index) => ({ id: `${index}` })),
+      { id: 'older', ...quiet, publishedAt: 1 },
+      { id: 'newest', ...quiet, publishedAt: 2 },
+      { id: 'deleted', ...quiet, publishedAt: 3, status: 'ignored' },
+    ],
+  })
+  expect(titles('items').slice(INBOX_ITEM_LIMIT)).toEqual(['newest'])
 })
 
 test('an import of which nothing could be stored says why', async () => {

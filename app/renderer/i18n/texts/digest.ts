@@ -77,6 +77,5 @@ export default {
   },
   workspace: {
     source: { zh: '原文', en: 'Source' },
-    splitOpen: { zh: '分屏打开', en: 'Open in split view' },
   },
 } as const satisfies Texts

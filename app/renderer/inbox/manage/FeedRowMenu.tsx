@@ -3,6 +3,7 @@
 import { BellOff, Clock, Ellipsis, Eye, FolderInput, Pause, Pencil, Play } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { FeedFolder, FeedPatch } from '../../feeds/feed.ts'
+import { toastWriteFailure } from '../../feeds/store/loadedList.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import {
@@ -132,8 +133,5 @@ export function FeedRowMenu({ row: { feed, folderId, hasUnseen }, folders, onRen
 
 /** After a failure the row goes on showing what is stored. */
 export function changeFeed(feedId: string, patch: FeedPatch): void {
-  useInboxStore
-    .getState()
-    .updateFeed(feedId, patch)
-    .catch((error) => console.error('[inbox] failed to change a feed:', error))
+  useInboxStore.getState().updateFeed(feedId, patch).catch(toastWriteFailure)
 }

@@ -59,7 +59,7 @@ function FollowedFeeds({ onDiscover, onAdd }: { onDiscover(): void; onAdd(): voi
   )
 
   if (isFirstLoad) return <FeedsLoadingSkeleton />
-  if (feeds.length === 0) return <NoFeedsYet onDiscover={onDiscover} />
+  if (feeds.length === 0) return <NoFeedsYet {...{ onAdd, onDiscover }} />
 
   const selectedRows = rows.filter(({ feed }) => selection.selected.has(feed.id))
   return (

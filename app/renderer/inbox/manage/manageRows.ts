@@ -12,7 +12,7 @@ export interface FeedManageRow {
   feed: Feed
   /** Null also for a folder that is gone. */
   folderId: string | null
-  /** Of the newest item that is loaded. */
+  /** Of its newest item, which is always loaded. */
   latestAt: number | null
   hasUnseen: boolean
   health: FeedHealth

@@ -23,10 +23,11 @@ export interface StreamViewProps {
   openItemId: string | null
   onOpenItem(itemId: string): void
   onOpenBook(bookId: string): void
+  onAdd(): void
   onDiscover(): void
 }
 
-export function StreamView({ stream, onDiscover, ...rows }: StreamViewProps) {
+export function StreamView({ stream, onAdd, onDiscover, ...rows }: StreamViewProps) {
   const { feeds, folders, scope, filters, listed, listKey } = stream
   const { t } = useTranslation('feeds')
   const isFirstLoad = useInboxStore((inbox) => inbox.loading && inbox.feeds.length === 0)
@@ -36,7 +37,7 @@ export function StreamView({ stream, onDiscover, ...rows }: StreamViewProps) {
   const itemDays = useItemDays(stream)
 
   if (isFirstLoad) return <FeedsLoadingSkeleton />
-  if (feeds.length === 0) return <NoFeedsYet onDiscover={onDiscover} />
+  if (feeds.length === 0) return <NoFeedsYet {...{ onAdd, onDiscover }} />
 
   const selectedIds = idsOf(listed.filter(({ id }) => selected.has(id)))
   const unseen = listed.filter(({ status }) => status === 'unseen')
