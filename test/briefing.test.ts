@@ -155,6 +155,37 @@ describe('while the application runs', () => {
     await expectFile(date, briefing(date, 'Opening. Mine', { hour: 12, editedByUser: true }))
   })
 
+  test('saved words stay on offer when the user types on in the block that a rewrite has just replaced', async () => {
+    const date = daysAgo(6)
+    const edited = (body: string, hour: number) => briefing(date, body, { hour, editedByUser: true })
+    await openNew(date, 'Opening.\n\nNews.')
+    await caretAfter('News.')
+    await type(' Mine')
+    await expectFile(date, edited('Opening.\n\nNews. Mine', 8))
+    wiki.write(digestRel(date), edited('Opening.\n\nNews again.', 9))
+    await announce(date)
+    await button('Reject all').waitFor()
+    await wiki.app.page.keyboard.press('End')
+    await type(' More')
+    await expectFile(date, edited('Opening.\n\nNews again. More', 9))
+    await button('Reject all').click()
+    await expectFile(date, edited('Opening.\n\nNews. Mine\n\nNews again. More', 9))
+  })
+
+  test('a rewrite waits for the word that an input method is composing', async () => {
+    const { page } = wiki.app
+    const date = daysAgo(5)
+    await openNew(date, 'Opening.\n\nOld news.')
+    await caretAfter('Opening.')
+    const input = await page.context().newCDPSession(page)
+    wiki.write(digestRel(date), briefing(date, 'Opening.\n\nFresh news.', { hour: 9 }))
+    await input.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
+    await announce(date)
+    await page.waitForTimeout(1500) // the user is choosing among the candidates
+    await input.send('Input.insertText', { text: '你' })
+    await expectFile(date, briefing(date, 'Opening.你\n\nFresh news.', { hour: 9, editedByUser: true }))
+  })
+
   test('today’s briefing opens by itself once, and its citations share one tab in the other pane', async () => {
     await wiki.app.page.getByRole('main').getByRole('button', { name: 'Daily digest' }).click()
     wiki.write(digestRel(TODAY), briefing(TODAY, 'Ice [[feed:ice]] and reeds [[feed:reeds]].'))

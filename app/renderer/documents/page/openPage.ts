@@ -18,6 +18,7 @@ import { onExternalWrite, useWikiStore } from '../../wiki/useWikiStore.ts'
 import { commitWiki, isStaleWrite, readFile, readFileIfPresent, writeFile } from '../../wiki/wikiService.ts'
 import { changeDraft, type DraftChange, draftOfText, haveSameBody, isTopicRel, type PageDraft } from './pageDraft.ts'
 import { recordUserSave, type UserEdit } from './reviewSnapshots.ts'
+import { watchComposition } from './watchComposition.ts'
 
 /** What happened to the file under unsaved text. Nothing is written until the user has decided. */
 export type ExternalChange = 'changed' | 'deleted'
@@ -86,6 +87,8 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     isFileGone: false,
   }))
   const { getState, setState } = store
+  /** A merge rebuilds the editor under the user's hands. */
+  const composition = mergesRewrites ? watchComposition() : null
   const autosave = createPageAutosave({
     root,
     rel,
@@ -210,6 +213,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
 
   function reread(): Promise<void> {
     return inPageQueue(root, rel, async () => {
+      if (composition) await composition.ended()
       if (!isOpen) return
       if (!getState().draft) return load().catch((error: unknown) => showError(error, 'editor:common.readFailed'))
       try {
@@ -236,6 +240,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
     } catch (error) {
       if (!isStaleWrite(error)) throw error
+      await composition?.ended()
       seeFile(await readFileIfPresent(root, rel))
       // A merged text is written at once: this may be the last save before the application ends.
       return merges !== merged && isUnsaved() && write()
@@ -302,6 +307,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       const stopSaving = autosave.start()
       const stops = [
         followMoves(),
+        ...(composition ? [composition.start()] : []),
         onExternalWrite((note) => note.rel === rel && void reread()),
         store.subscribe((now, before) => {
           if (now.saveState !== before.saveState || now.externalChange !== before.externalChange) showDirty()

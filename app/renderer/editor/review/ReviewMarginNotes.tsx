@@ -36,13 +36,16 @@ interface ReviewMarginNotesProps {
 
 /** The editor reviews for as long as this is mounted. */
 export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNotesProps) {
-  const { base, snapshot, busy } = live
+  const { base, snapshot, offersReplaced, busy } = live
   const latest = useLatest(live)
   const actions = useMemo(
     () => liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) }),
     [editor, latest],
   )
-  useLayoutEffect(() => setLiveReviewConfig(editor, { base, snapshot }), [editor, base, snapshot])
+  useLayoutEffect(
+    () => setLiveReviewConfig(editor, { base, snapshot, offersReplaced }),
+    [editor, base, snapshot, offersReplaced],
+  )
   useLayoutEffect(() => () => setLiveReviewConfig(editor, null), [editor])
 
   // The last change may also go by the user's own editing.

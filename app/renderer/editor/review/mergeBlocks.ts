@@ -72,8 +72,11 @@ export function applyLiveChange(snapshot: Blocks, base: Blocks, current: Blocks,
  *
  * Conflicts are settled change by change: editing one block leaves the changes next to it pending. Blocks that no
  * one changed come from `ours`, with their present block ids.
+ *
+ * Editing a block that the assistant changed accepts the change. With `offersReplaced`, the block's old version stays
+ * on offer, as a block that was removed.
  */
-export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
+export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks, offersReplaced = false): EditorNode[] {
   const pending = liveReviewChanges(theirs, base)
   // Where blocks are alike or were moved, the places of several undos cannot be told from the texts. No need to.
   const left = liveReviewChanges(theirs, ours)
@@ -94,7 +97,11 @@ export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks): E
     const edit = edits.get(index)
     if (edit) {
       const gaps = Array.from({ length: edit.to - edit.from + 1 }, (_, k) => edit.from + k)
-      const removed = gaps.flatMap((gap) => removedAt.get(gap) ?? [])
+      const replacedAt = (gap: number) => (offersReplaced && gap < edit.to && oldVersions.get(gap)) || []
+      const removed = gaps.flatMap((gap) => [
+        ...(removedAt.get(gap) ?? []),
+        ...replacedAt(gap).map((block) => ({ block, gap })),
+      ])
       merged.push(...mergeEdit(edit, ours.slice(edit.bFrom, edit.bTo), removed))
       index = edit.to
       shift = edit.bTo - edit.to

@@ -1,5 +1,6 @@
 // Between the text of a page and the blocks that its editor shows, and how a snapshot follows the user's saves.
 
+import { DIGEST_DIR } from '@quillmere/core/tools/digest.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
 import { normalizeLeadingTitleDoc } from '@quillmere/core/wiki/leadingTitleDoc.ts'
@@ -59,8 +60,16 @@ export function rebaseReviewSnapshot(snapshot: string, base: string, saved: stri
   if (snapshot === base) return saved
   const [baseBlocks, snapshotBlocks] = [pageTextToBlocks(base, rel), pageTextToBlocks(snapshot, rel)]
   const savedBlocks = pageTextToBlocks(saved, rel)
-  const merged = mergeReviewBlocks(baseBlocks, savedBlocks, snapshotBlocks)
+  const merged = mergeReviewBlocks(baseBlocks, savedBlocks, snapshotBlocks, offersReplacedBlocks(rel))
   return liveReviewChanges(merged, savedBlocks).length === 0 ? saved : blocksToPageText(merged, saved, rel)
+}
+
+/**
+ * A briefing is replaced as a whole, also in a pause of the user's typing. The next key then lands in the assistant's
+ * version of the block, and must not drop the words that the user had saved there.
+ */
+export function offersReplacedBlocks(rel: string): boolean {
+  return rel.startsWith(`${DIGEST_DIR}/`)
 }
 
 /**
