@@ -7,7 +7,7 @@ import type { Fetch } from '../platform/adapter.ts'
 import { platformFetch } from '../platform/index.ts'
 import { readBody } from '../platform/streamedResponse.ts'
 import { FEED_USER_AGENT, type FeedAnswer, requestText, webAddress } from './services/feed/feedRequest.ts'
-import { parseFeedText } from './services/feed/parseFeed.ts'
+import { parseFeedAnswer } from './services/feed/parseFeed.ts'
 
 const FEED_PATH_CANDIDATES = ['/feed', '/rss.xml', '/atom.xml', '/index.xml', '/feed.xml']
 /** The types under which pages also announce their API and their embeddable form. */
@@ -103,7 +103,7 @@ function looksLikeFeed({ type, text }: FeedAnswer): boolean {
 }
 
 async function isFeed(answer: FeedAnswer | null): Promise<boolean> {
-  const feed = answer && (await parseFeedText(answer.text, answer.address).catch(() => null))
+  const feed = answer && (await parseFeedAnswer(answer).catch(() => null))
   return feed !== null
 }
 

@@ -31,6 +31,9 @@ const INDEXES = [
   'idx_feed_items_counts ON feed_items (feed_id, status, fetched_at)',
 ]
 
+/** The thousand episodes of a podcast are megabytes, which would stop both the window and the database. */
+const INSERTS_AT_ONCE = 100
+
 const INSERT_ITEM = `INSERT OR IGNORE INTO feed_items
   (id, feed_id, guid, title, link, summary, content_html, published_at, fetched_at, status)
   VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
@@ -47,7 +50,7 @@ export async function createItemIndexes(): Promise<void> {
   await Promise.allSettled(INDEXES.map((index) => execute(`CREATE INDEX IF NOT EXISTS ${index}`)))
 }
 
-/** Stores those whose guid the feed does not have yet, all or none, and answers how many these were. */
+/** Stores those whose guid the feed does not have yet, and answers how many these were. */
 export async function insertItemsIgnore(
   feedId: string,
   items: ReadonlyArray<ParsedFeedItem & { status?: FeedItemStatus }>,
@@ -59,7 +62,8 @@ export async function insertItemsIgnore(
     ...[crypto.randomUUID(), feedId, guid, title, link],
     ...[summary, contentHtml, publishedAt, fetchedAt, status],
   ])
-  await executeAll(rows.map((params) => ({ sql: INSERT_ITEM, params })))
+  for (let from = 0; from < rows.length; from += INSERTS_AT_ONCE)
+    await executeAll(rows.slice(from, from + INSERTS_AT_ONCE).map((params) => ({ sql: INSERT_ITEM, params })))
   return count('id IN (SELECT value FROM json_each(?))', JSON.stringify(rows.map(([id]) => id)))
 }
 

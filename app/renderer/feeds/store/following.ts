@@ -105,13 +105,12 @@ async function reclaim(url: string, folderId: string | null): Promise<string | n
 
 /** What the feed says of itself. Only a route must answer: discovery has vouched for any other address. */
 async function describeFeed(url: string): Promise<Pick<Feed, 'title' | 'siteUrl'>> {
-  const [{ requestText }, { parseFeedText }] = await Promise.all([
+  const [{ requestText }, { parseFeedAnswer }] = await Promise.all([
     import('../services/feed/feedRequest.ts'),
     import('../services/feed/parseFeed.ts'),
   ])
   try {
-    const { text, address } = await requestText(resolveFeedUrl(url), platformFetch)
-    return await parseFeedText(text, address)
+    return await parseFeedAnswer(await requestText(resolveFeedUrl(url), platformFetch))
   } catch (error) {
     if (isRsshubUrl(url)) throw new Error(i18n.t('feeds:errors.rssHubFailed', { reason: messageOf(error) }))
     return { title: new URL(url).hostname, siteUrl: null }

@@ -11,8 +11,9 @@ import { createRefreshScheduler, type RefreshScheduler } from '../services/feed/
 import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts'
 import type { LoadMethods } from './inboxState.ts'
 
-/** What a pass brings is shown this often, not after each of hundreds of feeds. */
-const GATHER_MS = 1000
+/** What a pass brings is shown soon and then seldom: each showing loads thousands of items and moves the list. */
+const FIRST_GATHER_MS = 1000
+const LATER_GATHER_MS = 4000
 
 export interface Refreshing {
   methods: LoadMethods
@@ -27,6 +28,7 @@ export function refreshing(inbox: Inbox): Refreshing {
   /** What fetches have stored and the lists do not show yet. */
   let gathered = { patches: new Map<string, FeedPatch>(), haveItemsChanged: false }
   let gathering: ReturnType<typeof setTimeout> | undefined
+  let gatherMs = FIRST_GATHER_MS
   /** So that a pass ends only when all that it brought is shown. */
   const afterEarlierLoads = serialQueue()
 
@@ -52,7 +54,10 @@ export function refreshing(inbox: Inbox): Refreshing {
     const { added } = await refreshFeed(feed, { repo: { updateFeed: recordOutcome } })
     set({ lastFetchedAt: Date.now() })
     gathered.haveItemsChanged ||= added > 0
-    gathering ??= setTimeout(() => showGathered().catch(logLoadFailure), GATHER_MS)
+    gathering ??= setTimeout(() => {
+      gatherMs = LATER_GATHER_MS
+      showGathered().catch(logLoadFailure)
+    }, gatherMs)
   }
 
   async function fetchAndShow(feed: Feed): Promise<void> {
@@ -61,6 +66,7 @@ export function refreshing(inbox: Inbox): Refreshing {
   }
 
   function afterPass(archivedCount: number): Promise<void> {
+    gatherMs = FIRST_GATHER_MS
     gathered.haveItemsChanged ||= archivedCount > 0
     return showGathered()
   }

@@ -33,7 +33,8 @@ interface FeedFoldersProps {
 
 export function FeedFolders({ currentId, unseen, renamedId, onRename, onOpenFolder }: FeedFoldersProps) {
   const { t } = useTranslation('sidebar')
-  const { feeds, folders } = useInboxStore()
+  const folders = useInboxStore((inbox) => inbox.folders)
+  const hasUnfiled = useInboxStore(({ feeds }) => hasUnfiledFeeds(feeds, folders))
 
   function endRename() {
     // Ended by a key, the field still has the focus, and its row takes it over.
@@ -66,7 +67,7 @@ export function FeedFolders({ currentId, unseen, renamedId, onRename, onOpenFold
           )}
         </li>
       ))}
-      {hasUnfiledFeeds(feeds, folders) && <li>{entry(null, t('uncategorized'))}</li>}
+      {hasUnfiled && <li>{entry(null, t('uncategorized'))}</li>}
     </ul>
   )
 }

@@ -4,6 +4,7 @@ import { messageOf } from '@quillmere/core/messageOf.ts'
 import { FolderPlus, Plus, Rss } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
+import { useShallow } from 'zustand/react/shallow'
 import { effectiveFolderId, unseenFeedIds } from '../../feeds/scope.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { useTranslation } from '../../i18n/index.ts'
@@ -24,7 +25,12 @@ import { useFeedsSidebarStore } from './useFeedsSidebarStore.ts'
 
 export function FeedsSidebarSection(props: SidebarProps) {
   const { t } = useTranslation('sidebar')
-  const inbox = useInboxStore()
+  // Not the whole store, which also changes with every key in the stream's search.
+  const inbox = useInboxStore(
+    useShallow(({ feeds, folders, items, scope, feedView, filters: { feedIds }, unseenTodayCount, createFolder }) => ({
+      ...{ feeds, folders, items, scope, feedView, feedIds, unseenTodayCount, createFolder },
+    })),
+  )
   const { feedsOpen, itemsOpen, setFeedsOpen, setItemsOpen } = useFeedsSidebarStore()
   const [renamedId, setRenamedId] = useState<string | null>(null)
 
@@ -36,7 +42,6 @@ export function FeedsSidebarSection(props: SidebarProps) {
   const current = currentFeedsEntry({
     ...props,
     ...inbox,
-    feedIds: inbox.filters.feedIds,
     feedsOpen: sectionOpen,
     itemsOpen,
   })

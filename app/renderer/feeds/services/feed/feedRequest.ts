@@ -9,7 +9,10 @@ export const FEED_USER_AGENT = 'Velto/1.0'
 /** For the whole answer, its body included. */
 export const FEED_FETCH_TIMEOUT_MS = 15_000
 
-export interface FeedAnswer extends WebPage, Pick<Response, 'ok' | 'status' | 'headers'> {}
+export interface FeedAnswer extends WebPage, Pick<Response, 'ok' | 'status' | 'headers'> {
+  /** What `text` is decoded from, when it is first asked for. */
+  bytes: Uint8Array
+}
 
 /** Resolves whatever the status. A server that stays silent fails it with a "TimeoutError". */
 export async function requestText(
@@ -25,12 +28,17 @@ export async function requestText(
   const { ok, status, headers } = response
   const type = headers.get('Content-Type')?.toLowerCase() ?? ''
   const bytes = await readBody(response, TEXT_MAX_BYTES)
+  let text: string | undefined
   return {
     ok,
     status,
     headers,
     type,
-    text: decodeText(bytes, namedEncoding(type, bytes)),
+    bytes,
+    get text() {
+      text ??= decodeText(bytes, namedEncoding(type, bytes))
+      return text
+    },
     address: response.url || url,
   }
 }

@@ -9,7 +9,7 @@ import { insertItemsIgnore, readStoredEntries } from '../../itemRepo.ts'
 import { resolveFeedUrl } from '../../rsshub.ts'
 import { requestText } from './feedRequest.ts'
 import { guidOf, normalizeFeedItem, publishedTimeOf, type RawFeedEntry } from './normalizeFeedItem.ts'
-import { parseFeedText } from './parseFeed.ts'
+import { parseFeedAnswer } from './parseFeed.ts'
 import { inSlices } from './timeSlices.ts'
 
 export const FIRST_FETCH_LIMIT = 30
@@ -36,16 +36,17 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
   const repo = { ...DATABASE, ...options.repo }
   const success = () => ({ lastFetchedAt: now(), lastError: null, failCount: 0 })
   try {
-    const { ok, status, headers, text, address } = await requestText(resolveFeedUrl(feed.url), fetch, {
+    const answer = await requestText(resolveFeedUrl(feed.url), fetch, {
       ...(feed.etag && { 'If-None-Match': feed.etag }),
       ...(feed.lastModified && { 'If-Modified-Since': feed.lastModified }),
     })
+    const { ok, status, headers } = answer
     if (status === 304) {
       await repo.updateFeed(feed.id, success())
       return { outcome: 'notModified', added: 0 }
     }
     if (!ok) throw new Error(`HTTP ${status}`)
-    const { entries } = await parseFeedText(text, address)
+    const { entries } = await parseFeedAnswer(answer)
     const added = await storeNewEntries(feed, entries, repo)
     await repo.updateFeed(feed.id, {
       etag: headers.get('ETag'),

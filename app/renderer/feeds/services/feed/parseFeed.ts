@@ -4,13 +4,13 @@
 import { type AnyFeed, type AtomFeed, type JsonFeed, parseFeed, type RdfFeed, type RssFeed } from 'feedsmith'
 import { escapeHtml, textToParagraphs } from '../../../library/articles/plainText.ts'
 import { decodeHtmlEntities } from '../../htmlEntities.ts'
-import { webAddress } from './feedRequest.ts'
+import { type FeedAnswer, webAddress } from './feedRequest.ts'
 import { htmlToPlainText, type RawFeedEntry } from './normalizeFeedItem.ts'
-import type { ParseReply } from './parseWorker.ts'
+import type { ParseReply, ParseRequest } from './parseWorker.ts'
 import { inOwnSlice } from './timeSlices.ts'
 
-/** A million characters take 30 ms, and the feed of an old podcast has several. */
-const WORKER_FROM_CHARS = 1_000_000
+/** A megabyte takes 30 ms, and the feed of an old podcast has several. */
+const WORKER_FROM_BYTES = 1_000_000
 
 /** Stored as it is, whatever the interface's language. */
 const UNTITLED_FEED = '未命名订阅源'
@@ -32,21 +32,29 @@ interface Channel {
 
 /** `address` is where the text came from. Fails with the parser's message when it is no feed. */
 export async function parseFeedText(text: string, address: string): Promise<ParsedFeed> {
-  const { format, feed } = await (text.length > WORKER_FROM_CHARS
-    ? parseInWorker(text)
-    : inOwnSlice(() => parseFeed(text)))
+  return toParsedFeed(await inOwnSlice(() => parseFeed(text)), address)
+}
+
+/** As `parseFeedText`, but a long answer is read away from the interface's thread. */
+export async function parseFeedAnswer(answer: FeedAnswer): Promise<ParsedFeed> {
+  const { bytes, type, address } = answer
+  if (bytes.length < WORKER_FROM_BYTES) return parseFeedText(answer.text, address)
+  return toParsedFeed(await parseInWorker({ bytes, type }), address)
+}
+
+function toParsedFeed({ format, feed }: AnyFeed, address: string): ParsedFeed {
   const { title, siteUrl, entries } =
     format === 'json' ? fromJson(feed, address) : format === 'atom' ? fromAtom(feed, address) : fromRss(feed, address)
   return { title: decodeHtmlEntities(title ?? '').trim() || UNTITLED_FEED, siteUrl, entries: entries ?? [] }
 }
 
-function parseInWorker(text: string): Promise<AnyFeed> {
+function parseInWorker(request: ParseRequest): Promise<AnyFeed> {
   const worker = new Worker(new URL('./parseWorker.ts', import.meta.url), { type: 'module' })
   return new Promise<AnyFeed>((resolve, reject) => {
     worker.onmessage = ({ data }: MessageEvent<ParseReply>) =>
       'error' in data ? reject(new Error(data.error)) : resolve(data.parsed)
     worker.onerror = ({ message }) => reject(new Error(message || 'The feed parser did not start'))
-    worker.postMessage(text)
+    worker.postMessage(request)
   }).finally(() => worker.terminate())
 }
 

@@ -1,15 +1,17 @@
-// Parses one long feed document away from the interface's thread.
+// Decodes and parses one long feed document away from the interface's thread.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { type AnyFeed, parseFeed } from 'feedsmith'
+import { decodeText, namedEncoding } from '../../../library/import/decodeText.ts'
 
+export type ParseRequest = { bytes: Uint8Array; type: string }
 export type ParseReply = { parsed: AnyFeed } | { error: string }
 
-self.onmessage = ({ data }: MessageEvent<string>) => self.postMessage(replyTo(data))
+self.onmessage = ({ data }: MessageEvent<ParseRequest>) => self.postMessage(replyTo(data))
 
-function replyTo(text: string): ParseReply {
+function replyTo({ bytes, type }: ParseRequest): ParseReply {
   try {
-    return { parsed: parseFeed(text) }
+    return { parsed: parseFeed(decodeText(bytes, namedEncoding(type, bytes))) }
   } catch (error) {
     return { error: messageOf(error) }
   }
