@@ -81,26 +81,27 @@ export function ReviewBody(props: ReviewBodyProps) {
       </div>
       {rows.map(({ key, text, kind, change }, index) => {
         const stretch = Math.floor(index / STRETCH_ROWS)
+        const row = { 'data-stretch': stretch, 'data-review-row': change?.id }
+        if (!drawn.has(stretch)) {
+          // It holds its markdown, never laid out, so that a copy of the whole page includes it.
+          return (
+            <div key={key} {...row} className="mt-3 h-14 whitespace-pre opacity-0 [content-visibility:auto]">
+              {kind !== 'node' && text}
+            </div>
+          )
+        }
         return (
           <div
             key={key}
-            data-stretch={stretch}
-            data-review-row={change?.id}
+            {...row}
             data-review-active={(change && change.id === activeId) || undefined}
             className="review-row grid items-start"
             style={columns}
           >
-            {drawn.has(stretch) ? (
-              <>
-                <div className={cn(change?.kind === 'removed' && 'review-del')}>
-                  {renderBlock(text, kind, change && markOf(change), key)}
-                </div>
-                {change && noteOf(change)}
-              </>
-            ) : (
-              // The markdown takes about the room that the block will, and a copy of the whole page includes it.
-              <div className="page-text min-h-7 whitespace-pre-wrap opacity-0">{kind !== 'node' && text}</div>
-            )}
+            <div className={cn(change?.kind === 'removed' && 'review-del')}>
+              {renderBlock(text, kind, change && markOf(change), key)}
+            </div>
+            {change && noteOf(change)}
           </div>
         )
       })}
