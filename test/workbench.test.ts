@@ -70,7 +70,7 @@ test('a to-do is linked by the keyboard, and its topic, once opened, is among th
   await page.getByRole('region', { name: 'Recent' }).getByText('Topic · In progress').waitFor()
 })
 
-test('a to-do that cannot be written comes back into the field', async () => {
+test('a to-do that cannot be written comes back into the field, and waits there for the user to return', async () => {
   const before = wiki.read(TODOS)
   wiki.write(TODOS, Uint8Array.of(0xff, 0xfe))
   await field().fill('Keep these words')
@@ -78,6 +78,11 @@ test('a to-do that cannot be written comes back into the field', async () => {
   await page.locator('[data-sonner-toast][data-type=error]').waitFor()
   await expect.poll(() => field().inputValue()).toBe('Keep these words')
   wiki.write(TODOS, before)
+  await button('Sources').click()
+  await field().waitFor({ state: 'detached' })
+  await page.reload()
+  await button('Overview').click()
+  expect(await field().inputValue()).toBe('Keep these words')
 })
 
 test('saving the intros keeps a line that was added while they were open', async () => {

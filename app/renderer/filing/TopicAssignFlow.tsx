@@ -1,9 +1,7 @@
 // Puts sources into a topic, into none, or into one that is made for them on the spot.
 
-import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { Plus } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
-import { toast } from 'sonner'
 import { i18n, useTranslation } from '../i18n/index.ts'
 import { shortened } from '../i18n/shortened.ts'
 import { useBookStore } from '../library/useBookStore.ts'
@@ -20,21 +18,19 @@ import {
   SearchField,
 } from '../ui/index.ts'
 import { showUndoNotice } from '../widgets/undoNotice.ts'
-import { titleOfRel } from '../wiki/paths.ts'
-import { moveBooksToTopic, revertBooksTopics } from '../wiki/topics/bookTopics.ts'
 import { createTopicPage } from '../wiki/topics/topicActions.ts'
 import { topicRelsByBook } from '../wiki/topics/topicRelations.ts'
 import { findTopicsByStatus, TOPIC_STATUS_LABELS } from '../wiki/topics/topicStatus.ts'
 import { useWikiIndex } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import type { TopicStatus, WikiIndex } from '../wiki/wikiIndex.ts'
+import { type FilingWords, moveMaterials } from './moveMaterials.ts'
 import { NewTopicDialogHost } from './NewTopicDialog.tsx'
 import { TopicStatusDot } from './TopicStatusMarks.tsx'
 import { WikiRootChooser } from './WikiRootChooser.tsx'
 
 const NO_TOPIC_CHOICE = ''
 const SOURCE_TITLE_LENGTH = 32
-const TOPIC_TITLE_LENGTH = 12
 
 export interface TopicAssignFlowProps {
   /** Null while it is closed. */
@@ -57,7 +53,7 @@ export function TopicAssignFlow({ bookIds, onOpenChange }: TopicAssignFlowProps)
   )
 }
 
-export function CreateTopicWithSourcesDialog(props: TopicAssignFlowProps & { initialTitle?: string }) {
+function CreateTopicWithSourcesDialog(props: TopicAssignFlowProps & { initialTitle?: string }) {
   const { bookIds, initialTitle, onOpenChange } = props
   async function create(title: string, intro: string, status: TopicStatus): Promise<void> {
     const { root } = useWikiStore.getState()
@@ -107,7 +103,7 @@ function TopicAssignDialog({ bookIds, onCancel, onNewTopic, onFinish }: TopicAss
   async function confirm(): Promise<void> {
     if (isMoving || chosen === null || root === null) return
     setIsMoving(true)
-    if (await assignSources(root, bookIds, chosen === NO_TOPIC_CHOICE ? null : chosen)) onFinish()
+    if (await moveMaterials(root, bookIds, chosen === NO_TOPIC_CHOICE ? null : chosen, dialogWords())) onFinish()
     else setIsMoving(false)
   }
 
@@ -204,24 +200,12 @@ function commonTopicOf(bookIds: readonly string[], index: WikiIndex): string | n
   return others.length === 0 ? first : null
 }
 
-/** Answers false after a failure, which the user has been told. */
-async function assignSources(root: string, bookIds: readonly string[], target: string | null): Promise<boolean> {
-  try {
-    const changes = await moveBooksToTopic(root, bookIds, target)
-    const hasLeftAnother = changes.some(({ rel, removed }) => rel !== target && removed.length > 0)
-    const topic = shortened(titleOfRel(target ?? ''), TOPIC_TITLE_LENGTH)
-    const filed = i18n.t(hasLeftAnother ? 'topics:assign.movedFrom' : 'topics:assign.added', { topic })
-    if (changes.length === 0) toast(i18n.t('topics:assign.noChange'))
-    else {
-      showUndoNotice({
-        message: target === null ? i18n.t('topics:assign.removed') : filed,
-        undo: () => revertBooksTopics(root, changes),
-        failureText: i18n.t('topics:undoFailed'),
-      })
-    }
-    return true
-  } catch (error) {
-    toast.error(errorMessageOr(error, i18n.t('topics:assign.failed')))
-    return false
+function dialogWords(): FilingWords {
+  return {
+    added: (topic) => i18n.t('topics:assign.added', { topic }),
+    movedFrom: (topic) => i18n.t('topics:assign.movedFrom', { topic }),
+    detached: i18n.t('topics:assign.removed'),
+    failed: i18n.t('topics:assign.failed'),
+    unchanged: i18n.t('topics:assign.noChange'),
   }
 }

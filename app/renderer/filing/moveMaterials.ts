@@ -5,41 +5,46 @@ import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { shortened } from '../i18n/shortened.ts'
 import { showUndoNotice } from '../widgets/undoNotice.ts'
+import { titleOfRel } from '../wiki/paths.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../wiki/topics/bookTopics.ts'
 import { createTopicPage } from '../wiki/topics/topicActions.ts'
-import { isValidTopicTitle, titleRuleMessage } from '../wiki/topics/topicFiles.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 
 const TITLE_LENGTH = 12
 
-/** Without a target the sources end up in no topic. Answers false after a failure, which the reader has been told. */
+/** The table of sources and the dialog have each their own words for the outcomes of a filing. */
+export interface FilingWords {
+  added(title: string): string
+  movedFrom(title: string): string
+  detached: string
+  failed: string
+  /** Without it, a filing that changes nothing says nothing. */
+  unchanged?: string
+}
+
+/** Without a target the sources end up in no topic. Answers false after a failure, which the user has been told. */
 export async function moveMaterials(
   root: string,
   bookIds: readonly string[],
   targetRel: string | null,
+  words = tableWords(),
 ): Promise<boolean> {
-  const { index } = useWikiIndexStore.getState()
   try {
     const changes = await moveBooksToTopic(root, bookIds, targetRel)
-    if (changes.length === 0) return true
-    const undo = () => revertBooksTopics(root, changes)
-    if (targetRel === null) {
-      showUndoNotice({
-        message: i18n.t('materials:move.detached'),
-        undo,
-        failureText: i18n.t('materials:move.undoFailed'),
-      })
+    if (changes.length === 0) {
+      if (words.unchanged) toast(words.unchanged)
       return true
     }
-    const title = shortened(index.byRel.get(targetRel)?.title ?? targetRel, TITLE_LENGTH)
     const hasLeftAnother = changes.some(({ rel, removed }) => rel !== targetRel && removed.length > 0)
-    const text = hasLeftAnother
-      ? i18n.t('materials:move.movedFrom', { title })
-      : i18n.t('materials:move.moved', { title })
-    showUndoNotice({ message: text, undo, failureText: i18n.t('materials:move.undoFailed') })
+    const filedIn = hasLeftAnother ? words.movedFrom : words.added
+    showUndoNotice({
+      message: targetRel === null ? words.detached : filedIn(shortened(titleOfRel(targetRel), TITLE_LENGTH)),
+      undo: () => revertBooksTopics(root, changes),
+      failureText: i18n.t('topics:undoFailed'),
+    })
     return true
   } catch (error) {
-    toast.error(errorMessageOr(error, i18n.t('materials:move.failed')))
+    toast.error(errorMessageOr(error, words.failed))
     return false
   }
 }
@@ -47,10 +52,6 @@ export async function moveMaterials(
 /** A topic that has this title already takes the sources in. */
 export async function createTopicAndMove(root: string, typed: string, bookIds: readonly string[]): Promise<boolean> {
   const title = typed.trim()
-  if (!isValidTopicTitle(title)) {
-    toast.error(titleRuleMessage())
-    return false
-  }
   const existing = useWikiIndexStore.getState().index.byType.question.find((topic) => topic.title === title)
   if (existing) return moveMaterials(root, bookIds, existing.rel)
   const created = await createTopicPage(root, { title, status: '未解答', bookIds })
@@ -61,4 +62,13 @@ export async function createTopicAndMove(root: string, typed: string, bookIds: r
     failureText: i18n.t('materials:move.undoFailedManual'),
   })
   return true
+}
+
+function tableWords(): FilingWords {
+  return {
+    added: (title) => i18n.t('materials:move.moved', { title }),
+    movedFrom: (title) => i18n.t('materials:move.movedFrom', { title }),
+    detached: i18n.t('materials:move.detached'),
+    failed: i18n.t('materials:move.failed'),
+  }
 }

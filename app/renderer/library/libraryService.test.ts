@@ -95,11 +95,10 @@ test('a source moves between topics and outlives them, but not itself', async ()
   await resetLibrary([{ id: 'essays' }, { id: 'letters' }])
   const topic = await createTopic('Light')
   await moveBookToTopic('essays', topic.id)
-  expect(await library.getBookDigests(['essays', 'gone'])).toEqual([
-    { id: 'essays', title: 'essays', topicId: topic.id },
-  ])
+  const essays = async () => (await library.getAllBooks()).find(({ id }) => id === 'essays')
+  expect((await essays())?.topicId).toBe(topic.id)
   await deleteTopic(topic.id)
-  expect(await library.getBookDigests(['essays'])).toEqual([{ id: 'essays', title: 'essays', topicId: null }])
+  expect((await essays())?.topicId).toBeNull()
   await library.removeBook('essays')
   expect((await library.getAllBooks()).map(({ id }) => id)).toEqual(['letters'])
 })
@@ -120,11 +119,10 @@ test('in a plain browser page there is no library, and nothing fails', async () 
   expect([
     await library.getAllBooks(),
     await library.findBookBySourceUrl('x'),
-    await library.getBookDigests(['essays']),
     await getAllTopics(),
     (await createTopic(' Light ')).name,
     (await getReaderSettings()).fontSize,
-  ]).toEqual([[], null, [], [], 'Light', 16])
+  ]).toEqual([[], null, [], 'Light', 16])
   vi.stubGlobal('velto', {})
   expect((await library.getAllBooks())[0]?.title).toBe('essays')
 })

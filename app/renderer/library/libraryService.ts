@@ -81,14 +81,6 @@ export async function getBookCover(bookId: string): Promise<string | null> {
   return row?.cover_data || null
 }
 
-export function getBookDigests(
-  bookIds: readonly string[],
-): Promise<Array<{ id: string; title: string; topicId: string | null }>> {
-  if (bookIds.length === 0) return Promise.resolve([])
-  const places = bookIds.map(() => '?').join(', ')
-  return select(`SELECT id, title, topic_id AS topicId FROM books WHERE id IN (${places})`, bookIds)
-}
-
 export async function isInLibrary(filePath: string): Promise<boolean> {
   const rows = await select('SELECT 1 FROM books WHERE file_path = ?', [filePath])
   return rows.length > 0

@@ -20,3 +20,17 @@ export function store(key: string, value: string): void {
 export function readOpenFlag(key: string): boolean {
   return readStored(key) !== 'false'
 }
+
+/** Empty for whatever is no JSON object. */
+export function readStoredRecord(key: string): Record<string, unknown> {
+  try {
+    const stored: unknown = JSON.parse(readStored(key) ?? '{}')
+    return isRecord(stored) ? stored : {}
+  } catch {
+    return {}
+  }
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}

@@ -10,7 +10,7 @@ import { usePeekRequestStore } from '../navigation/usePeekRequestStore.ts'
 import { canLeavePage } from '../wiki/leavingPages.ts'
 import { isOutputDocRel } from '../wiki/paths.ts'
 import { pushRecentEntry, type RecentEntry } from '../wiki/recentEntries.ts'
-import { outputTopicRels, topicRelsByBook } from '../wiki/topics/topicRelations.ts'
+import { pageTopicRels, topicRelsByBook } from '../wiki/topics/topicRelations.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import { currentRoute, useNavigationStack } from './navigationStack.ts'
@@ -150,5 +150,5 @@ function topicOfBook(bookId: string): string | null {
 function topicOfOutput(rel: string): string | undefined {
   const { index } = useWikiIndexStore.getState()
   const entry = index.byRel.get(rel)
-  return entry?.type === 'output' ? outputTopicRels(entry, index)[0] : undefined
+  return entry?.type === 'output' ? pageTopicRels(entry, index)[0] : undefined
 }

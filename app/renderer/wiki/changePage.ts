@@ -69,6 +69,13 @@ export async function commitChange(root: string, rel: string, change: PageChange
   if (change.before !== null && change.after !== change.before) await commitWiki(root, rel).catch(() => {})
 }
 
+/** For a change that the user is waiting to see. The file is on the disk; only the ending waits for its history. */
+export function commitInBackground(root: string, rel: string): void {
+  // After a failure the folder's next commit carries the change.
+  const committing = commitWiki(root, rel).catch(() => {})
+  void committing.finally(finishBeforeEnding(() => committing))
+}
+
 async function applyChange<Before extends string | null>(
   root: string,
   rel: string,

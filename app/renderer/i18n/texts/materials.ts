@@ -112,9 +112,6 @@ export default {
     detached: { zh: '已移出主题，资料回到了「未归类」', en: 'Removed from topic. The source is back in Unsorted.' },
     failed: { zh: '放进主题失败，请重试', en: "Couldn't add to topic. Try again." },
     created: { zh: '已新建主题「{{title}}」并放入', en: 'Created topic “{{title}}” and added the sources' },
-    createFailed: { zh: '新建主题失败，请重试', en: "Couldn't create the topic. Try again." },
-    undo: { zh: '撤销', en: 'Undo' },
-    undoFailed: { zh: '撤销失败', en: "Couldn't undo" },
     undoFailedManual: { zh: '撤销失败，请手动删除', en: "Couldn't undo. Delete it manually." },
   },
 } as const satisfies Texts

@@ -61,7 +61,7 @@ export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIn
 
   return (
     <>
-      {!isAnswered && hasGroupsToConvert(groups, index) && (
+      {!isAnswered && hasGroupsToConvert(root, groups, index) && (
         <LegacyGroupsBanner onPick={() => setIsChoosing(true)} onDismiss={dismiss} />
       )}
       <MigrateGroupsDialogHost open={isChoosing} onOpenChange={setIsChoosing} groups={groups} onConfirm={convert} />

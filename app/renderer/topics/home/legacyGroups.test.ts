@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { testIndex } from '../../wiki/testing/testIndex.ts'
 import { sourcesByTopic, topicFilesOf } from '../../wiki/testing/testTopics.ts'
 import { resetWiki } from '../../wiki/testing/testWiki.ts'
+import { deleteTopics, renameTopicPage } from '../../wiki/topics/topicActions.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { hasGroupsToConvert, migrateLegacyGroups } from './legacyGroups.ts'
 
 const groupsOf = (groups: Record<string, string[]>) =>
@@ -21,5 +23,14 @@ test.each<[Record<string, string[]>, boolean]>([
   [{ Birds: [] }, false],
   [{ 'Lakes?': ['a'] }, false],
 ])('beside a topic "Lakes", the groups %j are offered: %s', (groups, expected) => {
-  expect(hasGroupsToConvert(groupsOf(groups), testIndex('questions/Lakes.md'))).toBe(expected)
+  expect(hasGroupsToConvert('/wiki', groupsOf(groups), testIndex('questions/Lakes.md'))).toBe(expected)
+})
+
+test('the group of a topic does not become an old one when the topic is renamed or deleted', async () => {
+  const { root } = await resetWiki(topicFilesOf({ Lakes: ['a'], Birds: ['b'] }))
+  await renameTopicPage(root, 'questions/Lakes.md', 'Ponds')
+  await deleteTopics(root, ['questions/Birds.md'])
+  const isOffered = (name: string) =>
+    hasGroupsToConvert(root, groupsOf({ [name]: ['a'] }), useWikiIndexStore.getState().index)
+  expect(['Lakes', 'Birds', 'Moss'].filter(isOffered)).toEqual(['Moss'])
 })

@@ -4,13 +4,13 @@
 import type { LegacyGroup } from '../../filing/MigrateGroupsDialog.tsx'
 import { getAllTopics } from '../../library/topicGroups.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
-import { store } from '../../platform/pageStorage.ts'
+import { readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { ILLEGAL_TITLE_CHARS } from '../../wiki/pages/pageNames.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
+import { formerTopicTitles } from '../../wiki/topics/formerTopics.ts'
 import { createTopicFile } from '../../wiki/topics/topicFiles.ts'
 import { pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
 import { listTree, seedWiki } from '../../wiki/wikiService.ts'
-import { readStoredRecord } from './topicsDisplay.ts'
 
 const LEGACY_GROUPS_KEY = 'velto.legacyGroups'
 
@@ -31,9 +31,9 @@ export async function loadLegacyGroups(): Promise<LegacyGroup[]> {
   return rows.map(({ id, name }) => ({ id, name, bookIds: booksOf.get(id)?.map((book) => book.id) ?? [] }))
 }
 
-/** The assistant's tools make a group for every topic that they create, so one that is a topic already is not old. */
-export function hasGroupsToConvert(groups: readonly LegacyGroup[], index: WikiIndex): boolean {
-  const titles = new Set(index.byType.question.map(({ title }) => title))
+/** The assistant's tools make a group for every topic that they create, so one that is or was a topic is not old. */
+export function hasGroupsToConvert(root: string, groups: readonly LegacyGroup[], index: WikiIndex): boolean {
+  const titles = new Set([...index.byType.question.map(({ title }) => title), ...formerTopicTitles(root)])
   return groups.some(({ name, bookIds }) => bookIds.length > 0 && !titles.has(cleanGroupName(name)))
 }
 

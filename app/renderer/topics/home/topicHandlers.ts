@@ -11,8 +11,7 @@ import {
   renameTopicPage,
   setTopicsStatus,
 } from '../../wiki/topics/topicActions.ts'
-import { pinTopic, unpinTopic } from '../../wiki/topics/topicPins.ts'
-import { useTopicPinsStore } from '../../wiki/topics/useTopicPinsStore.ts'
+import { toggleTopicPin } from '../../wiki/topics/topicPins.ts'
 import type { TopicStatus, WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import { type HomeStore, NO_SELECTION, selectTopic, selectTopics } from './homeState.ts'
 import type { TopicsDisplayActions } from './topicsDisplay.ts'
@@ -52,11 +51,7 @@ export function topicHandlers({ root, store, display, onOpenPage }: Home) {
     onSelectMany,
     onClearSelection,
     onToggleGroup: display.toggleCollapsed,
-
-    onTogglePin({ rel, title }: WikiPageEntry): void {
-      if (useTopicPinsStore.getState().pins[root]?.includes(rel)) unpinTopic(root, rel)
-      else pinTopic(root, rel, title)
-    },
+    onTogglePin: ({ rel, title }: WikiPageEntry) => toggleTopicPin(root, rel, title),
 
     onSetStatus: (page: WikiPageEntry, status: TopicStatus) => setStatus([page], status),
     onSetStatusMany(pages: readonly WikiPageEntry[], status: TopicStatus): Promise<void> {

@@ -1,7 +1,7 @@
 // How the home arranges the topics. One record serves every wiki folder, and each change is stored at once.
 
 import { useState } from 'react'
-import { readStored, store } from '../../platform/pageStorage.ts'
+import { isRecord, readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { TOPIC_STATUS_ORDER } from '../../wiki/topics/topicStatus.ts'
 import type { TopicStatus } from '../../wiki/wikiIndex.ts'
 
@@ -69,18 +69,4 @@ export function useTopicsDisplay(): { prefs: TopicsDisplayPrefs; display: Topics
     }
   })
   return { prefs, display }
-}
-
-/** Empty for whatever is no JSON object. */
-export function readStoredRecord(key: string): Record<string, unknown> {
-  try {
-    const stored: unknown = JSON.parse(readStored(key) ?? '{}')
-    return isRecord(stored) ? stored : {}
-  } catch {
-    return {}
-  }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -18,7 +18,7 @@ import {
 } from '../../ui/index.ts'
 import { PageBreadcrumb } from '../../widgets/PageBreadcrumb.tsx'
 import { setTopicsStatus } from '../../wiki/topics/topicActions.ts'
-import { pinTopic, unpinTopic } from '../../wiki/topics/topicPins.ts'
+import { toggleTopicPin } from '../../wiki/topics/topicPins.ts'
 import { topicOutputs } from '../../wiki/topics/topicRelations.ts'
 import { TOPIC_STATUS_LABELS } from '../../wiki/topics/topicStatus.ts'
 import { useTopicPinsStore } from '../../wiki/topics/useTopicPinsStore.ts'
@@ -134,7 +134,7 @@ function MoreMenu({ topic: { root, rel }, entry: { title }, shell, onOpenDialog 
         }
       />
       <DropdownMenuContent align="end" className="min-w-49">
-        <DropdownMenuItem onClick={() => (isPinned ? unpinTopic(root, rel) : pinTopic(root, rel, title))}>
+        <DropdownMenuItem onClick={() => toggleTopicPin(root, rel, title)}>
           {isPinned ? <PinOff /> : <Pin />}
           {isPinned ? t('menu.unpin') : t('menu.pin')}
         </DropdownMenuItem>

@@ -14,7 +14,14 @@ import { type TodoItem, topicOfTodoLink, useTodoStore } from '../../wiki/todos/u
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { DONE_ROW_PX, DoneTodoRow, OPEN_ROW_PX, TodoRow } from './TodoRows.tsx'
-import { addTodo, createTopicForTodo, linkTodo, topicTitleFromTodo } from './todoActions.ts'
+import {
+  addDraftTodo,
+  createTopicForTodo,
+  linkTodo,
+  setTodoDraft,
+  topicTitleFromTodo,
+  useTodoDraft,
+} from './todoActions.ts'
 
 const DONE_OPEN_KEY = 'velto.todoDoneOpen'
 
@@ -47,7 +54,7 @@ export function TodoSection({ onOpenTopic }: { onOpenTopic(rel: string): void })
           onRetry={reload}
         />
       )}
-      {/* Hidden rather than taken away, so that what was typed outlasts a file that is unreadable for a moment. */}
+      {/* Hidden rather than taken away, so that an open dialog outlasts a file that is unreadable for a moment. */}
       <div hidden={status === 'error'}>{root !== null && <TodoLists root={root} onOpenTopic={onOpenTopic} />}</div>
     </section>
   )
@@ -144,15 +151,7 @@ function TodoLists({ root, onOpenTopic }: { root: string; onOpenTopic(rel: strin
 
 function NewTodoInput({ isFirst }: { isFirst: boolean }) {
   const { t } = useTranslation('workbench')
-  const [typed, setTyped] = useState('')
-
-  async function submit(): Promise<void> {
-    if (typed.trim() === '') return
-    setTyped('')
-    // The words come back, before any that were typed meanwhile.
-    if (!(await addTodo(typed))) setTyped((since) => (since === '' ? typed : `${typed} ${since}`))
-  }
-
+  const typed = useTodoDraft()
   return (
     <label className="flex h-11 items-center gap-3 border-line border-b transition-colors duration-120 focus-within:border-accent">
       <Plus className="shrink-0 text-ink-3" />
@@ -160,8 +159,8 @@ function NewTodoInput({ isFirst }: { isFirst: boolean }) {
         aria-label={t('todo.newLabel')}
         placeholder={t(isFirst ? 'todo.placeholderEmpty' : 'todo.placeholder')}
         value={typed}
-        onChange={(event) => setTyped(event.target.value)}
-        onKeyDown={(event) => event.key === 'Enter' && !isComposing(event) && submit()}
+        onChange={(event) => setTodoDraft(event.target.value)}
+        onKeyDown={(event) => event.key === 'Enter' && !isComposing(event) && addDraftTodo()}
         className="h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-ink-3"
       />
       {typed.trim() !== '' && <Kbd>{t('todo.enter')}</Kbd>}

@@ -2,21 +2,37 @@
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
+import { create } from 'zustand'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
+import { readStored, store } from '../../platform/pageStorage.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { type TodoItem, type TodoReceipt, useTodoStore } from '../../wiki/todos/useTodoStore.ts'
 import type { NewTopic } from '../../wiki/topics/topicActions.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 
 const NOTICE_TEXT_LENGTH = 14
+const TODO_DRAFT_KEY = 'velto.todoDraft'
 
 const todos = useTodoStore.getState
 const short = (text: string) => shortened(text, NOTICE_TEXT_LENGTH)
 
-/** Answers false after a failure, which the user has been told. */
-export async function addTodo(text: string): Promise<boolean> {
-  return (await run(todos().add(text), i18n.t('workbench:todo.addFailed'))) !== 'failed'
+/** What is typed into the field for a new to-do. It outlasts the screen and the window. */
+export const useTodoDraft = create(() => readStored(TODO_DRAFT_KEY) ?? '')
+
+export function setTodoDraft(text: string): void {
+  useTodoDraft.setState(text, true)
+  store(TODO_DRAFT_KEY, text)
+}
+
+/** Empties the field at once. After a failure the words come back, before any that were typed meanwhile. */
+export async function addDraftTodo(): Promise<void> {
+  const text = useTodoDraft.getState()
+  if (text.trim() === '') return
+  setTodoDraft('')
+  if ((await run(todos().add(text), i18n.t('workbench:todo.addFailed'))) !== 'failed') return
+  const since = useTodoDraft.getState()
+  setTodoDraft(since === '' ? text : `${text} ${since}`)
 }
 
 export async function toggleTodo(id: string): Promise<void> {

@@ -1,7 +1,7 @@
 // Creates, changes and deletes pages on the user's behalf, and records that in the page's review state. A failure to record
 // never fails the write: the page is on the disk, and the next scan puts its state right.
 
-import { changePage, commitChange, inPageQueue, type PageChange } from '../changePage.ts'
+import { type ChangeOptions, changePage, commitChange, inPageQueue, type PageChange } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
 import { markUserEdited, markUserRewrite } from '../review/pageState.ts'
 import { commitWiki, createFile, deleteFile, readFile } from '../wikiService.ts'
@@ -57,11 +57,12 @@ export async function changePageForUser(
   root: string,
   rel: string,
   change: (text: string) => string,
+  { commit = true }: Pick<ChangeOptions, 'commit'> = {},
 ): Promise<PageChange> {
   const onWritten = (texts: PageChange) => markUserRewrite(root, rel, texts).catch(() => {})
   const result = await withPagesHeld(root, [rel], () => changePage(root, rel, change, { commit: false, onWritten }))
   // After the hold: what the user types before the view has the new text conflicts with it, so that time is kept short.
-  await commitChange(root, rel, result)
+  if (commit) await commitChange(root, rel, result)
   return result
 }
 

@@ -6,7 +6,7 @@ import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { create } from 'zustand'
 import { i18n } from '../../i18n/index.ts'
 import { finishBeforeEnding } from '../../platform/ending.ts'
-import { changeOrCreatePage } from '../changePage.ts'
+import { changeOrCreatePage, commitInBackground } from '../changePage.ts'
 import { buildTitleIndex, resolveWikiLink, type TitleIndex } from '../links.ts'
 import { formatDay } from '../pages/pageDates.ts'
 import { titleOfRel } from '../paths.ts'
@@ -91,12 +91,15 @@ export const useTodoStore = create<TodoState>()((set, get) => {
     if (root === null) throw new Error(i18n.t('workbench:todo.noWikiRoot'))
     return inTurn(async () => {
       let edited: TodoFile | undefined
-      const { before, after } = await changeOrCreatePage(root, TODO_FILE_REL, (text) => {
+      function editText(text: string | null): string | null {
         edited = edit(publish(root, text)) ?? undefined
         return edited ? serializeTodoFile(edited) : text
-      })
+      }
+      const { before, after } = await changeOrCreatePage(root, TODO_FILE_REL, editText, { commit: false })
       if (after === null || after === before) return null
       publish(root, after, edited)
+      // A creation has committed itself.
+      if (before !== null) commitInBackground(root, TODO_FILE_REL)
       return { root, before, after }
     })
   }

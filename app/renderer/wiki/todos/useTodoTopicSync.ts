@@ -4,6 +4,7 @@ import { useEffect } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
+import { onReturnToWindow } from '../../platform/windowFocus.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { useWikiStore } from '../useWikiStore.ts'
@@ -69,8 +70,7 @@ function reloadOnFocus(): () => void {
     lastAt = Date.now()
     void useTodoStore.getState().reload()
   }
-  window.addEventListener('focus', reload)
-  return () => window.removeEventListener('focus', reload)
+  return onReturnToWindow(reload)
 }
 
 function completeAnsweredTopics(): () => void {

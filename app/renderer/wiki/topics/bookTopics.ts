@@ -1,8 +1,9 @@
 // Files sources into topics, takes them out again, and undoes either. Each operation changes all of its topic pages or
-// none, and ends with an index that shows the result.
+// none, is one commit, and ends with an index that shows the result.
 
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { i18n } from '../../i18n/index.ts'
+import { commitInBackground } from '../changePage.ts'
 import { changePageForUser } from '../pages/pageWrites.ts'
 import { freshWikiIndex, refreshChangedPages } from '../refreshWiki.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
@@ -108,6 +109,7 @@ async function applyTopicSourceEdits(root: string, edits: readonly TopicSourceEd
       edits.map(({ rel }) => rel),
     )
   }
+  if (written[0]) commitInBackground(root, written[0].rel)
   const topicsOf = topicRelsByBook(useWikiIndexStore.getState().index)
   return written.map(({ rel, added, removed, placements }) => {
     const listedAfterwards = Object.fromEntries(removed.map((id) => [id, topicsOf.get(id) ?? []]))
@@ -119,11 +121,12 @@ async function applyTopicSourceEdits(root: string, edits: readonly TopicSourceEd
 async function writeEdit(root: string, edit: TopicSourceEdit): Promise<WrittenEdit[]> {
   const { rel, add, remove, restorePlacements } = edit
   let written: WrittenEdit[] = []
-  await changePageForUser(root, rel, (before) => {
+  function change(before: string): string {
     const moved = moveTopicSources(before, add, remove, restorePlacements)
     written = moved ? [{ ...moved, rel, before, after: moved.text }] : []
     return moved?.text ?? before
-  })
+  }
+  await changePageForUser(root, rel, change, { commit: false })
   return written
 }
 

@@ -1,11 +1,13 @@
 import { toast } from 'sonner'
 import { beforeEach, expect, test } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
+import { finishWork } from '../../platform/ending.ts'
 import { registerPageWriter } from '../pageWriteHolds.ts'
 import { pushRecentEntry, readRecentEntries } from '../recentEntries.ts'
 import { topicFilesOf } from '../testing/testTopics.ts'
 import { resetWiki, type TestWiki } from '../testing/testWiki.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
+import { moveBooksToTopic } from './bookTopics.ts'
 import { createTopicPage, deleteTopics, renameTopicPage, setTopicsStatus } from './topicActions.ts'
 import { topicRelOf } from './topicFiles.ts'
 import { useTopicPinsStore } from './useTopicPinsStore.ts'
@@ -115,6 +117,28 @@ test('a new topic goes with its intro line, and one in a sub-folder keeps its ti
     null,
     ['A topic named “Moss” already exists'],
   ])
+})
+
+test('the Undo of a new topic spares an intro line that was there before, or was changed since', async () => {
+  const older = `${INTROS}- [[Ice]]：my older words\n`
+  wiki.write('主题介绍.md', older)
+  const ice = await createTopicPage(wiki.root, { title: 'Ice', status: '未解答', intro: 'cold' })
+  const fog = await createTopicPage(wiki.root, { title: 'Fog', status: '未解答', intro: 'grey' })
+  wiki.write('主题介绍.md', wiki.read('主题介绍.md').replace('grey', 'grey and wet'))
+  await ice?.undo()
+  await fog?.undo()
+  expect([topics().length, wiki.read('主题介绍.md')]).toEqual([4, `${older}- [[Fog]]：grey and wet\n`])
+})
+
+test('a status and a filing are shown while git is still at work, and the ending waits for it', async () => {
+  const git = Promise.withResolvers<void>()
+  wiki.before('wiki_commit', () => git.promise)
+  await setTopicsStatus(wiki.root, topics().slice(0, 1), '已回答')
+  await moveBooksToTopic(wiki.root, ['a'], TIDES)
+  expect([statuses().Birds, topics().at(-1)?.bookIds, wiki.commits()]).toEqual(['已回答', ['a'], []])
+  git.resolve()
+  await finishWork()
+  expect(wiki.commits()).not.toEqual([])
 })
 
 test('a renamed topic keeps its place among the pins and in the recent list', async () => {

@@ -7,6 +7,7 @@ import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
+import { commitInBackground } from '../changePage.ts'
 import { readPageMeta, setQuestionStatus } from '../format/frontmatter.ts'
 import { changePageForUser, deletePageForUser } from '../pages/pageWrites.ts'
 import { saveOpenPages } from '../pageWriteHolds.ts'
@@ -18,9 +19,10 @@ import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import type { TopicStatus, WikiPageEntry } from '../wikiIndex.ts'
 import { readFileIfPresent } from '../wikiService.ts'
 import { moveBooksToTopic, revertBooksTopics } from './bookTopics.ts'
+import { noteFormerTopic } from './formerTopics.ts'
 import { type DeletedTopic, deleteTopicFiles, restoreTopicFiles } from './topicDelete.ts'
-import { createTopicFile, topicRelOf, topicTitleObjection } from './topicFiles.ts'
-import { dropTopicIntros } from './topicIntro.ts'
+import { createTopicFile, introduceTopic, topicRelOf, topicTitleObjection } from './topicFiles.ts'
+import { dropIntroLine } from './topicIntro.ts'
 import { exclusiveTopicOutputs } from './topicRelations.ts'
 import { TOPIC_STATUS_LABELS } from './topicStatus.ts'
 import { useTopicPinsStore } from './useTopicPinsStore.ts'
@@ -37,7 +39,7 @@ export interface NewTopic {
 
 export interface CreatedTopic {
   rel: string
-  /** Takes away the page, its intro line and its pin, and files its sources where they were. Throws when it cannot. */
+  /** Takes away the page, its pin and the intro line it added, and files its sources where they were. May throw. */
   undo(): Promise<void>
 }
 
@@ -51,10 +53,11 @@ export async function createTopicPage(root: string, topic: NewTopic): Promise<Cr
     // Pages name their topic by its title, so a namesake of a topic in a sub-folder would take that one's pages.
     const objection = validateTopicTitle(title, topicRelOf(title))
     if (objection !== null) throw new Error(objection)
-    const rel = await createTopicFile(root, title, status, bookIds, { intro })
+    const rel = await createTopicFile(root, title, status, bookIds)
+    const addedLine = await introduceTopic(root, title, intro)
     async function discard(): Promise<void> {
       await discardTopicFile(root, rel)
-      if (intro) await dropTopicIntros(root, [title]).catch(() => {}) // A line without a topic does no harm.
+      if (addedLine !== null) await dropIntroLine(root, addedLine).catch(() => {}) // A line without a topic does no harm.
     }
 
     const filing = bookIds.length === 0 ? Promise.resolve([]) : moveBooksToTopic(root, bookIds, rel)
@@ -116,15 +119,20 @@ export async function setTopicsStatus(
 async function writeStatuses(root: string, statuses: ReadonlyMap<string, TopicStatus>) {
   const before = new Map<string, TopicStatus>()
   const failures: Array<{ rel: string; error: unknown }> = []
+  const rels = [...statuses.keys()]
+  // Each topic gets a commit of its own, but the user does not wait for the last.
+  const lastRel = rels.at(-1)
   for (const [rel, status] of statuses) {
     try {
-      const change = await changePageForUser(root, rel, (text) => setQuestionStatus(text, status))
+      const setStatus = (text: string) => setQuestionStatus(text, status)
+      const change = await changePageForUser(root, rel, setStatus, { commit: rel !== lastRel })
       before.set(rel, readPageMeta(change.before).status)
     } catch (error) {
       failures.push({ rel, error })
     }
   }
-  if (statuses.size > 0) await refreshChangedPages(root, [...statuses.keys()])
+  if (rels.length > 0) await refreshChangedPages(root, rels)
+  if (lastRel !== undefined && before.has(lastRel)) commitInBackground(root, lastRel)
   return { before, failures }
 }
 
@@ -147,6 +155,7 @@ export function validateTopicTitle(title: string, rel: string): string | null {
 export async function renameTopicPage(root: string, rel: string, title: string): Promise<string> {
   const newRel = await renameTopic(root, rel, title)
   useTopicPinsStore.getState().renameRel(root, rel, newRel)
+  noteFormerTopic(root, rel)
   renameRecentEntry(root, rel, { kind: 'wiki', key: newRel })
   return newRel
 }
@@ -175,6 +184,7 @@ export async function deleteTopics(
       if (!(await saveOpenPages(root, pages))) throw new Error(i18n.t('page:topic.saveFailedBeforeDelete'))
       deletions.push({ ...(await deleteTopicFiles(root, rel)), rel, pinnedAt: pins[root]?.indexOf(rel) ?? -1 })
       removeRel(root, rel)
+      noteFormerTopic(root, rel)
     }
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('topics:home.deleteFailed')))

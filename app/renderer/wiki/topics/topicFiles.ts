@@ -51,12 +51,17 @@ export async function createTopicFile(
   const rel = topicRelOf(title)
   if (seed) await seedWiki(root)
   await createPage(root, rel, { content: topicFileContent(status, bookIds) })
-  if (intro?.trim()) {
-    await addTopicIntro(root, title, intro).catch((error) =>
-      console.warn('[createTopic] failed to add topic intro, skipped:', title, error),
-    )
-  }
+  await introduceTopic(root, title, intro)
   return rel
+}
+
+/** Answers the line that the topic-intro file has gained, if any. Never fails: a topic does without its line. */
+export async function introduceTopic(root: string, title: string, intro = ''): Promise<string | null> {
+  if (intro.trim() === '') return null
+  return addTopicIntro(root, title, intro).catch((error) => {
+    console.warn('[createTopic] failed to add topic intro, skipped:', title, error)
+    return null
+  })
 }
 
 export function topicFileContent(status: TopicStatus, bookIds: readonly string[] = []): string {

@@ -4,7 +4,14 @@ import { TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
 import { changeOrCreatePage } from '../changePage.ts'
 import { treeFileTitles } from '../pages/pageNames.ts'
 import { listTree, readFileIfPresent } from '../wikiService.ts'
-import { appendIntro, type RemovedIntro, removeIntros, restoreIntros, TOPIC_INTRO_HEADER } from './introLines.ts'
+import {
+  appendIntro,
+  introLine,
+  type RemovedIntro,
+  removeIntros,
+  restoreIntros,
+  TOPIC_INTRO_HEADER,
+} from './introLines.ts'
 
 /** Null when there is no such file; one that cannot be read fails, so that nobody saves over it. */
 export function readTopicIntro(root: string): Promise<string | null> {
@@ -23,9 +30,21 @@ export function saveTopicIntro(root: string, text: string, base: string): Promis
   })
 }
 
-/** A topic that has a line keeps it. */
-export function addTopicIntro(root: string, title: string, intro: string): Promise<void> {
-  return changeIntroFile(root, async (text) => appendIntro(text, title, intro, await pageTitlesFor(root, text)))
+/** Answers the new line. A topic that has a line keeps it, and the answer is null. */
+export async function addTopicIntro(root: string, title: string, intro: string): Promise<string | null> {
+  const { before, after } = await changeOrCreatePage(root, TOPIC_INTRO_REL, async (text) =>
+    appendIntro(text, title, intro, await pageTitlesFor(root, text)),
+  )
+  return after === before ? null : introLine(title, intro)
+}
+
+/** Takes back what `addTopicIntro` answered. A line that the user has changed since is theirs, and stays. */
+export function dropIntroLine(root: string, line: string): Promise<void> {
+  return rewriteTopicIntro(root, (text) => {
+    const lines = text.split(/(?<=\n)/)
+    const at = lines.findLastIndex((other) => other.trimEnd() === line)
+    return at < 0 ? text : lines.toSpliced(at, 1).join('')
+  })
 }
 
 /** Answers what `restoreTopicIntros` takes. */

@@ -1,8 +1,8 @@
-// Pins and unpins a topic where the reader sees it, with a way back.
+// Pins and unpins a topic where the user sees it, with a way back.
 
-import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
+import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import type { WikiIndex } from '../wikiIndex.ts'
 import { type TopicPins, useTopicPinsStore } from './useTopicPinsStore.ts'
 
@@ -36,7 +36,11 @@ export function unpinTopic(root: string, rel: string): void {
   toastWithUndo(i18n.t('page:pins.unpinned'), root, before)
 }
 
+export function toggleTopicPin(root: string, rel: string, title: string): void {
+  if (useTopicPinsStore.getState().pins[root]?.includes(rel)) unpinTopic(root, rel)
+  else pinTopic(root, rel, title)
+}
+
 function toastWithUndo(text: string, root: string, before: readonly string[]): void {
-  const undo = () => useTopicPinsStore.getState().setRels(root, before)
-  toast(text, { action: { label: i18n.t('page:undo'), onClick: undo } })
+  showUndoNotice({ message: text, undo: () => useTopicPinsStore.getState().setRels(root, before) })
 }

@@ -16,8 +16,6 @@ export function pageTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] 
   return topic?.type === 'question' ? [topic.rel] : []
 }
 
-export const outputTopicRels = pageTopicRels
-
 /** The topic's summaries, newest first. */
 export function topicOutputs(index: WikiIndex, topicRel: string): WikiPageEntry[] {
   return membersOf(index, topicRel).filter(({ type }) => type === 'output')

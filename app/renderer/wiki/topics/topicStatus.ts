@@ -3,7 +3,7 @@
 import { i18n } from '../../i18n/index.ts'
 import type { TopicStatus, WikiIndex, WikiPageEntry } from '../wikiIndex.ts'
 
-/** The order of menus, radio groups and the columns of the board. */
+/** The order of menus, radio groups and the bands of folders. */
 export const TOPIC_STATUS_ORDER: readonly TopicStatus[] = ['部分回答', '未解答', '已回答']
 
 /** Looked up at each use, so that they follow the language. */

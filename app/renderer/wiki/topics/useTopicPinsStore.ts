@@ -2,7 +2,7 @@
 // Pins are view state: they never touch the folder itself.
 
 import { create } from 'zustand'
-import { readOpenFlag, readStored, store } from '../../platform/pageStorage.ts'
+import { readOpenFlag, readStoredRecord, store } from '../../platform/pageStorage.ts'
 import type { WikiPageEntry } from '../wikiIndex.ts'
 
 const PINS_KEY = 'velto.topicPins'
@@ -84,14 +84,8 @@ export const useTopicPinsStore = create<TopicPinsState>()((set, get) => {
 })
 
 function readPins(): TopicPins {
-  try {
-    const stored: unknown = JSON.parse(readStored(PINS_KEY) ?? '{}')
-    if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {}
-    const lists = Object.entries(stored).filter(([, rels]) => Array.isArray(rels))
-    return Object.fromEntries(
-      lists.map(([root, rels]) => [root, rels.filter((rel: unknown) => typeof rel === 'string')]),
-    )
-  } catch {
-    return {}
-  }
+  const lists = Object.entries(readStoredRecord(PINS_KEY)).flatMap(([root, rels]) =>
+    Array.isArray(rels) ? [[root, rels.filter((rel) => typeof rel === 'string')]] : [],
+  )
+  return Object.fromEntries(lists)
 }

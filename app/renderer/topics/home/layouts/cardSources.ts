@@ -3,7 +3,7 @@
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { useEffect, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import type { Book } from '../../../library/book.ts'
+import { type Book, booksById } from '../../../library/book.ts'
 import { getBookCover } from '../../../library/libraryService.ts'
 import { useBookStore } from '../../../library/useBookStore.ts'
 import type { WikiPageEntry } from '../../../wiki/wikiIndex.ts'
@@ -11,18 +11,9 @@ import type { WikiPageEntry } from '../../../wiki/wikiIndex.ts'
 /** Twice the width of a sheet, for dense screens. */
 const THUMBNAIL_PX = 240
 
-/** The store replaces its list of sources and never changes one, so the lookup can be kept with it. */
-const lookups = new WeakMap<readonly Book[], Map<string, Book>>()
-
 /** Those that are still in the library, in the topic's order. */
 export function useTopicSources({ bookIds }: WikiPageEntry): Book[] {
-  return useBookStore(
-    useShallow(({ books }) => {
-      const byId = lookups.get(books) ?? new Map(books.map((book) => [book.id, book]))
-      lookups.set(books, byId)
-      return bookIds.flatMap((id) => byId.get(id) ?? [])
-    }),
-  )
+  return useBookStore(useShallow(({ books }) => bookIds.flatMap((id) => booksById(books).get(id) ?? [])))
 }
 
 /** A cover may have megabytes. Its thumbnail is small enough to keep, so each is read and decoded only once. */
