@@ -276,6 +276,19 @@ test('a deleted topic takes its open pages along, and Undo brings them back with
   expect(sourcesByTopic().Lakes).toEqual(START.Lakes)
 })
 
+test('a topic whose creation is undone while it is shown says so, and leads on', async () => {
+  await leaveTopic()
+  await button('New topic').click()
+  await page.locator('[role=dialog] input:focus').waitFor()
+  await page.keyboard.type('Tarns\nSmall and high\n')
+  await undo('Topic created', async () => {
+    await page.locator('[data-topic-rel$="/Tarns.md"] .folder').dispatchEvent('click')
+    await page.getByRole('navigation', { name: 'Topic navigation' }).waitFor()
+  })
+  await button('Show all topics').click()
+  await page.getByRole('navigation', { name: 'Topics navigation' }).waitFor()
+})
+
 test('a source is given the whole page from its row and from its tab; a summary is not offered that', async () => {
   await choose('Source actions: On ice', 'Read in focus mode')
   await page.getByText('All about ice.').waitFor()

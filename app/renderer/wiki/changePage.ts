@@ -1,7 +1,7 @@
 // The one way in which the program changes a page. Changes of one page take turns; each reads the page afresh and
 // writes only if the file still holds what it read, so neither another change nor another program loses a word.
 
-import { finishBeforeEnding } from '../platform/ending.ts'
+import { awaitedByEnding, finishBeforeEnding } from '../platform/ending.ts'
 import { commitWiki, createFile, isStaleWrite, readFile, readFileIfPresent, writeFile } from './wikiService.ts'
 
 /** A page that changes under so many attempts in a row is being written without pause: the caller is told. */
@@ -72,8 +72,7 @@ export async function commitChange(root: string, rel: string, change: PageChange
 /** For a change that the user is waiting to see. The file is on the disk; only the ending waits for its history. */
 export function commitInBackground(root: string, rel: string): void {
   // After a failure the folder's next commit carries the change.
-  const committing = commitWiki(root, rel).catch(() => {})
-  void committing.finally(finishBeforeEnding(() => committing))
+  awaitedByEnding(commitWiki(root, rel)).catch(() => {})
 }
 
 async function applyChange<Before extends string | null>(

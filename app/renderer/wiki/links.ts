@@ -1,6 +1,7 @@
 // Finds the page that a link means, whether it gives the path or only the title.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import {
   comparePaths,
   compareTitles,
@@ -19,12 +20,18 @@ export interface TitleIndex<Entry = WikiPageEntry> {
 
 /** Inside a table the bar before an alias is escaped. */
 const ALIAS_START = /\\?\|/
+const WHOLE_LINK_INNER = new RegExp(`^${WIKI_LINK_INNER}$`)
 
 const titleIndexes = new WeakMap<WikiIndex, TitleIndex>()
 
 /** The path in a link target; null when it gives only a title. */
 export function normalizeRelLink(target: string): string | null {
   return pathIn(plainTarget(target))
+}
+
+/** A title or path as it can stand in a link: brackets that would end the link early are written as in an address. */
+export function linkableName(name: string): string {
+  return WHOLE_LINK_INNER.test(name) ? name : name.replace(/[%[\]]/g, encodeURIComponent)
 }
 
 export function linkNameOf(target: string): string {

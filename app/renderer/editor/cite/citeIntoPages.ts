@@ -8,6 +8,7 @@ import { docToMarkdown } from '../../wiki/format/markdown.ts'
 import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
 import { markUserRewrite } from '../../wiki/review/pageState.ts'
 import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
+import { unambiguousTopicName } from '../../wiki/topics/topicRelations.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { flashCitedNode } from './flashCitedNode.ts'
@@ -40,11 +41,11 @@ export async function appendCitation(rel: string, node: EditorNode): Promise<voi
 /** Answers the new summary's path. Fails with a message for the user. */
 export async function createSummaryWithCitation(topicRel: string, node: EditorNode): Promise<string> {
   const root = requiredRoot()
-  const { byRel } = useWikiIndexStore.getState().index
-  const topic = byRel.get(topicRel)
-  if (!topic) throw new Error(i18n.t('editor:cite.topicNotFound'))
-  const taken = [...byRel.keys(), ...useWikiStore.getState().tree.map(({ relPath }) => relPath)]
-  const rel = await createTopicOutput(root, topic.title, taken, { body: `${blockMarkdown(node)}\n` })
+  const { index } = useWikiIndexStore.getState()
+  if (!index.byRel.has(topicRel)) throw new Error(i18n.t('editor:cite.topicNotFound'))
+  const taken = [...index.byRel.keys(), ...useWikiStore.getState().tree.map(({ relPath }) => relPath)]
+  const body = `${blockMarkdown(node)}\n`
+  const rel = await createTopicOutput(root, unambiguousTopicName(index, topicRel), taken, { body })
   await refreshWikiTreeAndIndex()
   return rel
 }

@@ -249,6 +249,8 @@ export default {
     deleteFailed: { zh: '删除失败，请重试', en: "Couldn't delete. Try again." },
     summaryCreated: { zh: '已新建总结', en: 'Summary created' },
     createSummaryFailed: { zh: '新建总结失败，请重试', en: "Couldn't create the summary. Try again." },
+    missing: { zh: '这个主题已经不在了', en: 'This topic no longer exists' },
+    showAllTopics: { zh: '查看全部主题', en: 'Show all topics' },
     summaryDeleted: { zh: '已删除「{{title}}」', en: 'Deleted "{{title}}"' },
     deleteSummaryFailed: { zh: '删除总结失败，请重试', en: "Couldn't delete the summary. Try again." },
     pageNameTaken: {

@@ -66,6 +66,7 @@ export default {
     topicNameTaken: { zh: '已有同名主题「{{title}}」', en: 'A topic named “{{title}}” already exists' },
     oneTopicPerSource: { zh: '一份资料只能属于一个主题', en: 'A source can belong to only one topic' },
     titleEmpty: { zh: '标题不能为空', en: "Title can't be empty" },
+    titleTooLong: { zh: '标题太长了，请缩短一些', en: 'This title is too long. Shorten it.' },
     titleIllegalChars: { zh: '标题不能包含 / \\ : * ? " < > |', en: 'Titles can\'t contain / \\ : * ? " < > |' },
     titleLeadingDot: { zh: '标题不能以 . 开头', en: "Titles can't start with ." },
     createTopicFailed: { zh: '新建主题失败，请重试', en: "Couldn't create the topic. Try again." },

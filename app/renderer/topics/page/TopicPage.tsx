@@ -6,8 +6,10 @@ import { useTranslation } from '../../i18n/index.ts'
 import type { ReaderPosition } from '../../library/position.ts'
 import type { OpenBookRequest, ReaderOrigin } from '../../navigation/routes.ts'
 import type { TopicImportEvent } from '../../navigation/useTopicImports.ts'
+import { Button, EmptyState } from '../../ui/index.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { bookTabRel } from '../../wiki/tabs/tabsState.ts'
+import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { pageTypeOfRel } from '../../wiki/wikiIndex.ts'
 import { type ListingActions, TopicDrawerBody } from './listing/TopicDrawerBody.tsx'
@@ -51,6 +53,15 @@ function Topic(props: TopicPageProps & { root: string }) {
   const listingActions = useListingActions(topic, props, setDialog)
   const isConverting = useNoteConversion(topic, isReady && entry !== null && !entry.noResearchNote)
   useImportedSources(topic, props, isReady)
+  const isListed = useWikiIndexStore(
+    ({ index, indexedRoot }) => indexedRoot !== root || index.byRel.has(rel) || index.readFailures.includes(rel),
+  )
+
+  function placeholder() {
+    // Its creation was undone while it was shown, or another program has taken it away.
+    if (document.error !== null && !isListed) return <MissingTopic onOpenTopicsRoot={onOpenTopicsRoot} />
+    return <PagePlaceholder error={isReady && !entry ? t('map:index.readFailed') : document.error} />
+  }
 
   return (
     <>
@@ -87,9 +98,7 @@ function Topic(props: TopicPageProps & { root: string }) {
         <>
           <BackHeader title={titleOfRel(rel)} onBack={props.onBack} />
           {/* A topic that is being deleted cannot be read, and that is no news. */}
-          {!isDeletingTopic(dialog) && (
-            <PagePlaceholder error={isReady && !entry ? t('map:index.readFailed') : document.error} />
-          )}
+          {!isDeletingTopic(dialog) && placeholder()}
         </>
       )}
       <TopicDialogs
@@ -99,6 +108,17 @@ function Topic(props: TopicPageProps & { root: string }) {
         onTopicDeleted={() => isShown.current && onOpenTopicsRoot()}
       />
     </>
+  )
+}
+
+function MissingTopic({ onOpenTopicsRoot }: Pick<TopicPageProps, 'onOpenTopicsRoot'>) {
+  const { t } = useTranslation('page')
+  return (
+    <EmptyState title={t('topic.missing')} className="m-auto pb-24">
+      <Button variant="outline" onClick={() => onOpenTopicsRoot()}>
+        {t('topic.showAllTopics')}
+      </Button>
+    </EmptyState>
   )
 }
 

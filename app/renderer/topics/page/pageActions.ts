@@ -8,7 +8,6 @@ import { shortened } from '../../i18n/shortened.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { pageWriteKey } from '../../wiki/changePage.ts'
 import { pageHead, setPageTopic } from '../../wiki/format/frontmatter.ts'
-import { buildTitleIndex, resolveTopicName } from '../../wiki/links.ts'
 import { createKnowledgePage, KNOWLEDGE_LABEL, type KnowledgeKind } from '../../wiki/pages/knowledgePages.ts'
 import { changePageForUser, deletePageForUser } from '../../wiki/pages/pageWrites.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
@@ -16,6 +15,7 @@ import { freshWikiIndex, refreshChangedPages, refreshWikiTreeAndIndex } from '..
 import { caseOnlyRenameMessage, renameOutput, validateKnowledgeName } from '../../wiki/rename/renamePage.ts'
 import { restoreTopicFiles } from '../../wiki/topics/topicDelete.ts'
 import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
+import { unambiguousTopicName } from '../../wiki/topics/topicRelations.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { pageTypeOfRel } from '../../wiki/wikiIndex.ts'
@@ -32,6 +32,7 @@ const creationNotices = new Map<string, string | number>()
 const beingCreated = new Set<string>()
 
 const currentIndex = () => useWikiIndexStore.getState().index
+const nameOfTopic = (topicRel: string) => unambiguousTopicName(currentIndex(), topicRel)
 
 export async function createSummary(topic: TopicRef): Promise<void> {
   try {
@@ -133,13 +134,6 @@ export async function deleteSummaryForGood(topic: TopicRef, rel: string): Promis
 
 export function countBacklinks(rel: string): number {
   return new Set(currentIndex().backlinks.get(rel)).difference(new Set([rel])).size
-}
-
-/** The topic's title; its path where the title would name a namesake in another folder. */
-function nameOfTopic(topicRel: string): string {
-  const title = titleOfRel(topicRel)
-  const named = resolveTopicName(buildTitleIndex(currentIndex()), title)
-  return named === null || named.rel === topicRel ? title : topicRel.replace(/\.md$/i, '')
 }
 
 async function deleteAndRefresh(root: string, rel: string): Promise<string> {

@@ -103,6 +103,12 @@ test("the assistant's changes to a topic's note are still to be confirmed in its
   ])
 })
 
+test("a topic's note is not filed under a namesake in another folder", async () => {
+  const wiki = await resetWiki({ 'questions/a/T.md': '', 'questions/b/T.md': 'Mine.\n' })
+  const converted = await convertResearchNote(wiki.root, 'questions/b/T.md')
+  expect(wiki.read(converted?.outputRel ?? '')).toBe(page('topic: questions/b/T', '\nMine.\n'))
+})
+
 test("a topic's note becomes one summary as it stands, also after a failure and when asked twice", async () => {
   const note = '* starred [[book:b2]] $E[X](t)$ [1](见上文)\n\n[a]: https://x.test\n'
   const wiki = await resetWiki({ 'questions/T.md': page('book_ids: [b1]', `\n${note}`), 'questions/Empty.md': '\n' })

@@ -9,13 +9,12 @@ import { pageHead, readPageMeta, setQuestionBookIds } from '../format/frontmatte
 import { NATIVE_TOPIC_FORMAT, parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { splitFrontmatter } from '../format/parsePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
-import { titleOfRel } from '../paths.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
 import { markUserEdited, readReviewState } from '../review/pageState.ts'
 import { pendingChanges } from '../review/pendingChanges.ts'
 import { extractLinkNames } from '../scan/pageLinks.ts'
 import { createTopicOutput } from '../topics/topicOutputs.ts'
-import { topicOutputs } from '../topics/topicRelations.ts'
+import { topicOutputs, unambiguousTopicName } from '../topics/topicRelations.ts'
 import { readFile } from '../wikiService.ts'
 import { isEmptyNote, sameBodyText, withAddressesMoved } from './pageEdits.ts'
 
@@ -59,7 +58,7 @@ async function summaryOf(root: string, topicRel: string, note: string): Promise<
   for (const { rel } of topicOutputs(index, topicRel)) {
     if (sameBodyText(await readFile(root, rel), `---\n---\n${body}`)) return rel
   }
-  return createTopicOutput(root, titleOfRel(topicRel), index.byRel.keys(), { name, body })
+  return createTopicOutput(root, unambiguousTopicName(index, topicRel), index.byRel.keys(), { name, body })
 }
 
 function asSummaryBody(note: string, topicRel: string): string {

@@ -1,14 +1,12 @@
 // Gives one reference to a page the page's new name, in the form in which the reference was written.
 
-import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
-import { percentDecoded } from '../links.ts'
+import { linkableName, percentDecoded } from '../links.ts'
 import { titleOfRel } from '../paths.ts'
 
 /** Whether a name, a path or the text of a wiki link means the page that is being renamed. */
 export type LinkTest = (name: string) => boolean
 
 const MARKDOWN_SUFFIX = /\.md$/i
-const WHOLE_LINK_INNER = new RegExp(`^${WIKI_LINK_INNER}$`)
 const EXCERPT_SOURCE = /(?<=^|[\s{])src=(?:"([^"]*)"|'([^']*)'|([^\s}]*))/
 
 /** A path stays a path and a name a name; ".md" and the blanks around the target stay too. */
@@ -26,10 +24,9 @@ export function rewriteLinkInner(inner: string, newRel: string, matches: LinkTes
   return rewriteLinkTarget(inner.slice(0, end), newRel) + inner.slice(end)
 }
 
-/** The whole link. Brackets of the new name that would end it early are written as in an address. */
+/** The whole link. */
 export function rewriteWikiLink(inner: string, newRel: string, matches: LinkTest): string {
-  const rel = WHOLE_LINK_INNER.test(newRel) ? newRel : percentEncoded(newRel, /[%[\]]/g)
-  return `[[${rewriteLinkInner(inner, rel, matches)}]]`
+  return `[[${rewriteLinkInner(inner, linkableName(newRel), matches)}]]`
 }
 
 /** The destination of a markdown link. Null when it is to stay. */

@@ -7,9 +7,9 @@ import { create } from 'zustand'
 import { i18n } from '../../i18n/index.ts'
 import { finishBeforeEnding } from '../../platform/ending.ts'
 import { changeOrCreatePage, commitInBackground } from '../changePage.ts'
-import { buildTitleIndex, resolveWikiLink, type TitleIndex } from '../links.ts'
+import { buildTitleIndex, linkableName, resolveWikiLink, type TitleIndex } from '../links.ts'
 import { formatDay } from '../pages/pageDates.ts'
-import { titleOfRel } from '../paths.ts'
+import { unambiguousTopicName } from '../topics/topicRelations.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import type { WikiPageEntry } from '../wikiIndex.ts'
 import { deleteFile, isStaleWrite, readFileIfPresent, writeFile } from '../wikiService.ts'
@@ -91,7 +91,7 @@ export const useTodoStore = create<TodoState>()((set, get) => {
     if (root === null) throw new Error(i18n.t('workbench:todo.noWikiRoot'))
     return inTurn(async () => {
       let edited: TodoFile | undefined
-      function editText(text: string | null): string | null {
+      const editText = (text: string | null): string | null => {
         edited = edit(publish(root, text)) ?? undefined
         return edited ? serializeTodoFile(edited) : text
       }
@@ -181,11 +181,8 @@ function doneToday(viaTopic: boolean): Partial<TodoFields> {
   return { done: true, doneDate: formatDay(), viaTopic }
 }
 
-/** The topic's name, or its path where the name would lead to another topic. */
 function linkTo(topicRel: string): string {
-  const name = titleOfRel(topicRel)
-  const found = topicOfTodoLink(name, currentNames())
-  return found && found.rel !== topicRel ? topicRel.replace(/\.md$/i, '') : name
+  return linkableName(unambiguousTopicName(useWikiIndexStore.getState().index, topicRel))
 }
 
 function currentNames(): TitleIndex {

@@ -4,6 +4,7 @@
 // pages to tell: the longest reading that is a page's title counts.
 
 import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
+import { linkableName, percentDecoded } from '../links.ts'
 import { titleOfRel } from '../paths.ts'
 
 /** In Chinese whatever the language of the interface, like every text that the program writes into the folder. */
@@ -25,7 +26,7 @@ export function introTitles(text: string, pageTitles: readonly string[] = []): s
 }
 
 export function introLine(title: string, intro: string): string {
-  return `- [[${title}]]：${intro.replace(/\s+/g, ' ').trim()}`
+  return `- [[${linkableName(title)}]]：${intro.replace(/\s+/g, ' ').trim()}`
 }
 
 /** `text` is null when there is no file yet. A topic that has a line keeps it. */
@@ -99,7 +100,8 @@ function titleIn(link: string, pageTitles: ReadonlySet<string>): string {
         .trim(),
     ),
   )
-  return readings.findLast((title) => pageTitles.has(title)) ?? readings[0] ?? ''
+  const titles = readings.flatMap((reading) => [percentDecoded(reading), reading])
+  return titles.findLast((title) => pageTitles.has(title)) ?? titles[0] ?? ''
 }
 
 function linesOf(text: string): string[] {

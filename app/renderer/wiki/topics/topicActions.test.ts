@@ -2,10 +2,12 @@ import { toast } from 'sonner'
 import { beforeEach, expect, test } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
 import { finishWork } from '../../platform/ending.ts'
+import { buildTitleIndex } from '../links.ts'
 import { registerPageWriter } from '../pageWriteHolds.ts'
 import { pushRecentEntry, readRecentEntries } from '../recentEntries.ts'
 import { topicFilesOf } from '../testing/testTopics.ts'
 import { resetWiki, type TestWiki } from '../testing/testWiki.ts'
+import { topicOfTodoLink, useTodoStore } from '../todos/useTodoStore.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { moveBooksToTopic } from './bookTopics.ts'
 import { createTopicPage, deleteTopics, renameTopicPage, setTopicsStatus } from './topicActions.ts'
@@ -117,6 +119,24 @@ test('a new topic goes with its intro line, and one in a sub-folder keeps its ti
     null,
     ['A topic named “Moss” already exists'],
   ])
+})
+
+test('a title that no file can have is refused in plain words', async () => {
+  const create = (title: string) => createTopicPage(wiki.root, { title, status: '未解答' })
+  expect([await create('湖'.repeat(82)), said()]).toEqual([null, ['This title is too long. Shorten it.']])
+  expect(await create('湖'.repeat(81))).not.toBeNull()
+})
+
+test('a title with a lone bracket gets an intro line that goes with its topic, and a to-do can link to it', async () => {
+  const rel = (await createTopicPage(wiki.root, { title: '(0,1]', status: '未解答', intro: 'half open' }))?.rel ?? ''
+  const todos = useTodoStore.getState
+  todos().setRoot(wiki.root)
+  await todos().add('Prove it')
+  await todos().linkTopic(todos().items[0]?.id ?? '', rel)
+  const names = buildTitleIndex(useWikiIndexStore.getState().index)
+  expect(todos().items.map(({ text, link }) => [text, topicOfTodoLink(link, names)?.rel])).toEqual([['Prove it', rel]])
+  await deleteTopics(wiki.root, [rel])
+  expect(wiki.read('主题介绍.md')).toBe(INTROS)
 })
 
 test('the Undo of a new topic spares an intro line that was there before, or was changed since', async () => {

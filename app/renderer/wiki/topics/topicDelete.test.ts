@@ -40,6 +40,13 @@ test('a topic goes with its own pages and its line, and comes back as it was, wi
   expect((await readReviewState(wiki.root, '输出/Old.md'))?.reviewSnapshot).toBe(pageOf('C', 'Reviewed.'))
 })
 
+test('the intro line stays while a topic in another folder has the same title', async () => {
+  const before = contents()
+  wiki.write('questions/old/C.md', '')
+  await deleteTopicFiles(wiki.root, 'questions/old/C.md')
+  expect(contents()).toEqual(before)
+})
+
 test('a page that has moved to another topic since the last scan stays', async () => {
   wiki.write('输出/Old.md', pageOf('C# basics'))
   await deleteTopicFiles(wiki.root, TOPIC)

@@ -32,9 +32,12 @@ export function deleteTopicFiles(root: string, rel: string): Promise<DeletedTopi
 }
 
 async function deleteWithIntro(root: string, rel: string): Promise<DeletedTopic> {
-  const rels = [rel, ...exclusiveTopicOutputs(await freshWikiIndex(root), rel).map((page) => page.rel)]
+  const index = await freshWikiIndex(root)
+  const rels = [rel, ...exclusiveTopicOutputs(index, rel).map((page) => page.rel)]
   const backups = await withPagesHeld(root, rels, () => deletePages(root, rels))
   const title = titleOfRel(rel)
+  // A namesake in another folder shares the line, and still needs it.
+  if (index.byType.question.some((other) => other.title === title && other.rel !== rel)) return { backups, intros: [] }
   const intros = await dropTopicIntros(root, [title]).catch((error) => {
     console.warn('[deleteTopic] failed to remove topic intro line, skipped:', title, error)
     return []

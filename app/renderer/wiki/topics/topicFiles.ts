@@ -11,6 +11,9 @@ import { pageTypeOfRel, type TopicStatus } from '../wikiIndex.ts'
 import { seedWiki } from '../wikiService.ts'
 import { addTopicIntro } from './topicIntro.ts'
 
+/** The title names the topic's file, and file systems take 255 bytes for that. */
+const MAX_TITLE_BYTES = 255 - '.tiptap.json'.length
+
 export interface NewTopicOptions {
   /** False where the folder has just been seeded. */
   seed?: boolean | undefined
@@ -30,6 +33,7 @@ export function titleRuleMessage(): string {
 /** Why no topic can have this title, in words for the user; null when one can. */
 export function topicTitleObjection(title: string): string | null {
   if (!isValidTopicTitle(title)) return titleRuleMessage()
+  if (new TextEncoder().encode(title).length > MAX_TITLE_BYTES) return i18n.t('topics:errors.titleTooLong')
   // A file with the guide's name is no page in any folder: the topic would vanish from every list.
   return pageTypeOfRel(topicRelOf(title)) === null ? i18n.t('topics:knowledgeName.reserved') : null
 }

@@ -2,6 +2,7 @@
 // topic lists its sources in `book_ids`.
 
 import { buildTitleIndex, resolveTopicName, unwrapLinkName } from '../links.ts'
+import { titleOfRel } from '../paths.ts'
 import type { WikiIndex, WikiPageEntry } from '../wikiIndex.ts'
 
 type Books = ReadonlyArray<{ id: string }>
@@ -14,6 +15,13 @@ export function pageTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] 
   if (!entry.topic) return []
   const topic = resolveTopicName(buildTitleIndex(index), entry.topic)
   return topic?.type === 'question' ? [topic.rel] : []
+}
+
+/** How a page or a to-do names the topic: by its title; by its path where that would name one in another folder. */
+export function unambiguousTopicName(index: WikiIndex, topicRel: string): string {
+  const title = titleOfRel(topicRel)
+  const named = resolveTopicName(buildTitleIndex(index), title)
+  return named === null || named.rel === topicRel ? title : topicRel.replace(/\.md$/i, '')
 }
 
 /** The topic's summaries, newest first. */
