@@ -192,3 +192,13 @@ test('the directory hides what is followed, offers it again once it is given up,
   await page().locator('header').getByRole('button', { name: 'Manage feeds' }).click()
   await row('Aeon').waitFor()
 })
+
+test('without any feed, an address can be pasted right from the empty stream', async () => {
+  await page().evaluate(() => window.velto.db.execute('DELETE FROM feeds'))
+  await page().reload()
+  await button('All items').first().click()
+  await button('Add feed').click()
+  await expectFocus('[aria-label="Add feed"]')
+  await type(`${site.publish('/first', { title: 'First', entries: [{ title: 'Thaw' }] })}\n`)
+  await button('Thaw').waitFor()
+})

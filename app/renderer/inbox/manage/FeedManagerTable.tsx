@@ -9,9 +9,9 @@ import { Chip, cn, focusRing, Hint, NewDot, RenameField } from '../../ui/index.t
 import { FeedIcon } from '../FeedIcon.tsx'
 import { folderName } from '../feedsMode.ts'
 import type { RowSelection } from '../useRowSelection.ts'
-import { changeFeed, FeedRowMenu } from './FeedRowMenu.tsx'
+import { FeedRowMenu } from './FeedRowMenu.tsx'
 import { FolderPicker } from './FolderPicker.tsx'
-import { createFolderAndMove, moveFeedsToFolder, renameFeedFolder } from './feedActions.ts'
+import { changeFeed, createFolderAndMove, moveFeedsToFolder, renameFeedFolder } from './feedActions.ts'
 import { HealthCell, useRetries } from './HealthCell.tsx'
 import { type FeedManageRow, nextManageSort } from './manageRows.ts'
 import { SelectableTable } from './SelectableTable.tsx'
@@ -149,7 +149,7 @@ function NameCell({ row: { feed, hasUnseen }, isRenaming, onRenamed, onClick }: 
           label={t('rowMenu.nameAria', { title })}
           value={title}
           onDone={(name) => {
-            if (name !== null) changeFeed(id, { title: name })
+            if (name !== null) void changeFeed(id, { title: name })
             onRenamed()
           }}
           className="-ml-1.75 font-medium font-serif text-title"

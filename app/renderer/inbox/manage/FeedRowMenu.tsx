@@ -2,9 +2,7 @@
 
 import { BellOff, Clock, Ellipsis, Eye, FolderInput, Pause, Pencil, Play } from 'lucide-react'
 import { useRef, useState } from 'react'
-import type { FeedFolder, FeedPatch } from '../../feeds/feed.ts'
-import { toastWriteFailure } from '../../feeds/store/loadedList.ts'
-import { useInboxStore } from '../../feeds/useInboxStore.ts'
+import type { FeedFolder } from '../../feeds/feed.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import {
   DropdownMenu,
@@ -22,6 +20,7 @@ import {
 } from '../../ui/index.ts'
 import { FolderPicker } from './FolderPicker.tsx'
 import {
+  changeFeed,
   createFolderAndMove,
   markFeedsSeenWithUndo,
   moveFeedsToFolder,
@@ -129,9 +128,4 @@ export function FeedRowMenu({ row: { feed, folderId, hasUnseen }, folders, onRen
       />
     </RowReveal>
   )
-}
-
-/** After a failure the row goes on showing what is stored. */
-export function changeFeed(feedId: string, patch: FeedPatch): void {
-  useInboxStore.getState().updateFeed(feedId, patch).catch(toastWriteFailure)
 }

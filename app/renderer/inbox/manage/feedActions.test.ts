@@ -5,6 +5,7 @@ import { refuseWrites, resetInbox } from '../../feeds/testing/testInbox.ts'
 import { UNSUBSCRIBE_UNDO_MS, useInboxStore } from '../../feeds/useInboxStore.ts'
 import { i18n } from '../../i18n/index.ts'
 import {
+  changeFeed,
   createFolderAndMove,
   followIntoFolder,
   followIntoNewFolder,
@@ -61,6 +62,7 @@ test.each([
   [/^Marked as seen$/, null, () => markFeedsSeenWithUndo(['c'])],
   [/^Couldn't subscribe: .*disk is full/, ['INSERT', 'feeds'], () => followIntoNewFolder([FRESH], 'Birds')],
   [/^Couldn't create folder: .*disk is full/, ['INSERT', 'feed_folders'], () => createFolderAndMove(ALL, 'Birds')],
+  [/^Couldn't save the change: .*disk is full/, ['UPDATE', 'feeds'], () => changeFeed('a', { title: 'Lakes' })],
 ] as const)('%s leaves nothing behind and offers no Undo', async (message, refused, act) => {
   const before = await stored()
   if (refused) {
@@ -70,6 +72,13 @@ test.each([
   await act()
   expect([lastNotice().title, lastNotice().action]).toEqual([expect.stringMatching(message), undefined])
   expect(await stored()).toEqual(before)
+})
+
+test('the Undo of "Mark as seen" brings back no item that was deleted since', async () => {
+  await markFeedsSeenWithUndo(ALL)
+  await useInboxStore.getState().setItemsStatus(['new'], 'ignored')
+  await lastNotice().action?.onClick(undefined as never)
+  expect((await stored()).statuses).toEqual(['ignored', 'seen'])
 })
 
 test('the notice of an unsubscription goes when it can no longer be undone', async () => {

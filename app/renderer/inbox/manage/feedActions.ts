@@ -3,11 +3,13 @@
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
-import type { Feed, FeedFolder, FeedImportEntry } from '../../feeds/feed.ts'
+import type { Feed, FeedFolder, FeedImportEntry, FeedPatch } from '../../feeds/feed.ts'
+import { toastWriteFailure } from '../../feeds/store/loadedList.ts'
 import { UNSUBSCRIBE_UNDO_MS, useInboxStore } from '../../feeds/useInboxStore.ts'
 import { i18n } from '../../i18n/index.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { folderName } from '../feedsMode.ts'
+import { undoMarkSeen } from '../stream/itemActions.ts'
 
 type Entries = ReadonlyArray<Pick<FeedImportEntry, 'title' | 'url'>>
 
@@ -42,6 +44,11 @@ export async function createFolderAndMove(feedIds: readonly string[], name: stri
   })
 }
 
+/** Has a notice only when it fails; the row then goes on showing what is stored. */
+export function changeFeed(feedId: string, patch: FeedPatch): Promise<void> {
+  return inbox().updateFeed(feedId, patch).catch(toastWriteFailure)
+}
+
 export async function renameFeedFolder(folderId: string, name: string): Promise<void> {
   try {
     await inbox().renameFolder(folderId, name)
@@ -70,7 +77,7 @@ export async function markFeedsSeenWithUndo(feedIds: readonly string[]): Promise
   if (!itemIds) return
   const message = i18n.t('feeds:actions.markedSeen')
   if (itemIds.length === 0) toast.success(message)
-  else showUndoNotice({ message, undo: () => inbox().setItemsStatus(itemIds, 'unseen') })
+  else showUndoNotice({ message, undo: () => undoMarkSeen(itemIds) })
 }
 
 export function unsubscribeWithUndo(feeds: readonly Feed[]): void {

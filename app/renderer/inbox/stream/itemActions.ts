@@ -10,10 +10,14 @@ export async function markItemsSeenWithUndo(itemIds: readonly string[]): Promise
   const { setItemsStatus } = useInboxStore.getState()
   const unseen = idsOf(loadedItems(itemIds).filter(({ status }) => status === 'unseen'))
   const message = i18n.t('feeds:actions.markedSeen')
-  // An item that was saved or deleted in the meantime stays so.
-  const undo = () => setItemsStatus(idsOf(loadedItems(unseen).filter(({ status }) => status === 'seen')), 'unseen')
   if (unseen.length === 0) toast.success(message)
-  else if (await setItemsStatus(unseen, 'seen')) showUndoNotice({ message, undo })
+  else if (await setItemsStatus(unseen, 'seen')) showUndoNotice({ message, undo: () => undoMarkSeen(unseen) })
+}
+
+/** An item that was saved or deleted in the meantime stays so. */
+export function undoMarkSeen(itemIds: readonly string[]): Promise<boolean> {
+  const stillSeen = loadedItems(itemIds).filter(({ status }) => status === 'seen')
+  return useInboxStore.getState().setItemsStatus(idsOf(stillSeen), 'unseen')
 }
 
 /** Answers whether anything was deleted. */
