@@ -40,7 +40,7 @@ const fullMap = () => page.getByRole('dialog', { name: 'Knowledge map' })
 const expectTier = (tier: string) => expect.poll(() => surface().getAttribute('data-tier'), PATIENCE).toBe(tier)
 const opacityOf = (id: string) => node(id).evaluate((element) => getComputedStyle(element).opacity)
 const focusedName = () => page.evaluate(() => document.activeElement?.ariaLabel)
-const near = ({ x, y }: { x: number; y: number }) => ({ x: expect.closeTo(x, -0.5), y: expect.closeTo(y, -0.5) })
+const near = ({ x, y }: { x: number; y: number }) => ({ x: expect.closeTo(x, -0.7), y: expect.closeTo(y, -0.7) })
 
 async function glyphOf(id: string): Promise<{ x: number; y: number }> {
   const box = await node(id).locator('svg').boundingBox()
@@ -124,7 +124,8 @@ test('a pan follows the hand beyond the canvas; dragged nodes and regions are wh
   await drag({ x: title.x + 5, y: title.y + 5 }, 40, 0)
   expect(await glyphOf('book:ice')).toEqual(near({ x: ice.x, y: ice.y + 30 }))
 
-  const places = () => page.locator('[data-node-id]').evaluateAll((nodes) => nodes.map(({ style }) => style.translate))
+  const places = () =>
+    page.locator('[data-node-id]').evaluateAll((nodes) => nodes.map(({ style }) => style.left + style.top))
   const left = await places()
   await showWholeMap()
   expect(await places()).toEqual(left)

@@ -64,7 +64,7 @@ export function MapDrawing() {
 export function sheetStyle({ x, y, scale }: View, labelScale: number, titleScale: number): CSSProperties {
   return {
     transform: `translate(${x}px, ${y}px) scale(${scale})`,
-    '--map-label-scale': labelScale,
+    '--map-label-scale': labelScale === 1 ? 'none' : labelScale,
     '--map-title-scale': titleScale,
   } as CSSProperties
 }

@@ -15,9 +15,10 @@ const LEGEND = [
 /** Drawn round the origin. */
 export function MapGlyph({ type, paint }: { type: MapNodeType; paint: Paint }) {
   const radius = MAP_GLYPH_RADII[type]
-  const square = { x: -radius, y: -radius, width: 2 * radius, height: 2 * radius }
-  if (type === 'output') return <rect {...square} rx={3} {...paint} />
-  if (type === 'entity') return <rect {...square} transform="rotate(45)" {...paint} />
+  const tip = radius * Math.SQRT2
+  if (type === 'output')
+    return <rect x={-radius} y={-radius} width={2 * radius} height={2 * radius} rx={3} {...paint} />
+  if (type === 'entity') return <polygon points={`0,${-tip} ${tip},0 0,${tip} ${-tip},0`} {...paint} />
   return <circle r={radius} {...paint} />
 }
 

@@ -28,9 +28,9 @@ export const MapNode = memo(function MapNode(props: NodeLook & { language: strin
       data-node-id={id}
       data-type={type}
       data-size={satellite ? 'satellite' : mapNodeTier(type) === 3 ? 'small' : 'box'}
-      style={{ translate: `${x}px ${y - GLYPH_LIFT}px`, opacity }}
+      style={{ left: x, top: y - GLYPH_LIFT, opacity }}
     >
-      <svg aria-hidden="true" viewBox="-14 -14 28 28">
+      <svg aria-hidden="true">
         {focused && <circle r={radius + 4.5} fill="none" stroke={MAP_GREYS[900]} />}
         {previewed && !focused && <circle r={radius + 4} fill="none" stroke={MAP_GREYS[400]} />}
         <MapGlyph type={type} paint={nodePaint(type, available, cited, lit)} />

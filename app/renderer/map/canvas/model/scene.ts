@@ -76,7 +76,7 @@ export function buildScene(shape: RelationMap, visible: ReadonlySet<string>, pos
   const nodes = shape.nodes.map(({ id, type }) => {
     const parent = parents.get(id)
     const point = visible.has(id) && (parent ? satellites : positions).get(id)
-    return point ? { id, type, x: point.x, y: point.y, parent, soleTopic: sole.get(id) } : null
+    return point ? { id, type, ...snapped(point), parent, soleTopic: sole.get(id) } : null
   })
   const scene = { shape, visible, nodes, lines: [], regions: new Map<string, Box>() }
   const topics = nodes.flatMap((node) => (node?.type === 'question' ? node.id : []))
@@ -92,11 +92,11 @@ export function withMoves(before: Scene, moved: Positions): Scene {
   const scene = { ...before, nodes: [...before.nodes], lines: [...before.lines], regions: new Map(before.regions) }
   const points = new Map([...moved, ...placeExcerptSatellites(shape, moved)])
   const regionKeys = new Set<string>()
-  for (const [id, { x, y }] of points) {
+  for (const [id, point] of points) {
     const place = ofNode.get(id) ?? -1
     const node = scene.nodes[place]
     if (!node) continue
-    scene.nodes[place] = { ...node, x, y }
+    scene.nodes[place] = { ...node, ...snapped(point) }
     regionKeys.add(node.type === 'question' ? id : (node.soleTopic ?? UNSORTED_KEY))
   }
   placeRegions(scene, regionKeys)
@@ -130,6 +130,11 @@ export function regionFollowers(shape: RelationMap, key: string): string[] {
 
 export function glyphCentre({ x, y }: Point): Point {
   return { x, y: y - GLYPH_LIFT }
+}
+
+/** The browser puts elements on whole map units, and the lines must meet them there. */
+function snapped({ x, y }: Point): Point {
+  return { x: Math.round(x), y: Math.round(y) }
 }
 
 function placeRegions(scene: Scene & { regions: Map<string, Box> }, keys: Iterable<string>): void {
