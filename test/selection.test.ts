@@ -71,18 +71,21 @@ test('a selected passage is translated beside it, and copied with its place in t
   await select(1)
   await page.getByRole('button', { name: '复制' }).click()
   await page.getByText('已复制，粘贴时自动带出处').waitFor()
-  const pasted = page.evaluate(
-    () =>
-      new Promise((resolve) =>
-        document.addEventListener('paste', ({ clipboardData: data }) => {
-          const copy = new DOMParser().parseFromString(data?.getData('text/html') ?? '', 'text/html')
-          const source = copy.querySelector<HTMLElement>('[data-quillmere-ref]')?.dataset.quillmereRef
-          resolve([data?.getData('text/plain'), JSON.parse(source ?? 'null')])
-        }),
-      ),
-  )
+  // Listening has begun before the keys are pressed.
+  const pasted = await page.evaluateHandle(() => ({
+    content: new Promise((resolve) =>
+      document.addEventListener('paste', ({ clipboardData: data }) => {
+        const copy = new DOMParser().parseFromString(data?.getData('text/html') ?? '', 'text/html')
+        const source = copy.querySelector<HTMLElement>('[data-quillmere-ref]')?.dataset.quillmereRef
+        resolve([data?.getData('text/plain'), JSON.parse(source ?? 'null')])
+      }),
+    ),
+  }))
   await page.keyboard.press('Control+v')
   const text = 'It needs no fence.'
   const blocks = [{ position: expect.stringMatching(/^epubcfi\(/), text }]
-  expect(await pasted).toEqual([text, { v: 1, kind: 'book', bookId: 'ponds', blocks }])
+  expect(await pasted.evaluate(({ content }) => content)).toEqual([
+    text,
+    { v: 1, kind: 'book', bookId: 'ponds', blocks },
+  ])
 })
