@@ -67,10 +67,11 @@ function blockValue(lines: readonly string[]): HeaderValue {
   const nested: NestedValues = Object.create(null)
   let openKey: string | null = null
   for (const line of lines) {
-    const keyLine = parseKeyLine(line)
-    if (keyLine) {
-      openKey = keyLine.key
-      const value = withoutComment(keyLine.rawValue)
+    // A key in any script: whoever removes the block must see all that it holds.
+    const [, key, rawValue = ''] = (!isListItemLine(line) && /^([^:]+):(.*)$/s.exec(line)) || []
+    if (key !== undefined) {
+      openKey = key.trim()
+      const value = withoutComment(rawValue)
       nested[openKey] = value === '' ? [] : inlineValue(value)
     } else if (openKey !== null && isListItemLine(line) && itemOf(line) !== '') {
       nested[openKey] = [nested[openKey] ?? [], itemOf(line)].flat()

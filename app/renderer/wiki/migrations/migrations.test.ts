@@ -25,7 +25,7 @@ async function migrate(): Promise<void> {
 }
 
 test('an old folder is brought up to date in the background, and nothing in its headers is lost', async () => {
-  const old = page('book_id: b1\nrelations:\n  parent: [U, C]\n  odd: [X]', '![p](pics/a%20b.png) [[sources/old/T]]\n')
+  const old = page('book_id: b1\nrelations:\n  parent: [U, C]\n  其他: [X]', '![p](pics/a%20b.png) [[sources/old/T]]\n')
   const wiki = await resetWiki({
     ...topicFilesOf({ T: ['b1'], U: [] }),
     'sources/old/T.md': old,
