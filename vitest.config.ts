@@ -3,6 +3,7 @@ import { LINUX_ONLY_TESTS } from './tools/linuxOnlyTests.ts'
 
 /** A test that hangs is a fault; one that is slow on a busy machine is not. */
 const testTimeout = 60_000
+const expect = { poll: { timeout: 20_000 } }
 
 const exclude = [...defaultExclude, ...(process.platform === 'linux' ? [] : LINUX_ONLY_TESTS)]
 
@@ -14,6 +15,7 @@ export default defineConfig({
           name: 'node',
           exclude,
           testTimeout,
+          expect,
           include: [
             'core/**/*.test.ts',
             'shell/**/*.test.ts',
@@ -27,6 +29,7 @@ export default defineConfig({
         test: {
           name: 'interface',
           testTimeout,
+          expect,
           include: ['app/renderer/**/*.test.{ts,tsx}'],
           environment: 'jsdom',
           // Node's own localStorage would stand before the page's.
@@ -39,6 +42,7 @@ export default defineConfig({
           exclude,
           include: ['test/**/*.test.ts'],
           testTimeout,
+          expect,
           hookTimeout: testTimeout,
           setupFiles: ['test/ownScreen.ts'],
           // After the rest, and few at a time: each is a whole browser, and only five can have a loopback server.

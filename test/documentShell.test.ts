@@ -64,7 +64,7 @@ async function openTopicWith(...titles: string[]): Promise<void> {
 async function choose(title: string, entry: string): Promise<void> {
   await tab(title).click({ button: 'right' })
   await page.getByRole('menuitem', { name: entry, exact: true }).click()
-  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.getByRole('menu').first().waitFor({ state: 'detached' })
 }
 
 /** Leaves the button pressed. */
@@ -119,7 +119,7 @@ test('an Escape that ends a drag, a menu, a dialog or focus mode closes no tab; 
     await open()
     await page.getByRole('menu').waitFor()
     await page.keyboard.press('Escape')
-    await page.getByRole('menu').waitFor({ state: 'detached' })
+    await page.getByRole('menu').first().waitFor({ state: 'detached' })
   }
 
   await page.getByRole('button', { name: 'Settings', exact: true }).click()

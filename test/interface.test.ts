@@ -26,9 +26,13 @@ test('the window shows what the database holds, and stays where it is in another
   const { page } = app
   await page.getByRole('button', { name: '稍后' }).click()
   await page.getByRole('button', { name: 'Lakes' }).click()
-  await page.getByRole('heading', { name: '全部条目' }).waitFor()
+  await page.getByRole('heading', { name: 'Lakes' }).waitFor()
   await page.getByRole('radio', { name: 'EN' }).click()
-  await page.getByRole('heading', { name: 'All items' }).waitFor()
+  await page
+    .getByRole('main')
+    .getByRole('navigation')
+    .filter({ hasText: /Feeds.*Lakes/ })
+    .waitFor()
 
   await page.keyboard.press('Control+b')
   await page.reload()

@@ -172,7 +172,7 @@ test('the enlarged map keeps the keys to itself, closes step by step and gives t
   await button('Type: All').click()
   await page.getByRole('menuitemcheckbox').first().waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.getByRole('menu').first().waitFor({ state: 'detached' })
   await fullMap().getByRole('combobox').fill('mu')
   const shown = () =>
     Promise.all([page.getByRole('listbox'), fullMap().getByRole('navigation'), fullMap()].map((part) => part.count()))

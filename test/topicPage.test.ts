@@ -292,7 +292,7 @@ test('a topic whose creation is undone while it is shown says so, and leads on',
 test('a source is given the whole page from its row and from its tab; a summary is not offered that', async () => {
   await choose('Source actions: On ice', 'Read in focus mode')
   await page.getByText('All about ice.').waitFor()
-  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.getByRole('menu').first().waitFor({ state: 'detached' })
   await page.keyboard.press('Escape')
   await page.getByRole('tab', { name: 'On ice' }).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Open in this page' }).click()

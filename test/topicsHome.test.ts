@@ -163,7 +163,7 @@ describe('with topics', () => {
     await page.keyboard.press('Tab')
     await page.keyboard.press('Enter')
     await page.getByRole('menuitem', { name: 'Rename' }).press('Enter')
-    await page.getByRole('menu').waitFor({ state: 'detached' })
+    await page.getByRole('menu').first().waitFor({ state: 'detached' })
     await page.keyboard.type('Moss')
     await page.keyboard.press('Enter')
     await page.getByRole('alert').getByText('A topic named “Moss” already exists').waitFor()

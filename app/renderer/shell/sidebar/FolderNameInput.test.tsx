@@ -30,7 +30,7 @@ test.each([
   ['an input method keeps its Enter', 'hu', 'Enter', true, [], false],
 ])('renaming a folder: %s', async (_name, typed, key, isComposing, stored, ends) => {
   const { field, ended } = await showField()
-  field.value = typed
+  await type(field, typed)
   await press(field, key, isComposing)
   expect(renameFolder.mock.calls.map(([, name]) => name)).toEqual(stored)
   expect(ended).toHaveBeenCalledTimes(ends ? 1 : 0)
@@ -39,7 +39,7 @@ test.each([
 test('a folder that could not be renamed says so', async () => {
   const notice = vi.spyOn(toast, 'error')
   const { field } = await showField()
-  field.value = 'Refused'
+  await type(field, 'Refused')
   await press(field, 'Enter')
   expect(notice).toHaveBeenCalledWith("Couldn't rename folder: database is locked")
 })
@@ -51,6 +51,14 @@ async function showField() {
     root.render(<FolderNameInput folder={{ id: 'f', name: 'Lakes', sortOrder: 0, createdAt: 1 }} onDone={ended} />),
   )
   return { field: document.querySelector('input') as HTMLInputElement, ended }
+}
+
+function type(field: HTMLInputElement, text: string) {
+  return act(async () => {
+    // Past React's own setter, which would take the text for one that it has seen already.
+    Reflect.set(HTMLInputElement.prototype, 'value', text, field)
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })
 }
 
 function press(field: HTMLInputElement, key: string, isComposing = false) {
