@@ -18,7 +18,7 @@ async function measureOn(count: number): Promise<Measurement[]> {
   const changed = blocks.map((block, n) => (n % (count / CHANGES) === 0 ? block.replace('twice', 'once') : block))
   const wiki = await startWithWiki(changedPages({ '输出/Long.md': [blocks.join('\n\n'), changed.join('\n\n')] }))
   const { page } = wiki.app
-  await page.setViewportSize({ width: 1400, height: 900 })
+  await page.setViewportSize({ width: 1800, height: 900 })
   await wiki.open('Long')
   await page
     .locator('[data-review-card]')
