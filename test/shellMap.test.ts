@@ -103,7 +103,9 @@ test('the drawer follows the focused tab, and only an Escape inside closes it', 
 
   await shownText('Weeds keep the water clear.').click()
   await page.keyboard.press('Escape')
-  await drawer().locator(node('page:输出/Weeds.md')).focus()
+  await drawer()
+    .getByRole('group', { name: 'Knowledge map canvas' })
+    .click({ position: { x: 6, y: 6 } })
   const tabs = await page.getByRole('tab').count()
   await page.keyboard.press('Escape')
   await drawer().waitFor({ state: 'detached' })

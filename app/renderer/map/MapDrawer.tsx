@@ -43,8 +43,10 @@ function OpenDrawer({ onClose, onExpand, graph, children }: Omit<MapDrawerProps,
     <aside
       ref={drawer}
       data-map-drawer=""
+      // After a click on anything inside, Escape is the drawer's, and does not close a tab.
+      tabIndex={-1}
       aria-label={t('drawer.title')}
-      className="absolute inset-y-3 right-3 z-bar flex w-90 max-w-[calc(100%-24px)] flex-col overflow-hidden rounded-dialog bg-paper shadow-menu transition-opacity duration-200 starting:opacity-0"
+      className="absolute inset-y-3 right-3 z-bar flex w-90 max-w-[calc(100%-24px)] flex-col overflow-hidden rounded-dialog bg-paper shadow-menu outline-none transition-opacity duration-200 starting:opacity-0"
     >
       <header className="flex h-11 shrink-0 items-center gap-0.5 pr-2 pl-4">
         <h2 className="flex-1 font-semibold text-ui">{t('drawer.title')}</h2>

@@ -4,8 +4,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { i18n } from '../i18n/index.ts'
 import { database, resetLibrary } from '../library/testing/testLibrary.ts'
+import { readRootGroups, readRootLayout, saveRootLayout } from '../wiki/layoutStorage.ts'
+import { handOnPlace } from '../wiki/rename/placeOnMap.ts'
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
-import { readRootGroups, readRootLayout, saveRootLayout } from './layout/layoutStorage.ts'
 import { layoutWorkers } from './testing/layoutWorkers.ts'
 import { testMap } from './testing/testMap.ts'
 import { type MapLayout, useMapLayout } from './useMapLayout.ts'
@@ -94,6 +95,27 @@ test('a scan that finds nothing new leaves the very same positions, without a re
   act(() => view.render(<View paused canPrune={false} />))
   act(() => view.render(<View map={{ ...MAP }} />))
   expect([layout.positions === positions, layout.busy, select.mock.calls]).toEqual([true, false, []])
+})
+
+test('a new link moves nothing, so the stored layout is not fetched for it', async () => {
+  await show()
+  const select = vi.spyOn(database.connection, 'select')
+  await show({ map: testMap({ ...PAGES, 'concepts/Mud.md': { topic: 'Lakes', outLinks: ['questions/Lakes.md'] } }) })
+  expect(JSON.stringify(select.mock.calls)).not.toContain(LAYOUT_KEY)
+})
+
+test.each(['open', 'closed'])('a topic and a page that are renamed while the map is %s move nothing', async (state) => {
+  await show()
+  await drag(MUD)
+  await drag(LOOSE, { x: -900, y: 0 })
+  const before = JSON.stringify([...layout.positions])
+  const renamed = (text: string) => JSON.parse(text.replaceAll('Lakes', 'Ponds').replaceAll('Loose', 'Free'))
+  if (state === 'closed') act(() => view.render(null))
+  await act(() => handOnPlace('/wiki', 'questions/Lakes.md', 'questions/Ponds.md'))
+  await act(() => handOnPlace('/wiki', '输出/Loose.md', '输出/Free.md'))
+  await show({ map: testMap(renamed(JSON.stringify(PAGES))) })
+  const expected = new Map(renamed(before))
+  expect([layout.positions, await readRootLayout('/wiki')]).toEqual([expected, expected])
 })
 
 test('a scan during the first layout does not make it begin again', async () => {

@@ -4,6 +4,7 @@ import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useTranslation } from '../i18n/index.ts'
 import type { RelationMap } from '../wiki/relationMap.ts'
+import { onPlaceHandedOn } from '../wiki/rename/placeOnMap.ts'
 import { createHeldLayout, type LayoutState } from './layout/heldLayout.ts'
 import type { Positions } from './mapBoxes.ts'
 
@@ -26,6 +27,7 @@ export function useMapLayout(root: string, map: RelationMap, canPrune: boolean, 
   const { t } = useTranslation('map')
   const held = useMemo(() => createHeldLayout(root), [root])
   useEffect(() => held.stop, [held])
+  useEffect(() => onPlaceHandedOn(root, held.apply), [root, held])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `edges` stands for the map's shape
   useEffect(() => held.follow({ map, canPrune, paused }), [held, map.edges, canPrune, paused])
 

@@ -50,7 +50,8 @@ export function ShellMap({ shell, map, tabs, actions }: ShellMapProps) {
   if (root === null || index === null) return null
   return (
     <KnowledgeMap
-      key={`${map.owner}\0${centerId}`}
+      // A new centre only resets the view: a layout that is being computed goes on.
+      key={map.owner}
       {...{ ...data, root, graph, centerId, bare, emphasis }}
       embedded={!isExpanded}
       container={map.container}

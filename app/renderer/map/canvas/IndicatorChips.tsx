@@ -45,7 +45,11 @@ function Chips({ centerId }: { centerId: string }) {
             data-flashing={flashing.has(target.edgeId) || undefined}
             className="map-chip absolute h-7 justify-center gap-1 bg-paper px-2 text-tiny shadow-menu hover:bg-hover active:bg-press"
             style={{ left, top, width }}
-            onClick={() => selection.locate(id, target.point)}
+            onClick={() => {
+              // The chip is about to go, and would take the focus out of the map with it.
+              layer.current?.parentElement?.focus({ preventScroll: true })
+              selection.locate(id, target.point)
+            }}
           >
             <ArrowRight className="size-3 text-ink-3" style={{ rotate: `${angle}deg` }} />
             <span className="max-w-30 truncate font-serif text-ink">{target.title}</span>
@@ -57,7 +61,7 @@ function Chips({ centerId }: { centerId: string }) {
   )
 }
 
-/** The centre and its direct neighbours, without satellites: those lie beside their source. */
+/** The centre, then its direct neighbours, without satellites: those lie beside their source. */
 function useTargets(centerId: string) {
   const { t } = useTranslation('map')
   const scene = useMapState((state) => state.scene)

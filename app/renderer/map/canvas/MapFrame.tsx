@@ -51,7 +51,11 @@ export const MapFrame = memo(function MapFrame(props: MapFrameProps) {
         </div>
       )}
       <div className="relative isolate min-h-0 flex-1">
-        <div inert={hasHint} className={cn('absolute inset-0 overflow-clip', hasHint && 'invisible')}>
+        <div
+          inert={hasHint}
+          tabIndex={-1}
+          className={cn('absolute inset-0 overflow-clip outline-none', hasHint && 'invisible')}
+        >
           <DrawingArea mode={mode} isLoading={isLoading} hasError={error !== null} />
         </div>
         {hasHint && <CitingHint />}

@@ -2,11 +2,13 @@
 // place, and what the user drags. Each change of the map's shape starts a run, which ends the one before it.
 
 import { createStore } from 'zustand'
+import { shallow } from 'zustand/shallow'
+import { readStoredLayout, type StoredLayout, saveRootGroups, saveRootLayout } from '../../wiki/layoutStorage.ts'
 import { EMPTY_RELATION_MAP, nodesById, type RelationMap } from '../../wiki/relationMap.ts'
+import type { LayoutChange } from '../../wiki/rename/placeOnMap.ts'
 import type { Point, Positions } from '../mapBoxes.ts'
 import { buildLayoutInput, changedGroupIds, type GroupKeys } from './layoutInput.ts'
 import type { LayoutWorkerReply, LayoutWorkerRequest } from './layoutMessages.ts'
-import { readRootGroups, readRootLayout, saveRootGroups, saveRootLayout } from './layoutStorage.ts'
 
 export type LayoutFailure = 'readFailed' | 'computeFailed' | 'saveFailed'
 
@@ -35,7 +37,7 @@ interface Run extends Omit<LayoutTask, 'paused'> {
 }
 
 const NO_POSITIONS: Positions = new Map()
-const NOTHING_STORED: { positions: Positions; groups: GroupKeys } = { positions: NO_POSITIONS, groups: new Map() }
+const NOTHING_STORED: StoredLayout = { positions: NO_POSITIONS, groups: new Map() }
 
 export function createHeldLayout(root: string) {
   const store = createStore<LayoutState>(() => ({
@@ -50,6 +52,8 @@ export function createHeldLayout(root: string) {
   /** Running or done; one that fails is forgotten, so that the next task tries again. */
   let run: Run | null = null
   let hasRead = false
+  /** What the settings are known to hold. Even a write that changes nothing has to fetch their megabyte. */
+  let saved: StoredLayout | null = null
 
   /**
    * Every return to the window pauses the map while the folder is scanned, and mostly nothing has changed. A run
@@ -75,6 +79,7 @@ export function createHeldLayout(root: string) {
     // Once is enough: from then on, all that is stored comes from here.
     const stored = hasRead ? NOTHING_STORED : await read(own)
     if (!stored || run !== own) return
+    if (!hasRead) saved = stored
     hasRead = true
     groups = layOver(new Map(stored.groups), groups)
 
@@ -99,10 +104,9 @@ export function createHeldLayout(root: string) {
     await write(own.canPrune ? ids : null)
   }
 
-  async function read(own: Run): Promise<typeof NOTHING_STORED | undefined> {
+  async function read(own: Run): Promise<StoredLayout | undefined> {
     try {
-      const [positions, groups] = await Promise.all([readRootLayout(root), readRootGroups(root)])
-      return { positions, groups }
+      return await readStoredLayout(root)
     } catch (error) {
       fail(own, 'readFailed', error)
     }
@@ -116,7 +120,7 @@ export function createHeldLayout(root: string) {
   }
 
   function show(positions: Positions): void {
-    if (!areEqual(positions, get().positions)) set({ positions })
+    if (!havePointsAlike(positions, get().positions)) set({ positions })
   }
 
   function settleMoves(): void {
@@ -129,11 +133,17 @@ export function createHeldLayout(root: string) {
   /** With `onlyIds`, what is stored of all other nodes is forgotten. */
   async function write(onlyIds: readonly string[] | null): Promise<void> {
     const [ids, prune] = [onlyIds ?? [], onlyIds !== null]
+    const [{ positions }, before] = [get(), saved]
+    saved = { positions, groups }
     try {
-      await Promise.all([saveRootLayout(root, get().positions, ids, prune), saveRootGroups(root, groups, ids, prune)])
+      await Promise.all([
+        (before && havePointsAlike(before.positions, positions)) || saveRootLayout(root, positions, ids, prune),
+        (before && shallow(before.groups, groups)) || saveRootGroups(root, groups, ids, prune),
+      ])
       if (get().failure === 'saveFailed') set({ failure: null })
     } catch (error) {
       console.warn('[map] saveFailed:', error)
+      saved = null
       if (run?.isDone) run = null
       set({ failure: 'saveFailed' })
     }
@@ -152,8 +162,16 @@ export function createHeldLayout(root: string) {
     if (hasRead) void write(null)
   }
 
+  /** For a change that is being made to the settings as well. */
+  function apply(change: LayoutChange): void {
+    const changed = change({ positions: get().positions, groups })
+    groups = changed.groups
+    saved = null
+    show(changed.positions)
+  }
+
   const move = (id: string, x: number, y: number) => moveMany(new Map([[id, { x, y }]]))
-  return { store, follow, stop, move, moveMany, save, retry: () => follow(task) }
+  return { store, follow, stop, apply, move, moveMany, save, retry: () => follow(task) }
 }
 
 /** Null when the run was ended first. */
@@ -179,6 +197,6 @@ function only(ids: readonly string[], positions: Positions): Positions {
   return new Map(positions.entries().filter(([id]) => wanted.has(id)))
 }
 
-function areEqual(a: Positions, b: Positions): boolean {
+function havePointsAlike(a: Positions, b: Positions): boolean {
   return a.size === b.size && a.entries().every(([id, { x, y }]) => b.get(id)?.x === x && b.get(id)?.y === y)
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readRootLayout, saveRootLayout } from '../layoutStorage.ts'
 import { freshWikiIndex } from '../refreshWiki.ts'
 import { markUserEdited, readReviewState } from '../review/pageState.ts'
 import { resetWiki } from '../testing/testWiki.ts'
@@ -124,4 +125,11 @@ test('a name is refused before anything is written', async () => {
   for (const title of ['B', 'x/y', 'CLAUDE'])
     await expect(renameTopic(wiki.root, 'questions/A.md', title)).rejects.toThrow()
   expect(wiki.calls.filter(({ content }) => content !== undefined)).toEqual([])
+})
+
+test('a renamed page keeps its place on the map', async () => {
+  const { root } = await resetWiki({ [SUMMARY]: 'Words.' })
+  await saveRootLayout(root, new Map([[`page:${SUMMARY}`, { x: 7, y: 9 }]]), [], false)
+  const rel = await renameOutput(root, SUMMARY, 'Thoughts')
+  expect((await readRootLayout(root)).get(`page:${rel}`)).toEqual({ x: 7, y: 9 })
 })

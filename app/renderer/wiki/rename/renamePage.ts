@@ -31,6 +31,7 @@ import { useWikiStore } from '../useWikiStore.ts'
 import { pageTypeOfRel, type WikiIndex, type WikiPageEntry, type WikiPageType } from '../wikiIndex.ts'
 import { createFile, deleteFile, readFile } from '../wikiService.ts'
 import { folderOf } from './linkTargets.ts'
+import { handOnPlace } from './placeOnMap.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
 
 /** Each waits mostly for the disk. An ending gives a rename only three seconds. */
@@ -159,6 +160,9 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
     await steps.rewriteOthers?.(rewriteFor('question'))
     // Its commit carries the rewrites. A page that another program wrote meanwhile stays, and the caller is told.
     await deleteFile(root, rel, { base: before })
+    await handOnPlace(root, rel, newRel).catch((error) =>
+      console.warn(`${steps.logPrefix} failed to keep the place on the map:`, rel, error),
+    )
   } finally {
     await refreshWikiTreeAndIndex()
   }

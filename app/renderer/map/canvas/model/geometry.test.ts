@@ -45,7 +45,7 @@ describe('chips for neighbours out of sight', () => {
     )
 
   test('stand where the ray to the target leaves the canvas', () => {
-    expect(chipsFor([at(2000, 240), at(400, -1000), at(400, 12)])).toEqual([
+    expect(chipsFor([at(2000, 240), at(400, -1000), at(100, 12)])).toEqual([
       { id: '1', left: 350, top: 10, width: 100, edge: 'top', angle: -90 },
       { id: '0', left: 690, top: 226, width: 100, edge: 'right', angle: 0 },
     ])
@@ -59,6 +59,12 @@ describe('chips for neighbours out of sight', () => {
       left: 350,
       top: 406,
     })
+  })
+
+  test('cover no target in sight while there is room, and rather a neighbour than the centre', () => {
+    expect(chipsFor([at(700, 240), at(700, 300), at(2000, 240)])[0]?.top).toBe(354)
+    const column = [0, 1, 2, 3, 4, 5, 6, 7, 8].map((row) => at(700, 30 + 52 * row))
+    expect(chipsFor([at(700, 240), ...column, at(2000, 240)])[0]?.top).toBe(290)
   })
 
   test('leave out a topic of which a part is in sight', () => {

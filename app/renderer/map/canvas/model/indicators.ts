@@ -1,6 +1,6 @@
 // Chips at the border of the canvas that point to the centre's neighbours when those lie outside it.
 
-import type { Point, Size } from '../../mapBoxes.ts'
+import { MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Size } from '../../mapBoxes.ts'
 import { clamp, distance, grown, holds, middleOf, overlaps, type Rect, toScreen, type View } from './view.ts'
 
 const CHIP_HEIGHT = 28
@@ -36,7 +36,10 @@ export function indicatorChipWidth(title: string, typeText: string): number {
   return 40 + Math.min(MAX_TITLE_WIDTH, widthOf(title)) + widthOf(typeText)
 }
 
-/** For the nearest targets out of sight. A chip gives way to the earlier ones and to `controls`, where it can. */
+/**
+ * For the nearest targets out of sight. Where it can, a chip gives way to the earlier ones and to `controls`, and then
+ * to the targets in sight: above all to the first, which is the centre.
+ */
 export function offscreenIndicators(
   targets: readonly IndicatorTarget[],
   view: View,
@@ -56,11 +59,16 @@ export function offscreenIndicators(
     .sort((a, b) => distance(a.point, middle) - distance(b.point, middle))
     .slice(0, MAX_CHIPS)
 
+  const boxesInSight = (some: readonly IndicatorTarget[]) =>
+    some.filter((target) => !target.region && isOnScreen(target)).map(({ point }) => nodeBoxOnScreen(point, view))
+  const [all, centre] = [boxesInSight(targets), boxesInSight(targets.slice(0, 1))]
+
   const chips: IndicatorChip[] = []
   for (const target of nearest) {
     const taken = [...controls, ...chips.map(rectOf)]
     const chip = chipTowards(target, size)
-    chips.push(placesFor(chip, size).find((place) => !taken.some((rect) => overlaps(rect, rectOf(place)))) ?? chip)
+    const free = placesFor(chip, size).filter(isClearOf(taken))
+    chips.push(free.find(isClearOf(all)) ?? free.find(isClearOf(centre)) ?? free[0] ?? chip)
   }
   return chips
 }
@@ -99,6 +107,15 @@ function placesAlongEdge(chip: IndicatorChip, size: Size): IndicatorChip[] {
     for (let at = chip[axis] + step; at >= BORDER_GAP && at <= last; at += step) places.push({ ...chip, [axis]: at })
   }
   return places
+}
+
+function isClearOf(rects: readonly Rect[]) {
+  return (chip: IndicatorChip) => !rects.some((rect) => overlaps(rect, rectOf(chip)))
+}
+
+function nodeBoxOnScreen({ x, y }: Point, view: View): Rect {
+  const corner = toScreen({ x: x - MAP_NODE_WIDTH / 2, y: y - MAP_NODE_HEIGHT / 2 }, view)
+  return { ...corner, width: MAP_NODE_WIDTH * view.scale, height: MAP_NODE_HEIGHT * view.scale }
 }
 
 function rectOf({ left, top, width }: IndicatorChip): Rect {

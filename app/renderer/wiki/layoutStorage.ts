@@ -2,10 +2,17 @@
 // this for all folders. One that cannot be understood is never overwritten.
 
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
-import { readSetting, saveSetting } from '../../db/settings.ts'
-import { i18n } from '../../i18n/index.ts'
-import { awaitedByEnding } from '../../platform/ending.ts'
-import type { Point } from '../mapBoxes.ts'
+import { readSetting, saveSetting } from '../db/settings.ts'
+import { i18n } from '../i18n/index.ts'
+import { awaitedByEnding } from '../platform/ending.ts'
+
+type Point = { x: number; y: number }
+
+export interface StoredLayout {
+  positions: ReadonlyMap<string, Point>
+  /** The key of a topic's group is a kind, a colon and the topic's id. */
+  groups: ReadonlyMap<string, string>
+}
 
 type Folders<Value> = ReadonlyMap<string, ReadonlyMap<string, Value>>
 
@@ -40,6 +47,11 @@ export const {
   isValue: (value) => typeof value === 'string',
   areEqual: (a, b) => a === b,
 })
+
+export async function readStoredLayout(root: string): Promise<StoredLayout> {
+  const [positions, groups] = await Promise.all([readRootLayout(root), readRootGroups(root)])
+  return { positions, groups }
+}
 
 function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: SettingForm<Value>) {
   /** The row of a large wiki has more than a megabyte, and nearly always says what it said last time. */

@@ -1,0 +1,36 @@
+// A node of the map is known by its page's path. Under a new name it would be placed afresh, and so would every member
+// of a renamed topic: the whole arrangement that the user made.
+
+import { readStoredLayout, type StoredLayout, saveRootGroups, saveRootLayout } from '../layoutStorage.ts'
+import { pageNodeId } from '../relationMap.ts'
+
+export type LayoutChange = (layout: StoredLayout) => StoredLayout
+
+const openMaps = new Set<{ root: string; apply(change: LayoutChange): void }>()
+
+/** For a map that holds the folder's layout in memory. Answers the way to stop. */
+export function onPlaceHandedOn(root: string, apply: (change: LayoutChange) => void): () => void {
+  const map = { root, apply }
+  openMaps.add(map)
+  return () => void openMaps.delete(map)
+}
+
+/** Before the index learns of the new path. The old place stays until a complete map forgets it. */
+export async function handOnPlace(root: string, rel: string, newRel: string): Promise<void> {
+  const change = renaming(pageNodeId(rel), pageNodeId(newRel))
+  const { positions, groups } = change(await readStoredLayout(root))
+  for (const map of openMaps) if (map.root === root) map.apply(change)
+  await Promise.all([saveRootLayout(root, positions, [], false), saveRootGroups(root, groups, [], false)])
+}
+
+function renaming(from: string, to: string): LayoutChange {
+  function withCopy<Value>(table: ReadonlyMap<string, Value>): ReadonlyMap<string, Value> {
+    const value = table.get(from)
+    return value === undefined ? table : new Map(table).set(to, value)
+  }
+  const renamedKey = (key: string) => (key.endsWith(`:${from}`) ? key.slice(0, -from.length) + to : key)
+  return ({ positions, groups }) => ({
+    positions: withCopy(positions),
+    groups: new Map(Array.from(withCopy(groups), ([id, key]) => [id, renamedKey(key)])),
+  })
+}
