@@ -5,7 +5,7 @@ import { readSetting, saveSetting } from '../db/settings.ts'
 import { i18n } from '../i18n/index.ts'
 import { database, resetLibrary } from '../library/testing/testLibrary.ts'
 import { readRootGroups, readRootLayout, saveRootLayout } from '../wiki/layoutStorage.ts'
-import { handOnPlace } from '../wiki/rename/placeOnMap.ts'
+import { handOnPlace, withMapsPaused } from '../wiki/rename/placeOnMap.ts'
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
 import { layoutWorkers } from './testing/layoutWorkers.ts'
 import { testMap } from './testing/testMap.ts'
@@ -116,6 +116,19 @@ test.each(['open', 'closed'])('a topic and a page that are renamed while the map
   await show({ map: testMap(renamed(JSON.stringify(PAGES))) })
   const expected = new Map(renamed(before))
   expect([layout.positions, await readRootLayout('/wiki')]).toEqual([expected, expected])
+})
+
+test('a page that has lost its topic halfway through a rename is not placed anew', async () => {
+  await show()
+  await drag(MUD)
+  const renaming = Promise.withResolvers<void>()
+  act(() => void withMapsPaused(() => renaming.promise))
+  act(() => view.render(<View map={testMap({ ...PAGES, 'concepts/Mud.md': { topic: 'Ponds' } })} />))
+  await settle()
+  act(() => view.render(<View />))
+  await act(async () => renaming.resolve())
+  await show()
+  expect([layoutWorkers.started.length, layout.positions.get(MUD)]).toEqual([1, FAR])
 })
 
 test('a scan during the first layout does not make it begin again', async () => {

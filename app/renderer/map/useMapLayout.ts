@@ -4,7 +4,7 @@ import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useTranslation } from '../i18n/index.ts'
 import type { RelationMap } from '../wiki/relationMap.ts'
-import { onPlaceHandedOn } from '../wiki/rename/placeOnMap.ts'
+import { onPlaceHandedOn, useIsRenaming } from '../wiki/rename/placeOnMap.ts'
 import { createHeldLayout, type LayoutState } from './layout/heldLayout.ts'
 import type { Positions } from './mapBoxes.ts'
 
@@ -25,11 +25,12 @@ export interface MapLayout extends Omit<LayoutState, 'failure'> {
  */
 export function useMapLayout(root: string, map: RelationMap, canPrune: boolean, paused: boolean): MapLayout {
   const { t } = useTranslation('map')
+  const waits = useIsRenaming() || paused
   const held = useMemo(() => createHeldLayout(root), [root])
   useEffect(() => held.stop, [held])
   useEffect(() => onPlaceHandedOn(root, held.apply), [root, held])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `edges` stands for the map's shape
-  useEffect(() => held.follow({ map, canPrune, paused }), [held, map.edges, canPrune, paused])
+  useEffect(() => held.follow({ map, canPrune, paused: waits }), [held, map.edges, canPrune, waits])
 
   const { failure, ...state } = useStore(held.store)
   const { move, moveMany, save, retry } = held

@@ -1,12 +1,21 @@
 // A node of the map is known by its page's path. Under a new name it would be placed afresh, and so would every member
 // of a renamed topic: the whole arrangement that the user made.
 
+import { create } from 'zustand'
 import { readStoredLayout, type StoredLayout, saveRootGroups, saveRootLayout } from '../layoutStorage.ts'
 import { pageNodeId } from '../relationMap.ts'
 
 export type LayoutChange = (layout: StoredLayout) => StoredLayout
 
 const openMaps = new Set<{ root: string; apply(change: LayoutChange): void }>()
+
+export const useIsRenaming = create(() => false)
+
+/** Halfway through a rename, pages name a topic that the index lacks. No map is laid out by that. */
+export function withMapsPaused(rename: () => Promise<void>): Promise<void> {
+  useIsRenaming.setState(true)
+  return rename().finally(() => useIsRenaming.setState(false))
+}
 
 /** For a map that holds the folder's layout in memory. Answers the way to stop. */
 export function onPlaceHandedOn(root: string, apply: (change: LayoutChange) => void): () => void {

@@ -31,7 +31,7 @@ import { useWikiStore } from '../useWikiStore.ts'
 import { pageTypeOfRel, type WikiIndex, type WikiPageEntry, type WikiPageType } from '../wikiIndex.ts'
 import { createFile, deleteFile, readFile } from '../wikiService.ts'
 import { folderOf } from './linkTargets.ts'
-import { handOnPlace } from './placeOnMap.ts'
+import { handOnPlace, withMapsPaused } from './placeOnMap.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
 
 /** Each waits mostly for the disk. An ending gives a rename only three seconds. */
@@ -127,7 +127,7 @@ async function renamePage(root: string, rel: string, title: string, steps: Renam
     if (!(await saveOpenPages(root, [rel]))) throw new Error(i18n.t('editor:common.saveFailed'))
     try {
       await holdPageWrites(root, rel)
-      await movePage(root, rel, newRel, steps)
+      await withMapsPaused(() => movePage(root, rel, newRel, steps))
     } finally {
       releasePageWrites(root, rel)
     }
