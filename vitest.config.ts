@@ -19,6 +19,7 @@ export default defineConfig({
           include: [
             'core/**/*.test.ts',
             'shell/**/*.test.ts',
+            'mcp/**/*.test.ts',
             'agent/**/*.test.ts',
             'app/src/**/*.test.ts',
             'tools/**/*.test.ts',

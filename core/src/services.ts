@@ -5,6 +5,8 @@ export const SERVICES = {
   youtube: { address: 'https://www.youtube.com', variable: 'QUILLMERE_YOUTUBE_URL' },
   /** The chat model. */
   deepseek: { address: 'https://api.deepseek.com', variable: 'QUILLMERE_DEEPSEEK_URL' },
+  /** Embeddings and reranking. */
+  siliconflow: { address: 'https://api.siliconflow.cn', variable: 'QUILLMERE_SILICONFLOW_URL' },
   /** Speech to text. */
   dashscope: { address: 'https://dashscope.aliyuncs.com', variable: 'QUILLMERE_DASHSCOPE_URL' },
   /** The folder in which the newest version lies. */
