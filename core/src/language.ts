@@ -6,3 +6,10 @@ export interface BothLanguages {
   zh: string
   en: string
 }
+
+/** The setting that holds the user's choice. */
+export const UI_LANGUAGE_KEY = 'ui_language'
+
+export function normalizeUiLanguage(raw: unknown): UiLanguage {
+  return raw === 'en' ? 'en' : 'zh'
+}

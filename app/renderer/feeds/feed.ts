@@ -1,5 +1,7 @@
 // What the feed reader keeps: feeds, the folders they are filed in, and their items. Times are in milliseconds.
 
+import { FEED_ITEM_STATUSES, type FeedItemStatus } from '@quillmere/core/tools/records.ts'
+
 export interface Feed {
   id: string
   title: string
@@ -31,9 +33,7 @@ export interface FeedFolder {
   createdAt: number
 }
 
-/** "ignored" items were deleted by the user and never come back; "archived" ones were swept away unhandled. */
-export const FEED_ITEM_STATUSES = ['unseen', 'seen', 'saved', 'ignored', 'archived'] as const
-export type FeedItemStatus = (typeof FEED_ITEM_STATUSES)[number]
+export { FEED_ITEM_STATUSES, type FeedItemStatus }
 
 /** An entry of a feed document, ready to be stored. */
 export interface ParsedFeedItem {

@@ -1,18 +1,17 @@
 // The choice of language in the database, where it outlives the page's own storage.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
+import { UI_LANGUAGE_KEY } from '@quillmere/core/language.ts'
 import { select } from '../db/query.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 
-const SETTING = 'ui_language'
-
 export async function getUiLanguage(): Promise<UiLanguage | null> {
-  const stored = await readSetting(SETTING)
+  const stored = await readSetting(UI_LANGUAGE_KEY)
   return stored === 'zh' || stored === 'en' ? stored : null
 }
 
 export async function saveUiLanguage(lang: UiLanguage): Promise<void> {
-  await saveSetting(SETTING, lang)
+  await saveSetting(UI_LANGUAGE_KEY, lang)
 }
 
 export async function hasExistingLibrary(): Promise<boolean> {

@@ -1,5 +1,6 @@
 // The pages of the wiki folder as the interface knows them, and the kind that a page has by its folder.
 
+import type { TopicStatus, WikiPageType } from '@quillmere/core/tools/records.ts'
 import {
   CONCEPTS_DIR,
   ENTITIES_DIR,
@@ -11,8 +12,7 @@ import {
 } from '@quillmere/core/wiki/folders.ts'
 import { isOutputDocRel } from './paths.ts'
 
-/** Topic pages are of the type "question". "source" is the older form of a summary, known only to the migrations. */
-export type WikiPageType = 'question' | 'source' | 'excerpt' | 'concept' | 'entity' | 'output'
+export type { TopicStatus, WikiPageType }
 export type IndexedPageType = Exclude<WikiPageType, 'source'>
 
 export const PAGE_FOLDERS: ReadonlyArray<{ folder: string; type: WikiPageType }> = [
@@ -28,9 +28,6 @@ export const PAGE_FOLDERS: ReadonlyArray<{ folder: string; type: WikiPageType }>
 export const PAGE_TYPE_ORDER: readonly WikiPageType[] = PAGE_FOLDERS.map(({ type }) => type)
 
 export const INDEXED_PAGE_TYPES: readonly IndexedPageType[] = PAGE_TYPE_ORDER.filter((type) => type !== 'source')
-
-/** As the pages spell it: to research, in progress, done for now. */
-export type TopicStatus = '未解答' | '部分回答' | '已回答'
 
 /** What a page's own text says; where its links lead depends on the other pages. */
 export interface UnlinkedPageEntry {

@@ -11,3 +11,13 @@ export class McpToolError extends Error {
 export function pick(lang: string | undefined, text: BothLanguages): string {
   return lang === 'en' ? text.en : text.zh
 }
+
+/** Both halves are finished texts. */
+export function toolError(lang: string | undefined, text: BothLanguages): McpToolError {
+  return new McpToolError(pick(lang, text))
+}
+
+/** Names in running text. */
+export function joinNames(lang: string | undefined, names: readonly string[]): string {
+  return names.join(pick(lang, { zh: '、', en: ', ' }))
+}

@@ -1,8 +1,9 @@
+import type { ImportInput } from '@quillmere/core/tools/records.ts'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
 import type { Book, BookFormat } from '../book.ts'
 import type { ImportResult } from '../useBookStore.ts'
-import { type ChatImportInput, importToBookshelf } from './chatImport.ts'
+import { importToBookshelf } from './chatImport.ts'
 
 const DAY_MS = 86_400_000
 const NOW = 10 * DAY_MS
@@ -42,11 +43,11 @@ function openLibrary() {
   return { deps, imported, notices, gates }
 }
 
-const url = (value: string): ChatImportInput => ({ kind: 'url', value })
+const url = (value: string): ImportInput => ({ kind: 'url', value })
 
 test('each link and file has its own result', async () => {
   const { deps, imported } = openLibrary()
-  const inputs: ChatImportInput[] = [
+  const inputs: ImportInput[] = [
     ...[' https://a.org/new ', 'https://a.org/talk', 'https://a.org/old', 'https://a.org/gone'].map(url),
     ...['https://a.org/odd', 'https://a.org/nothing', 'https://a.org/broken', ' ', 'a.org/new'].map(url),
     { kind: 'file', value: '/notes/On light.docx', name: ' Light ' },

@@ -2,38 +2,17 @@
 // notice tells the user how it ended.
 
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import type { ImportInput, ImportResult } from '@quillmere/core/tools/records.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { isDesktop } from '../../platform/index.ts'
-import type { Book, BookFormat } from '../book.ts'
+import type { Book } from '../book.ts'
 import { getAllTopics } from '../topicGroups.ts'
 import { useBookStore } from '../useBookStore.ts'
 import { isImportablePath } from './importBook.ts'
 import { classifyImportError, importErrorCode } from './importErrors.ts'
 import { isWebAddress } from './source.ts'
 import { fileStem } from './title.ts'
-
-export interface ChatImportInput {
-  kind: 'url' | 'file'
-  /** A link or a path on this machine. */
-  value: string
-  name?: string | undefined
-}
-
-export interface ChatImportResult {
-  /** The input's value. */
-  source: string
-  status: 'imported' | 'transcribing' | 'duplicate' | 'background' | 'failed'
-  title: string
-  errorCode?: string
-  /** For the user. */
-  reason?: string
-  bookId?: string
-  format?: BookFormat
-  topicName?: string | null
-  /** For the user. */
-  importedAgo?: string
-}
 
 /** For the whole call, however much it imports. */
 export const IMPORT_TOOL_TIMEOUT_MS = 8000
@@ -47,7 +26,7 @@ export const productionChatImportDeps = {
     const topics = topicId ? await getAllTopics().catch(() => []) : []
     return topics.find(({ id }) => id === topicId)?.name ?? null
   },
-  notify(text: string, status: ChatImportResult['status']): void {
+  notify(text: string, status: ImportResult['status']): void {
     if (status === 'failed') toast.error(text)
     else toast.success(text)
   },
@@ -59,14 +38,14 @@ type Deps = typeof productionChatImportDeps
 
 /** Never rejects: each input has its result, in their order. */
 export async function importToBookshelf(
-  inputs: readonly ChatImportInput[],
+  inputs: readonly ImportInput[],
   options: { deps?: Partial<Deps>; timeoutMs?: number } = {},
-): Promise<ChatImportResult[]> {
+): Promise<ImportResult[]> {
   const deps = { ...productionChatImportDeps, ...options.deps }
   const inTurn = serialQueue()
   const budget = Promise.withResolvers<'spent'>()
   const timer = setTimeout(() => budget.resolve('spent'), options.timeoutMs ?? IMPORT_TOOL_TIMEOUT_MS)
-  const results: ChatImportResult[] = []
+  const results: ImportResult[] = []
   for (const input of inputs) {
     const refusal = refuse(input, deps)
     const importing = refusal ?? inTurn(() => importOne(input, deps))
@@ -84,7 +63,7 @@ export async function importToBookshelf(
   return results
 }
 
-function refuse(input: ChatImportInput, deps: Deps): ChatImportResult | null {
+function refuse(input: ImportInput, deps: Deps): ImportResult | null {
   const value = input.value.trim()
   const failed = (errorCode: string, reason: string) => ({
     ...baseOf(input),
@@ -98,10 +77,10 @@ function refuse(input: ChatImportInput, deps: Deps): ChatImportResult | null {
   return isImportablePath(value) ? null : failed('UNSUPPORTED_FORMAT', i18n.t('import:chat.unsupportedFormat'))
 }
 
-async function importOne(input: ChatImportInput, deps: Deps): Promise<ChatImportResult> {
+async function importOne(input: ImportInput, deps: Deps): Promise<ImportResult> {
   const base = baseOf(input)
   const path = input.value.trim()
-  const failed = (message: string, fallback: string): ChatImportResult => ({
+  const failed = (message: string, fallback: string): ImportResult => ({
     ...{ ...base, status: 'failed', errorCode: importErrorCode(message) },
     reason: classifyImportError(message, fallback),
   })
@@ -118,7 +97,7 @@ async function importOne(input: ChatImportInput, deps: Deps): Promise<ChatImport
   }
 }
 
-async function describeDuplicate(path: string, deps: Deps): Promise<Partial<ChatImportResult>> {
+async function describeDuplicate(path: string, deps: Deps): Promise<Partial<ImportResult>> {
   const book = deps.findBookByPath(path)
   if (!book) return { topicName: null }
   return {
@@ -130,7 +109,7 @@ async function describeDuplicate(path: string, deps: Deps): Promise<Partial<Chat
   }
 }
 
-function baseOf({ value, kind, name }: ChatImportInput): { source: string; title: string } {
+function baseOf({ value, kind, name }: ImportInput): { source: string; title: string } {
   const path = value.trim()
   const ownName = kind === 'url' ? URL.parse(path)?.host || path : fileStem(path)
   return { source: value, title: name?.trim() || ownName }
@@ -142,7 +121,7 @@ export function importedAgoText(created: number, now: number): string {
   return days === 1 ? i18n.t('import:chat.importedYesterday') : i18n.t('import:chat.importedDaysAgo', { count: days })
 }
 
-export function backgroundDoneText({ status, title, reason }: ChatImportResult): string {
+export function backgroundDoneText({ status, title, reason }: ImportResult): string {
   const key = status === 'background' ? 'default' : status
   return i18n.t(`import:chat.done.${key}`, { title, reason: reason || i18n.t('import:chat.unknownReason') })
 }

@@ -1,0 +1,126 @@
+// The model writes a call's arguments itself, so each may be of any type or absent. These readers make of them what a
+// tool needs, and tell the model what is missing or was of no use.
+
+import type { BothLanguages, UiLanguage } from '../language.ts'
+import { joinNames, type McpToolError, pick, toolError } from './toolError.ts'
+
+export type ToolArgs = Readonly<Record<string, unknown>>
+
+/** Its field names are snake_case. A field without a value is left out, which `undefined` is on the way to the model. */
+export type ToolResult = Record<string, unknown>
+
+export interface ToolAction<Name extends string = string> {
+  action: Name
+  /** In a few words: what it does and which arguments it takes. */
+  usage: BothLanguages
+}
+
+const ARGS_OF_EVERY_ACTION = ['action', 'format']
+
+export function asString(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}
+
+/** The texts of a list, trimmed, without the empty ones. A single text is no list. */
+export function asStringArray(value: unknown): string[] {
+  return Array.isArray(value) ? value.map((element) => asString(element).trim()).filter(Boolean) : []
+}
+
+/** From 1 to `max`. */
+export function countArg(value: unknown, fallback: number, max: number): number {
+  return wholeNumberWithin(value, 1, max) ?? fallback
+}
+
+/** An offset or a length, from 0 to `max`. */
+export function spanArg(value: unknown, fallback: number, max: number): number {
+  return wholeNumberWithin(value, 0, max) ?? fallback
+}
+
+function wholeNumberWithin(value: unknown, min: number, max: number): number | null {
+  const number = typeof value === 'number' ? value : Number(asString(value).trim() || Number.NaN)
+  return Number.isFinite(number) ? Math.min(max, Math.max(min, Math.floor(number))) : null
+}
+
+export function boolArg(value: unknown): boolean {
+  return value === true || value === 1 || ['true', '1', 'yes'].includes(asString(value).trim().toLowerCase())
+}
+
+export function formatArg(args: ToolArgs): 'detailed' | 'concise' {
+  return asString(args.format).trim().toLowerCase() === 'detailed' ? 'detailed' : 'concise'
+}
+
+/** Nothing for 0, and for a time that no calendar holds: a feed may claim any. */
+export function isoTime(ms: number | null | undefined): string | undefined {
+  return (typeof ms === 'number' && ms !== 0 && new Date(ms).toJSON()) || undefined
+}
+
+export function readActionArg<Name extends string>(
+  tool: string,
+  args: ToolArgs,
+  actions: readonly ToolAction<Name>[],
+  lang: UiLanguage = 'zh',
+): Name {
+  const raw = asString(args.action).trim()
+  const known = actions.find(({ action }) => action === raw.toLowerCase())
+  if (known) return known.action
+  const table = actionTable(actions, lang)
+  if (!raw) {
+    throw toolError(lang, {
+      zh: `${tool} 缺少 action 参数（必传），可选：${table}。`,
+      en: `${tool} is missing the action parameter (required); options: ${table}.`,
+    })
+  }
+  throw toolError(lang, {
+    zh: `${tool} 的 action「${raw}」认不出来。action 必传，可选：${table}。`,
+    en: `Unrecognized ${tool} action "${raw}". action is required; options: ${table}.`,
+  })
+}
+
+export function actionTable(actions: readonly ToolAction[], lang: UiLanguage = 'zh'): string {
+  return pick(lang, {
+    zh: actions.map(({ action, usage }) => `${action}（${usage.zh}）`).join('；'),
+    en: actions.map(({ action, usage }) => `${action} (${usage.en})`).join('; '),
+  })
+}
+
+/** `example` is a call's arguments as one line of JSON. */
+export function missingArgError(action: string, name: string, example = '', lang: UiLanguage = 'zh'): McpToolError {
+  return toolError(lang, {
+    zh: `action=${action} 要传 ${name}${example && `，例如 ${example}`}。`,
+    en: `action=${action} needs ${name}${example && `, for example ${example}`}.`,
+  })
+}
+
+export function requiredArg(args: ToolArgs, snakeName: string, camelName: string, lang: UiLanguage = 'zh'): string {
+  const text = asString(args[snakeName]).trim() || asString(args[camelName]).trim()
+  if (!text) throw toolError(lang, { zh: `缺少 ${snakeName} 参数`, en: `Missing the ${snakeName} argument` })
+  return text
+}
+
+/** False, 0 and an empty list count as given; null and an empty text do not. */
+export function isGiven(value: unknown): boolean {
+  return value !== undefined && value !== null && value !== ''
+}
+
+export function unusedArgs(args: ToolArgs, used: readonly string[]): string[] {
+  return Object.keys(args).filter(
+    (name) => isGiven(args[name]) && !ARGS_OF_EVERY_ACTION.includes(name) && !used.includes(name),
+  )
+}
+
+export function ignoredArgsText(action: string, names: readonly string[], lang: UiLanguage = 'zh'): string | undefined {
+  if (names.length === 0) return undefined
+  return pick(lang, {
+    zh: `action=${action} 用不上这些参数，这次忽略了：${joinNames(lang, names)}。`,
+    en: `action=${action} does not use these parameters; ignored this time: ${joinNames(lang, names)}.`,
+  })
+}
+
+/** Adds the text of `ignoredArgsText` to a result. A failure passes unchanged. */
+export async function withIgnored<Result>(
+  pending: Result | Promise<Result>,
+  note: string | undefined,
+): Promise<Result> {
+  const result = await pending
+  return note && typeof result === 'object' && result !== null ? { ...result, ignored: note } : result
+}

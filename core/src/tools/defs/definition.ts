@@ -1,0 +1,47 @@
+// A tool as it is described to a model. It is written once with every text in both languages, so that the two
+// catalogues cannot differ in anything but their words.
+
+import type { BothLanguages } from '../../language.ts'
+import type { ToolName } from './toolNames.ts'
+
+/** The part of JSON Schema that our tools use. Fields reach the model in the order in which they are written. */
+export interface Schema<Text = string> {
+  type: 'string' | 'boolean' | 'number' | 'integer' | 'array' | 'object'
+  /** The same in both languages, Chinese values included. */
+  enum?: readonly string[]
+  items?: Schema<Text>
+  minimum?: number
+  maximum?: number
+  properties?: Readonly<Record<string, Schema<Text>>>
+  required?: readonly string[]
+  description?: Text
+}
+
+/** The hints mean what they mean in the Model Context Protocol. */
+export interface ToolAnnotations<Text = string> {
+  title: Text
+  readOnlyHint: boolean
+  destructiveHint: boolean
+  idempotentHint: boolean
+  openWorldHint: boolean
+}
+
+export interface ToolTableEntry<Text = string> {
+  name: ToolName
+  /** Markdown: a lead paragraph that hands neighbouring tasks to the other tools, then a numbered outline. */
+  summary: Text
+  /** Markdown: paragraphs that each open with a bold heading. */
+  rules: Text
+  inputSchema: Schema<Text>
+  annotations: ToolAnnotations<Text>
+}
+
+export type ToolDefinition = ToolTableEntry<BothLanguages>
+
+/** As the model and outside clients receive it. */
+export interface ToolDef {
+  name: ToolName
+  description: string
+  inputSchema: Schema
+  annotations: ToolAnnotations
+}

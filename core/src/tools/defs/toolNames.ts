@@ -1,0 +1,35 @@
+// The names of the six tools, apart from their long descriptions.
+
+import { McpToolError } from '../toolError.ts'
+
+/** In the order in which they are offered. */
+export const MCP_TOOLS = [
+  'check_feeds',
+  'manage_feeds',
+  'browse_topics',
+  'manage_topics',
+  'edit_page',
+  'get_app_context',
+] as const
+
+export type ToolName = (typeof MCP_TOOLS)[number]
+
+/** These also run while the application is closed. */
+export const LOCAL_MCP_TOOLS: readonly string[] = ['check_feeds', 'browse_topics', 'get_app_context']
+
+/** Tools that are offered before they work, with the batch that is to bring them. */
+export const PENDING_TOOLS: ReadonlyMap<string, number> = new Map()
+
+export function isToolName(name: string): name is ToolName {
+  return MCP_TOOLS.some((tool) => tool === name)
+}
+
+export function unknownToolText(tool: string): string {
+  return `未知工具「${tool}」，可用工具：${MCP_TOOLS.join(' / ')}。`
+}
+
+export function pendingToolError(tool: string): McpToolError {
+  return new McpToolError(
+    `工具「${tool}」还在开发中（MCP 工具面 V2 · 批 ${PENDING_TOOLS.get(tool) ?? 0}），本版本暂不可用；请如实告诉用户，不要改用别的工具替代。`,
+  )
+}

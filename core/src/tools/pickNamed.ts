@@ -1,0 +1,151 @@
+// Finds the source, page or map node that the model names. Where several share the name, the error describes each so
+// that the user can choose, and gives the model a handle to send back.
+
+import type { UiLanguage } from '../language.ts'
+import { firstSentence } from './firstSentence.ts'
+import { ambiguousText, isAmbiguous, matchByName, noMatchText } from './matchByName.ts'
+import { McpToolError, pick } from './toolError.ts'
+
+export const RELATED_MAX = 3
+const CIRCLED = [...'①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳']
+const CHINESE_MEASURE_WORDS = new Map([
+  ['原文', '份'],
+  ['主题', '个'],
+  ['总结', '篇'],
+])
+
+/** Every text in it is in the language `lang`. */
+export interface PickSpec<Item> {
+  /** What the items are. */
+  noun: string
+  /** The argument in which the model is to send a handle back. */
+  param: string
+  lang?: UiLanguage | undefined
+  kind?: { value: string; matches(item: Item): boolean } | undefined
+  /** `matchForRemoval` for a call that destroys something. */
+  match?: typeof matchByName | undefined
+  title(item: Item): string
+  typeLabel(item: Item): string
+  /** Names the item exactly: a source's short id, a page's path. */
+  handle(item: Item): string
+  handleName(item: Item): string
+  /** Shown after the type. */
+  tag?(item: Item): string | undefined
+  /** Asked only for the candidates that are shown. */
+  facts(item: Item): PickFacts | Promise<PickFacts>
+}
+
+export interface PickFacts {
+  /** What the item belongs to. */
+  owner?: string | undefined
+  /** The titles that it links to. */
+  related: readonly string[]
+  updatedAt?: number | null | undefined
+  /** What happened at that time, if it was not a modification. */
+  timeVerb?: string | undefined
+  /** Absent when it was not read. */
+  body?: string | undefined
+}
+
+export async function pickNamed<Item>(ref: string, items: readonly Item[], spec: PickSpec<Item>): Promise<Item> {
+  const { lang = 'zh', kind, match: findMatch = matchByName } = spec
+  const text = ref.trim()
+  const [handled, ...alsoHandled] = items.filter((item) => spec.handle(item) === text)
+  if (handled !== undefined && alsoHandled.length === 0) return handled
+
+  const match = findMatch(text, kind ? items.filter((item) => kind.matches(item)) : items, spec.title)
+  if (match.hit !== undefined) return match.hit
+
+  const noun = kind?.value ?? spec.noun
+  const labels = match.candidates.map((item) => labelOf(item, spec, lang))
+  const [first] = match.candidates
+  if (first === undefined || !isAmbiguous(text, match, spec.title)) {
+    throw new McpToolError(noMatchText(lang, noun, ref, [...new Set(labels)]))
+  }
+  if (match.candidates.some((item) => spec.typeLabel(item) !== spec.typeLabel(first))) {
+    const advice = pick(lang, {
+      zh: '。确定是哪一类之后，把 kind 传成括号里的类型再调一次就能定位。',
+      en: '. Once the type is clear, call again with kind set to the type shown in parentheses to pin it down.',
+    })
+    throw new McpToolError(ambiguousText(lang, noun, ref, counted(labels)) + advice)
+  }
+
+  const lines: string[] = []
+  for (const item of match.candidates) lines.push(candidateLine(item, await spec.facts(item), spec, lines.length, lang))
+  const count = countPhrase(lines.length, spec.typeLabel(first), lang)
+  const handleName = spec.handleName(first)
+  const opening = pick(lang, {
+    zh: `「${ref}」匹配到 ${count}，请让用户选：`,
+    en: `"${ref}" matches ${count}. Ask the user to choose:`,
+  })
+  const closing = pick(lang, {
+    zh: `请让用户按所属和关联选一个，再把选中项的${handleName}原样填回 ${spec.param}；${handleName}只用于回传，不必念给用户`,
+    en: `Let the user pick one by what it belongs to and what it links to, then pass the chosen item's ${handleName} back in ${spec.param} exactly as shown. The ${handleName} is only for passing back; no need to read it to the user`,
+  })
+  throw new McpToolError([opening, ...lines, closing].join('\n'))
+}
+
+function labelOf<Item>(item: Item, spec: PickSpec<Item>, lang: UiLanguage): string {
+  const type = [spec.typeLabel(item), spec.tag?.(item)].filter(Boolean).join(' ')
+  return pick(lang, { zh: `${spec.title(item)}（${type}）`, en: `${spec.title(item)} (${type})` })
+}
+
+function counted(labels: readonly string[]): string[] {
+  return [...Map.groupBy(labels, (label) => label)].map(([label, { length }]) =>
+    length > 1 ? `${label}×${length}` : label,
+  )
+}
+
+export function countPhrase(count: number, label: string, lang: UiLanguage = 'zh'): string {
+  const measureWord = CHINESE_MEASURE_WORDS.get(label)
+  return pick(lang, {
+    zh: measureWord ? `${count} ${measureWord}${label}` : `${count} 张${label.replace(/页$/, '')}页`,
+    en: `${count} items of type "${label}"`,
+  })
+}
+
+export function candidateLine<Item>(
+  item: Item,
+  facts: PickFacts,
+  spec: PickSpec<Item>,
+  index: number,
+  lang: UiLanguage = 'zh',
+): string {
+  const parts = [
+    spec.title(item),
+    facts.owner,
+    ...(facts.related.length > 0 ? [relatedText(facts.related, lang)] : factsWithoutLinks(facts, lang)),
+    `${spec.handleName(item)} ${spec.handle(item)}`,
+  ]
+  return `${CIRCLED[index] ?? `${index + 1}.`} ${parts.filter(Boolean).join(' · ')}`
+}
+
+function relatedText(related: readonly string[], lang: UiLanguage): string {
+  const shown = related.slice(0, RELATED_MAX)
+  const isCut = related.length > RELATED_MAX
+  return pick(lang, {
+    zh: `关联了${shown.map((title) => `《${title}》`).join('')}${isCut ? ` 等 ${related.length} 个` : ''}`,
+    en: `linked to ${shown.map((title) => `"${title}"`).join(', ')}${isCut ? ` (${related.length} in total)` : ''}`,
+  })
+}
+
+/** What else tells apart two items that link to nothing. */
+function factsWithoutLinks({ updatedAt, timeVerb, body }: PickFacts, lang: UiLanguage): string[] {
+  const parts = [pick(lang, { zh: '没有关联页面', en: 'no linked pages' })]
+  if (updatedAt) parts.push(`${localMinute(updatedAt)} ${timeVerb ?? pick(lang, { zh: '修改', en: 'modified' })}`)
+  if (body !== undefined) {
+    const sentence = firstSentence(body)
+    parts.push(
+      pick(lang, sentence ? { zh: `「${sentence}」`, en: `"${sentence}"` } : { zh: '空白页', en: 'empty page' }),
+    )
+  }
+  return parts
+}
+
+/** YYYY-MM-DD HH:MM on the user's clock. */
+export function localMinute(ms: number): string {
+  const time = new Date(ms)
+  const two = (value: number) => String(value).padStart(2, '0')
+  const day = `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())}`
+  return `${day} ${two(time.getHours())}:${two(time.getMinutes())}`
+}

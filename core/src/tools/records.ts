@@ -1,0 +1,213 @@
+// The records that tools and their data exchange. The application's own records carry more; tools read only these
+// fields. Times are in milliseconds.
+
+export interface McpBook {
+  id: string
+  title: string
+  author?: string | undefined
+  format: 'epub' | 'pdf' | 'article' | 'transcript'
+  /** Tells a text file, which is stored as it is, from an article in HTML. */
+  filePath: string
+  sourceUrl?: string | undefined
+  createdAt?: number | undefined
+  /** A row of the older topics table. */
+  topicId?: string | null | undefined
+  transcriptReady?: boolean | undefined
+}
+
+/** A row of the older topics table. The topics themselves are pages of the wiki. */
+export interface TopicRow {
+  id: string
+  name: string
+  summary?: string | undefined
+  source: 'user' | 'ai'
+}
+
+export interface McpIndexStatus {
+  bookId: string
+  embeddingStatus: string
+  chunked: boolean
+}
+
+/** A passage of a book. */
+export interface McpChunk {
+  id: string
+  bookId: string
+  chapterChunkId: string
+  seq: number
+  text: string
+  chapterTitle?: string
+}
+
+export interface SearchBooksInput {
+  searchableBookIds: readonly string[]
+  action: { query: string }
+  bookTitles: ReadonlyMap<string, string>
+}
+
+export interface McpFeed {
+  id: string
+  title: string
+  url: string
+  siteUrl: string | null
+  intervalMin: number
+  enabled: boolean
+  lastFetchedAt: number | null
+  lastError: string | null
+  failCount: number
+  folderId: string | null
+}
+
+export interface McpFeedFolder {
+  id: string
+  name: string
+  position: number
+}
+
+/** "ignored" items were deleted by the user and never come back; "archived" ones were swept away unhandled. */
+export const FEED_ITEM_STATUSES = ['unseen', 'seen', 'saved', 'ignored', 'archived'] as const
+export type FeedItemStatus = (typeof FEED_ITEM_STATUSES)[number]
+
+/** Without its content, which is a thousand times the rest: `getFeedItemContent` reads that of one item. */
+export interface McpFeedItem {
+  id: string
+  feedId: string
+  title: string
+  link: string | null
+  summary: string | null
+  publishedAt: number | null
+  fetchedAt: number
+  status: FeedItemStatus
+  savedBookId: string | null
+}
+
+/** All conditions that are given must hold. */
+export interface FeedItemQuery {
+  feedId?: string | undefined
+  /** An empty list matches no item. */
+  feedIds?: readonly string[] | undefined
+  /** An empty list matches every status. */
+  statuses?: readonly FeedItemStatus[] | undefined
+  /** Bounds of the fetch time, both inclusive. */
+  since?: number | undefined
+  until?: number | undefined
+  /** Each of its terms must occur in the title or the summary, in any case. */
+  query?: string | undefined
+  limit?: number | undefined
+}
+
+export interface FeedUpdateCount {
+  feedId: string
+  unseen: number
+  /** Fetched within the span that was asked for. */
+  today: number
+}
+
+export interface FeedChanges {
+  paused?: boolean | undefined
+  /** Null takes the feeds out of their folder. */
+  folderId?: string | null | undefined
+  intervalMin?: number | undefined
+  title?: string | undefined
+}
+
+export interface DiscoveredFeed {
+  feedUrl: string
+  /** When the site offers several. */
+  candidates?: ReadonlyArray<{ url: string; title?: string | undefined }> | undefined
+}
+
+export interface DirectoryFeed {
+  category: string
+  title: string
+  url: string
+  desc: string
+}
+
+export interface TopicSummary {
+  title: string
+  /** The names of the topics that the summary belongs to. */
+  topics: string[]
+}
+
+/** Topic pages are of the type "question", summaries "output"; "source" is the older form of a summary. */
+export type WikiPageType = 'question' | 'source' | 'excerpt' | 'concept' | 'entity' | 'output'
+
+/** As the pages spell it: to research, in progress, done for now. */
+export type TopicStatus = '未解答' | '部分回答' | '已回答'
+
+export interface WikiPageInfo {
+  /** The page's path inside the wiki folder. */
+  rel: string
+  type: WikiPageType
+  title: string
+  /** Of a topic. */
+  status?: TopicStatus | undefined
+  /** The one source of an excerpt page. */
+  bookId?: string | null | undefined
+  /** The sources that the page is attached to; of a concept or an entity, those that its links name. */
+  bookIds?: readonly string[] | undefined
+  /** Of a topic: the sources that are filed in it. */
+  materialBookIds?: readonly string[] | undefined
+  /** Of a summary, a concept or an entity: the titles of its topics. */
+  topicNames?: readonly string[] | undefined
+  updatedAt?: number | null | undefined
+}
+
+export interface NewWikiPage {
+  kind: 'output' | 'source' | 'concept' | 'entity'
+  title: string
+  topic?: string | undefined
+  bookId?: string | undefined
+  bookIds?: readonly string[] | undefined
+  body: string
+}
+
+/** A topic page, with its row of the older topics table if it has one. */
+export interface TopicRef {
+  rel: string
+  topicId: string | null
+}
+
+export interface ToolMapNode {
+  id: string
+  type: Exclude<WikiPageType, 'source'> | 'book'
+  title: string
+  bookId?: string | undefined
+  /** False for a source that the library no longer holds. */
+  available: boolean
+}
+
+/** Its two ends are merely sorted: only the relations have a direction. */
+export interface ToolMapEdge {
+  source: string
+  target: string
+  relations: ReadonlyArray<{ source: string; target: string; kind: 'includes' | 'link' | 'book' }>
+}
+
+export interface ToolRelationMap {
+  nodes: readonly ToolMapNode[]
+  edges: readonly ToolMapEdge[]
+}
+
+export interface ImportInput {
+  kind: 'url' | 'file'
+  /** A link or a path on this machine. */
+  value: string
+  name?: string | undefined
+}
+
+export interface ImportResult {
+  /** The input's value. */
+  source: string
+  status: 'imported' | 'transcribing' | 'duplicate' | 'background' | 'failed'
+  title: string
+  errorCode?: string
+  /** For the user. */
+  reason?: string
+  bookId?: string
+  format?: McpBook['format']
+  topicName?: string | null
+  /** For the user. */
+  importedAgo?: string
+}

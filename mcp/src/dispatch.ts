@@ -1,0 +1,42 @@
+// Where a tool call runs: in the application whenever that answers, so that its screens follow. While it is closed,
+// what only reads, and the writing of a briefing, run here on the database and the wiki folder.
+
+import { headlessAppContext } from '@quillmere/core/tools/appContext.ts'
+import { asString, type ToolArgs } from '@quillmere/core/tools/args.ts'
+import { isToolName, LOCAL_MCP_TOOLS, pendingToolError, unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
+import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
+import { AppBridgeError, appNotRunning } from './appBridge.ts'
+
+/** What the assistant's tools need of the outside world. */
+export interface ToolPorts {
+  /** This process's own. */
+  deps: ToolDeps
+  isAppRunning(): Promise<boolean>
+  callApp(tool: string, args: ToolArgs): Promise<unknown>
+}
+
+/** A call that fails in the application is not tried again here. */
+export async function execute(tool: string, args: ToolArgs, ports: ToolPorts): Promise<unknown> {
+  if (!isToolName(tool)) throw new Error(unknownToolText(tool))
+  const canRunHere = LOCAL_MCP_TOOLS.includes(tool) || isDigestCreate(tool, args)
+  if (canRunHere && !(await ports.isAppRunning())) return runLocally(tool, args, ports.deps)
+  return ports.callApp(tool, args)
+}
+
+export function isDigestCreate(tool: string, { action, kind }: ToolArgs): boolean {
+  return (
+    tool === 'edit_page' &&
+    asString(action).trim().toLowerCase() === 'create' &&
+    /速递|digest|briefing/i.test(asString(kind))
+  )
+}
+
+export async function runLocally(tool: string, args: ToolArgs, deps: ToolDeps): Promise<unknown> {
+  if (tool === 'edit_page' && !isDigestCreate(tool, args)) throw new AppBridgeError(appNotRunning(tool))
+  switch (tool) {
+    case 'get_app_context':
+      return headlessAppContext(await deps.uiLanguage())
+    default:
+      throw pendingToolError(tool)
+  }
+}
