@@ -1,0 +1,130 @@
+// For developers: every round of a chat, from a message to the agent's last word, goes as a tree of spans to a trace
+// collector. Loaded only when one is named. No failure here may reach the chat.
+
+import type { SpanNode } from '@quillmere/mcp/eval/otlp.ts'
+import { buildSpanTree, exportSpanTreeToPhoenix } from '@quillmere/mcp/eval/phoenix.ts'
+import {
+  createTraceCollector,
+  type RunEvent,
+  type RunMessage,
+  sumUsage,
+  type TraceCollector,
+  type TraceRecord,
+  textsOf,
+  toolCalls,
+} from '@quillmere/mcp/eval/trace.ts'
+import { callInfoOf, decorateRound } from './decorateRound.ts'
+import { createExportBacklog } from './exportBacklog.ts'
+
+export const APP_PHOENIX_PROJECT = 'quillmere-app-agent'
+const NAME_MAX_CHARS = 40
+const USER_CONTEXT_TYPE = 'velto_user_context'
+
+export interface TracedSession {
+  readonly sessionId: string
+  readonly sessionFile: string | undefined
+  subscribe(listener: (event: RunEvent) => void): () => void
+}
+
+export interface RoundTracer {
+  /** A message that steers a running round belongs to that round. */
+  begin(prompt: string): void
+  dispose(): void
+}
+
+interface Round {
+  number: number
+  /** Without quote and attachments. */
+  prompt: string
+  startedAt: number
+  /** Taken from the events, since a compaction shortens the session's own list in the middle of a round. */
+  messages: RunMessage[]
+  collector: TraceCollector
+}
+
+/** Outlives the tracers, so that opening another chat loses no trace. */
+const backlog = createExportBacklog()
+
+export function createRoundTracer(
+  session: TracedSession,
+  { url, model, project = APP_PHOENIX_PROJECT }: { url: string; model(): string; project?: string },
+): RoundTracer {
+  let rounds = 0
+  let open: Round | null = null
+
+  function follow(round: Round, event: RunEvent): void {
+    round.collector.onEvent(event)
+    if (event.type === 'message_end' && event.message) round.messages.push(event.message)
+    if (event.type !== 'agent_settled') return
+    open = null
+    const root = spansOf(round, session, model(), event.aborted === true)
+    backlog.enqueue(() => exportSpanTreeToPhoenix(root, { url, project }))
+  }
+
+  const unsubscribe = session.subscribe((event) => {
+    try {
+      if (open) follow(open, event)
+    } catch {
+      // The runtime would take it for a failure of the turn.
+    }
+  })
+
+  return {
+    begin(prompt) {
+      open ??= { number: ++rounds, prompt, startedAt: Date.now(), messages: [], collector: createTraceCollector() }
+    },
+    dispose() {
+      unsubscribe()
+      open = null
+    },
+  }
+}
+
+function spansOf(round: Round, session: TracedSession, model: string, stopped: boolean): SpanNode {
+  const { number, messages, collector } = round
+  if (stopped) collector.markAborted('error', '用户点了停止')
+  const root = buildSpanTree(recordOf(round, session.sessionId, model))
+  root.name = roundName(round)
+  delete root.attributes['eval.layout']
+  root.attributes['session.id'] = session.sessionId
+  root.attributes.metadata = JSON.stringify({ session: session.sessionFile ?? null, round: number, model, stopped })
+
+  const textOf = (message: RunMessage | undefined) => message && textsOf(message).join('\n')
+  decorateRound(
+    root,
+    messages.flatMap((message) => callInfoOf(message) ?? []),
+    {
+      fullPrompt: textOf(messages.find(({ role }) => role === 'user')),
+      userContext: textOf(messages.find(({ customType }) => customType === USER_CONTEXT_TYPE)),
+    },
+  )
+  return root
+}
+
+function recordOf({ number, prompt, startedAt, messages, collector }: Round, runId: string, id: string): TraceRecord {
+  const { events, turnsStarted } = collector
+  return {
+    runId,
+    caseId: prompt,
+    attempt: number,
+    model: { provider: 'deepseek', id },
+    lang: 'zh',
+    writeMode: 'real',
+    layout: 'mcp',
+    systemPrompt: '',
+    tools: [],
+    prompt,
+    startedAt,
+    endedAt: Date.now(),
+    events,
+    messages: [],
+    usage: { ...sumUsage(messages), turns: turnsStarted, toolCalls: toolCalls(events).length },
+    verdict: { pass: true, reasons: [] },
+  }
+}
+
+function roundName({ prompt, number }: Round): string {
+  const characters = [...prompt.replace(/\s+/g, ' ').trim()]
+  if (characters.length === 0) return `round ${number}`
+  return characters.slice(0, NAME_MAX_CHARS).join('') + (characters.length > NAME_MAX_CHARS ? '…' : '')
+}
