@@ -60,6 +60,11 @@ export default {
       zh: '标题不能包含 / \\ : * ? " < > | ，也不能以 . 开头',
       en: 'Titles can\'t contain / \\ : * ? " < > | or start with .',
     },
+    introExists: {
+      zh: '「{{title}}」已有主题介绍，没有改动。刚写的这句没有存：',
+      en: '“{{title}}” already has an intro, which was kept. This one was not saved:',
+    },
+    introNotSaved: { zh: '「{{title}}」的主题介绍没能保存：', en: "The intro of “{{title}}” couldn't be saved:" },
     noFreeFileName: { zh: '「{{title}}」找不到能落脚的文件名', en: "Couldn't find a free file name for “{{title}}”" },
     caseOnly: { zh: '暂不支持只改大小写', en: "Changing only letter case isn't supported yet" },
     pageNameTaken: { zh: '已有同名页面「{{title}}」', en: 'A page named “{{title}}” already exists' },

@@ -143,6 +143,7 @@ test('the Undo of a new topic spares an intro line that was there before, or was
   const older = `${INTROS}- [[Ice]]：my older words\n`
   wiki.write('主题介绍.md', older)
   const ice = await createTopicPage(wiki.root, { title: 'Ice', status: '未解答', intro: 'cold' })
+  expect(notices()).toMatchObject([{ title: expect.stringContaining('already has an intro'), description: 'cold' }])
   const fog = await createTopicPage(wiki.root, { title: 'Fog', status: '未解答', intro: 'grey' })
   wiki.write('主题介绍.md', wiki.read('主题介绍.md').replace('grey', 'grey and wet'))
   await ice?.undo()

@@ -1,6 +1,7 @@
 // Creates topic pages. A new topic is a native document without a body of its own: its writing goes into summaries.
 
 import { QUESTIONS_DIR } from '@quillmere/core/wiki/folders.ts'
+import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { setQuestionBookIds } from '../format/frontmatter.ts'
 import { NATIVE_TOPIC_FORMAT, type NativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
@@ -59,13 +60,26 @@ export async function createTopicFile(
   return rel
 }
 
-/** Answers the line that the topic-intro file has gained, if any. Never fails: a topic does without its line. */
+/**
+ * Answers the line that the topic-intro file has gained, if any. Never fails: a topic does without its line, and a
+ * notice hands the words back to the user.
+ */
 export async function introduceTopic(root: string, title: string, intro = ''): Promise<string | null> {
   if (intro.trim() === '') return null
-  return addTopicIntro(root, title, intro).catch((error) => {
-    console.warn('[createTopic] failed to add topic intro, skipped:', title, error)
+  function handBack(reason: 'introExists' | 'introNotSaved'): null {
+    toast.warning(i18n.t(`topics:errors.${reason}`, { title }), {
+      description: intro,
+      duration: Infinity,
+      closeButton: true,
+    })
     return null
-  })
+  }
+  try {
+    return (await addTopicIntro(root, title, intro)) ?? handBack('introExists')
+  } catch (error) {
+    console.warn('[createTopic] failed to add topic intro, skipped:', title, error)
+    return handBack('introNotSaved')
+  }
 }
 
 export function topicFileContent(status: TopicStatus, bookIds: readonly string[] = []): string {
