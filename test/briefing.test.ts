@@ -1,7 +1,7 @@
 // The daily briefings in the real window: finding one, and editing it without losing a word to a rewrite or the end.
 
 import { execFileSync } from 'node:child_process'
-import { digestRel, localDate, localMidnight, serializeDigest } from '@quillmere/core/tools/digest.ts'
+import { digestRel, localDate, localMidnight, serializeDigest } from '@quillmere/core/tools/briefing/digest.ts'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 

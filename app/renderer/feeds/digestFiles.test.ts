@@ -1,4 +1,4 @@
-import { parseDigestFile, serializeDigest } from '@quillmere/core/tools/digest.ts'
+import { parseDigestFile, serializeDigest } from '@quillmere/core/tools/briefing/digest.ts'
 import { expect, test } from 'vitest'
 import { resetWiki } from '../wiki/testing/testWiki.ts'
 import { editedDigestHead, listDigestDates, loadDigestDoc, parseDigestDoc } from './digestFiles.ts'

@@ -1,7 +1,7 @@
 // The daily briefings of the wiki folder, as the screens read them. The tools have a reader of their own in `core`;
 // the two agree on every file that the program writes.
 
-import { DIGEST_DIR, type DigestMeta, digestRel, timeOf } from '@quillmere/core/tools/digest.ts'
+import { DIGEST_DIR, type DigestMeta, digestRel, timeOf } from '@quillmere/core/tools/briefing/digest.ts'
 import { unquoted } from '@quillmere/core/tools/frontmatter.ts'
 import { inPageQueue } from '../wiki/changePage.ts'
 import { pageHead, setFrontmatterKey, splitMarkdownFrontmatter } from '../wiki/format/frontmatter.ts'

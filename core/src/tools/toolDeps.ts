@@ -4,7 +4,7 @@
 
 import type { UiLanguage } from '../language.ts'
 import type { BookChapter } from './bookText.ts'
-import type { DigestMeta } from './digest.ts'
+import type { DigestMeta } from './briefing/digest.ts'
 import type {
   DirectoryFeed,
   DiscoveredFeed,

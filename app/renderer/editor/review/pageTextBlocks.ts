@@ -1,6 +1,6 @@
 // Between the text of a page and the blocks that its editor shows, and how a snapshot follows the user's saves.
 
-import { DIGEST_DIR } from '@quillmere/core/tools/digest.ts'
+import { DIGEST_DIR } from '@quillmere/core/tools/briefing/digest.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
 import { normalizeLeadingTitleDoc } from '@quillmere/core/wiki/leadingTitleDoc.ts'

@@ -1,6 +1,6 @@
 // All briefings: the newest on a card, the others by week, each with its first sentences.
 
-import { localDate } from '@quillmere/core/tools/digest.ts'
+import { localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { DocCardFrame } from '../../documents/page/DocCardFrame.tsx'

@@ -1,6 +1,6 @@
 // The way to the briefing of another day: a month, and below it the newest few.
 
-import { localDate, localMidnight } from '@quillmere/core/tools/digest.ts'
+import { localDate, localMidnight } from '@quillmere/core/tools/briefing/digest.ts'
 import { CalendarDays } from 'lucide-react'
 import { useState } from 'react'
 import { currentUiLanguage, useTranslation } from '../../i18n/index.ts'

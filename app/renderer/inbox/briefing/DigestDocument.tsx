@@ -1,7 +1,7 @@
 // One day's briefing, edited and reviewed like a page of the wiki. The assistant may write the day anew at any moment,
 // also while the user types: what was typed is then merged into its text.
 
-import { type DigestMeta, digestRel, localDate } from '@quillmere/core/tools/digest.ts'
+import { type DigestMeta, digestRel, localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { ChevronRight } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { DocCardFrame } from '../../documents/page/DocCardFrame.tsx'

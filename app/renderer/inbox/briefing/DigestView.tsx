@@ -1,6 +1,6 @@
 // The feeds' screen of the daily briefings. They are files of the wiki folder, so there are none without one.
 
-import { localMidnight } from '@quillmere/core/tools/digest.ts'
+import { localMidnight } from '@quillmere/core/tools/briefing/digest.ts'
 import { Clock } from 'lucide-react'
 import { useState } from 'react'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'

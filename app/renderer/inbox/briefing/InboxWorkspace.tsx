@@ -2,7 +2,7 @@
 // no tabs, and shows one day.
 
 import { singleFlight } from '@quillmere/core/singleFlight.ts'
-import { digestRel, localDate } from '@quillmere/core/tools/digest.ts'
+import { digestRel, localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { type ReactNode, useEffect, useState } from 'react'
 import type { TabLabel } from '../../documents/tabs/ShellTab.tsx'
 import { TabPanes } from '../../documents/tabs/TabPanes.tsx'

@@ -1,7 +1,7 @@
 // The days of briefings, written YYYY-MM-DD in the local calendar: how they are shown, and how the archive groups them.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
-import { localDate, localMidnight } from '@quillmere/core/tools/digest.ts'
+import { localDate, localMidnight } from '@quillmere/core/tools/briefing/digest.ts'
 import { currentUiLanguage, i18n } from '../../i18n/index.ts'
 import { formatShortDate } from '../../i18n/shortDate.ts'
 

@@ -1,6 +1,6 @@
 // The words by which the archive shows a briefing.
 
-import { digestPlainText } from '@quillmere/core/tools/digestOutline.ts'
+import { digestPlainText } from '@quillmere/core/tools/briefing/digestOutline.ts'
 
 const NO_PARAGRAPH = /^(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|>|---)/
 const MARKDOWN_LINK = /\[([^[\]]*)\]\([^)]*\)/g

@@ -1,7 +1,7 @@
 // What the user pastes into the daily task of an outside assistant. It is Chinese whatever the interface's language.
 // It has to lead to a text that the briefing's writer accepts, so the fixed wording comes from there.
 
-import { DIGEST_WORDING, WATCH_MAX } from '@quillmere/core/tools/digest.ts'
+import { DIGEST_WORDING, WATCH_MAX } from '@quillmere/core/tools/briefing/digest.ts'
 
 const { watchHeading, restHeading, emptyText, watchReasons, conflict } = DIGEST_WORDING.zh
 

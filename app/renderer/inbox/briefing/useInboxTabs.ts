@@ -1,6 +1,6 @@
 // The tabs of the briefings' workspace: where a day or an item opens, and who may ask for that.
 
-import { localDate } from '@quillmere/core/tools/digest.ts'
+import { localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { type PageTabs, usePageTabs } from '../../documents/tabs/usePageTabs.ts'
 import { useInboxRequestStore } from '../../feeds/useInboxRequestStore.ts'

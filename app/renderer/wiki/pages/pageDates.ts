@@ -1,6 +1,6 @@
 // The dates that pages carry and page lists show.
 
-import { localDate } from '@quillmere/core/tools/digest.ts'
+import { localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { i18n } from '../../i18n/index.ts'
 import { formatShortDate } from '../../i18n/shortDate.ts'
 

@@ -1,7 +1,7 @@
 // A briefing in few words: its opening, and the heading and first sentence of each section.
 
-import { wikiLinkRegExp } from '../wikiMarkup.ts'
-import { firstSentence } from './firstSentence.ts'
+import { wikiLinkRegExp } from '../../wikiMarkup.ts'
+import { firstSentence } from '../firstSentence.ts'
 
 const FEED_CITATION = /\[\[feed:[^\]]*\]\]/gi
 const BOOK_REFERENCE = /\[\[book:[^\]]*\]\]/gi

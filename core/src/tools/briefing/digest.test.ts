@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { parentTopicsOf } from '../frontmatter.ts'
+import { McpToolError } from '../toolError.ts'
 import { digestDateArg, parseDigestFile, serializeDigest } from './digest.ts'
 import { digestOutline } from './digestOutline.ts'
-import { parentTopicsOf } from './frontmatter.ts'
-import { McpToolError } from './toolError.ts'
 
 const NOW = new Date(2026, 2, 9, 0, 30).getTime()
 const EMPTY = { windowStart: null, windowEnd: null, generatedAt: null, generator: null, editedByUser: false }

@@ -1,8 +1,8 @@
 // The file of a daily briefing: its name, its frontmatter, and the wording that every briefing shares.
 
-import type { UiLanguage } from '../language.ts'
-import { readFrontmatter, unquoted } from './frontmatter.ts'
-import { McpToolError, pick } from './toolError.ts'
+import type { UiLanguage } from '../../language.ts'
+import { readFrontmatter, unquoted } from '../frontmatter.ts'
+import { McpToolError, pick } from '../toolError.ts'
 
 export const DIGEST_DIR = 'digests'
 
