@@ -1,0 +1,143 @@
+// The words in which tools speak of the user's material: kinds, research states, source types and the topic of what
+// has none. Kinds are Chinese words in both languages, since they are values that the model sends back.
+
+import type { BothLanguages, UiLanguage } from '../../language.ts'
+import { asString } from '../args.ts'
+import { norm } from '../matchByName.ts'
+import type { McpBook, TopicStatus, WikiPageType } from '../records.ts'
+import { joinNames, pick, toolError } from '../toolError.ts'
+
+export const KINDS = ['主题', '原文', '总结', '概念', '实体', '摘录'] as const
+export type Kind = (typeof KINDS)[number]
+
+export const KIND_NAMES_EN: Readonly<Record<Kind, string>> = {
+  主题: 'Topic',
+  原文: 'Source',
+  总结: 'Summary',
+  概念: 'Concept',
+  实体: 'Entity',
+  摘录: 'Excerpt',
+}
+
+export const KIND_TYPES: Readonly<Record<Kind, readonly WikiPageType[]>> = {
+  主题: [],
+  原文: [],
+  总结: ['output', 'source'],
+  概念: ['concept'],
+  实体: ['entity'],
+  摘录: ['excerpt'],
+}
+
+/** The pages that have a body, which a topic has not. */
+export const ALL_PAGE_TYPES: readonly WikiPageType[] = Object.values(KIND_TYPES).flat()
+
+export const PAGE_TYPE_LABEL: Readonly<Record<WikiPageType, Kind>> = {
+  question: '主题',
+  output: '总结',
+  source: '总结',
+  concept: '概念',
+  entity: '实体',
+  excerpt: '摘录',
+}
+
+const SUMMARY_KIND_ALIASES = [
+  '主题总结',
+  '总结页',
+  '主题页',
+  '文档',
+  'summary page',
+  'source summary page',
+  'topic summary',
+]
+
+const KIND_ALIASES = new Map<string, Kind>([
+  ...KINDS.map((kind) => [norm(KIND_NAMES_EN[kind]), kind] as const),
+  ...SUMMARY_KIND_ALIASES.map((alias) => [alias, '总结'] as const),
+  ['book', '原文'],
+])
+
+/** A text that is no alias of a kind comes back unchanged. */
+export function canonicalKind(text: string): string {
+  return KIND_ALIASES.get(norm(text)) ?? text
+}
+
+export function isKind(text: string): text is Kind {
+  return KINDS.some((kind) => kind === text)
+}
+
+/** Empty when no kind is asked for. */
+export function kindArg(value: unknown, lang: UiLanguage = 'zh'): Kind | '' {
+  const raw = asString(value)
+  const kind = canonicalKind(raw.trim())
+  if (kind === '' || isKind(kind)) return kind
+  throw toolError(lang, {
+    zh: `kind「${raw}」认不出来。可选：${KINDS.join(' / ')}。`,
+    en: `Unrecognized kind "${raw}". Options: ${KINDS.join(' / ')}.`,
+  })
+}
+
+export const STATUS_ORDER: readonly TopicStatus[] = ['部分回答', '未解答', '已回答']
+
+const STATUS_LABELS: Readonly<Record<TopicStatus, BothLanguages>> = {
+  未解答: { zh: '待研究', en: 'To research' },
+  部分回答: { zh: '研究中', en: 'In progress' },
+  已回答: { zh: '阶段完成', en: 'Done for now' },
+}
+
+/** The status as pages store it, from that or from its label in either language. Empty when none is given. */
+export function topicStatusValue(value: unknown, lang: UiLanguage = 'zh'): TopicStatus | '' {
+  const raw = asString(value)
+  const text = norm(raw)
+  if (!text) return ''
+  const status = STATUS_ORDER.find((stored) =>
+    [stored, STATUS_LABELS[stored].zh, norm(STATUS_LABELS[stored].en)].includes(text),
+  )
+  if (status) return status
+  throw toolError(lang, {
+    zh: `status「${raw}」认不出来。接受的写法：待研究 / 研究中 / 阶段完成。`,
+    en: `Unrecognized status "${raw}". Accepted values: 待研究 / 研究中 / 阶段完成 (the fixed values meaning To research / In progress / Done for now).`,
+  })
+}
+
+/** A topic without a known status is still to be researched. */
+export function knownStatus(status: string | null | undefined): TopicStatus {
+  return STATUS_ORDER.find((stored) => stored === status) ?? '未解答'
+}
+
+export function topicStatusLabel(status: string | null | undefined, lang: UiLanguage = 'zh'): string {
+  return pick(lang, STATUS_LABELS[knownStatus(status)])
+}
+
+/** The name under which the sources of no topic are listed. */
+export const UNSORTED_TOPIC = '未归类'
+
+/** Whether a topic argument means the sources of no topic. */
+export function isUnsortedTopic(name: string): boolean {
+  return [UNSORTED_TOPIC, 'unsorted', 'uncategorized'].includes(norm(name))
+}
+
+export function topicLabel(name: string, lang: UiLanguage = 'zh'): string {
+  return name === UNSORTED_TOPIC ? pick(lang, { zh: UNSORTED_TOPIC, en: 'Unsorted' }) : name
+}
+
+export function topicsText(names: readonly string[], lang: UiLanguage = 'zh'): string {
+  const labels = names.map((name) => topicLabel(name, lang))
+  return joinNames(lang, labels)
+}
+
+const BOOK_TYPE_LABEL = new Map<string, BothLanguages>([
+  ['article', { zh: '网页', en: 'Web page' }],
+  ['transcript', { zh: '音视频', en: 'Audio/video' }],
+  ['epub', { zh: 'EPUB', en: 'EPUB' }],
+  ['pdf', { zh: 'PDF', en: 'PDF' }],
+])
+
+export function bookTypeLabel({ format }: { format: string }, lang: UiLanguage = 'zh'): string {
+  return pick(lang, BOOK_TYPE_LABEL.get(format) ?? { zh: format, en: format })
+}
+
+export const TRANSCRIBING: BothLanguages = { zh: '转写中', en: 'Transcribing' }
+
+export function isTranscribing({ format, transcriptReady }: Pick<McpBook, 'format' | 'transcriptReady'>): boolean {
+  return format === 'transcript' && !transcriptReady
+}
