@@ -52,7 +52,7 @@ export function serializeModuleFence(attrs: Partial<ModuleAttrs>): string {
 
 /** Reads a text that is exactly one unindented fence, with at most one line break after it. */
 export function parseModuleFence(block: string): ParsedModuleFence | null {
-  const [opening = '', ...body] = block.replace(/\n$/, '').split('\n')
+  const [opening = '', ...body] = block.replace(/\r?\n$/, '').split(/\r?\n/)
   const closing = body.pop()
   const [, fence, info = ''] = OPEN_RE.exec(opening) ?? []
   if (fence === undefined || closing === undefined || !isCloseFence(closing, fence.length)) return null
@@ -112,7 +112,7 @@ export function findModuleFences(markdown: string): LocatedModuleFence[] {
 export function countModuleFenceOpens(markdown: string): number {
   let count = 0
   let openRun: string | undefined
-  for (const line of markdown.split('\n')) {
+  for (const line of markdown.split(/\r?\n/)) {
     if (openRun !== undefined) {
       if (closesCodeBlock(PREFIXED_CODE_CLOSE_RE, line, openRun)) openRun = undefined
       continue
@@ -136,7 +136,7 @@ const isCloseFence = (line: string, length: number): boolean => (/^(`+)[ \t]*$/.
 const closesCodeBlock = (closing: RegExp, line: string, openRun: string): boolean =>
   closing.exec(line)?.[1]?.startsWith(openRun) ?? false
 
-const leadingSpaces = (line: string): number => line.search(/[^ ]|$/)
+export const leadingSpaces = (line: string): number => line.search(/[^ ]|$/)
 
 const withoutIndent = (indent: number) => (line: string) => line.slice(Math.min(indent, leadingSpaces(line)))
 
@@ -156,12 +156,12 @@ function parseJsonObject(text: string): Record<string, unknown> | null {
   }
 }
 
-/** Yields line after line, so that matching at the start of a long page does not split all of it. */
+/** Yields line after line without its line end, so that matching at the start of a long page does not split all of it. */
 function* linesOf(text: string): Generator<{ text: string; start: number }, undefined> {
   for (let start = 0; start <= text.length; ) {
     const lineBreak = text.indexOf('\n', start)
     const end = lineBreak < 0 ? text.length : lineBreak
-    yield { text: text.slice(start, end), start }
+    yield { text: text.slice(start, text[lineBreak - 1] === '\r' ? end - 1 : end), start }
     start = end + 1
   }
 }
