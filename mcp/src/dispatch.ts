@@ -4,6 +4,7 @@
 import { headlessAppContext } from '@quillmere/core/tools/appContext.ts'
 import { asString, type ToolArgs } from '@quillmere/core/tools/args.ts'
 import { isToolName, LOCAL_MCP_TOOLS, pendingToolError, unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
+import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { AppBridgeError, appNotRunning } from './appBridge.ts'
 
@@ -24,11 +25,7 @@ export async function execute(tool: string, args: ToolArgs, ports: ToolPorts): P
 }
 
 export function isDigestCreate(tool: string, { action, kind }: ToolArgs): boolean {
-  return (
-    tool === 'edit_page' &&
-    asString(action).trim().toLowerCase() === 'create' &&
-    /速递|digest|briefing/i.test(asString(kind))
-  )
+  return tool === 'edit_page' && asString(action).trim().toLowerCase() === 'create' && isDigestKind(kind)
 }
 
 export async function runLocally(tool: string, args: ToolArgs, deps: ToolDeps): Promise<unknown> {
