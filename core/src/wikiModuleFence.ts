@@ -52,7 +52,9 @@ export function serializeModuleFence(attrs: Partial<ModuleAttrs>): string {
 
 /** Reads a text that is exactly one unindented fence, with at most one line break after it. */
 export function parseModuleFence(block: string): ParsedModuleFence | null {
-  const [opening = '', ...body] = block.replace(/\r?\n$/, '').split(/\r?\n/)
+  // In a fence with plain line feeds, a carriage return belongs to the source.
+  const lineEnd = /^[^\n]*\r\n/.test(block) ? /\r?\n/ : '\n'
+  const [opening = '', ...body] = block.replace(/\r?\n$/, '').split(lineEnd)
   const closing = body.pop()
   const [, fence, info = ''] = OPEN_RE.exec(opening) ?? []
   if (fence === undefined || closing === undefined || !isCloseFence(closing, fence.length)) return null

@@ -1,11 +1,11 @@
 // The rules of a summary's own page: what it may be called, and what it cites, for the knowledge map beside it.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { ILLEGAL_TITLE_CHARS } from '@quillmere/core/wiki/titleRules.ts'
 import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
 import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
 import { i18n } from '../i18n/index.ts'
 import { resolveWikiLink, type TitleIndex } from '../wiki/links.ts'
-import { ILLEGAL_TITLE_CHARS } from '../wiki/pages/pageNames.ts'
 import { titleOfRel } from '../wiki/paths.ts'
 import { caseOnlyRenameMessage, renameOutput, validateKnowledgeName } from '../wiki/rename/renamePage.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'

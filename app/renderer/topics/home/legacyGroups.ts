@@ -1,11 +1,11 @@
 // Turns the groups of an older library into topics. The groups stay in the database as they are; a note for each wiki
 // folder keeps the offer from coming back.
 
+import { ILLEGAL_TITLE_CHARS } from '@quillmere/core/wiki/titleRules.ts'
 import type { LegacyGroup } from '../../filing/MigrateGroupsDialog.tsx'
 import { getAllTopics } from '../../library/topicGroups.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { readStoredRecord, store } from '../../platform/pageStorage.ts'
-import { ILLEGAL_TITLE_CHARS } from '../../wiki/pages/pageNames.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { formerTopicTitles } from '../../wiki/topics/formerTopics.ts'
 import { createTopicFile } from '../../wiki/topics/topicFiles.ts'

@@ -3,10 +3,10 @@
 // native document its top-level nodes; both count from 1.
 
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import { splitMarkdownPage } from '@quillmere/core/wiki/headerLines.ts'
 import { isBlockId } from '@quillmere/core/wiki/wikiLinks.ts'
 import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
 import { Marked, type Token } from 'marked'
-import { splitMarkdownPage } from './headerLines.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from './nativeTopicDoc.ts'
 import { type Run, runsOf } from './runs.ts'
 

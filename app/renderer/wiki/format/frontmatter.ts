@@ -3,7 +3,6 @@
 //
 // Nothing here needs the editor library. The body of a native document does: see parsePage.ts.
 
-import type { TopicStatus } from '../wikiIndex.ts'
 import {
   endOfKey,
   indentationOf,
@@ -13,7 +12,9 @@ import {
   lineAt,
   parseKeyLine,
   splitMarkdownPage,
-} from './headerLines.ts'
+  splitPage,
+} from '@quillmere/core/wiki/headerLines.ts'
+import type { TopicStatus } from '../wikiIndex.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from './nativeTopicDoc.ts'
 import { distinctIds, type LegacyRelations, legacyRelationsOf, type PageMeta, toWikiMeta } from './pageMeta.ts'
 import { parseYamlSubset, yamlListValue } from './yamlSubset.ts'
@@ -48,7 +49,7 @@ export function parseMarkdownPage(markdown: string): ParsedPage {
 
 /** All that stands before the body, a byte-order mark included. Throws for a damaged native document, as all below. */
 export function pageHead(text: string): string {
-  return parseNativeTopicDoc(text)?.head ?? text.slice(0, text.length - splitMarkdownPage(text).body.length)
+  return parseNativeTopicDoc(text)?.head ?? splitPage(text).head
 }
 
 /** The markdown page that reads back as this head and this body, without white space at its end. */

@@ -2,9 +2,9 @@
 // markdown page becomes one.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { splitMarkdownPage } from '@quillmere/core/wiki/headerLines.ts'
 import { i18n } from '../../i18n/index.ts'
 import { wikiEditorSchema } from './extensions.ts'
-import { splitMarkdownPage } from './headerLines.ts'
 import { markdownToDoc } from './markdown.ts'
 import { assertModuleAttrs } from './moduleAttrs.ts'
 import { NATIVE_TOPIC_FORMAT, type NativeTopicDoc, parseNativeTopicDoc } from './nativeTopicDoc.ts'

@@ -1,8 +1,8 @@
 // Turns the retired `relations` block of a header into the page's topic and a line of related links in its body.
 
+import { pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { dropFrontmatterKey, legacyRelations, setPageTopic } from '../format/frontmatter.ts'
 import { buildTitleIndex, resolveWikiLink, unwrapLinkName } from '../links.ts'
-import { pageNameKey } from '../pages/pageNames.ts'
 import type { WikiPageType } from '../wikiIndex.ts'
 import type { IndexedFolder, PageFailure } from './candidates.ts'
 import { migratePage } from './migratePage.ts'

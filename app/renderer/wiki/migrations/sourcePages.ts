@@ -2,11 +2,11 @@
 // last; a run that was cut off is taken up again, since a summary with the same body is used rather than made twice.
 
 import { OUTPUTS_DIR } from '@quillmere/core/wiki/folders.ts'
+import { pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { i18n } from '../../i18n/index.ts'
 import { inPageQueue } from '../changePage.ts'
 import { dropFrontmatterKey, readPageMeta } from '../format/frontmatter.ts'
 import { buildTitleIndex, resolveWikiLink } from '../links.ts'
-import { pageNameKey } from '../pages/pageNames.ts'
 import { holdPageWrites, releasePageWrites, saveOpenPages } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
 import { renameRecentEntry } from '../recentEntries.ts'

@@ -2,13 +2,13 @@
 
 import { bookCitationText } from '@quillmere/core/wiki/bookLinks.ts'
 import { CONCEPTS_DIR, ENTITIES_DIR } from '@quillmere/core/wiki/folders.ts'
+import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { i18n } from '../../i18n/index.ts'
 import { setPageTopic } from '../format/frontmatter.ts'
 import { distinctIds } from '../format/pageMeta.ts'
 import { INDEXED_PAGE_TYPES, type IndexedPageType, type WikiIndex, type WikiPageEntry } from '../wikiIndex.ts'
 import { seedWiki } from '../wikiService.ts'
 import { formatDay } from './pageDates.ts'
-import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from './pageNames.ts'
 import { createPage, type NewPageAttribution } from './pageWrites.ts'
 
 export type KnowledgeKind = 'concept' | 'entity'

@@ -3,28 +3,13 @@
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
-import { GUIDE_REL, NATIVE_TOPIC_SUFFIX } from '@quillmere/core/wiki/folders.ts'
+import { NATIVE_TOPIC_SUFFIX } from '@quillmere/core/wiki/folders.ts'
+import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { currentUiLanguage } from '../../i18n/index.ts'
-import { titleOfRel } from '../paths.ts'
-
-/** Some file system refuses each of them. */
-export const ILLEGAL_TITLE_CHARS = /[/\\:*?"<>|]/
-/** In characters, not UTF-16 units. */
-export const NAME_MAX = 80
 
 export const UNTITLED_BOOK_PAGE_NAMES: Readonly<Record<UiLanguage, string>> = {
   zh: '未命名资料',
   en: 'Untitled source',
-}
-
-/** The form in which names are compared. */
-export function pageNameKey(name: string): string {
-  return name.trim().toLowerCase()
-}
-
-/** The wiki guide has this name. */
-export function isReservedPageName(name: string): boolean {
-  return pageNameKey(name) === pageNameKey(titleOfRel(GUIDE_REL))
 }
 
 /** Makes any text a file name, which may be empty. */

@@ -5,11 +5,12 @@ import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
+import { isReservedPageName, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { i18n } from '../../i18n/index.ts'
 import { awaitedByEnding } from '../../platform/ending.ts'
 import { changePage, inPageQueue } from '../changePage.ts'
 import { buildTitleIndex } from '../links.ts'
-import { cleanPageTitle, isReservedPageName, pageNameKey, treeFileTitles } from '../pages/pageNames.ts'
+import { cleanPageTitle, treeFileTitles } from '../pages/pageNames.ts'
 import {
   holdPageWrites,
   releasePageWrites,

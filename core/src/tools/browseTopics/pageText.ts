@@ -1,14 +1,14 @@
 // A page's text as tools show it: without its header, and without what only a citation needs.
 
+import { splitPage } from '../../wiki/headerLines.ts'
 import { BLOCK_ID_TAIL } from '../../wikiMarkup.ts'
 import { stripCode } from '../pageFacts.ts'
 
-const HEADER = /^\uFEFF?---[ \t]*\r?\n(?:[\s\S]*?\n)??---[ \t]*(?:\r?\n|$)/
 const BLOCK_ID_TAILS = new RegExp(BLOCK_ID_TAIL.source, 'gm')
 const BOOK_LINK = /\[\[book:([^\]|#?\s]+)/gi
 
 export function wikiBody(markdown: string): string {
-  return markdown.replace(HEADER, '').trim()
+  return splitPage(markdown).body.trim()
 }
 
 export function stripBlockIds(body: string): string {

@@ -39,6 +39,12 @@ export function splitMarkdownPage(text: string): MarkdownPage {
   return { ...withoutHeader, isUnclosed: true }
 }
 
+/** The head is all that stands before the body, a byte-order mark included: joined, the two are the text again. */
+export function splitPage(text: string): { head: string; body: string } {
+  const { body } = splitMarkdownPage(text)
+  return { head: text.slice(0, text.length - body.length), body }
+}
+
 export function lineAt(text: string, offset: number): Line {
   const feed = text.indexOf('\n', offset)
   if (feed < 0) return { content: text.slice(offset), end: '' }
