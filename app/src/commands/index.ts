@@ -3,6 +3,7 @@
 import './keys.ts'
 import './database.ts'
 import './library.ts'
+import './passageSearch.ts'
 import './wiki.ts'
 import '../toolBridge.ts'
 import '../localServer/commands.ts'

@@ -6,7 +6,9 @@ import type { AgentSession, ChatQuote, SessionSummary } from '../agent/protocol.
 import type { ChapterChunk, ChunkContext, ParagraphChunk, Sentence } from '../commands/chapterChunks.ts'
 import type { BookMove } from '../commands/library.ts'
 import type { BatchStatement } from '../db/connection.ts'
+import type { FtsRequest, ScoredChunk } from '../fts/searchRequest.ts'
 import type { UiLanguage } from '../language.ts'
+import type { ChunkEmbedding, VectorAnswer, VectorRequest } from '../vector/chunkVectors.ts'
 import type { WikiImage, WikiTreeEntry } from '../wiki/folderProtocol.ts'
 import type { RelayStatus } from './events.ts'
 import type { PreviewState } from './preview.ts'
@@ -56,6 +58,12 @@ export interface Commands {
     result: null
   }
   update_chunk_contexts_batch: { args: { items?: readonly ChunkContext[] }; result: null }
+  search_similar_chunks: { args: VectorRequest; result: VectorAnswer }
+  search_chunks_fts: { args: FtsRequest; result: { results: ScoredChunk[] } }
+  /** Answers how many passages of the book the full-text index lacked. */
+  backfill_chunk_fts: { args: { bookId: string }; result: number }
+  /** All vectors or none. */
+  write_chunk_embeddings_batch: { args: { embeddings?: readonly ChunkEmbedding[] }; result: null }
   /** Gives a folder the guide and the page folders that it lacks. */
   wiki_seed: { args: { root: string; lang?: string }; result: null }
   /** In no particular order. */

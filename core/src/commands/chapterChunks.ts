@@ -1,7 +1,7 @@
 // Writes what search finds of a book: its chapters, cut into passages and sentences, and the full-text index of them.
 
 import { type Executor, inTransaction } from '../db/transaction.ts'
-import { chunkFtsTableExists, ftsTokenize, stripBookTitlePrefix } from '../fts/chunkTokens.ts'
+import { chunkFtsTableExists, type IndexedPassage, indexPassage } from '../fts/chunkIndex.ts'
 
 export interface ChapterChunk {
   id: string
@@ -83,7 +83,7 @@ export async function writeChapterPhase1(
         seq: paragraph.seq,
         struct_group_id: paragraph.structGroupId,
       })
-      if (isIndexed) await indexPassage(db, paragraph.id, paragraph.bookId, paragraph.text)
+      if (isIndexed) await indexPassage(db, paragraph)
     }
     for (const sentence of sentences) {
       await insert(db, 'sentences', {
@@ -110,18 +110,18 @@ export async function writeChapterPhase1(
 export async function updateChunkContextsBatch(db: Executor, contexts: readonly ChunkContext[]): Promise<void> {
   await inTransaction(db, async () => {
     const isIndexed = await chunkFtsTableExists(db)
-    const passages = new Map<string, { bookId: string; text: string }>()
+    const passages = new Map<string, IndexedPassage>()
     for (const { chunkId, bookId, contextText } of contexts) {
       await db.execute('UPDATE paragraph_chunks SET context_text = ? WHERE id = ?', [contextText, chunkId])
       const [chunk] = await db.select<{ text: string }>('SELECT text FROM paragraph_chunks WHERE id = ?', [chunkId])
-      if (chunk) passages.set(chunkId, { bookId, text: `${stripBookTitlePrefix(contextText)}\n${chunk.text}` })
+      if (chunk) passages.set(chunkId, { id: chunkId, bookId, text: chunk.text, contextText })
     }
     if (!isIndexed) return
     // The index has no key but its own row number: each look-up by id reads all of it, so there is one for the batch.
     await db.execute('DELETE FROM chunk_fts WHERE chunk_id IN (SELECT value FROM json_each(?))', [
       JSON.stringify([...passages.keys()]),
     ])
-    for (const [chunkId, { bookId, text }] of passages) await indexPassage(db, chunkId, bookId, text)
+    for (const passage of passages.values()) await indexPassage(db, passage)
   })
 }
 
@@ -135,14 +135,6 @@ async function removeChapter(db: Executor, { bookId, chapterHref }: ChapterChunk
     'DELETE FROM chapter_chunks WHERE book_id = ? AND chapter_href = ?',
   ]
   for (const sql of statements) await db.execute(sql, [bookId, chapterHref])
-}
-
-async function indexPassage(db: Executor, chunkId: string, bookId: string, text: string): Promise<void> {
-  await db.execute('INSERT INTO chunk_fts (tokens, chunk_id, book_id) VALUES (?, ?, ?)', [
-    ftsTokenize(text),
-    chunkId,
-    bookId,
-  ])
 }
 
 /** Leaves out a row that is there already. */

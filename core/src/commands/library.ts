@@ -2,7 +2,7 @@
 // them in tables that know nothing of each other, so each of these touches many tables, and all of them or none.
 
 import { type Executor, inTransaction } from '../db/transaction.ts'
-import { chunkFtsTableExists } from '../fts/chunkTokens.ts'
+import { chunkFtsTableExists } from '../fts/chunkIndex.ts'
 
 export interface BookMove {
   bookId: string

@@ -15,6 +15,9 @@ export interface DbConnection {
   close(): unknown
 }
 
+/** For code that only reads. */
+export type DbReader = Pick<DbConnection, 'select'>
+
 /** One statement of a batch that succeeds or fails as a whole. */
 export interface BatchStatement {
   sql: string

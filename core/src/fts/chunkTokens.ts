@@ -1,7 +1,6 @@
 // What the full-text index of passages holds: words, cut the same way for the index and for every query.
 
 import { createRequire } from 'node:module'
-import type { Executor } from '../db/transaction.ts'
 
 interface Segmenter {
   cutForSearch(text: string, guessUnknownWords: boolean): string[]
@@ -20,16 +19,14 @@ export function ftsTokenize(text: string): string {
     .join(' ')
 }
 
+/** What the index holds of a passage: it is found by its context as well. */
+export function tokenizeSource(text: string, contextText?: string | null): string {
+  return ftsTokenize(contextText ? `${stripBookTitlePrefix(contextText)}\n${text}` : text)
+}
+
 /** Every passage of a book may say which book it is from: words that would find all of them alike. */
 export function stripBookTitlePrefix(context: string): string {
   return context.replace(/^本段出自《[^》]*》/, '')
-}
-
-/** An older database has no such index yet; its writers then leave it out. */
-export async function chunkFtsTableExists(db: Executor): Promise<boolean> {
-  const [table] = await db.select("SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = 'chunk_fts'")
-  if (!table) console.warn('[fts] chunk_fts 表不存在，跳过本次 FTS 写入（等待迁移完成）')
-  return table !== undefined
 }
 
 /** Takes a quarter of a second for the dictionary, so it waits until the first text. */

@@ -1,0 +1,32 @@
+// What both indexes of passages are asked, and what they answer. Apart from the searches, since the page needs these
+// types and cannot load the segmenter.
+
+export interface ChunkSearchRequest {
+  bookId: string
+  topK: number
+  /** Without a list the whole book is searched; with an empty one, nothing. */
+  chapterChunkIds?: readonly string[] | null | undefined
+}
+
+export interface FtsRequest extends ChunkSearchRequest {
+  query: string
+}
+
+export interface ScoredChunk {
+  chunkId: string
+  /** Larger is better. */
+  score: number
+}
+
+export function asksForNothing({ topK, chapterChunkIds }: ChunkSearchRequest): boolean {
+  return topK <= 0 || chapterChunkIds?.length === 0
+}
+
+/** The further condition on a table's `chunk_id` that keeps a search to the request's chapters. */
+export function chapterCondition({ chapterChunkIds }: ChunkSearchRequest): { sql: string; params: string[] } {
+  if (!chapterChunkIds) return { sql: '', params: [] }
+  return {
+    sql: 'AND chunk_id IN (SELECT id FROM paragraph_chunks WHERE chapter_chunk_id IN (SELECT value FROM json_each(?)))',
+    params: [JSON.stringify(chapterChunkIds)],
+  }
+}
