@@ -202,7 +202,7 @@ function progressOf(row: ListedRow): BookProgress | undefined {
 }
 
 /** A damaged value counts as none: it must not keep the rest of the library from loading. */
-function parseList<T>(json: string | null | undefined): T[] | undefined {
+export function parseList<T>(json: string | null | undefined): T[] | undefined {
   try {
     const value = JSON.parse(json || 'null')
     return Array.isArray(value) ? value : undefined

@@ -5,9 +5,9 @@ import { X } from 'lucide-react'
 import { useMemo, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import type { TocEntry } from '../../library/book.ts'
+import { flattenToc } from '../../library/toc.ts'
 import { IconButton } from '../../ui/index.ts'
 import { TocTree } from './TocTree.tsx'
-import { flattenToc } from './toc.ts'
 import { useOutsidePress } from './useOutsidePress.ts'
 
 export interface TocPanelProps {

@@ -1,8 +1,8 @@
 // The entries of a contents panel. Only those in sight are drawn: some books have thousands.
 
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import type { TocRow } from '../../library/toc.ts'
 import { cn, focusRingInside, Truncate } from '../../ui/index.ts'
-import type { TocRow } from './toc.ts'
 
 const ROW_HEIGHT = 34
 /** Drawn above and below, so that the Tab key always finds the next entry. */

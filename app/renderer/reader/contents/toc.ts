@@ -1,27 +1,8 @@
 // Finds the entry of a book's contents that the shown page belongs to.
 
 import type { TocEntry } from '../../library/book.ts'
+import { flattenToc } from '../../library/toc.ts'
 import { decodeAddress } from '../epub/bookAddress.ts'
-
-export interface TocRow {
-  entry: TocEntry
-  depth: number
-  /** Its place in the list. */
-  index: number
-}
-
-/** Every entry in reading order, each before its sub-entries. */
-export function flattenToc(toc: readonly TocEntry[]): TocRow[] {
-  const rows: TocRow[] = []
-  const add = (entries: readonly TocEntry[], depth: number) => {
-    for (const entry of entries) {
-      rows.push({ entry, depth, index: rows.length })
-      add(entry.subitems ?? [], depth + 1)
-    }
-  }
-  add(toc, 0)
-  return rows
-}
 
 /** Answers whether the shown file has been read up to the element with this id. */
 export type HasReached = (id: string) => boolean

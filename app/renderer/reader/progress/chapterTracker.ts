@@ -1,6 +1,7 @@
 // Counts how long each chapter is on the screen while someone reads it.
 
 import { upsertChapterReadStatus } from '../../library/readingStatusRepo.ts'
+import { chapterHrefKey } from '../../library/toc.ts'
 import { addReadSeconds, flushDailyReadStats } from './dailyReadStats.ts'
 
 const CHAPTER_READ_SECONDS = 30
@@ -24,11 +25,6 @@ export interface ChapterTracker {
   /** Stores what has been counted, and goes on counting. */
   save(): Promise<void>
   close(): void
-}
-
-/** A chapter's file, wherever in the book it lies. */
-export function chapterHrefKey(href: string | null | undefined): string {
-  return href?.split('#')[0]?.split('?')[0]?.split('/').at(-1) ?? ''
 }
 
 export function createChapterTracker(): ChapterTracker {

@@ -1,0 +1,28 @@
+// A book's table of contents as a flat list, and the key by which its entries and its chapters find each other.
+
+import type { TocEntry } from './book.ts'
+
+export interface TocRow {
+  entry: TocEntry
+  depth: number
+  /** Its place in the list. */
+  index: number
+}
+
+/** Every entry in reading order, each before its sub-entries. */
+export function flattenToc(toc: readonly TocEntry[]): TocRow[] {
+  const rows: TocRow[] = []
+  const add = (entries: readonly TocEntry[], depth: number) => {
+    for (const entry of entries) {
+      rows.push({ entry, depth, index: rows.length })
+      add(entry.subitems ?? [], depth + 1)
+    }
+  }
+  add(toc, 0)
+  return rows
+}
+
+/** A chapter's file, wherever in the book it lies. */
+export function chapterHrefKey(href: string | null | undefined): string {
+  return href?.split('#')[0]?.split('?')[0]?.split('/').at(-1) ?? ''
+}
