@@ -1,0 +1,32 @@
+// The chat models as the user meets them: their names, the stored choice, and why one cannot read a file.
+
+import { AGENT_MODEL_READS, type AttachmentKind } from '@quillmere/core/agent/attachments.ts'
+import { readSetting, saveSetting } from '../db/settings.ts'
+import { i18n } from '../i18n/index.ts'
+
+export type AgentModelId = keyof typeof AGENT_MODEL_READS
+
+const SETTING = 'agent_model'
+
+export const DEFAULT_AGENT_MODEL: AgentModelId = 'deepseek-flash'
+
+export const AGENT_MODEL_LABELS: Record<AgentModelId, string> = {
+  'deepseek-flash': 'V4.1 Flash',
+  'deepseek-v4-pro': 'V4 Pro',
+}
+
+/** The default also when the setting cannot be read, or names a model that is no longer offered. */
+export async function readAgentModel(): Promise<AgentModelId> {
+  const stored = await readSetting(SETTING).catch(() => null)
+  return (Object.keys(AGENT_MODEL_READS) as AgentModelId[]).find((id) => id === stored) ?? DEFAULT_AGENT_MODEL
+}
+
+export function saveAgentModel(model: AgentModelId): Promise<void> {
+  return saveSetting(SETTING, model)
+}
+
+export function unreadableReason(kind: AttachmentKind, modelLabel: string): string {
+  if (kind === 'image') return i18n.t('agent:attach.noImage', { model: modelLabel })
+  if (kind === 'video' || kind === 'audio') return i18n.t('agent:attach.noMedia')
+  return i18n.t(kind === 'office' ? 'agent:attach.noOffice' : 'agent:attach.noType')
+}

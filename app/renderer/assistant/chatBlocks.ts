@@ -1,0 +1,156 @@
+// A conversation as a flat list of blocks, and how the assistant's events and a stored chat become that list.
+
+import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
+import type {
+  AgentErrorKind,
+  AgentEvent,
+  ChatQuote,
+  HistoryItem,
+  PageChange,
+  Question,
+} from '@quillmere/core/agent/protocol.ts'
+
+/** A chosen option or the user's own words, several for a multiple choice, null for a skipped question. */
+export type Answer = string | string[] | null
+
+export type ChatBlock =
+  /** `images` are addresses: of the stored files in a live chat, data addresses in a reopened one. */
+  | { kind: 'user'; text: string; images?: string[]; files?: AgentAttachment[]; quote?: ChatQuote }
+  | { kind: 'text'; text: string }
+  | { kind: 'thinking'; text: string }
+  | {
+      kind: 'tool'
+      id: string
+      tool: string
+      args: Record<string, unknown>
+      status: 'running' | 'ok' | 'error'
+      error?: string
+    }
+  | { kind: 'page'; change: PageChange }
+  | { kind: 'confirm'; id: string; command: string; answer?: boolean }
+  /** `answers` is null when the questions were dismissed or the turn ended first. */
+  | { kind: 'question'; id: string; questions: Question[]; answers?: Answer[] | null; done?: boolean }
+  | { kind: 'compaction'; status: 'running' | 'done' | 'error' }
+  | { kind: 'retry'; attempt: number; max: number }
+  | { kind: 'needKey'; invalid: boolean }
+  | { kind: 'error'; errorKind: AgentErrorKind; message: string }
+  | { kind: 'stopped' }
+
+export type BlockOf<Kind extends ChatBlock['kind']> = Extract<ChatBlock, { kind: Kind }>
+
+/** How the last turn ended, for the pill of the closed panel. */
+export type ChatOutcome =
+  { kind: 'needKey' | 'error' | 'done' } | { kind: 'page'; action: 'create' | 'edit'; title: string }
+
+/** Its question card stands for the call. */
+const ASK_USER_TOOL = 'ask_user'
+
+/** Changes nothing that it is given. Blocks that the event leaves alone stay the same objects, and are not redrawn. */
+export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent): readonly ChatBlock[] {
+  switch (event.type) {
+    case 'text':
+    case 'thinking': {
+      const last = blocks.at(-1)
+      if (last?.kind === event.type) return blocks.with(-1, { ...last, text: last.text + event.delta })
+      return [...without(blocks, 'retry'), { kind: event.type, text: event.delta }]
+    }
+    case 'tool_start':
+      if (event.tool === ASK_USER_TOOL) return blocks
+      return [...blocks, { kind: 'tool', id: event.id, tool: event.tool, args: event.args, status: 'running' }]
+    case 'tool_end': {
+      const at = blocks.findLastIndex((block) => block.kind === 'tool' && block.id === event.id)
+      const call = blocks[at]
+      if (call?.kind !== 'tool') return blocks
+      return blocks.with(at, { ...call, status: event.ok ? 'ok' : 'error', error: event.error })
+    }
+    case 'page_change':
+      return [...blocks, { kind: 'page', change: event.change }]
+    case 'confirm_request':
+      return [...blocks, { kind: 'confirm', id: event.id, command: event.command }]
+    case 'question':
+      return [...blocks, { kind: 'question', id: event.id, questions: event.questions }]
+    case 'compaction_start':
+      return [...blocks, { kind: 'compaction', status: 'running' }]
+    case 'compaction_end':
+      return blocks.map((block) =>
+        block.kind === 'compaction' && block.status === 'running'
+          ? { ...block, status: event.ok ? 'done' : 'error' }
+          : block,
+      )
+    case 'retry':
+      return [...without(blocks, 'retry'), { kind: 'retry', attempt: event.attempt, max: event.maxAttempts }]
+    case 'error':
+      if (isKeyError(event)) return [...blocks, { kind: 'needKey', invalid: event.kind === 'invalid_key' }]
+      return [...blocks, { kind: 'error', errorKind: event.kind, message: event.message }]
+    case 'done': {
+      const settled = without(blocks, 'retry').map(settle)
+      return event.aborted ? [...settled, { kind: 'stopped' }] : settled
+    }
+  }
+}
+
+export function historyToBlocks(history: readonly HistoryItem[]): ChatBlock[] {
+  return history.flatMap((item): ChatBlock[] => {
+    switch (item.kind) {
+      case 'user':
+      case 'page':
+        return [item]
+      case 'assistant': {
+        const parts = [
+          { kind: 'thinking', text: item.thinking ?? '' },
+          { kind: 'text', text: item.text },
+        ] as const
+        return parts.filter(({ text }) => text !== '')
+      }
+      case 'tool': {
+        const { ok, ...call } = item
+        return call.tool === ASK_USER_TOOL ? [] : [{ ...call, status: ok ? 'ok' : 'error' }]
+      }
+      default:
+        return [{ kind: 'compaction', status: 'done' }]
+    }
+  })
+}
+
+export function chatOutcome(blocks: readonly ChatBlock[]): ChatOutcome {
+  const turn = currentTurn(blocks)
+  if (turn.some(({ kind }) => kind === 'needKey')) return { kind: 'needKey' }
+  if (turn.some(({ kind }) => kind === 'error')) return { kind: 'error' }
+  const change = pageChangesOf(turn).findLast(({ action }) => action !== 'delete')
+  if (!change) return { kind: 'done' }
+  return { kind: 'page', action: change.action === 'create' ? 'create' : 'edit', title: change.title }
+}
+
+/** What followed the user's last message. */
+export function currentTurn(blocks: readonly ChatBlock[]): readonly ChatBlock[] {
+  return blocks.slice(blocks.findLastIndex(({ kind }) => kind === 'user') + 1)
+}
+
+export function pageChangesOf(blocks: readonly ChatBlock[]): PageChange[] {
+  return blocks.flatMap((block) => (block.kind === 'page' ? [block.change] : []))
+}
+
+export function without(blocks: readonly ChatBlock[], kind: ChatBlock['kind']): ChatBlock[] {
+  return blocks.filter((block) => block.kind !== kind)
+}
+
+export function isKeyError(event: AgentEvent): boolean {
+  return event.type === 'error' && (event.kind === 'missing_key' || event.kind === 'invalid_key')
+}
+
+export function isOpenConfirm(block: ChatBlock): block is BlockOf<'confirm'> & { answer?: undefined } {
+  return block.kind === 'confirm' && block.answer === undefined
+}
+
+export function isOpenQuestion(block: ChatBlock): block is BlockOf<'question'> & { done?: false } {
+  return block.kind === 'question' && !block.done
+}
+
+/** Once the turn has ended, nothing of it runs or waits any more. */
+function settle(block: ChatBlock): ChatBlock {
+  const canRun = block.kind === 'tool' || block.kind === 'compaction'
+  if (canRun && block.status === 'running') return { ...block, status: 'error' }
+  if (isOpenConfirm(block)) return { ...block, answer: false }
+  if (isOpenQuestion(block)) return { ...block, done: true, answers: null }
+  return block
+}

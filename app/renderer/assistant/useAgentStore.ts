@@ -1,0 +1,102 @@
+// Everything that the assistant's panel shows, open or closed. What talks to the assistant is in `conversation.ts`,
+// what stores the files of the next message in `attachments`.
+
+import type { AgentAttachment, AttachmentKind } from '@quillmere/core/agent/attachments.ts'
+import type { ChatQuote, SessionSummary } from '@quillmere/core/agent/protocol.ts'
+import { create } from 'zustand'
+import { type AgentModelId, DEFAULT_AGENT_MODEL } from './agentModels.ts'
+import type { ChatBlock, ChatOutcome } from './chatBlocks.ts'
+
+/** A file of the message that is being written. */
+export interface DraftAttachment {
+  key: string
+  name: string
+  kind: AttachmentKind
+  /** Only a PDF or an EPUB is `processing`, while its text is taken out. */
+  status: 'uploading' | 'processing' | 'done'
+  /** Once the main process has stored it. */
+  att?: AgentAttachment
+  /** The address of a stored image. */
+  preview?: string
+}
+
+/** A file that could not be attached. */
+export interface AttachmentReject {
+  name: string
+  kind: AttachmentKind
+  reason: string
+}
+
+export interface ImagePreview {
+  src: string
+  name: string
+}
+
+export interface AgentState {
+  panelOpen: boolean
+  view: 'chat' | 'history'
+  blocks: readonly ChatBlock[]
+  /** From a message until the end of its turn. */
+  busy: boolean
+  /** Null while the chat has not started. */
+  sessionPath: string | null
+  /** What the host's session was started with. Null makes the next message start it again. */
+  sessionAllowBash: boolean | null
+  /** A stored chat was chosen while there was no key: its messages come when its session starts. */
+  isHistoryDue: boolean
+  title: string | null
+  model: AgentModelId
+  sessions: readonly SessionSummary[]
+  /** Until then an empty list does not mean that there are no chats. */
+  areSessionsListed: boolean
+  /** The message that waits for a key. */
+  pendingText: string | null
+  pendingAttachments: readonly AgentAttachment[]
+  pendingQuote: ChatQuote | null
+  /** The message that is being written: its text, quote and files. */
+  draftText: string
+  quote: ChatQuote | null
+  drafts: readonly DraftAttachment[]
+  rejects: readonly AttachmentReject[]
+  /** The composer takes the focus whenever this changes. */
+  focusSeq: number
+  preview: ImagePreview | null
+  /** Only of a turn that ended while the panel was closed. */
+  outcome: ChatOutcome | null
+}
+
+export const useAgentStore = create<AgentState>(() => ({
+  panelOpen: false,
+  view: 'chat',
+  blocks: [],
+  busy: false,
+  sessionPath: null,
+  sessionAllowBash: null,
+  isHistoryDue: false,
+  title: null,
+  model: DEFAULT_AGENT_MODEL,
+  sessions: [],
+  areSessionsListed: false,
+  pendingText: null,
+  pendingAttachments: [],
+  pendingQuote: null,
+  draftText: '',
+  quote: null,
+  drafts: [],
+  rejects: [],
+  focusSeq: 0,
+  preview: null,
+  outcome: null,
+}))
+
+const set = useAgentStore.setState
+
+export function askAbout(quote: ChatQuote): void {
+  set(({ focusSeq }) => ({ quote, panelOpen: true, outcome: null, view: 'chat', focusSeq: focusSeq + 1 }))
+}
+
+export const clearQuote = () => set({ quote: null })
+export const setDraftText = (draftText: string) => set({ draftText })
+export const setPanelOpen = (panelOpen: boolean) => set(panelOpen ? { panelOpen, outcome: null } : { panelOpen })
+export const setPreview = (preview: ImagePreview | null) => set({ preview })
+export const focusComposer = () => set(({ focusSeq }) => ({ focusSeq: focusSeq + 1 }))
