@@ -7,12 +7,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { BatchStatement } from '@quillmere/core/db/connection.ts'
 import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
 import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { buildCountUpdatesQuery, buildSearchItemsQuery } from '@quillmere/core/tools/feedQueries.ts'
 import type { Page } from 'playwright-core'
-import {
-  buildCountUpdatesQuery,
-  buildListItemsQuery,
-  buildSearchItemsQuery,
-} from '../../app/renderer/feeds/feedStatements.ts'
+import { buildListItemsQuery } from '../../app/renderer/feeds/feedStatements.ts'
 import { type FeedSite, openFeedSite, rssText } from '../../app/renderer/feeds/testing/feedSite.ts'
 import { seedFeeds } from '../../app/renderer/feeds/testing/testFeeds.ts'
 import { type RunningApplication, startApplication } from '../../test/application.ts'
@@ -61,7 +58,7 @@ async function statementSpeed(page: Page): Promise<Measurement[]> {
   const [since, until] = [Date.now() - DAY_MS, Date.now()]
   const statements: Record<string, BatchStatement> = {
     'the newest 3,000 loaded': buildListItemsQuery({ statuses: ['unseen', 'seen', 'saved', 'archived'], limit: 3000 }),
-    "a day's arrivals read, with their content": buildSearchItemsQuery({ since, until }),
+    "a day's arrivals listed": buildSearchItemsQuery({ since, until }),
     'the updates of each feed counted': buildCountUpdatesQuery(since, until),
   }
   const measurements: Measurement[] = []

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { database } from '../library/testing/testLibrary.ts'
 import type { FeedPatch } from './feed.ts'
 import * as feedRepo from './feedRepo.ts'
-import { buildListItemsQuery, buildUpdateFeedSql, type FeedItemQuery } from './feedStatements.ts'
+import { buildListItemsQuery, buildUpdateFeedSql } from './feedStatements.ts'
 import { decodeHtmlEntities } from './htmlEntities.ts'
 import * as itemRepo from './itemRepo.ts'
 import { INBOX_STATUSES } from './store/inboxLists.ts'
@@ -27,9 +27,8 @@ test('rows of other programs are read leniently', async () => {
   })
   await database.connection.execute("UPDATE feeds SET enabled = 2; UPDATE feed_items SET status = 'starred'")
   expect(await feedRepo.listFeeds()).toMatchObject([{ title: 'A & B', enabled: false }])
-  expect(await itemRepo.findItemsByIdPrefix('i')).toMatchObject([
-    { status: 'unseen', summary: '1 < 2', contentHtml: '&lt;' },
-  ])
+  expect(await itemRepo.listItemsById(['i'])).toMatchObject([{ status: 'unseen', summary: '1 < 2' }])
+  expect(await itemRepo.readItemContent('i')).toBe('&lt;')
 })
 
 test('a feed is due when its interval has passed, unless it is paused', async () => {
@@ -51,42 +50,6 @@ test('a patch sets only the fields that can change', async () => {
   expect(buildUpdateFeedSql(feed.id, fixed)).toBeNull()
   await feedRepo.updateFeed(feed.id, { ...fixed, enabled: false, siteUrl: null })
   expect(await feedRepo.listFeeds()).toEqual([{ ...feed, enabled: false, siteUrl: null }])
-})
-
-test.each<[FeedItemQuery, string[]]>([
-  [{}, ['c', 'b', 'a']],
-  [{ query: '100%' }, ['a']],
-  [{ query: '_' }, []],
-  [{ query: 'ICE "thin and"' }, ['b']],
-  [{ feedIds: [], query: 'ice' }, []],
-  [{ feedIds: ['lakes'], statuses: ['seen', 'ignored'] }, ['b']],
-  [{ since: 1, until: 2, limit: 1 }, ['b']],
-])('searching items for %j', async (query, found) => {
-  await resetInbox({
-    feeds: [{ id: 'lakes' }, { id: 'print' }],
-    items: [
-      { id: 'a', title: '100% ice', fetchedAt: 1 },
-      { id: 'b', title: 'Ice', summary: 'Thin and 1000 m wide', fetchedAt: 2, status: 'seen' },
-      { id: 'c', feedId: 'print', fetchedAt: 3, status: 'ignored' },
-    ],
-  })
-  expect(ids(await itemRepo.searchItems(query))).toEqual(found)
-})
-
-test('arrivals are listed and counted between two times, both included', async () => {
-  await resetInbox({
-    feeds: [{ id: 'lakes' }, { id: 'empty' }],
-    items: [
-      { id: 'deleted', fetchedAt: 4, status: 'ignored' },
-      { id: 'b', fetchedAt: 3, status: 'saved', savedBookId: 'book' },
-      { id: 'a', fetchedAt: 2 },
-      { id: 'early', fetchedAt: 1 },
-    ],
-  })
-  expect(ids(await itemRepo.listItemsFetchedBetween(2, 3))).toEqual(['a', 'b'])
-  expect(await itemRepo.countUpdatesByFeed(2, 4)).toEqual([{ feedId: 'lakes', unseen: 2, today: 3 }])
-  expect(await itemRepo.countItemsByFeed('lakes')).toEqual({ total: 4, saved: 1 })
-  expect(await itemRepo.latestFetchedAt()).toBe(3)
 })
 
 test('more items than one statement takes are stored once, marked and archived', async () => {

@@ -1,7 +1,7 @@
 // Finds the feed item that a page cites, also when it is too old to be among those in memory.
 
 import type { ListedFeedItem } from './feed.ts'
-import { findItemsByIdPrefix } from './itemRepo.ts'
+import { listItemsById } from './itemRepo.ts'
 
 /** Every citation of an item asks for it, and again each time it is drawn. */
 const LOOKUP_KEPT_MS = 30_000
@@ -15,8 +15,8 @@ export function findFeedItemById(id: string, loadedItems: readonly ListedFeedIte
 }
 
 function lookUp(id: string): Promise<ListedFeedItem | null> {
-  const lookup = findItemsByIdPrefix(id).then(
-    (items) => items.find((item) => item.id === id) ?? null,
+  const lookup = listItemsById([id]).then(
+    ([item]) => item ?? null,
     () => null,
   )
   lookups.set(id, lookup)

@@ -1,23 +1,15 @@
 // The items of feeds in the database. In their table the content lies before the times and the status, so the engine
 // reads it to get past it: a statement that finds no index takes seconds, in which no other one runs.
 
+import { feedQueries, withKnownStatus } from '@quillmere/core/tools/feedQueries.ts'
+import type { McpFeedItem } from '@quillmere/core/tools/records.ts'
 import { execute, executeAll, select } from '../db/query.ts'
+import type { FeedItemStatus, ListedFeedItem, ParsedFeedItem } from './feed.ts'
 import {
-  FEED_ITEM_STATUSES,
-  type FeedItem,
-  type FeedItemStatus,
-  type ListedFeedItem,
-  type ParsedFeedItem,
-} from './feed.ts'
-import {
-  buildCountUpdatesQuery,
   buildListItemsQuery,
-  buildSearchItemsQuery,
   buildUpdateByIdsBatch,
   type FeedItemFilter,
-  type FeedItemQuery,
   ID_BATCH_SIZE,
-  ITEM_COLUMNS,
   ITEM_TIME,
   LISTED_ITEM_COLUMNS,
 } from './feedStatements.ts'
@@ -38,12 +30,11 @@ const INSERT_ITEM = `INSERT OR IGNORE INTO feed_items
   (id, feed_id, guid, title, link, summary, content_html, published_at, fetched_at, status)
   VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
 
-export interface FeedUpdateCount {
-  feedId: string
-  unseen: number
-  /** The items that arrived in the span asked for. */
-  today: number
-}
+export const {
+  getFeedItemContent: readItemContent,
+  updateFeedItemContent: updateItemContent,
+  setFeedItemStatus: setItemStatus,
+} = feedQueries({ select, execute })
 
 /** Never fails: the items are only slower without. */
 export async function createItemIndexes(): Promise<void> {
@@ -98,50 +89,6 @@ export async function listLatestItemIds(): Promise<string[]> {
   return (await select<{ id: string | null }>(`SELECT (${latest}) AS id FROM feeds`)).flatMap(({ id }) => id ?? [])
 }
 
-/** Last arrived first. */
-export async function searchItems(query: FeedItemQuery = {}): Promise<FeedItem[]> {
-  const { sql, params } = buildSearchItemsQuery(query)
-  return (await select<FeedItem>(sql, params)).map(toFeedItem)
-}
-
-/** Both times included; first arrived first. */
-export function listItemsFetchedBetween(start: number, end: number): Promise<FeedItem[]> {
-  return itemsWhere('fetched_at BETWEEN ? AND ? ORDER BY fetched_at', start, end)
-}
-
-/** Deleted items too. */
-export async function findItemsByIdPrefix(prefix: string): Promise<FeedItem[]> {
-  // A range, since LIKE would not use the index and would take "%" and "_" for wildcards.
-  return prefix ? itemsWhere('id >= ? AND id < ?', prefix, `${prefix}\u{10ffff}`) : []
-}
-
-export async function readItemContent(id: string): Promise<string | null> {
-  const [row] = await select<{ html: string | null }>('SELECT content_html AS html FROM feed_items WHERE id = ?', [id])
-  return row?.html || null
-}
-
-/** Deleted items do not count. */
-export async function latestFetchedAt(): Promise<number | null> {
-  const [row] = await select<{ time: number }>(
-    "SELECT fetched_at AS time FROM feed_items WHERE status <> 'ignored' ORDER BY fetched_at DESC LIMIT 1",
-  )
-  return row?.time ?? null
-}
-
-export async function countItemsByFeed(feedId: string): Promise<{ total: number; saved: number }> {
-  const [row] = await select<{ total: number; saved: number }>(
-    'SELECT COUNT(*) AS total, COUNT(saved_book_id) AS saved FROM feed_items WHERE feed_id = ?',
-    [feedId],
-  )
-  return row ?? { total: 0, saved: 0 }
-}
-
-/** One for each feed that has items. */
-export function countUpdatesByFeed(start: number, end: number): Promise<FeedUpdateCount[]> {
-  const { sql, params } = buildCountUpdatesQuery(start, end)
-  return select<FeedUpdateCount>(sql, params)
-}
-
 export function countUnseenSince(since: number): Promise<number> {
   return count("status = 'unseen' AND fetched_at >= ?", since)
 }
@@ -152,16 +99,8 @@ export async function isLinkSavedByOther({ id, feedId, link }: ListedFeedItem): 
   return (await count(others, feedId, link, id, link)) > 0
 }
 
-export async function setItemStatus(id: string, status: FeedItemStatus): Promise<void> {
-  await execute('UPDATE feed_items SET status = ? WHERE id = ?', [status, id])
-}
-
 export async function setItemsStatus(ids: readonly string[], status: FeedItemStatus): Promise<void> {
   if (ids.length > 0) await executeAll(buildUpdateByIdsBatch('feed_items', 'status', status, ids))
-}
-
-export async function updateItemContent(id: string, html: string): Promise<void> {
-  await execute('UPDATE feed_items SET content_html = ? WHERE id = ?', [html, id])
 }
 
 export function markFeedSeen(feedId: string): Promise<number> {
@@ -194,8 +133,10 @@ export async function archiveOlderThan(cutoff: number): Promise<number> {
   }
 }
 
-async function itemsWhere(condition: string, ...params: unknown[]): Promise<FeedItem[]> {
-  return (await select<FeedItem>(`SELECT ${ITEM_COLUMNS} FROM feed_items WHERE ${condition}`, params)).map(toFeedItem)
+/** A stored item as it is shown. */
+export function toFeedItem<Item extends McpFeedItem>(row: Item): Item {
+  const { title, summary } = row
+  return { ...withKnownStatus(row), title: decodeHtmlEntities(title), summary: summary && decodeHtmlEntities(summary) }
 }
 
 async function count(condition: string, ...params: unknown[]): Promise<number> {
@@ -205,13 +146,4 @@ async function count(condition: string, ...params: unknown[]): Promise<number> {
 
 async function update(assignment: string, ...params: unknown[]): Promise<number> {
   return (await execute(`UPDATE feed_items SET ${assignment}`, params)).rowsAffected
-}
-
-function toFeedItem<Item extends ListedFeedItem>(row: Item): Item {
-  return {
-    ...row,
-    title: decodeHtmlEntities(row.title),
-    summary: row.summary && decodeHtmlEntities(row.summary),
-    status: FEED_ITEM_STATUSES.includes(row.status) ? row.status : 'unseen',
-  }
 }

@@ -6,7 +6,7 @@ import { articleParser } from '../library/import/articleParser.ts'
 import { importBook, pickParser } from '../library/import/importBook.ts'
 import { podcastParser } from '../library/import/podcastParser.ts'
 import { type ImportInput, isWebAddress } from '../library/import/source.ts'
-import { findBookBySourceUrl } from '../library/libraryService.ts'
+import { findBookBySourceUrl, hasBook } from '../library/libraryService.ts'
 import type { Feed, FeedItem, ListedFeedItem } from './feed.ts'
 import { isLinkSavedByOther, markSaved, readItemContent } from './itemRepo.ts'
 
@@ -17,7 +17,8 @@ export interface SavedBook {
 }
 
 export async function saveFeedItem(listed: ListedFeedItem, feed: Feed): Promise<SavedBook> {
-  if (listed.status === 'saved' && listed.savedBookId) return { bookId: listed.savedBookId, created: false }
+  const bookId = listed.status === 'saved' ? listed.savedBookId : null
+  if (bookId && (await hasBook(bookId))) return { bookId, created: false }
   const item = { ...listed, link: webLinkOf(listed), contentHtml: await readItemContent(listed.id) }
   const saved = await importOrFind(feedItemImportInput(item, feed, await feedItemPageUrl(item, feed)), feed)
   await markSaved(item.id, saved.bookId)

@@ -81,6 +81,15 @@ export async function getBookCover(bookId: string): Promise<string | null> {
   return row?.cover_data || null
 }
 
+/** In no order, and several times quicker than `getAllBooks`. */
+export function listBookTitles(): Promise<Array<Pick<Book, 'id' | 'title'>>> {
+  return select('SELECT id, title FROM books')
+}
+
+export async function hasBook(bookId: string): Promise<boolean> {
+  return (await select('SELECT 1 FROM books WHERE id = ?', [bookId])).length > 0
+}
+
 export async function isInLibrary(filePath: string): Promise<boolean> {
   const rows = await select('SELECT 1 FROM books WHERE file_path = ?', [filePath])
   return rows.length > 0

@@ -1,6 +1,8 @@
 // What the database remembers of reading, beside the position: which chapters were read, and which books the search
 // knows.
 
+import { listIndexStatusFromDb } from '@quillmere/core/tools/libraryQueries.ts'
+import type { McpIndexStatus } from '@quillmere/core/tools/records.ts'
 import { execute, select } from '../db/query.ts'
 
 export interface ChapterReadStatus {
@@ -13,12 +15,6 @@ export interface ChapterReadStatus {
   lastActiveAt: number
 }
 
-export interface BookIndexStatus {
-  bookId: string
-  embeddingStatus: string
-  chunked: boolean
-}
-
 export async function upsertChapterReadStatus(status: ChapterReadStatus): Promise<void> {
   await execute(
     `INSERT INTO chapter_read_status (book_id, chapter_href, read_seconds, is_read, last_active_at)
@@ -29,13 +25,6 @@ export async function upsertChapterReadStatus(status: ChapterReadStatus): Promis
   )
 }
 
-export async function listBookIndexStatus(): Promise<BookIndexStatus[]> {
-  const rows = await select<{ book_id: string; embedding_status: string | null; phase1_done: number | null }>(
-    'SELECT book_id, embedding_status, phase1_done FROM mm_book_status',
-  )
-  return rows.map((row) => ({
-    bookId: row.book_id,
-    embeddingStatus: row.embedding_status ?? 'pending',
-    chunked: Boolean(row.phase1_done),
-  }))
+export function listBookIndexStatus(): Promise<McpIndexStatus[]> {
+  return listIndexStatusFromDb({ select })
 }

@@ -1,26 +1,15 @@
 // The groups of sources from before there were topic pages. Each topic page still has one of its name.
 
+import { listTopicsFromDb } from '@quillmere/core/tools/libraryQueries.ts'
+import type { TopicRow } from '@quillmere/core/tools/records.ts'
 import { execute, select } from '../db/query.ts'
 import { i18n } from '../i18n/index.ts'
 import { invoke, isDesktop } from '../platform/index.ts'
 import type { Book } from './book.ts'
 
-export interface TopicRow {
-  id: string
-  name: string
-  source: 'user' | 'ai'
-  summary?: string
-}
-
 /** Newest first. */
-export async function getAllTopics(): Promise<TopicRow[]> {
-  const rows = await select<{ id: string; name: string; source: string; summary: string | null }>(
-    'SELECT id, name, source, summary FROM topics ORDER BY created_at DESC',
-  )
-  return rows.map(({ id, name, source, summary }) => ({
-    ...{ id, name, source: source === 'user' ? 'user' : 'ai' },
-    ...(summary && { summary }),
-  }))
+export function getAllTopics(): Promise<TopicRow[]> {
+  return listTopicsFromDb({ select })
 }
 
 export async function createTopic(name: string): Promise<TopicRow> {

@@ -6,6 +6,7 @@ import { registerExtensionImportListener } from '../library/import/extensionImpo
 import { startResumingDeepParses } from '../library/resumeDeepParses.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { setAppContextRoute } from '../tools/appContext.ts'
+import { registerToolCallListener } from '../tools/toolCalls.ts'
 import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
 import { askBeforeClosingUnsaved } from '../wiki/leavingPages.ts'
 import { startWikiMigrations } from '../wiki/migrations/startMigrations.ts'
@@ -18,12 +19,15 @@ import { preloadPages } from './pages.ts'
 export function startShell(): () => void {
   void registerExtensionImportListener()
   const stopSharing = shareRoute()
-  useInboxStore
-    .getState()
-    .init()
-    .catch((error) => console.error('[inbox] failed to load feeds:', error))
-  void useBookStore.getState().loadBooks()
-  void initUiLanguageFromDb()
+  const loading = Promise.allSettled([
+    useInboxStore
+      .getState()
+      .init()
+      .catch((error) => console.error('[inbox] failed to load feeds:', error)),
+    useBookStore.getState().loadBooks(),
+    initUiLanguageFromDb(),
+  ])
+  void registerToolCallListener(loading)
   const stopFollowingWiki = followWikiRoot()
   const stopMigrating = startWikiMigrations()
   const stopFollowingMoves = followPageMoves()
@@ -45,7 +49,7 @@ export function startShell(): () => void {
   }
 }
 
-/** Keeps the assistant informed of what the reader has in front of them. */
+/** Keeps the assistant informed of what the user has in front of them. */
 function shareRoute(): () => void {
   setAppContextRoute(currentRoute(useNavigationStack.getState().stack))
   return useNavigationStack.subscribe(({ stack }) => setAppContextRoute(currentRoute(stack)))

@@ -21,7 +21,7 @@ export interface BookText {
   toc: BookTextTocEntry[]
 }
 
-export async function bookChaptersFromDb(db: DbConnection, bookId: string): Promise<BookChapter[]> {
+export async function bookChaptersFromDb(db: Pick<DbConnection, 'select'>, bookId: string): Promise<BookChapter[]> {
   const rows = await db.select<{ id: string; title: string | null; text: string }>(
     `SELECT c.id AS id, c.chapter_title AS title, p.text AS text
      FROM chapter_chunks c JOIN paragraph_chunks p ON p.chapter_chunk_id = c.id

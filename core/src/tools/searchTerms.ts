@@ -9,7 +9,19 @@ export function parseTerms(query: string): string[] {
     .filter(Boolean)
 }
 
-/** The pattern for `lower(…) LIKE ? ESCAPE '\'` that finds the term anywhere, its "%" and "_" taken literally. */
-export function likeParam(term: string): string {
-  return `%${term.toLowerCase().replace(/[\\%_]/g, '\\$&')}%`
+/** For `<column> <test>`, which finds the term anywhere and in any case, its signs taken literally. */
+export function termCondition(term: string): { test: string; pattern: string } {
+  const letters = [...term].map(casesOf)
+  // LIKE is several times quicker, but the engine knows the cases of ASCII letters only.
+  if (letters.every((cases) => cases.length === 1 || /^[a-z]+$/i.test(cases.join(''))))
+    return { test: "LIKE ? ESCAPE '\\'", pattern: `%${term.replace(/[\\%_]/g, '\\$&')}%` }
+  const sets = letters.map((cases) => cases.join('')).map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`))
+  return { test: 'GLOB ?', pattern: `*${sets.join('')}*` }
+}
+
+/** Leaves out a case that is spelt with several letters, as the capital of "ß" is. */
+function casesOf(letter: string): string[] {
+  const upper = letter.toUpperCase()
+  const cases = [letter, upper, letter.toLowerCase(), upper.toLowerCase(), ...(upper === 'Σ' ? ['ς'] : [])]
+  return [...new Set(cases)].filter((other) => [...other].length === 1)
 }

@@ -12,6 +12,7 @@ import { i18n } from '../../i18n/index.ts'
 import { inPageQueue, pageWriteKey } from '../../wiki/changePage.ts'
 import { findKeptText, forgetKeptText, keepText } from '../../wiki/keptTexts.ts'
 import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
+import { wasWrittenByTool } from '../../wiki/pages/toolWrites.ts'
 import { rewritePageState } from '../../wiki/review/pageState.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { onExternalWrite, useWikiStore } from '../../wiki/useWikiStore.ts'
@@ -27,7 +28,7 @@ export type ExternalChange = 'changed' | 'deleted'
 export interface SavingRules {
   /** The header of the page once the user has changed its body. */
   editedHead?(head: string): string
-  /** Unsaved text is merged into a file that has changed under it. Otherwise the user chooses between the two. */
+  /** Unsaved text is merged into the file whoever changed it. Otherwise the user chooses, unless it was a tool. */
   mergesRewrites?: boolean
   /** How long a save waits for its commit. */
   commitIdleMs?: number
@@ -88,7 +89,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   }))
   const { getState, setState } = store
   /** A merge rebuilds the editor under the user's hands. */
-  const composition = mergesRewrites ? watchComposition() : null
+  const composition = watchComposition()
   const autosave = createPageAutosave({
     root,
     rel,
@@ -178,7 +179,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       if (isUnsaved()) setState({ externalChange: 'deleted' })
     } else if (!hasUnsavedEdit() || text === draft.fullText || wasNoteConverted(draft, text)) {
       takeIn(text)
-    } else if (!(mergesRewrites && mergeInto(text, draft))) {
+    } else if (!((mergesRewrites || wasWrittenByTool(root, rel, text)) && mergeInto(text, draft))) {
       setState({ externalChange: 'changed' })
     }
     autosave.noteChange()
@@ -213,7 +214,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
 
   function reread(): Promise<void> {
     return inPageQueue(root, rel, async () => {
-      if (composition) await composition.ended()
+      await composition.ended()
       if (!isOpen) return
       if (!getState().draft) return load().catch((error: unknown) => showError(error, 'editor:common.readFailed'))
       try {
@@ -240,7 +241,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
     } catch (error) {
       if (!isStaleWrite(error)) throw error
-      await composition?.ended()
+      await composition.ended()
       seeFile(await readFileIfPresent(root, rel))
       // A merged text is written at once: this may be the last save before the application ends.
       return merges !== merged && isUnsaved() && write()
@@ -307,7 +308,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       const stopSaving = autosave.start()
       const stops = [
         followMoves(),
-        ...(composition ? [composition.start()] : []),
+        composition.start(),
         onExternalWrite((note) => note.rel === rel && void reread()),
         store.subscribe((now, before) => {
           if (now.saveState !== before.saveState || now.externalChange !== before.externalChange) showDirty()

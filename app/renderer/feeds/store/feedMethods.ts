@@ -23,11 +23,17 @@ export function feedMethods(inbox: Inbox): Omit<FeedMethods, 'addFeed' | 'import
       feeds.patch([feedId], Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined)))
     },
 
-    setFeedsFolder: (feedIds, folderId) =>
-      feeds.setOptimistically(feedIds, 'folderId', folderId, () => feedRepo.setFeedsFolder(feedIds, folderId)),
+    setFeedsFolder: (feedIds, folderId, onFailure) =>
+      feeds.setOptimistically(
+        feedIds,
+        'folderId',
+        folderId,
+        () => feedRepo.setFeedsFolder(feedIds, folderId),
+        onFailure,
+      ),
 
-    setFeedsEnabled: (feedIds, enabled) =>
-      feeds.setOptimistically(feedIds, 'enabled', enabled, () => feedRepo.setFeedsEnabled(feedIds, enabled)),
+    setFeedsEnabled: (feedIds, enabled, onFailure) =>
+      feeds.setOptimistically(feedIds, 'enabled', enabled, () => feedRepo.setFeedsEnabled(feedIds, enabled), onFailure),
 
     async deleteFeed(feedId) {
       await feedRepo.deleteFeed(feedId)

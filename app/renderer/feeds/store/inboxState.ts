@@ -5,6 +5,7 @@ import type { Feed, FeedFolder, FeedImportEntry, FeedItemStatus, FeedPatch, Feed
 import type { FeedFilters, FeedManageFilters, FeedManageSort } from '../filters.ts'
 import type { SavedBook } from '../saveFeedItem.ts'
 import type { FeedScope } from '../scope.ts'
+import type { OnWriteFailure } from './loadedList.ts'
 
 export interface InboxStoreState extends InboxData, InboxView, LoadMethods, ItemMethods, FeedMethods, FolderMethods {}
 
@@ -66,7 +67,7 @@ export interface ItemMethods {
   /** Answers the items that it marked, or null after a failure, which it has shown. */
   markFeedsSeen(feedIds: readonly string[]): Promise<string[] | null>
   /** Shows at once. A failure is taken back, shown, and answered with false. */
-  setItemsStatus(itemIds: readonly string[], status: FeedItemStatus): Promise<boolean>
+  setItemsStatus(itemIds: readonly string[], status: FeedItemStatus, onFailure?: OnWriteFailure): Promise<boolean>
   /** Answers the id of the source. */
   save(itemId: string): Promise<string>
   /** Makes the item a source of the library; the book store does not have it until it loads again. */
@@ -90,8 +91,8 @@ export interface FeedMethods {
    */
   unsubscribeFeeds(feedIds: readonly string[], onCommit?: () => void): () => void
   /** Both show at once. A failure is taken back, shown, and answered with false. */
-  setFeedsFolder(feedIds: readonly string[], folderId: string | null): Promise<boolean>
-  setFeedsEnabled(feedIds: readonly string[], enabled: boolean): Promise<boolean>
+  setFeedsFolder(feedIds: readonly string[], folderId: string | null, onFailure?: OnWriteFailure): Promise<boolean>
+  setFeedsEnabled(feedIds: readonly string[], enabled: boolean, onFailure?: OnWriteFailure): Promise<boolean>
   /**
    * Follows those that are not followed yet and answers their ids; slow first fetches go on afterwards. An entry that
    * fails is skipped, but when none could be followed it rejects with that failure: no ids means that all were followed.

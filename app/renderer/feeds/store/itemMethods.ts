@@ -62,11 +62,11 @@ export function itemMethods({ get, items, countUnseen }: Inbox): ItemMethods {
       return (await get().setItemsStatus(itemIds, 'seen')) ? itemIds : null
     },
 
-    async setItemsStatus(itemIds, status) {
+    async setItemsStatus(itemIds, status, onFailure) {
       if (itemIds.length === 0) return true
       const loaded = new Set(idsOf(get().items))
       const write = () => itemRepo.setItemsStatus(itemIds, status)
-      if (!(await items.setOptimistically(itemIds, 'status', status, write))) return false
+      if (!(await items.setOptimistically(itemIds, 'status', status, write, onFailure))) return false
       await showStatusChange(
         status,
         itemIds.every((id) => loaded.has(id)),

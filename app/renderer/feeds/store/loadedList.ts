@@ -8,6 +8,9 @@ import { i18n } from '../../i18n/index.ts'
 /** Must do no harm to a list that has the change already. */
 type Change<Row> = (rows: readonly Row[]) => readonly Row[]
 
+/** Hears of a failed write, which has been taken back. Without one, a notice tells the user. */
+export type OnWriteFailure = (error: unknown) => void
+
 export interface LoadedList<Row> {
   load(): Promise<void>
   change(change: Change<Row>): void
@@ -18,6 +21,7 @@ export interface LoadedList<Row> {
     field: Field,
     value: Row[Field],
     write: () => Promise<void>,
+    onFailure?: OnWriteFailure,
   ): Promise<boolean>
 }
 
@@ -52,7 +56,7 @@ export function loadedList<Row extends { id: string }>(
 
   return {
     ...{ load, change, patch },
-    async setOptimistically(ids, field, value, write) {
+    async setOptimistically(ids, field, value, write, onFailure = toastWriteFailure) {
       if (ids.length === 0) return true
       const chosen = new Set(ids)
       const before = new Map(current().flatMap((row) => (chosen.has(row.id) ? [[row.id, row[field]] as const] : [])))
@@ -62,7 +66,7 @@ export function loadedList<Row extends { id: string }>(
         return true
       } catch (error) {
         change((rows) => rows.map((row) => (before.has(row.id) ? { ...row, [field]: before.get(row.id) } : row)))
-        toastWriteFailure(error)
+        onFailure(error)
         return false
       }
     },

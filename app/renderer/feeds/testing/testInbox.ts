@@ -9,6 +9,11 @@ import { type FeedSeed, seedFeeds } from './testFeeds.ts'
 /** Starts over with these feeds and sources, loaded. Nothing is fetched in the background until a test calls `init`. */
 export async function resetInbox({ books, ...seed }: FeedSeed & { books?: Row[] } = {}): Promise<void> {
   await resetLibrary(books)
+  await resetFeeds(seed)
+}
+
+/** As `resetInbox`, but the library and the settings stay. */
+export async function resetFeeds(seed: FeedSeed): Promise<void> {
   pendingUnsubscribes.clear()
   keptItemIds.clear()
   for (const table of ['feed_items', 'feeds', 'feed_folders']) await database.connection.execute(`DELETE FROM ${table}`)

@@ -27,11 +27,11 @@ export function createExcerptPage(root: string, { bookId, bookTitle, takenTitles
 
 export function createLegacySourcePage(
   root: string,
-  { bookId, ...page }: NewBookPage & { attribution?: NewPageAttribution | undefined },
+  { bookId, body = '', ...page }: NewBookPage & { body?: string; attribution?: NewPageAttribution | undefined },
 ): Promise<string> {
   return createUniquePage(root, LEGACY_SOURCES_DIR, {
     ...page,
-    content: excerptPageContent(bookId),
+    content: excerptPageContent(bookId) + body,
     failureMessage: i18n.t('topics:errors.createPageFailed'),
   })
 }

@@ -26,6 +26,7 @@ export interface NewKnowledgePage {
   topicTitle?: string | null | undefined
   attribution?: NewPageAttribution | undefined
   bookIds?: readonly string[] | undefined
+  body?: string | undefined
 }
 
 /** Looked up at each use, so that they follow the language. */
@@ -64,10 +65,11 @@ export function checkKnowledgeName(index: WikiIndex, kind: KnowledgeKind, propos
 
 /** The caller has checked the name. Answers the new page's path; fails when the page exists. */
 export async function createKnowledgePage(root: string, page: NewKnowledgePage): Promise<string> {
-  const { kind, name, topicTitle, attribution, bookIds } = page
+  const { kind, name, topicTitle, attribution, bookIds, body } = page
   const rel = knowledgeRelOf(kind, name)
   await seedWiki(root)
-  await createPage(root, rel, { content: knowledgePageContent(topicTitle, bookIds), attribution })
+  const head = knowledgePageContent(topicTitle, bookIds)
+  await createPage(root, rel, { content: body ? `${head.trimEnd()}\n\n${body}` : head, attribution })
   return rel
 }
 

@@ -78,26 +78,28 @@ export function validateKnowledgeName(page: {
 
 /**
  * Answers the new path. Open views, routes and tabs follow by themselves (`noteRelMoves`), and the index is fresh
- * afterwards; pins and the library's record of the topic are the caller's.
+ * afterwards; pins and the library's record of the topic are the caller's. `onSkipped` hears of each file whose
+ * links could not be rewritten.
  */
-export async function renameTopic(root: string, rel: string, newTitle: string): Promise<string> {
+export async function renameTopic(
+  root: string,
+  rel: string,
+  newTitle: string,
+  onSkipped?: (rel: string) => void,
+): Promise<string> {
   const title = newTitle.trim()
   const objection = topicTitleObjection(title)
   if (objection !== null) throw new Error(objection)
   return renamePage(root, rel, title, {
     logPrefix: '[renameTopic]',
+    onSkipped,
     check(index, newRel) {
       const isTaken = index.byRel.has(newRel) || index.byType.question.some((topic) => topic.title === title)
       if (isTaken) throw new Error(i18n.t('topics:errors.topicNameTaken', { title }))
     },
-    async rewriteOthers(rewrite) {
-      await useTodoStore
-        .getState()
-        .rewriteText(root, rewrite)
-        .catch((error) => console.warn('[renameTopic] failed to rewrite to-do links, skipped:', TODO_FILE_REL, error))
-      await rewriteTopicIntro(root, rewrite).catch((error) =>
-        console.warn('[renameTopic] failed to rewrite topic intro links, skipped:', TOPIC_INTRO_REL, error),
-      )
+    async rewriteOthers(rewrite, skip) {
+      await useTodoStore.getState().rewriteText(root, rewrite).catch(skip(TODO_FILE_REL))
+      await rewriteTopicIntro(root, rewrite).catch(skip(TOPIC_INTRO_REL))
     },
   })
 }
@@ -118,7 +120,8 @@ interface RenameSteps {
   /** Throws before anything is written. */
   check(index: WikiIndex, newRel: string): void
   /** For files that are no pages of the index. */
-  rewriteOthers?(rewrite: (text: string) => string): Promise<void>
+  rewriteOthers?(rewrite: (text: string) => string, skip: (rel: string) => (error: unknown) => void): Promise<void>
+  onSkipped?: ((rel: string) => void) | undefined
 }
 
 async function renamePage(root: string, rel: string, title: string, steps: RenameSteps): Promise<string> {
@@ -143,6 +146,10 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   steps.check(index, newRel)
   const names = buildTitleIndex(index)
   const rewriteFor = (type: WikiPageType) => (text: string) => rewriteTopicLinksInText(text, names, type, rel, newRel)
+  const skip = (skippedRel: string) => (error: unknown) => {
+    console.warn(`${steps.logPrefix} failed to rewrite links, skipped:`, skippedRel, error)
+    steps.onSkipped?.(skippedRel)
+  }
 
   const transform = rewriteFor(pageTypeOfRel(rel) ?? 'output')
   const before = await readFile(root, rel)
@@ -154,11 +161,9 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   })
   try {
     await forEachAtOnce(pagesReferringTo(index, rel), REWRITES_AT_ONCE, (page) =>
-      rewriteReferringPage(root, page.rel, rewriteFor(page.type)).catch((error) =>
-        console.warn(`${steps.logPrefix} failed to rewrite links, skipped:`, page.rel, error),
-      ),
+      rewriteReferringPage(root, page.rel, rewriteFor(page.type)).catch(skip(page.rel)),
     )
-    await steps.rewriteOthers?.(rewriteFor('question'))
+    await steps.rewriteOthers?.(rewriteFor('question'), skip)
     // Its commit carries the rewrites. A page that another program wrote meanwhile stays, and the caller is told.
     await deleteFile(root, rel, { base: before })
     await handOnPlace(root, rel, newRel).catch((error) =>

@@ -152,8 +152,13 @@ export function validateTopicTitle(title: string, rel: string): string | null {
 }
 
 /** Answers the new path, and throws a message for the user. Links, to-dos, tabs, pins and the recent list follow. */
-export async function renameTopicPage(root: string, rel: string, title: string): Promise<string> {
-  const newRel = await renameTopic(root, rel, title)
+export async function renameTopicPage(
+  root: string,
+  rel: string,
+  title: string,
+  onSkipped?: (rel: string) => void,
+): Promise<string> {
+  const newRel = await renameTopic(root, rel, title, onSkipped)
   useTopicPinsStore.getState().renameRel(root, rel, newRel)
   noteFormerTopic(root, rel)
   renameRecentEntry(root, rel, { kind: 'wiki', key: newRel })
@@ -175,16 +180,11 @@ export async function deleteTopics(
   rels: readonly string[],
   messageForOne = (values: { title: string }): string => i18n.t('topics:home.deletedOne', values),
 ): Promise<string[]> {
-  const { pins, removeRel } = useTopicPinsStore.getState()
-  const { index } = useWikiIndexStore.getState()
+  const { pins } = useTopicPinsStore.getState()
   const deletions: Deletion[] = []
   try {
     for (const rel of rels) {
-      const pages = [rel, ...exclusiveTopicOutputs(index, rel).map((page) => page.rel)]
-      if (!(await saveOpenPages(root, pages))) throw new Error(i18n.t('page:topic.saveFailedBeforeDelete'))
-      deletions.push({ ...(await deleteTopicFiles(root, rel)), rel, pinnedAt: pins[root]?.indexOf(rel) ?? -1 })
-      removeRel(root, rel)
-      noteFormerTopic(root, rel)
+      deletions.push({ ...(await deleteTopicPage(root, rel)), rel, pinnedAt: pins[root]?.indexOf(rel) ?? -1 })
     }
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('topics:home.deleteFailed')))
@@ -203,6 +203,16 @@ export async function deleteTopics(
     showUndoNotice({ message, undo, failureText: i18n.t('topics:home.restoreFailed') })
   }
   return deletions.map(({ rel }) => rel)
+}
+
+/** With the pages filed under it and its pin. Throws a message for the user; the caller refreshes. */
+export async function deleteTopicPage(root: string, rel: string): Promise<DeletedTopic> {
+  const pages = [rel, ...exclusiveTopicOutputs(useWikiIndexStore.getState().index, rel).map((page) => page.rel)]
+  if (!(await saveOpenPages(root, pages))) throw new Error(i18n.t('page:topic.saveFailedBeforeDelete'))
+  const deleted = await deleteTopicFiles(root, rel)
+  useTopicPinsStore.getState().removeRel(root, rel)
+  noteFormerTopic(root, rel)
+  return deleted
 }
 
 /** Restores all that it can before it throws: the backups exist nowhere else. */

@@ -59,6 +59,20 @@ export function isDigestDate(text: string): boolean {
   return /^\d{4}-\d{2}-\d{2}$/.test(text) && localDate(localMidnight(text)) === text
 }
 
+/** A date names a file, so nothing else may pass for one. */
+export function assertDigestDate(date: string): void {
+  if (!isDigestDate(date)) throw new McpToolError(`速递日期「${date}」不是 YYYY-MM-DD。`)
+}
+
+/** The dates of those paths that are briefings, oldest first. */
+export function digestDatesOf(rels: readonly string[]): string[] {
+  const dateOf = (rel: string) => rel.slice(DIGEST_DIR.length + 1, -'.md'.length)
+  return rels
+    .filter((rel) => isDigestDate(dateOf(rel)) && rel === digestRel(dateOf(rel)))
+    .map(dateOf)
+    .sort()
+}
+
 /** YYYY-MM-DD. */
 export function localDate(ms = Date.now()): string {
   const date = new Date(ms)

@@ -1,0 +1,21 @@
+// The tools' data in the application. Changes go through the stores and services that the screens use, so they show
+// at once, pass the same checks and reach the wiki's history like the user's own.
+
+import type { AppOnlyToolDeps, SharedToolDeps } from '@quillmere/core/tools/toolDeps.ts'
+import { currentUiLanguage } from '../../i18n/index.ts'
+import { briefingDeps } from './briefingDeps.ts'
+import { feedKeepingDeps, feedReadingDeps } from './feedDeps.ts'
+import { libraryDeps, passageDeps } from './libraryDeps.ts'
+import { pageDeps } from './pageDeps.ts'
+import { topicDeps } from './topicDeps.ts'
+
+export const appToolDeps: SharedToolDeps & AppOnlyToolDeps = {
+  uiLanguage: async () => currentUiLanguage(),
+  ...libraryDeps,
+  ...passageDeps,
+  ...feedReadingDeps,
+  ...feedKeepingDeps,
+  ...briefingDeps,
+  ...pageDeps,
+  ...topicDeps,
+}

@@ -1,0 +1,86 @@
+// Feeds and their items, for the tools. Reads go to the database, since the store holds only the newest items; changes
+// go through the store.
+
+import { feedQueries } from '@quillmere/core/tools/feedQueries.ts'
+import type { McpFeedItem } from '@quillmere/core/tools/records.ts'
+import type { FeedKeepingDeps, FeedReadingDeps } from '@quillmere/core/tools/toolDeps.ts'
+import { execute, select } from '../../db/query.ts'
+import { decodeHtmlEntities } from '../../feeds/htmlEntities.ts'
+import { toFeedItem } from '../../feeds/itemRepo.ts'
+import { pendingUnsubscribes } from '../../feeds/store/inboxLists.ts'
+import { useInboxStore } from '../../feeds/useInboxStore.ts'
+
+const stored = feedQueries({ select, execute })
+const inbox = useInboxStore.getState
+
+export const feedReadingDeps: FeedReadingDeps = {
+  ...stored,
+  async listFeeds() {
+    // A feed that the user has just given up stays in the database for as long as that can be undone.
+    const followed = (await stored.listFeeds()).filter(({ id }) => !pendingUnsubscribes.has(id))
+    return followed.map((feed) => ({ ...feed, title: decodeHtmlEntities(feed.title) }))
+  },
+  listFeedItems: (query) => asShown(stored.listFeedItems(query)),
+  listFeedItemsFetchedBetween: (start, end) => asShown(stored.listFeedItemsFetchedBetween(start, end)),
+  findFeedItemsByIdPrefix: (prefix) => asShown(stored.findFeedItemsByIdPrefix(prefix)),
+  setFeedItemStatus: (itemId, status) => feedKeepingDeps.setFeedItemsStatus([itemId], status),
+}
+
+export const feedKeepingDeps: FeedKeepingDeps = {
+  async refreshDueFeeds(waitMs) {
+    const waiting = Promise.withResolvers<boolean>()
+    const timer = setTimeout(() => waiting.resolve(false), waitMs)
+    const refreshing = inbox().refreshNow()
+    return Promise.race([refreshing.then(() => true), waiting.promise]).finally(() => clearTimeout(timer))
+  },
+
+  fetchFullContent: async (articleUrl) => (await import('../../feeds/saveFeedItem.ts')).fetchArticleContent(articleUrl),
+
+  discoverFeed: async (siteUrl) => (await import('../../feeds/feedDiscovery.ts')).discoverFeed(siteUrl),
+
+  async followFeed(feedUrl, folderId) {
+    const { id, title, siteUrl } = await inbox().addFeed(feedUrl, folderId ?? null)
+    return { feedId: id, title, siteUrl, itemCount: (await stored.countFeedItems(id)).total }
+  },
+
+  unfollowFeed: (feedId) => inbox().deleteFeed(feedId),
+
+  async updateFeeds(feedIds, { paused, folderId, intervalMin, title }) {
+    if (paused !== undefined) await inbox().setFeedsEnabled(feedIds, !paused, rethrow)
+    if (folderId !== undefined) await inbox().setFeedsFolder(feedIds, folderId, rethrow)
+    if (intervalMin === undefined && title === undefined) return
+    const patch = { ...(intervalMin !== undefined && { intervalMin }), ...(title !== undefined && { title }) }
+    for (const feedId of feedIds) await inbox().updateFeed(feedId, patch)
+  },
+
+  async createFeedFolder(givenName) {
+    const { id, name, sortOrder } = await inbox().createFolder(givenName)
+    return { id, name, position: sortOrder }
+  },
+
+  renameFeedFolder: (folderId, name) => inbox().renameFolder(folderId, name),
+
+  async deleteFeedFolder(folderId) {
+    await inbox().deleteFolder(folderId)
+  },
+
+  async setFeedItemsStatus(itemIds, status) {
+    await inbox().setItemsStatus(itemIds, status, rethrow)
+  },
+
+  async listFeedDirectory() {
+    const { loadFeedDirectory } = await import('../../feeds/directory/feedDirectory.ts')
+    return loadFeedDirectory().categories.flatMap(({ title: category, feeds }) =>
+      feeds.map(({ title, url, desc }) => ({ category, title, url, desc })),
+    )
+  },
+}
+
+async function asShown(reading: Promise<readonly McpFeedItem[]>): Promise<McpFeedItem[]> {
+  return (await reading).map(toFeedItem)
+}
+
+/** The model must hear of a failed write, or it reports success. */
+function rethrow(error: unknown): never {
+  throw error
+}

@@ -1,0 +1,77 @@
+// Topics and what is filed in them, for the tools. A topic is its page; its row in the older topics table follows.
+
+import type { TopicDeps } from '@quillmere/core/tools/toolDeps.ts'
+import { useInboxStore } from '../../feeds/useInboxStore.ts'
+import * as topicGroups from '../../library/topicGroups.ts'
+import { useBookStore } from '../../library/useBookStore.ts'
+import { setPageTopic, setQuestionStatus } from '../../wiki/format/frontmatter.ts'
+import { freshWikiIndex, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
+import { moveBooksToTopic, setBooksTopics } from '../../wiki/topics/bookTopics.ts'
+import { deleteTopicPage, renameTopicPage, validateTopicTitle } from '../../wiki/topics/topicActions.ts'
+import { createTopicFile, topicRelOf } from '../../wiki/topics/topicFiles.ts'
+import { exclusiveTopicOutputs } from '../../wiki/topics/topicRelations.ts'
+import { loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
+
+const reloadLibrary = () => useBookStore.getState().loadBooks()
+
+export const topicDeps: TopicDeps = {
+  async createTopic(name, status, intro) {
+    const root = await requireWikiRoot()
+    await loadWikiIndex()
+    // Pages name their topic by its title, so a namesake of a topic in a sub-folder would take that one's pages.
+    const objection = validateTopicTitle(name, topicRelOf(name))
+    if (objection !== null) throw new Error(objection)
+    const rel = await createTopicFile(root, name, status, [], { intro })
+    // The topic does without a row, as when one of this name exists in other capitals.
+    const topicId = await groupIdOf(name).catch(() => null)
+    await refreshWikiTreeAndIndex()
+    return { rel, topicId }
+  },
+
+  async renameTopic(topic, newName) {
+    const root = await requireWikiRoot()
+    const linking = (await freshWikiIndex(root)).backlinks.get(topic.rel) ?? []
+    const failedRels: string[] = []
+    const rel = await renameTopicPage(root, topic.rel, newName, (skipped) => failedRels.push(skipped))
+    // The row keeps its name when another has the new one.
+    if (topic.topicId) await topicGroups.renameTopic(topic.topicId, newName).catch(() => {})
+    return { rel, backlinks: linking.filter((other) => !failedRels.includes(other)).length, failedRels }
+  },
+
+  setTopicStatus: (rel, status) => rewritePage(rel, (text) => setQuestionStatus(text, status)),
+
+  async deleteTopic({ rel, topicId }) {
+    const root = await requireWikiRoot()
+    const removedPages = exclusiveTopicOutputs(await freshWikiIndex(root), rel).length
+    await deleteTopicPage(root, rel).finally(refreshWikiTreeAndIndex)
+    if (topicId) await topicGroups.deleteTopic(topicId).then(reloadLibrary)
+    return { removedPages }
+  },
+
+  async moveBooksToTopic({ bookIds, topicId, addRel, removeRels }) {
+    // The pages first: they change all together or not at all, so a failure leaves everything as it was.
+    if (addRel || removeRels.length > 0) {
+      const root = await requireWikiRoot()
+      await loadWikiIndex()
+      await (addRel ? moveBooksToTopic(root, bookIds, addRel) : setBooksTopics(root, bookIds, [], removeRels))
+    }
+    await Promise.all(bookIds.map((bookId) => topicGroups.moveBookToTopic(bookId, topicId))).finally(reloadLibrary)
+  },
+
+  setPageTopic: (rel, topicName) => rewritePage(rel, (text) => setPageTopic(text, topicName)),
+
+  async saveFeedItemAsBook(itemId) {
+    const { keepItemLoaded, saveWithOrigin } = useInboxStore.getState()
+    await keepItemLoaded(itemId)
+    const { bookId, created } = await saveWithOrigin(itemId)
+    if (created) await reloadLibrary()
+    return { bookId, created }
+  },
+
+  importToBookshelf: async (inputs) => (await import('../../library/import/chatImport.ts')).importToBookshelf(inputs),
+}
+
+async function groupIdOf(name: string): Promise<string> {
+  const groups = await topicGroups.getAllTopics()
+  return (groups.find((group) => group.name === name) ?? (await topicGroups.createTopic(name))).id
+}

@@ -1,0 +1,50 @@
+// The wiki folder and its index as a tool needs them: a call may come before any screen has asked for either.
+
+import { McpToolError } from '@quillmere/core/tools/toolError.ts'
+import { i18n } from '../../i18n/index.ts'
+import { changePageForTool } from '../../wiki/pages/toolWrites.ts'
+import { freshWikiIndex } from '../../wiki/refreshWiki.ts'
+import { refreshWikiPageNow, useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
+import { emptyWikiIndex, type WikiIndex } from '../../wiki/wikiIndex.ts'
+
+export async function requireWikiRoot(): Promise<string> {
+  const root = await chosenRoot()
+  if (root === null) throw new McpToolError('还没有设置知识库目录，请用户先在 app 里选一个 wiki 根目录。')
+  return root
+}
+
+/** Empty without a folder. A folder that cannot be read fails, so that no tool takes it for an empty one. */
+export async function loadWikiIndex(): Promise<WikiIndex> {
+  const root = await chosenRoot()
+  if (root === null) return emptyWikiIndex()
+  await scansEnded()
+  const { index, indexedRoot, error } = useWikiIndexStore.getState()
+  return indexedRoot === root && error === null && index.byRel.size > 0 ? index : freshWikiIndex(root)
+}
+
+/** Changes a page that exists, and shows that in its views and in the index. */
+export async function rewritePage(rel: string, change: (text: string) => string): Promise<void> {
+  const root = await requireWikiRoot()
+  await changePageForTool(root, rel, (text) => {
+    if (text === null) throw new Error(`${i18n.t('editor:common.readFailed')}: ${rel}`)
+    return change(text)
+  })
+  await refreshWikiPageNow(root, rel)
+}
+
+async function chosenRoot(): Promise<string | null> {
+  if (!useWikiStore.getState().isRootKnown) await useWikiStore.getState().loadRoot()
+  return useWikiStore.getState().root
+}
+
+function scansEnded(): Promise<void> {
+  return new Promise((resolve) => {
+    if (!useWikiIndexStore.getState().loading) return resolve()
+    const stop = useWikiIndexStore.subscribe(({ loading }) => {
+      if (loading) return
+      stop()
+      resolve()
+    })
+  })
+}

@@ -1,0 +1,27 @@
+// Runs a tool in the application. The tools' code is the same as in the assistant's process; only their data differs.
+
+import type { ToolDef } from '@quillmere/core/tools/defs/definition.ts'
+import { isToolName, type ToolName, unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
+import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
+import { McpToolError } from '@quillmere/core/tools/toolError.ts'
+import { appToolDeps } from './deps/appToolDeps.ts'
+
+type RunTool = (args: Record<string, unknown>, deps: ToolDeps) => Promise<unknown>
+
+/** Each is loaded on its first call. */
+const TOOL_LOADERS: Partial<Record<ToolName, () => Promise<RunTool>>> = {}
+
+export async function runAppTool(
+  tool: string,
+  args: Record<string, unknown>,
+  deps: ToolDeps = appToolDeps,
+): Promise<unknown> {
+  const load = isToolName(tool) && TOOL_LOADERS[tool]
+  if (!load) throw new McpToolError(unknownToolText(tool))
+  return (await load())(args, deps)
+}
+
+export async function listAppTools(deps: ToolDeps = appToolDeps): Promise<{ tools: readonly ToolDef[] }> {
+  const { toolDefs } = await import('@quillmere/core/tools/defs/catalogue.ts')
+  return { tools: toolDefs(await deps.uiLanguage()) }
+}

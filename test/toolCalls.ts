@@ -1,0 +1,37 @@
+// Calls the tools of a running application as an outside client does: over its loopback server, with its token.
+
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Row } from '@quillmere/core/db/connection.ts'
+import type { RunningApplication } from './application.ts'
+
+const SERVER_PATIENCE_MS = 20_000
+
+export type CallTool = <Result = Row>(tool: string, args?: Record<string, unknown>) => Promise<Result>
+
+/** The function answers a tool's result, and rejects with the text of its refusal. It outlives a reload of the page. */
+export async function connectTools(app: RunningApplication): Promise<CallTool> {
+  const { port, token } = await endpointOf(app)
+  return async <Result>(tool: string, args = {}) => {
+    const response = await fetch(`http://127.0.0.1:${port}/mcp/call`, {
+      method: 'POST',
+      headers: { 'X-Import-Token': token },
+      body: JSON.stringify({ tool, args }),
+    })
+    const reply = (await response.json()) as { ok: boolean; result: Result; error?: string }
+    if (!reply.ok) throw new Error(reply.error)
+    return reply.result
+  }
+}
+
+/** The server may come up after the window. */
+async function endpointOf({ page }: RunningApplication): Promise<{ port: number; token: string }> {
+  const deadline = Date.now() + SERVER_PATIENCE_MS
+  for (;;) {
+    try {
+      return JSON.parse(await page.evaluate(() => window.velto.invoke('get_extension_import_token')))
+    } catch (error) {
+      if (Date.now() > deadline) throw error
+      await sleep(50)
+    }
+  }
+}
