@@ -3,12 +3,11 @@
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { STALE_WRITE_PREFIX, type WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
-import { GUIDE_REL } from '@quillmere/core/wiki/folders.ts'
+import { GUIDE_REL, WIKI_ROOT_KEY } from '@quillmere/core/wiki/folders.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { currentUiLanguage, i18n } from '../i18n/index.ts'
 import { invoke, isDesktop, openDialog } from '../platform/index.ts'
 
-const ROOT_SETTING = 'wiki_root'
 /** The pages of one answer are parsed without a break. */
 const PAGES_PER_MESSAGE = 32
 
@@ -31,11 +30,11 @@ export function isStaleWrite(error: unknown): boolean {
 }
 
 export async function getWikiRoot(): Promise<string | null> {
-  return isDesktop() ? (await readSetting(ROOT_SETTING)) || null : null
+  return isDesktop() ? (await readSetting(WIKI_ROOT_KEY)) || null : null
 }
 
 export async function setWikiRoot(path: string): Promise<void> {
-  if (isDesktop()) await saveSetting(ROOT_SETTING, path)
+  if (isDesktop()) await saveSetting(WIKI_ROOT_KEY, path)
 }
 
 /** Asks the user for a folder, remembers and seeds it. Null when they cancel. */

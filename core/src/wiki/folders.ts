@@ -1,5 +1,8 @@
 // The names of folders and files that have a meaning in a wiki folder.
 
+/** The setting that holds the path of the folder that the user has chosen. */
+export const WIKI_ROOT_KEY = 'wiki_root'
+
 export const QUESTIONS_DIR = 'questions'
 /** Summaries of single sources, an older kind of page. */
 export const LEGACY_SOURCES_DIR = 'sources'

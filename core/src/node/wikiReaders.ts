@@ -1,0 +1,78 @@
+// The wiki folder as the assistant's process reads it, straight from the disk. The daily briefing is the one file that
+// it writes. A file or folder that is missing is no failure.
+
+import { mkdir, readdir, readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { replaceFile } from '../files/replaceFile.ts'
+import { assertDigestDate, DIGEST_DIR, digestDatesOf, digestRel, parseDigestFile } from '../tools/briefing/digest.ts'
+import { parentTopicsOf } from '../tools/frontmatter.ts'
+import type { TopicSummary } from '../tools/records.ts'
+import type { DigestEntry } from '../tools/toolDeps.ts'
+import { NATIVE_TOPIC_SUFFIX, OUTPUTS_DIR, QUESTIONS_DIR, TOPIC_INTRO_REL } from '../wiki/folders.ts'
+
+/** Oldest first. */
+export async function listDigestsFromDir(root: string): Promise<DigestEntry[]> {
+  const names = await listNames(join(root, DIGEST_DIR))
+  const entries: DigestEntry[] = []
+  for (const date of digestDatesOf(names.map((name) => `${DIGEST_DIR}/${name}`))) {
+    const text = await readDigestFromDir(root, date)
+    if (text !== null) entries.push({ date, meta: parseDigestFile(text, date).meta })
+  }
+  return entries
+}
+
+export async function readDigestFromDir(root: string, date: string): Promise<string | null> {
+  return readOptional(digestFile(root, date))
+}
+
+export async function writeDigestToDir(root: string, date: string, text: string): Promise<void> {
+  const file = digestFile(root, date)
+  await mkdir(dirname(file), { recursive: true })
+  await replaceFile(file, text)
+}
+
+export function readTopicIntroFromDir(root: string): Promise<string | null> {
+  return readOptional(join(root, TOPIC_INTRO_REL))
+}
+
+/** A topic that is stored in both forms is named once. */
+export async function listResearchTopicsFromDir(root: string): Promise<string[]> {
+  const names = await listNames(join(root, QUESTIONS_DIR))
+  return [...new Set(names.flatMap((name) => stemOf(name, '.md') ?? stemOf(name, NATIVE_TOPIC_SUFFIX) ?? []))]
+}
+
+export async function listTopicSummariesFromDir(root: string): Promise<TopicSummary[]> {
+  const summaries: TopicSummary[] = []
+  for (const name of await listNames(join(root, OUTPUTS_DIR))) {
+    const title = stemOf(name, '.md')
+    if (title === null) continue
+    const text = await readOptional(join(root, OUTPUTS_DIR, name))
+    if (text !== null) summaries.push({ title, topics: parentTopicsOf(text) })
+  }
+  return summaries
+}
+
+function digestFile(root: string, date: string): string {
+  assertDigestDate(date)
+  return join(root, digestRel(date))
+}
+
+/** Null when the name does not have this ending, in any case. */
+function stemOf(name: string, ending: string): string | null {
+  return name.slice(-ending.length).toLowerCase() === ending ? name.slice(0, -ending.length) : null
+}
+
+function readOptional(file: string): Promise<string | null> {
+  return readFile(file, 'utf8').catch(nullIfMissing)
+}
+
+/** Without folders and hidden files. */
+async function listNames(folder: string): Promise<string[]> {
+  const entries = (await readdir(folder, { withFileTypes: true }).catch(nullIfMissing)) ?? []
+  return entries.filter((entry) => !entry.isDirectory() && !entry.name.startsWith('.')).map(({ name }) => name)
+}
+
+function nullIfMissing(error: NodeJS.ErrnoException): null {
+  if (error.code !== 'ENOENT') throw error
+  return null
+}
