@@ -65,6 +65,7 @@ export default {
       en: '“{{title}}” already has an intro, which was kept. This one was not saved:',
     },
     introNotSaved: { zh: '「{{title}}」的主题介绍没能保存：', en: "The intro of “{{title}}” couldn't be saved:" },
+    gotIt: { zh: '知道了', en: 'Got it' },
     noFreeFileName: { zh: '「{{title}}」找不到能落脚的文件名', en: "Couldn't find a free file name for “{{title}}”" },
     caseOnly: { zh: '暂不支持只改大小写', en: "Changing only letter case isn't supported yet" },
     pageNameTaken: { zh: '已有同名页面「{{title}}」', en: 'A page named “{{title}}” already exists' },

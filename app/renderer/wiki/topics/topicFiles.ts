@@ -70,7 +70,7 @@ export async function introduceTopic(root: string, title: string, intro = ''): P
     toast.warning(i18n.t(`topics:errors.${reason}`, { title }), {
       description: intro,
       duration: Infinity,
-      closeButton: true,
+      cancel: { label: i18n.t('topics:errors.gotIt'), onClick() {} },
     })
     return null
   }
