@@ -16,6 +16,8 @@ export interface AgentAttachment {
   textPath?: string
 }
 
+/** In one message. */
+export const AGENT_ATTACHMENTS_MAX = 9
 export const AGENT_IMAGE_MAX_BYTES = 50 * 1024 * 1024
 export const AGENT_FILE_MAX_BYTES = 200 * 1024 * 1024
 
@@ -47,6 +49,12 @@ export const AGENT_MODEL_READS = {
   'deepseek-flash': ['image', 'pdf', 'epub', 'text'],
   'deepseek-v4-pro': ['pdf', 'epub', 'text'],
 } as const satisfies Record<string, readonly AttachmentKind[]>
+
+export type AgentModelId = keyof typeof AGENT_MODEL_READS
+
+export function modelCanRead(model: AgentModelId, kind: AttachmentKind): boolean {
+  return AGENT_MODEL_READS[model].some((readable) => readable === kind)
+}
 
 /** The name's extension decides, and the MIME type only where that says nothing. */
 export function attachmentKind(name: string, mime = ''): AttachmentKind {

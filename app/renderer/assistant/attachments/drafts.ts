@@ -1,0 +1,102 @@
+// The files of the message that is being written. Each is checked here, stored by the main process and, if it is a PDF
+// or an EPUB, turned into text. The user may remove a draft at any of these steps; its stored file then goes too.
+
+import {
+  AGENT_ATTACHMENTS_MAX,
+  AGENT_FILE_MAX_BYTES,
+  AGENT_IMAGE_MAX_BYTES,
+  type AgentAttachment,
+  type AgentModelId,
+  type AttachmentKind,
+  attachmentKind,
+  modelCanRead,
+} from '@quillmere/core/agent/attachments.ts'
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { i18n } from '../../i18n/index.ts'
+import { convertFileSrc } from '../../platform/index.ts'
+import { type AttachInput, addAgentAttachment, removeAgentAttachment } from '../agentClient.ts'
+import { AGENT_MODEL_LABELS, unreadableReason } from '../agentModels.ts'
+import { type AttachmentReject, type DraftAttachment, useAgentStore } from '../useAgentStore.ts'
+
+const { getState: get, setState: set } = useAgentStore
+
+let draftSeq = 0
+
+const find = (key: string) => get().drafts.find((draft) => draft.key === key)
+
+function update(key: string, change: Partial<DraftAttachment>): void {
+  set({ drafts: get().drafts.map((draft) => (draft.key === key ? { ...draft, ...change } : draft)) })
+}
+
+export function removeDraft(key: string): void {
+  const stored = find(key)?.att
+  set({ drafts: get().drafts.filter((draft) => draft.key !== key) })
+  if (stored) discard(stored)
+}
+
+function reject({ key, name, kind }: DraftAttachment, reason: string): void {
+  if (!find(key)) return
+  removeDraft(key)
+  set({ rejects: [...get().rejects, { name, kind, reason }] })
+}
+
+async function store(draft: DraftAttachment, input: AttachInput): Promise<void> {
+  const att = await addAgentAttachment(input)
+  if (!find(draft.key)) {
+    discard(att)
+  } else if (att.kind === 'pdf' || att.kind === 'epub') {
+    update(draft.key, { att, status: 'processing' })
+    const textPath = await textPathOf(att)
+    if (textPath) update(draft.key, { att: { ...att, textPath }, status: 'done' })
+    else reject(draft, i18n.t('agent:attach.noText'))
+  } else {
+    update(draft.key, { att, status: 'done', ...(att.kind === 'image' && { preview: convertFileSrc(att.path) }) })
+  }
+}
+
+/** The drafts are in the store at once; storing and extracting go on in the background. */
+export function addAttachments(inputs: readonly AttachInput[]): void {
+  const { model } = get()
+  const drafts = [...get().drafts]
+  const rejects: AttachmentReject[] = []
+  for (const input of inputs) {
+    const { name } = input
+    const kind = attachmentKind(name, 'bytes' in input ? input.mime : '')
+    const reason = whyRefused(input, kind, model, drafts.length)
+    if (reason) {
+      rejects.push({ name, kind, reason })
+      continue
+    }
+    const draft: DraftAttachment = { key: `d${++draftSeq}`, name, kind, status: 'uploading' }
+    drafts.push(draft)
+    store(draft, input).catch((error) => reject(draft, messageOf(error)))
+  }
+  set({ drafts, rejects })
+}
+
+export const clearRejects = () => set({ rejects: [] })
+
+/** The size of a file that is named by its path is checked by the main process. */
+function whyRefused(input: AttachInput, kind: AttachmentKind, model: AgentModelId, draftCount: number): string | null {
+  if (!modelCanRead(model, kind)) return unreadableReason(kind, AGENT_MODEL_LABELS[model])
+  const maxBytes = kind === 'image' ? AGENT_IMAGE_MAX_BYTES : AGENT_FILE_MAX_BYTES
+  if ('bytes' in input && input.bytes.byteLength > maxBytes) {
+    return i18n.t('agent:attach.tooBig', { mb: Math.round(maxBytes / 2 ** 20) })
+  }
+  return draftCount >= AGENT_ATTACHMENTS_MAX ? i18n.t('agent:attach.tooMany', { n: AGENT_ATTACHMENTS_MAX }) : null
+}
+
+async function textPathOf(att: AgentAttachment): Promise<string | null> {
+  try {
+    const { extractAttachmentText } = await import('./extractText.ts')
+    return await extractAttachmentText(att)
+  } catch (error) {
+    console.warn(`[agent] no text from ${att.name}:`, error)
+    return null
+  }
+}
+
+function discard({ id }: AgentAttachment): void {
+  // What stays behind is swept away by the main process, since no chat refers to it.
+  removeAgentAttachment(id).catch(() => {})
+}
