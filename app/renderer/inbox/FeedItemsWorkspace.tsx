@@ -5,22 +5,21 @@ import { TabPanes } from '../documents/tabs/TabPanes.tsx'
 import { type PageTabs, usePageTabs } from '../documents/tabs/usePageTabs.ts'
 import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
+import { FEED_ITEMS_MAIN_TAB } from '../tools/appContext.ts'
 import { pageTabsStorageKey } from '../wiki/tabs/storedTabs.ts'
-import { allTabs, mainPane, type PageTab, type TabPane } from '../wiki/tabs/tabsState.ts'
-import { emptyWikiIndex } from '../wiki/wikiIndex.ts'
-import { adjacentIds, FeedsHeader, PrevNextButtons } from './FeedsHeader.tsx'
 import {
-  activeFeedItemTab,
+  allTabs,
   feedItemIdOfTab,
   feedItemTabRel,
-  itemTabLabel,
-  openItemAction,
-  shownItem,
-  useItemFocus,
-} from './itemTabs.ts'
+  mainPane,
+  type PageTab,
+  type TabPane,
+} from '../wiki/tabs/tabsState.ts'
+import { emptyWikiIndex } from '../wiki/wikiIndex.ts'
+import { adjacentIds, FeedsHeader, PrevNextButtons } from './FeedsHeader.tsx'
+import { activeFeedItemTab, itemTabLabel, openItemAction, shownItem, useItemFocus } from './itemTabs.ts'
 import { FeedItemReader } from './stream/FeedItemReader.tsx'
 
-export const FEED_ITEMS_MAIN_TAB = 'items'
 export const FEED_ITEMS_TABS_KEY = pageTabsStorageKey('feedItems')
 
 /** No tab here is a page of the wiki. */

@@ -9,22 +9,14 @@ import { i18n } from '../i18n/index.ts'
 import type { PageTabsAction } from '../wiki/tabs/pageTabsReducer.ts'
 import {
   activeTabOf,
+  feedItemIdOfTab,
+  feedItemTabRel,
   findTabByRel,
   focusedTab,
   type PageTab,
   type PageTabsState,
   type TabPane,
 } from '../wiki/tabs/tabsState.ts'
-
-const FEED_ITEM_TAB_PREFIX = 'feed:'
-
-export function feedItemTabRel(itemId: string): string {
-  return FEED_ITEM_TAB_PREFIX + itemId
-}
-
-export function feedItemIdOfTab(rel: string | undefined): string | null {
-  return (rel?.startsWith(FEED_ITEM_TAB_PREFIX) && rel.slice(FEED_ITEM_TAB_PREFIX.length)) || null
-}
 
 /** Undefined when it is not loaded, or was deleted. */
 export function shownItem(items: readonly ListedFeedItem[], itemId: string): ListedFeedItem | undefined {

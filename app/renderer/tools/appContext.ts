@@ -3,6 +3,10 @@
 import type { RouteEntry } from '../navigation/routes.ts'
 import { activeTabOf, allTabs, findPane, type PageTabsState } from '../wiki/tabs/tabsState.ts'
 
+/** The main tabs of the feeds' two workspaces. That of any other workspace is the path of its page. */
+export const FEED_ITEMS_MAIN_TAB = 'items'
+export const DIGEST_MAIN_TAB = 'digest'
+
 /** The open tabs of one workspace. */
 export interface AppContextTabs {
   mainRel: string

@@ -9,7 +9,12 @@ import { appToolDeps } from './deps/appToolDeps.ts'
 type RunTool = (args: Record<string, unknown>, deps: ToolDeps) => Promise<unknown>
 
 /** Each is loaded on its first call. */
-const TOOL_LOADERS: Partial<Record<ToolName, () => Promise<RunTool>>> = {}
+const TOOL_LOADERS: Partial<Record<ToolName, () => Promise<RunTool>>> = {
+  async get_app_context() {
+    const { captureAppContext } = await import('./captureAppContext.ts')
+    return () => captureAppContext()
+  },
+}
 
 export async function runAppTool(
   tool: string,

@@ -5,12 +5,12 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { type PageTabs, usePageTabs } from '../../documents/tabs/usePageTabs.ts'
 import { useInboxRequestStore } from '../../feeds/useInboxRequestStore.ts'
 import { readStored, store } from '../../platform/pageStorage.ts'
-import { setAppContextDigest } from '../../tools/appContext.ts'
+import { DIGEST_MAIN_TAB, setAppContextDigest } from '../../tools/appContext.ts'
 import { pageTabsStorageKey } from '../../wiki/tabs/storedTabs.ts'
-import { allTabs, findTabByRel, focusedTab } from '../../wiki/tabs/tabsState.ts'
-import { feedItemIdOfTab, openItemAction } from '../itemTabs.ts'
+import { allTabs, feedItemIdOfTab, findTabByRel, focusedTab } from '../../wiki/tabs/tabsState.ts'
+import { openItemAction } from '../itemTabs.ts'
 
-const ARCHIVE_TAB = 'digest'
+const ARCHIVE_TAB = DIGEST_MAIN_TAB
 const DIGEST_TAB_PREFIX = 'digest:'
 const AUTO_OPENED_KEY = 'inbox.digestAutoOpened'
 

@@ -6,10 +6,11 @@ import type { ReaderPosition } from '../../library/position.ts'
 export const CLOSED_TABS_MAX = 10
 
 const BOOK_TAB_PREFIX = 'book:'
+const FEED_ITEM_TAB_PREFIX = 'feed:'
 
 export interface PageTab {
   readonly id: string
-  /** A page's path, a `bookTabRel`, or a key of the workspace's own. */
+  /** A page's path, a `bookTabRel`, a `feedItemTabRel`, or a key of the workspace's own. */
   readonly rel: string
   /** The rels that this tab has shown, oldest first. The one at `cursor` is `rel`. */
   readonly history: readonly string[]
@@ -74,6 +75,14 @@ export function isSourceTabRel(rel: string): boolean {
 
 export function bookIdFromTabRel(rel: string): string | null {
   return isSourceTabRel(rel) ? rel.slice(BOOK_TAB_PREFIX.length) : null
+}
+
+export function feedItemTabRel(itemId: string): string {
+  return FEED_ITEM_TAB_PREFIX + itemId
+}
+
+export function feedItemIdOfTab(rel: string | undefined): string | null {
+  return (rel?.startsWith(FEED_ITEM_TAB_PREFIX) && rel.slice(FEED_ITEM_TAB_PREFIX.length)) || null
 }
 
 export function newTab(id: string, rel: string): PageTab {
