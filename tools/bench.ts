@@ -15,6 +15,7 @@ import { mapLayoutSpeed } from './bench/mapLayout.ts'
 import { markdownSpeed } from './bench/markdown.ts'
 import { migrationSpeed } from './bench/migrations.ts'
 import { moduleSpeed } from './bench/modules.ts'
+import { passageSearchSpeed } from './bench/passageSearch.ts'
 import { readerSpeed } from './bench/reader.ts'
 import { reviewSpeed } from './bench/review.ts'
 import { startSpeed } from './bench/start.ts'
@@ -50,6 +51,7 @@ const BENCHMARKS = {
   home: topicsHomeSpeed,
   workbench: workbenchSpeed,
   index: wikiIndexSpeed,
+  passages: passageSearchSpeed,
   mapLayout: mapLayoutSpeed,
   mapDrawing: mapDrawingSpeed,
   review: reviewSpeed,
