@@ -58,11 +58,6 @@ export function booksById(books: readonly Book[]): ReadonlyMap<string, Book> {
   return table
 }
 
-/** The stored text of such a source is the file's own, and no markup, whatever it looks like. */
-export function isTextFile({ filePath, sourceUrl }: Pick<Book, 'filePath' | 'sourceUrl'>): boolean {
-  return !sourceUrl && /\.txt$/i.test(filePath)
-}
-
 /** When the source was last read, opened or added. */
 export function bookRecency({ progress, firstOpenedAt, createdAt }: Book): number {
   return Math.max(progress?.lastReadAt ?? 0, firstOpenedAt ?? 0, createdAt ?? 0)

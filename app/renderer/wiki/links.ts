@@ -1,6 +1,7 @@
 // Finds the page that a link means, whether it gives the path or only the title.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
 import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import {
   comparePaths,
@@ -150,15 +151,6 @@ function plainTarget(target: string): string {
 
 function withoutBrackets(target: string): string {
   return target.trim().replace(/^\[\[|\]\]$/g, '')
-}
-
-export function percentDecoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    // "100%" is a title like any other.
-    return text
-  }
 }
 
 function pathIn(plain: string): string | null {

@@ -1,6 +1,7 @@
 // Wiki links that cite a source of the library: [[book:<id>]], or [[book:<id>?pos=<position>]] for a place in it.
 
 import type { EditorNode } from './editorNode.ts'
+import { percentDecoded } from './wikiLinks.ts'
 
 const BOOK_TARGET = /^book:([^\]|#?\s]+)(?:\?pos=([^\]|#\s]+))?/
 
@@ -10,7 +11,7 @@ export function bookIdOfTarget(target: string): string | null {
 
 export function bookPositionOfTarget(target: string): string | null {
   const position = BOOK_TARGET.exec(target)?.[2]
-  return position ? decodedPosition(position) : null
+  return position ? percentDecoded(position) : null
 }
 
 export function bookCitationText(bookId: string, position?: string | null): string {
@@ -21,13 +22,4 @@ export function bookCitationText(bookId: string, position?: string | null): stri
 export function bookCitationNode(bookId: string, position: string | null): EditorNode {
   const raw = bookCitationText(bookId, position)
   return { type: 'wikiLink', attrs: { raw, target: raw.slice(2, -2), alias: null, bookId: null, blockId: null } }
-}
-
-/** A position that was written by hand may not be encoded. */
-export function decodedPosition(position: string): string {
-  try {
-    return decodeURIComponent(position)
-  } catch {
-    return position
-  }
 }

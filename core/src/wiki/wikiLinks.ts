@@ -32,6 +32,15 @@ export function feedItemIdOfLink(target: string): string | null {
   return /^feed:\s*([^\s[\]|#?]+)$/.exec(target.trim())?.[1] ?? null
 }
 
+/** A name or a position that was written by hand may not be encoded: "100%" is a title like any other. */
+export function percentDecoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
 function splitAtFirst(text: string, separator: RegExp): [before: string, after: string | null] {
   const found = separator.exec(text)
   if (!found) return [text.trim(), null]

@@ -1,8 +1,9 @@
 // A passage quoted on a page: a container that names the source and the place in it.
 
-import { bookIdOfTarget, decodedPosition } from '@quillmere/core/wiki/bookLinks.ts'
+import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { formatDirectiveAttrs, parseDirectiveAttrs } from '@quillmere/core/wiki/directiveAttrs.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
 import type { ReaderPosition } from '../../library/position.ts'
 import { type PageClipboardRef, textLines } from './clipboardRef.ts'
 
@@ -26,7 +27,7 @@ export function parseExcerptSource(attrsRaw: string): ExcerptSource | null {
   const { src, block, pos } = parseDirectiveAttrs(attrsRaw)
   if (!src) return null
   const bookId = bookIdOfTarget(src)
-  if (bookId) return { kind: 'book', bookId, position: pos ? decodedPosition(pos) : null }
+  if (bookId) return { kind: 'book', bookId, position: pos ? percentDecoded(pos) : null }
   return block ? { kind: 'page', rel: src, blockId: block } : null
 }
 

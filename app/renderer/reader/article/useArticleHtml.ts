@@ -1,10 +1,11 @@
 // What an article says, ready to be put on the screen.
 
+import { isTextFile } from '@quillmere/core/textFile.ts'
 import { useEffect, useMemo, useState } from 'react'
 import { hasRemoteImages, localizeArticleImages } from '../../library/articles/articleImages.ts'
 import { getContentRawText, toShownHtml } from '../../library/articles/contentRaw.ts'
 import { textToArticleHtml } from '../../library/articles/plainText.ts'
-import { type Book, isTextFile } from '../../library/book.ts'
+import type { Book } from '../../library/book.ts'
 
 /** Takes the stored text unless another is given. Null until it is read; what cannot be read counts as empty. */
 export function useArticleHtml({ id, filePath, sourceUrl }: Book, given: string | undefined): string | null {

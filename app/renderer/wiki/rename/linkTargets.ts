@@ -1,6 +1,7 @@
 // Gives one reference to a page the page's new name, in the form in which the reference was written.
 
-import { linkableName, percentDecoded } from '../links.ts'
+import { percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
+import { linkableName } from '../links.ts'
 import { titleOfRel } from '../paths.ts'
 
 /** Whether a name, a path or the text of a wiki link means the page that is being renamed. */

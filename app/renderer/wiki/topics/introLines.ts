@@ -1,18 +1,12 @@
-// The text of the topic-intro file: one list line for each topic, among whatever else the user writes there.
-//
-// In "[[C# basics]]" the "#" may begin an anchor or belong to the title. The functions take the titles of the wiki's
-// pages to tell: the longest reading that is a page's title counts.
+// Changes to the text of the topic-intro file. The functions take the titles of the wiki's pages, without which a
+// link with a "#" can be read in two ways (see `introEntriesOf`).
 
-import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
-import { linkableName, percentDecoded } from '../links.ts'
-import { titleOfRel } from '../paths.ts'
+import { introEntriesOf } from '@quillmere/core/wiki/introEntries.ts'
+import { linkableName } from '../links.ts'
 
 /** In Chinese whatever the language of the interface, like every text that the program writes into the folder. */
 export const TOPIC_INTRO_HEADER =
   '# 主题介绍\n\n每个研究主题一行：研究什么问题、关注什么、不关注什么。新建主题时会自动补一行，之后由你来改；订阅速递靠它判断新内容和哪个主题有关。\n'
-
-const INTRO_LINE = new RegExp(String.raw`^[ \t]*[-*+][ \t]+\[\[(${WIKI_LINK_INNER})\]\]`)
-const FENCE = /^\s*(```|~~~)/
 
 export interface RemovedIntro {
   /** Among the lines before the removal, from 0. */
@@ -73,35 +67,7 @@ export function restoreIntros(
 }
 
 function introsOf(lines: readonly string[], pageTitles: readonly string[]): RemovedIntro[] {
-  const known = new Set(pageTitles)
-  const intros: RemovedIntro[] = []
-  let openFence: string | undefined
-  for (const [index, line] of lines.entries()) {
-    const fence = FENCE.exec(line)?.[1]
-    if (openFence) {
-      if (fence === openFence) openFence = undefined
-    } else if (fence) openFence = fence
-    else {
-      const title = titleIn(INTRO_LINE.exec(line)?.[1] ?? '', known)
-      if (title) intros.push({ index, line, title })
-    }
-  }
-  return intros
-}
-
-function titleIn(link: string, pageTitles: ReadonlySet<string>): string {
-  const [target = ''] = link.split('|')
-  const parts = target.split('#')
-  const readings = parts.map((_, last) =>
-    titleOfRel(
-      parts
-        .slice(0, last + 1)
-        .join('#')
-        .trim(),
-    ),
-  )
-  const titles = readings.flatMap((reading) => [percentDecoded(reading), reading])
-  return titles.findLast((title) => pageTitles.has(title)) ?? titles[0] ?? ''
+  return introEntriesOf(lines, pageTitles).map(({ index, line, title }) => ({ index, line, title }))
 }
 
 function linesOf(text: string): string[] {

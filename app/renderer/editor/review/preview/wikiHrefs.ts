@@ -1,8 +1,8 @@
 // The markdown renderer knows no wiki links. They are turned into ordinary links with addresses of our own before it
 // runs, and each address is told apart again when its link is drawn.
 
-import { bookIdOfTarget, bookPositionOfTarget, decodedPosition } from '@quillmere/core/wiki/bookLinks.ts'
-import { feedItemIdOfLink, parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
+import { bookIdOfTarget, bookPositionOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { feedItemIdOfLink, parseWikiLinkInner, percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
 import { BLOCK_ID_TAIL, WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import { blockIdTexts, isParagraphLine, stripBlockId } from '../../../wiki/format/blockIds.ts'
 import { mapLinesOutsideCode } from '../../../wiki/format/markdownLinks.ts'
@@ -55,7 +55,7 @@ export function classifyWikiHref(href: string, names: TitleIndex, fromType?: Wik
   const block = blockId ? { blockId } : {}
   if (scheme === 'wiki-dangling') return { kind: 'dangling', ...block }
   if (scheme === 'wiki') {
-    const target = decodedPosition(value)
+    const target = percentDecoded(value)
     const [itemId, bookId, position] = [feedItemIdOfLink(target), bookIdOfTarget(target), bookPositionOfTarget(target)]
     if (itemId) return { kind: 'feed', itemId }
     return bookId ? { kind: 'book', bookId, ...(position && { position }) } : { kind: 'page', rel: target, ...block }

@@ -1,0 +1,48 @@
+// Reads the topic-intro file: one list line for each topic, among whatever else the user writes there.
+//
+// In "[[C# basics]]" the "#" may begin an anchor or belong to the title. The titles of the wiki's pages tell: the
+// longest reading that is a page's title counts.
+
+import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
+import { percentDecoded } from './wikiLinks.ts'
+
+const INTRO_LINE = new RegExp(String.raw`^[ \t]*[-*+][ \t]+\[\[(${WIKI_LINK_INNER})\]\][ \t]*[：:]?`)
+const FENCE = /^\s*(```|~~~)/
+const FOLDER_AND_SUFFIX = /^.*\/|\.md$/gi
+
+export interface IntroEntry {
+  /** Among the lines, from 0. */
+  index: number
+  line: string
+  title: string
+  /** May be empty. */
+  intro: string
+}
+
+export function introEntriesOf(lines: readonly string[], pageTitles: readonly string[]): IntroEntry[] {
+  const known = new Set(pageTitles)
+  const entries: IntroEntry[] = []
+  let openFence: string | undefined
+  for (const [index, line] of lines.entries()) {
+    const fence = FENCE.exec(line)?.[1]
+    if (openFence) {
+      if (fence === openFence) openFence = undefined
+    } else if (fence) openFence = fence
+    else {
+      const [opening = '', link = ''] = INTRO_LINE.exec(line) ?? []
+      const title = titleIn(link, known)
+      if (title) entries.push({ index, line, title, intro: line.slice(opening.length).trim() })
+    }
+  }
+  return entries
+}
+
+function titleIn(link: string, pageTitles: ReadonlySet<string>): string {
+  const [target = ''] = link.split('|')
+  const parts = target.split('#')
+  const readings = parts.map((_, last) => parts.slice(0, last + 1).join('#'))
+  const titles = readings
+    .map((reading) => reading.trim().replace(FOLDER_AND_SUFFIX, ''))
+    .flatMap((name) => [percentDecoded(name), name])
+  return titles.findLast((title) => pageTitles.has(title)) ?? titles[0] ?? ''
+}
