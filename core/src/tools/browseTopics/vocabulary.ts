@@ -4,7 +4,7 @@
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { asString } from '../args.ts'
 import { norm } from '../matchByName.ts'
-import type { McpBook, TopicStatus, WikiPageType } from '../records.ts'
+import type { McpBook, ToolMapNode, TopicStatus, WikiPageType } from '../records.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
 
 export const KINDS = ['主题', '原文', '总结', '概念', '实体', '摘录'] as const
@@ -38,6 +38,15 @@ export const PAGE_TYPE_LABEL: Readonly<Record<WikiPageType, Kind>> = {
   concept: '概念',
   entity: '实体',
   excerpt: '摘录',
+}
+
+export function nodeKind({ type }: Pick<ToolMapNode, 'type'>): Kind {
+  return type === 'book' ? '原文' : PAGE_TYPE_LABEL[type]
+}
+
+/** Only the map names kinds in the interface's language. */
+export function kindLabel(kind: Kind, lang: UiLanguage): string {
+  return pick(lang, { zh: kind, en: KIND_NAMES_EN[kind] })
 }
 
 const SUMMARY_KIND_ALIASES = [
@@ -141,3 +150,9 @@ export const TRANSCRIBING: BothLanguages = { zh: '转写中', en: 'Transcribing'
 export function isTranscribing({ format, transcriptReady }: Pick<McpBook, 'format' | 'transcriptReady'>): boolean {
   return format === 'transcript' && !transcriptReady
 }
+
+// For the lines that tell items of the same name apart.
+
+export const SHORT_ID: BothLanguages = { zh: '短 ID', en: 'short ID' }
+export const PATH: BothLanguages = { zh: '路径', en: 'path' }
+export const IMPORTED: BothLanguages = { zh: '导入', en: 'imported' }

@@ -1,11 +1,12 @@
 // The one catalogue of tools, which the assistant's process and the interface both hand out.
 
 import { type BothLanguages, normalizeUiLanguage, type UiLanguage } from '../../language.ts'
+import { browseTopicsDefinition } from './browseTopics.ts'
 import type { Schema, ToolDef, ToolDefinition, ToolTableEntry } from './definition.ts'
 import { getAppContextDefinition } from './getAppContext.ts'
 import { MCP_TOOLS } from './toolNames.ts'
 
-const DEFINITIONS: readonly ToolDefinition[] = [getAppContextDefinition]
+const DEFINITIONS: readonly ToolDefinition[] = [browseTopicsDefinition, getAppContextDefinition]
 
 export const TOOLS = tableIn('zh')
 export const TOOLS_EN = tableIn('en')

@@ -1,0 +1,100 @@
+// The tool `browse_topics`: what there is, where a word occurs, what one item says and what it is connected to. It only
+// reads, and keeps nothing from one call to the next.
+
+import type { UiLanguage } from '../../language.ts'
+import {
+  asString,
+  ignoredArgsText,
+  missingArgError,
+  readActionArg,
+  type ToolAction,
+  type ToolArgs,
+  type ToolResult,
+  unusedArgs,
+  withIgnored,
+} from '../args.ts'
+import type { ToolDeps } from '../toolDeps.ts'
+import { pick } from '../toolError.ts'
+import { list } from './list.ts'
+import { readOne } from './read.ts'
+import { search } from './search.ts'
+import { topicMap } from './topicMap.ts'
+import { canonicalKind } from './vocabulary.ts'
+
+type Action = 'list' | 'search' | 'read' | 'map'
+
+const ACTIONS: readonly ToolAction<Action>[] = [
+  {
+    action: 'list',
+    usage: {
+      zh: '列清单：什么都不传 = 主题清单（status 可选），topic = 一个主题的全貌，kind = 全库这一类（offset 翻页）',
+      en: 'list: nothing = all Topics (status optional), topic = everything in one Topic, kind = that kind across the library (page with offset)',
+    },
+  },
+  {
+    action: 'search',
+    usage: {
+      zh: '关键词找，必传 query，topic / kind 可选',
+      en: 'keyword search; query required, topic / kind optional',
+    },
+  },
+  {
+    action: 'read',
+    usage: {
+      zh: '读一篇（原文或页面），必传 title，topic / kind / module / offset / max_chars 可选',
+      en: 'read one source or page; title required, topic / kind / module / offset / max_chars optional',
+    },
+  },
+  {
+    action: 'map',
+    usage: {
+      zh: '以一篇为中心的关系图，必传 title，kind / hops 可选',
+      en: 'relation graph around one item; title required, kind / hops optional',
+    },
+  },
+]
+
+const EXAMPLES = {
+  search: '{"action":"search","query":"注意力机制"}',
+  read: '{"action":"read","title":"Attention Is All You Need"}',
+  map: '{"action":"map","title":"Transformer"}',
+}
+
+const USED_ARGS = {
+  search: ['query', 'topic', 'kind'],
+  read: ['title', 'page', 'book', 'kind', 'topic', 'module', 'offset', 'max_chars', 'maxChars'],
+  map: ['title', 'center', 'kind', 'hops'],
+}
+
+const RENAMED = {
+  zh: 'page / book 参数已改名 title，下次直接传 title。',
+  en: 'The page / book parameters have been renamed to title; pass title next time.',
+}
+
+export async function browseTopics(args: ToolArgs, deps: ToolDeps): Promise<ToolResult> {
+  const lang = await deps.uiLanguage()
+  const action = readActionArg('browse_topics', args, ACTIONS, lang)
+  const used = action === 'list' ? argsOfList(args) : USED_ARGS[action]
+  const ignored = ignoredArgsText(action, unusedArgs(args, used), lang)
+  const answer = await withIgnored(run(action, args, deps, lang), ignored)
+  return action === 'read' && !asString(args.title).trim() ? { ...answer, renamed: pick(lang, RENAMED) } : answer
+}
+
+function run(action: Action, args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+  if (action === 'list') return list(args, deps, lang)
+  const example = EXAMPLES[action]
+  function required(name: string, ...olderNames: string[]): string {
+    const text = [name, ...olderNames].map((key) => asString(args[key]).trim()).find(Boolean)
+    if (!text) throw missingArgError(action, name, example, lang)
+    return text
+  }
+  if (action === 'search') return search(required('query'), args, deps, lang)
+  if (action === 'read') return readOne(required('title', 'page', 'book'), args, deps, lang)
+  return topicMap(required('title', 'center'), args, deps, lang)
+}
+
+function argsOfList(args: ToolArgs): string[] {
+  const kind = canonicalKind(asString(args.kind).trim())
+  if (kind && kind !== '主题') return ['kind', 'topic', 'offset']
+  return asString(args.topic).trim() ? ['kind', 'topic'] : ['kind', 'status']
+}

@@ -1,0 +1,40 @@
+// What the steps of one call of `browse_topics` share, and how they put an answer together.
+
+import type { UiLanguage } from '../../language.ts'
+import { asString, formatArg, type ToolArgs } from '../args.ts'
+import type { ToolDeps } from '../toolDeps.ts'
+import { pick } from '../toolError.ts'
+import { loadWorld, resolveTopic, type TopicScope, type TopicWorld } from './topicWorld.ts'
+
+export interface Browsing {
+  args: ToolArgs
+  deps: ToolDeps
+  lang: UiLanguage
+  world: TopicWorld
+  isDetailed: boolean
+}
+
+export async function startBrowsing(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<Browsing> {
+  return { args, deps, lang, world: await loadWorld(deps), isDetailed: formatArg(args) === 'detailed' }
+}
+
+/** Nothing when the call names no topic. Fails when it names one that does not exist. */
+export function askedScope({ args, world, lang }: Browsing): TopicScope | undefined {
+  const name = asString(args.topic).trim()
+  return name ? resolveTopic(name, world, lang) : undefined
+}
+
+/** Joins whole sentences, of which some may be absent. */
+export function joinNotes(lang: UiLanguage, ...notes: Array<string | undefined>): string {
+  return notes.filter(Boolean).join(pick(lang, { zh: '', en: ' ' }))
+}
+
+/** For the notes of cut lists and paged texts, which end without a full stop. */
+export function asSentence(lang: UiLanguage, note: string | undefined): string | undefined {
+  return note && note + pick(lang, { zh: '。', en: '.' })
+}
+
+/** Groups by name, the largest first. */
+export function bySize<Item>(groups: ReadonlyMap<string, Item[]>): Array<[name: string, items: Item[]]> {
+  return [...groups].sort(([aName, a], [bName, b]) => b.length - a.length || aName.localeCompare(bName))
+}

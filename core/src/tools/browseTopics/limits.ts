@@ -1,0 +1,19 @@
+// The numbers that `browse_topics` keeps to, and that its description promises to the model.
+
+/** With more topics, the list of all of them gives names only. */
+export const TOPIC_LIST_FULL = 30
+/** With more sources, a topic lists them without excerpts and times. */
+export const SOURCE_LIST_FULL = 30
+/** Rows in one list. */
+export const LIST_LIMIT = 100
+
+export const MIN_QUERY_CHARS = 2
+export const SEARCH_LIMIT = 20
+
+export const RAW_DEFAULT_CHARS = 20_000
+export const RAW_MAX_CHARS = 50_000
+
+export const DEFAULT_HOPS = 1
+export const MAX_HOPS = 2
+/** Nodes in one map, the centre included. */
+export const NEIGHBOR_LIMIT = 50

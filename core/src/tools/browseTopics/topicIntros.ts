@@ -1,0 +1,30 @@
+// What a list says about a topic itself: its intro, and when anything in it last changed.
+
+import { introEntriesOf } from '../../wiki/introEntries.ts'
+import type { WikiPageInfo } from '../records.ts'
+import type { ToolDeps } from '../toolDeps.ts'
+import { pagesOfTopic, type TopicScope, type TopicWorld } from './topicWorld.ts'
+
+/** By the topic's name. Without a wiki folder or a readable intro file there are none. */
+export async function topicIntros(deps: ToolDeps, world: TopicWorld): Promise<Map<string, string>> {
+  const text = await deps.readTopicIntro().catch(() => null)
+  const names = world.scopes.map(({ name }) => name)
+  const entries = introEntriesOf((text ?? '').split(/\r?\n/), names).filter(({ intro }) => intro)
+  // Reversed, so that the first line of a topic counts.
+  return new Map(entries.toReversed().map(({ title, intro }) => [title, intro]))
+}
+
+/** A topic page without an intro shows the summary of the older group of its name. */
+export function introOf(scope: TopicScope, intros: ReadonlyMap<string, string>, world: TopicWorld): string | undefined {
+  return (
+    intros.get(scope.name) ||
+    scope.legacy?.summary ||
+    world.topics.find(({ name }) => name === scope.name)?.summary ||
+    undefined
+  )
+}
+
+/** 0 when no time is known. */
+export function scopeUpdatedAt(scope: TopicScope, pages: readonly WikiPageInfo[] = []): number {
+  return [scope.question, ...pagesOfTopic(scope, pages)].reduce((last, page) => Math.max(last, page?.updatedAt ?? 0), 0)
+}
