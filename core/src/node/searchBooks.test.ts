@@ -5,8 +5,9 @@ import { setEntryFactory, setHandedKeys } from '../keychain/keychain.ts'
 import { FILLER, storeBook } from '../retrieval/testing/testBooks.ts'
 import { startEmbeddingService } from '../retrieval/testing/testEmbeddingService.ts'
 import { McpToolError } from '../tools/toolError.ts'
-import { createNodeRetrievalPorts, createNodeSearchBooks, searchBooksOn } from './searchBooks.ts'
+import { createNodeRetrievalPorts, createNodeSearchBooks } from './searchBooks.ts'
 import { resolveApiKey } from './searchClient.ts'
+import { createNodeToolDeps } from './toolDeps.ts'
 
 const service = await startEmbeddingService()
 afterAll(() => service.close())
@@ -24,7 +25,7 @@ const input = (query: string, ...searchableBookIds: string[]) => ({
   action: { query },
   bookTitles: new Map([['long', 'Long']]),
 })
-const searchBooks = searchBooksOn(db)
+const { searchBooks, findChunk, listChapterChunks } = createNodeToolDeps(db)
 const snippets = async (...books: string[]) => (await searchBooks(input('light prism', ...books))).map((r) => r.snippet)
 
 test('passages are found by their meaning and their words, each once', async () => {
@@ -35,6 +36,15 @@ test('passages are found by their meaning and their words, each once', async () 
     { snippet: 'the sun rises', citable: true, book: { ...book, chunkId: 'long.0.1' } },
   ])
   expect(await snippets('short', 'long', 'long')).toEqual([...(await snippets('long')), 'rain', 'rock'])
+})
+
+test('a found passage can be looked up, and its chapter read', async () => {
+  const sun = { id: 'long.0.1', bookId: 'long', chapterChunkId: 'long.0', seq: 1, text: 'the sun rises' }
+  expect([await findChunk('long.0.1'), await findChunk('none')]).toEqual([{ ...sun, chapterTitle: 'Optics' }, null])
+  expect((await listChapterChunks('short.0')).map(({ text, chapterTitle }) => [text, chapterTitle])).toEqual([
+    ['rain', undefined],
+    ['rock', undefined],
+  ])
 })
 
 test('a search that could not run says so, instead of finding nothing', async () => {
