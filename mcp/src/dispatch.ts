@@ -4,6 +4,7 @@
 import { headlessAppContext } from '@quillmere/core/tools/appContext.ts'
 import { asString, type ToolArgs } from '@quillmere/core/tools/args.ts'
 import { browseTopics } from '@quillmere/core/tools/browseTopics/browseTopics.ts'
+import { checkFeeds } from '@quillmere/core/tools/checkFeeds/checkFeeds.ts'
 import { isToolName, LOCAL_MCP_TOOLS, pendingToolError, unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
 import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
@@ -32,6 +33,8 @@ export function isDigestCreate(tool: string, { action, kind }: ToolArgs): boolea
 export async function runLocally(tool: string, args: ToolArgs, deps: ToolDeps): Promise<unknown> {
   if (tool === 'edit_page' && !isDigestCreate(tool, args)) throw new AppBridgeError(appNotRunning(tool))
   switch (tool) {
+    case 'check_feeds':
+      return checkFeeds(args, deps)
     case 'browse_topics':
       return browseTopics(args, deps)
     case 'get_app_context':

@@ -10,6 +10,7 @@ type RunTool = (args: Record<string, unknown>, deps: ToolDeps) => Promise<unknow
 
 /** Each is loaded on its first call. */
 const TOOL_LOADERS: Partial<Record<ToolName, () => Promise<RunTool>>> = {
+  check_feeds: async () => (await import('@quillmere/core/tools/checkFeeds/checkFeeds.ts')).checkFeeds,
   browse_topics: async () => (await import('@quillmere/core/tools/browseTopics/browseTopics.ts')).browseTopics,
   async get_app_context() {
     const { captureAppContext } = await import('./captureAppContext.ts')

@@ -2,10 +2,10 @@
 
 import { wikiLinkRegExp } from '../../wikiMarkup.ts'
 import { firstSentence } from '../firstSentence.ts'
+import { readHeading } from './digestSyntax.ts'
 
 const FEED_CITATION = /\[\[feed:[^\]]*\]\]/gi
 const BOOK_REFERENCE = /\[\[book:[^\]]*\]\]/gi
-const SECTION_HEADING = /^##[ \t]+(\S.*?)[ \t#]*$/
 
 export interface DigestOutline {
   summary: string
@@ -16,8 +16,8 @@ export function digestOutline(body: string): DigestOutline {
   const opening: string[] = []
   const sections: Array<{ heading: string; lines: string[] }> = []
   for (const line of body.split(/\r?\n/)) {
-    const heading = SECTION_HEADING.exec(line)?.[1]
-    if (heading) sections.push({ heading, lines: [] })
+    const heading = readHeading(line)
+    if (heading?.level === 2 && heading.title) sections.push({ heading: heading.title, lines: [] })
     else (sections.at(-1)?.lines ?? opening).push(line)
   }
   return {

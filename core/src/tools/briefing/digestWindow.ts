@@ -25,7 +25,7 @@ export interface WindowItem {
 export interface DigestWindowDeps<Item extends WindowItem> {
   /** Of the items that the user has not deleted. */
   latestFeedItemFetchedAt(): Promise<number | null>
-  listFeedItemsFetchedBetween(start: number, end: number): Promise<Item[]>
+  listFeedItemsFetchedBetween(start: number, end: number): Promise<readonly Item[]>
 }
 
 export async function loadDigestWindow<Item extends WindowItem>(

@@ -2,11 +2,12 @@
 
 import { type BothLanguages, normalizeUiLanguage, type UiLanguage } from '../../language.ts'
 import { browseTopicsDefinition } from './browseTopics.ts'
+import { checkFeedsDefinition } from './checkFeeds.ts'
 import type { Schema, ToolDef, ToolDefinition, ToolTableEntry } from './definition.ts'
 import { getAppContextDefinition } from './getAppContext.ts'
 import { MCP_TOOLS } from './toolNames.ts'
 
-const DEFINITIONS: readonly ToolDefinition[] = [browseTopicsDefinition, getAppContextDefinition]
+const DEFINITIONS: readonly ToolDefinition[] = [checkFeedsDefinition, browseTopicsDefinition, getAppContextDefinition]
 
 export const TOOLS = tableIn('zh')
 export const TOOLS_EN = tableIn('en')

@@ -1,0 +1,125 @@
+// From the arguments of `list` to the query that answers it.
+
+import type { UiLanguage } from '../../language.ts'
+import { asString, boolArg, formatArg, spanArg, type ToolArgs, type ToolResult } from '../args.ts'
+import { norm } from '../matchByName.ts'
+import { FEED_ITEM_STATUSES, type FeedItemQuery, type FeedItemStatus, type McpFeed } from '../records.ts'
+import { toolError } from '../toolError.ts'
+import { categoryLabel, categoryLookup, type FeedCategory, namesOf, pickCategory, pickFeed } from './categories.ts'
+import { type PeriodRange, parsePeriod } from './period.ts'
+
+/** Texts are trimmed, and empty when they were not given. */
+export interface ListInput {
+  categoryNames: string[]
+  feedNames: string[]
+  period: string
+  query: string
+  status: string
+  /** Null unless the model pages. */
+  offset: number | null
+  includeOld: boolean
+  withLinks: boolean
+}
+
+export interface StatusFilter {
+  /** Absent when every status is wanted. */
+  statuses?: FeedItemStatus[]
+  label: FeedItemStatus | 'all'
+}
+
+export interface ListFilter {
+  itemQuery: FeedItemQuery
+  range: PeriodRange | null
+  statusLabel: StatusFilter['label']
+  /** The feeds whose failed fetch the answer mentions. */
+  failingFeeds: McpFeed[]
+  /** Tells the model what its names were taken for. */
+  echo: ToolResult
+}
+
+export function readListInput(args: ToolArgs): ListInput {
+  return {
+    categoryNames: namesOf(args.category, args.categories),
+    feedNames: namesOf(args.feed, args.feeds),
+    period: asString(args.period).trim(),
+    query: asString(args.query).trim(),
+    status: asString(args.status).trim(),
+    offset: hasOffset(args) ? spanArg(args.offset, 0, Number.MAX_SAFE_INTEGER) : null,
+    includeOld: boolArg(args.include_old ?? args.includeOld),
+    withLinks: formatArg(args) === 'detailed',
+  }
+}
+
+function hasOffset({ offset }: ToolArgs): boolean {
+  return typeof offset === 'number' || asString(offset).trim() !== ''
+}
+
+export function asksForOverview({ categoryNames, feedNames, period, query, status, offset }: ListInput): boolean {
+  const isNarrowed = categoryNames.length > 0 || feedNames.length > 0 || period || query || offset !== null
+  return !isNarrowed && ['', 'unseen'].includes(norm(status))
+}
+
+export function resolveListFilter(
+  input: ListInput,
+  allFeeds: readonly McpFeed[],
+  allCategories: readonly FeedCategory[],
+  lang: UiLanguage,
+): ListFilter {
+  const categories = input.categoryNames.map((name) => pickCategory(name, allCategories, lang))
+  const feeds = input.feedNames.map((name) => pickFeed(name, allFeeds, lang))
+  const onlyFeed = feeds.length === 1 && categories.length <= 1 ? feeds[0] : undefined
+  if (onlyFeed && categories[0]) assertInCategory(onlyFeed, categories[0], allCategories, lang)
+  const range = input.period ? parsePeriod(input.period, Date.now(), lang) : null
+  const { statuses, label } = statusesArg(input.status, Boolean(input.period || input.query), lang)
+
+  const isUnion = !onlyFeed && categories.length + feeds.length > 0
+  const union = new Set([...categories.flatMap((category) => category.feeds), ...feeds].map(({ id }) => id))
+  const namesOnlyFeeds = feeds.length > 0 && categories.length === 0
+  const categoryLabels = categories.map(({ name }) => categoryLabel(name, lang))
+  const feedTitles = feeds.map(({ title }) => title)
+  const query = input.query || undefined
+  return {
+    itemQuery: {
+      feedId: onlyFeed?.id,
+      feedIds: isUnion ? [...union] : undefined,
+      statuses,
+      since: range?.since,
+      until: range?.until,
+      query,
+    },
+    range,
+    statusLabel: label,
+    failingFeeds: namesOnlyFeeds
+      ? []
+      : allFeeds.filter(({ id, lastError }) => lastError && (!isUnion || union.has(id))),
+    echo: {
+      ...(categoryLabels.length > 1 ? { categories: categoryLabels } : { category: categoryLabels[0] }),
+      ...(feedTitles.length > 1 ? { feeds: feedTitles } : { feed: feedTitles[0] }),
+      period: range?.label,
+      query,
+      status: label,
+    },
+  }
+}
+
+/** Without a status, a period or a search (`isLookingBack`) is about all items, anything else about the unseen ones. */
+export function statusesArg(raw: string, isLookingBack: boolean, lang: UiLanguage): StatusFilter {
+  const asked = norm(raw) || (isLookingBack ? 'all' : 'unseen')
+  if (asked === 'all') return { label: 'all' }
+  const status = FEED_ITEM_STATUSES.find((known) => known === asked)
+  if (status) return { statuses: [status], label: status }
+  throw toolError(lang, {
+    zh: `status「${raw}」认不出来。接受的写法：unseen（默认）、seen、saved、all（含已归档）。`,
+    en: `Unrecognized status "${raw}". Accepted values: unseen (default), seen, saved, all (includes archived).`,
+  })
+}
+
+function assertInCategory(feed: McpFeed, category: FeedCategory, all: readonly FeedCategory[], lang: UiLanguage): void {
+  const own = categoryLookup(all)(feed.id)
+  if (own === category.name) return
+  const [asked, actual] = [category.name, own].map((name) => categoryLabel(name, lang))
+  throw toolError(lang, {
+    zh: `来源「${feed.title}」不在分类「${asked}」里，它在「${actual}」。只传其中一个，或换成对的分类。`,
+    en: `Feed "${feed.title}" is not in category "${asked}"; it is in "${actual}". Pass only one of them, or use the right category.`,
+  })
+}

@@ -1,0 +1,24 @@
+// Before a list is made, the feeds that are due are fetched. Where that did not happen the answer says so, or the model
+// would report "nothing new" from old data.
+
+import type { UiLanguage } from '../../language.ts'
+import type { ToolDeps } from '../toolDeps.ts'
+import { pick } from '../toolError.ts'
+import { REFRESH_TIMEOUT_MS } from './limits.ts'
+
+/** The answer's `data_note`; nothing when the data is fresh. */
+export async function pullDueFeeds(deps: ToolDeps, lang: UiLanguage): Promise<string | undefined> {
+  if (!deps.refreshDueFeeds) {
+    return pick(lang, {
+      zh: 'Quillmere app 未在运行，本次没有拉新，数据截至上次拉取。',
+      en: 'The Quillmere app is not running, so nothing new was fetched; data is as of the last fetch.',
+    })
+  }
+  // What is stored is still worth an answer.
+  const isFresh = await deps.refreshDueFeeds(REFRESH_TIMEOUT_MS).catch(() => false)
+  if (isFresh) return undefined
+  return pick(lang, {
+    zh: '这一次没能拉新（拉取超时或出错），数据截至上次拉取。',
+    en: 'Could not fetch new items this time (timed out or failed); data is as of the last fetch.',
+  })
+}
