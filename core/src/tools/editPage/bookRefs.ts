@@ -1,0 +1,63 @@
+// The model knows sources by title and short id; a page cites them by their full id.
+
+import type { UiLanguage } from '../../language.ts'
+import { bookCitationText } from '../../wiki/bookLinks.ts'
+import { bookLinkIds } from '../browseTopics/pageText.ts'
+import { matchByName, unmatchedText } from '../matchByName.ts'
+import type { McpBook } from '../records.ts'
+import { bookShortId } from '../shortIds.ts'
+import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
+
+/** A link, or the attribute of an excerpt directive. In a table, a backslash stands before the bar of a label. */
+const BOOK_REF = /(\[\[\s*book:|\bsrc=book:)([^\s?|#\]}\\]+)/gi
+const SHORT_ID = /^b_/i
+
+export function resolveBook(ref: string, books: readonly McpBook[], lang: UiLanguage): McpBook {
+  if (SHORT_ID.test(ref)) return bookOfShortId(ref, books, lang)
+  const titleOf = ({ title }: McpBook) => title
+  const match = matchByName(ref, books, titleOf)
+  if (match.hit) return match.hit
+  throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '资料', en: 'source' }), ref, match, titleOf))
+}
+
+function bookOfShortId(ref: string, books: readonly McpBook[], lang: UiLanguage): McpBook {
+  const prefix = ref.replace(SHORT_ID, '').toLowerCase()
+  const found = books.filter(({ id }) => id.toLowerCase().startsWith(prefix))
+  const [book] = found
+  if (!book) {
+    throw toolError(lang, {
+      zh: `没有短 ID 为「${ref}」的资料。用 browse_topics 重新列一次，照清单里的 book_id 再传。`,
+      en: `No source with short ID "${ref}". List again with browse_topics and pass the book_id from that list.`,
+    })
+  }
+  if (found.length === 1) return book
+  const list = joinNames(
+    lang,
+    found.map(({ id, title }) => pick(lang, { zh: `${bookShortId(id)}（${title}）`, en: `${bookShortId(id)} (${title})` })),
+  )
+  throw toolError(lang, {
+    zh: `短 ID「${ref}」匹配到多份资料：${list}。照清单里的完整短 ID 再传一次。`,
+    en: `Short ID "${ref}" matches several sources: ${list}. Pass the full short ID from the list again.`,
+  })
+}
+
+/** What `current` cites stays valid, even when the library no longer holds it. */
+export function expandBookRefs(text: string, books: readonly McpBook[], lang: UiLanguage, current = ''): string {
+  const validIds = new Set([...books.map(({ id }) => id), ...[...current.matchAll(BOOK_REF)].map(([, , ref]) => ref)])
+  return text.replace(BOOK_REF, (written, opening: string, ref: string) => {
+    if (validIds.has(ref)) return written
+    if (SHORT_ID.test(ref)) return opening + bookOfShortId(ref, books, lang).id
+    throw toolError(lang, {
+      zh: `正文里引的原文「book:${ref}」不是任何一份资料的 ID。写成 browse_topics 给的短 ID，例如 \`[[book:b_xxxxxx]]\`。`,
+      en: `The body cites "book:${ref}", which is not the ID of any source. Use the short ID browse_topics gives, e.g. \`[[book:b_xxxxxx]]\`.`,
+    })
+  })
+}
+
+/** Puts one line above the body that cites those of the sources which it does not cite itself. */
+export function withBookLinks(body: string, bookIds: readonly string[]): string {
+  const missing = new Set(bookIds).difference(new Set(bookLinkIds(body)))
+  if (missing.size === 0) return body
+  const line = `${[...missing].map((id) => bookCitationText(id)).join(' ')}\n`
+  return body.trim() ? `${line}\n${body.trim()}` : line
+}

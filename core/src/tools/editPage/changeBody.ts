@@ -1,0 +1,79 @@
+// The one road on which `edit_page` changes a page: read, change and check, write, and answer with a receipt. The write
+// happens only if the file still holds what was read; otherwise the change is made again on the newer text.
+
+import { lineAt, splitPage } from '../../wiki/headerLines.ts'
+import type { ToolResult } from '../args.ts'
+import { collapseModules } from '../modules/moduleFold.ts'
+import type { WikiPageInfo } from '../records.ts'
+import { toolError } from '../toolError.ts'
+import type { PageCall } from './pageCall.ts'
+import { bodyWarnings } from './pageChecks.ts'
+import { pageLabel } from './pageKinds.ts'
+
+const MAX_ATTEMPTS = 5
+
+export interface StoredBody {
+  body: string
+  /** Gives new text the line ends of this page. */
+  withLineEnds(text: string): string
+}
+
+export interface Remarks {
+  warnings: readonly string[]
+  note: string
+}
+
+export interface ChangedBody extends Remarks {
+  body: string
+  /** Something of the old body is gone, so the history must hold that body before it is replaced. */
+  isLossy: boolean
+}
+
+/** `change` throws to refuse, and may run more than once. The header stays byte for byte. */
+export async function changeBody(
+  action: 'create' | 'edit',
+  page: WikiPageInfo,
+  call: PageCall,
+  change: (stored: StoredBody) => ChangedBody | Promise<ChangedBody>,
+): Promise<ToolResult> {
+  const { wiki } = call
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
+    const before = await wiki.readWikiPage(page.rel)
+    const { head, body } = splitPage(before)
+    const lineEnd = lineAt(body, 0).end || lineAt(head, 0).end
+    const withLineEnds = (text: string) => (lineEnd === '\r\n' ? text.replace(/\r?\n/g, lineEnd) : text)
+    const changed = await change({ body, withLineEnds })
+    // In a page without a header, a body that begins with a rule could be read as one, and vanish from the editor.
+    const wouldBeHeader = splitPage(head + changed.body).head.trimEnd() !== head.trimEnd()
+    const after = head + (wouldBeHeader ? withLineEnds('\n') : '') + changed.body
+    // After the read: if the write succeeds, it was this very text that the commit found.
+    if (changed.isLossy) await wiki.commitPendingWiki()
+    if (await wiki.writeWikiPage(page.rel, after, before)) return receipt(action, page, after, call, changed)
+  }
+  throw toolError(call.lang, {
+    zh: `「${page.title}」一直在被改动（多半是用户正在输入），本次没有改任何东西。稍等一下，重新读一遍这一页再试。`,
+    en: `"${page.title}" keeps changing (most likely the user is typing in it). Nothing was changed. Wait a moment, read the page again and retry.`,
+  })
+}
+
+/** `text` is the page as it is stored now. */
+export function receipt(
+  action: 'create' | 'edit',
+  page: WikiPageInfo,
+  text: string,
+  { world, lang }: PageCall,
+  remarks: Remarks,
+): ToolResult {
+  const { head, body } = splitPage(text)
+  const warnings = [...remarks.warnings, ...bodyWarnings(page, collapseModules(body).text, world.pages, lang)]
+  return {
+    action,
+    page: page.title,
+    kind: pageLabel(page.type, lang),
+    path: page.rel,
+    frontmatter: head,
+    committed: true,
+    ...(warnings.length > 0 && { warnings }),
+    note: remarks.note,
+  }
+}

@@ -1,0 +1,60 @@
+// What every action of `edit_page` starts from: the call's arguments, its language, and one snapshot of the wiki.
+
+import type { UiLanguage } from '../../language.ts'
+import { requiredArg, type ToolArgs } from '../args.ts'
+import type { McpBook, WikiPageInfo } from '../records.ts'
+import type { ToolDeps, WikiPageDeps } from '../toolDeps.ts'
+import { toolError } from '../toolError.ts'
+
+export type PageAction = 'create' | 'edit' | 'delete'
+
+type PageMembers = Omit<WikiPageDeps, 'getRelationMap'>
+
+/** Pages that the call creates or deletes do not change it. */
+export interface PageWorld {
+  books: readonly McpBook[]
+  pages: readonly WikiPageInfo[]
+}
+
+export interface PageCall {
+  args: ToolArgs
+  lang: UiLanguage
+  wiki: PageMembers
+  world: PageWorld
+}
+
+/** Fails outside the application, which alone can change pages. */
+export async function beginCall(
+  action: PageAction,
+  args: ToolArgs,
+  deps: ToolDeps,
+  lang: UiLanguage,
+): Promise<PageCall> {
+  const wiki: PageMembers = {
+    listWikiPages: requireApp(deps.listWikiPages, action, lang),
+    readWikiPage: requireApp(deps.readWikiPage, action, lang),
+    createWikiPage: requireApp(deps.createWikiPage, action, lang),
+    writeWikiPage: requireApp(deps.writeWikiPage, action, lang),
+    deleteWikiPage: requireApp(deps.deleteWikiPage, action, lang),
+    commitPendingWiki: requireApp(deps.commitPendingWiki, action, lang),
+  }
+  const [books, pages] = await Promise.all([deps.listBooks(), wiki.listWikiPages()])
+  return { args, lang, wiki, world: { books, pages } }
+}
+
+function requireApp<Member>(capability: Member | undefined, action: PageAction, lang: UiLanguage): Member {
+  if (capability) return capability
+  throw toolError(lang, {
+    zh: `edit_page 的 ${action} 要由 Quillmere app 执行（wiki 页面在磁盘上，落盘、索引与 git 提交都在 app 内）。请让用户打开 Quillmere app 后重试。`,
+    en: `edit_page ${action} has to run in the Quillmere app (wiki pages live on disk; writing, indexing and git commits all happen in the app). Ask the user to open the Quillmere app and try again.`,
+  })
+}
+
+/** Narrower than `boolArg`, since these flags destroy something. */
+export function flag(value: unknown): boolean {
+  return value === true || value === 'true'
+}
+
+export function titleArg({ args, lang }: PageCall): string {
+  return requiredArg(args, 'title', 'title', lang)
+}

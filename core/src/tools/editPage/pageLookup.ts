@@ -1,0 +1,69 @@
+// Finds the page and the topic that a call names.
+
+import type { UiLanguage } from '../../language.ts'
+import { splitPage } from '../../wiki/headerLines.ts'
+import { matchByName, matchForRemoval } from '../matchByName.ts'
+import { collapseModules } from '../modules/moduleFold.ts'
+import { wikiPageFacts } from '../pageFacts.ts'
+import { type PickSpec, pickNamed } from '../pickNamed.ts'
+import type { WikiPageInfo } from '../records.ts'
+import { type McpToolError, pick, toolError } from '../toolError.ts'
+import type { PageCall } from './pageCall.ts'
+import { EXCERPT_READONLY, pageLabel, targetKind } from './pageKinds.ts'
+
+const OUTSIDE_PATH = /^(?:[\\/]|[a-z]:[\\/])|(?:^|[\\/])\.\.[\\/]/i
+
+/** `ref` is a title or a path. A call that replaces or deletes the whole page passes `matchForRemoval`. */
+export async function resolvePage(ref: string, call: PageCall, match = matchByName): Promise<WikiPageInfo> {
+  const { lang } = call
+  const page = await pickNamed(ref, call.world.pages, {
+    ...pageSpec(call, 'title', pick(lang, { zh: '页面', en: 'page' })),
+    kind: targetKind(call.args.kind, lang),
+    // A file outside the folder is not the page whose title happens to lie in its path.
+    match: OUTSIDE_PATH.test(ref) ? matchForRemoval : match,
+  })
+  const { title } = page
+  if (page.type === 'question') {
+    throw toolError(lang, {
+      zh: `「${title}」是一个主题，主题文件没有正文（它只是个容器）：状态和改名走 manage_topics。要在这个主题下写一篇，用 action="create"、kind="总结"、topic="${title}"。`,
+      en: `"${title}" is a topic; topic files have no body (a topic is only a container): status and renaming go through manage_topics. To write a page under this topic, use action="create", kind="总结", topic="${title}".`,
+    })
+  }
+  if (page.type === 'excerpt') {
+    throw toolError(lang, {
+      zh: `「${title}」是摘录页，只读：${EXCERPT_READONLY.zh}`,
+      en: `"${title}" is an excerpt and read-only: ${EXCERPT_READONLY.en}`,
+    })
+  }
+  return page
+}
+
+export function resolveTopic(name: string, call: PageCall): Promise<WikiPageInfo> {
+  const topics = call.world.pages.filter(({ type }) => type === 'question')
+  return pickNamed(name, topics, pageSpec(call, 'topic', pick(call.lang, { zh: '主题', en: 'topic' })))
+}
+
+function pageSpec({ world, wiki, lang }: PageCall, param: string, noun: string): PickSpec<WikiPageInfo> {
+  const readBody = async ({ rel }: WikiPageInfo) => collapseModules(splitPage(await wiki.readWikiPage(rel)).body).text
+  return {
+    noun,
+    param,
+    lang,
+    title: ({ title }) => title,
+    typeLabel: ({ type }) => pageLabel(type, lang),
+    handle: ({ rel }) => rel,
+    handleName: () => pick(lang, { zh: '路径', en: 'path' }),
+    facts: (page) => wikiPageFacts(page, world.books, readBody, lang),
+  }
+}
+
+export function isDigestPath(ref: string): boolean {
+  return /^[./]*digests\//i.test(ref.trim())
+}
+
+export function digestCreateOnly(lang: UiLanguage): McpToolError {
+  return toolError(lang, {
+    zh: '速递整篇生成、整篇校验，改好后再 create 一次（action="create"、kind="速递"、body 传整篇）。',
+    en: 'A briefing is generated and checked as a whole: fix it and create it again (action="create", kind="速递", body = the whole briefing).',
+  })
+}

@@ -1,0 +1,161 @@
+// The three ways to change a page's text: replace one passage, append, or rewrite the whole body. The model quotes and
+// moves modules as placeholder lines, and only a replacement can delete one.
+
+import type { UiLanguage } from '../../language.ts'
+import { asString, isGiven, requiredArg, type ToolResult } from '../args.ts'
+import { matchForRemoval } from '../matchByName.ts'
+import {
+  collapseModules,
+  expandModules,
+  type FoldedModules,
+  PLACEHOLDER_RE,
+  placeholderIds,
+} from '../modules/moduleFold.ts'
+import { moduleTitleLabel } from '../modules/moduleIssues.ts'
+import { joinNames, pick, toolError } from '../toolError.ts'
+import { expandBookRefs } from './bookRefs.ts'
+import { changeBody } from './changeBody.ts'
+import { checkModulesKept, checkNewModules, rejectPlaceholders } from './moduleChecks.ts'
+import { type PageCall, titleArg } from './pageCall.ts'
+import { checkBlockIds, checkLinks, checkNoFrontmatter, fixLeadingTitle } from './pageChecks.ts'
+import { resolvePage } from './pageLookup.ts'
+
+interface Span {
+  start: number
+  end: number
+}
+
+export async function replacePassage(call: PageCall): Promise<ToolResult> {
+  const { args, world, lang } = call
+  const page = await resolvePage(titleArg(call), call)
+  const oldText = requiredArg(args, 'old_text', 'oldText', lang)
+  const replacement = replacementArg(call)
+  return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
+    const folded = collapseModules(body)
+    const newText = withLineEnds(expandBookRefs(replacement, world.books, lang, body))
+    const { start, end } = findOnlyOccurrence(folded.text, oldText, page.title, lang)
+    const warnings = await checkNewModules(newText, lang)
+    const replaced = folded.text.slice(0, start) + newText + folded.text.slice(end)
+    const removed = modulesMissingFrom(replaced, folded.modules, lang)
+    const fixed = fixLeadingTitle(expandModules(replaced, folded.modules, lang), page.title, lang)
+    checkNoFrontmatter(fixed.body, lang)
+    checkLinks(fixed.body, world.pages, page.title, lang)
+    checkBlockIds(body, fixed.body, lang)
+    checkModulesKept(body, fixed.body, removed.length, lang)
+
+    const labels = joinNames(
+      lang,
+      removed.map(({ label }) => label),
+    )
+    const note = pick(lang, {
+      zh: `已替换「${page.title}」里的那一段，已提交。改别处再调一次 edit，别整页重写。${labels && `删掉了 ${removed.length} 个自定义模块：${labels}。`}`,
+      en: `Replaced that passage in "${page.title}" and committed it. To change something else, call edit again; do not rewrite the whole page. ${labels && `Deleted ${removed.length} custom module(s): ${labels}. `}`,
+    })
+    return { body: fixed.body, isLossy: !newText.includes(oldText), warnings, note: note + fixed.note }
+  })
+}
+
+export async function appendPassage(call: PageCall): Promise<ToolResult> {
+  const { args, world, lang } = call
+  const page = await resolvePage(titleArg(call), call)
+  const newText = expandBookRefs(requiredArg(args, 'new_text', 'newText', lang), world.books, lang)
+  checkNoFrontmatter(newText, lang)
+  rejectPlaceholders(newText, 'append', lang)
+  const warnings = await checkNewModules(newText, lang)
+  checkLinks(newText, world.pages, page.title, lang)
+  return changeBody('edit', page, call, ({ body, withLineEnds }) => {
+    const kept = body.trimEnd()
+    const fixed = fixLeadingTitle(kept + withLineEnds(`${kept ? '\n\n' : '\n'}${newText}\n`), page.title, lang)
+    checkModulesKept(body, fixed.body, 0, lang)
+    const note = pick(lang, {
+      zh: `已在「${page.title}」末尾追加一段，已提交。${fixed.note || '原有正文一个字没动。'}`,
+      en: `Appended a passage to the end of "${page.title}" and committed it. ${fixed.note || 'The existing body was left untouched.'}`,
+    })
+    return { body: fixed.body, isLossy: false, warnings, note }
+  })
+}
+
+export async function rewriteBody(call: PageCall): Promise<ToolResult> {
+  const { args, world, lang } = call
+  const page = await resolvePage(titleArg(call), call, matchForRemoval)
+  const written = requiredArg(args, 'new_text', 'newText', lang)
+  return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
+    const newText = expandBookRefs(written, world.books, lang, body)
+    checkNoFrontmatter(newText, lang)
+    const warnings = await checkNewModules(newText, lang)
+    const { modules } = collapseModules(body)
+    checkPlaceholdersKept(newText, modules, lang)
+    const unfolded = expandModules(withLineEnds(`\n${newText}\n`), modules, lang)
+    checkLinks(unfolded, world.pages, page.title, lang)
+    const fixed = fixLeadingTitle(unfolded, page.title, lang)
+    checkBlockIds(body, fixed.body, lang)
+    checkModulesKept(body, fixed.body, 0, lang)
+    const note = pick(lang, {
+      zh: `已整页重写「${page.title}」，已提交。这一版覆盖了之前的全部正文，如果用户没要求整体重写，下次改一句就用精确替换（old_text + new_text）。`,
+      en: `Rewrote the whole of "${page.title}" and committed it. This version replaced the entire previous body; unless the user asked for a full rewrite, use an exact replacement (old_text + new_text) to change a sentence next time. `,
+    })
+    return { body: fixed.body, isLossy: true, warnings, note: note + fixed.note }
+  })
+}
+
+/** Untrimmed. Absent or empty deletes the passage, unless the model evidently meant to send a text. */
+function replacementArg({ args, lang }: PageCall): string {
+  const given = [args.new_text, args.newText].filter((value) => value !== undefined)
+  const text = given.map(asString).find(Boolean)
+  if (text) return text
+  const isMistake = given.length > 0 ? given.some((value) => value !== '') : isGiven(args.body)
+  return isMistake ? requiredArg(args, 'new_text', 'newText', lang) : ''
+}
+
+function findOnlyOccurrence(text: string, oldText: string, title: string, lang: UiLanguage): Span {
+  // The model cannot be expected to copy the line ends of a page that was written elsewhere.
+  const spellings = new Set([oldText, oldText.replace(/\r?\n/g, '\r\n'), oldText.replaceAll('\r\n', '\n')])
+  const found = [...spellings].flatMap((spelling) => occurrences(text, spelling))
+  const [first] = found
+  if (first && found.length === 1) return first
+  const read = `browse_topics(action="read", title="${title}")`
+  if (!first) {
+    throw toolError(lang, {
+      zh: `old_text 在「${title}」里一次都没命中。多半是凭印象写的：先用 ${read} 把这一页读一遍，原样抄一段正文（含标点与换行）再试。`,
+      en: `old_text was not found in "${title}". It was probably written from memory: read the page first with ${read}, then copy a passage verbatim (including punctuation and line breaks) and try again.`,
+    })
+  }
+  throw toolError(lang, {
+    zh: `old_text 在「${title}」里命中了 ${found.length} 次，精确替换要求唯一命中。先用 ${read} 读全文，把前后文一起抄进 old_text 让它唯一。`,
+    en: `old_text matches ${found.length} times in "${title}"; an exact replacement needs exactly one match. Read the full page with ${read} and include surrounding text in old_text to make it unique.`,
+  })
+}
+
+/** They do not overlap. One that begins or ends inside a placeholder does not count: those words are not the page's. */
+function occurrences(text: string, needle: string): Span[] {
+  const placeholders = [...text.matchAll(PLACEHOLDER_RE)]
+  const isInPlaceholder = (at: number) => placeholders.some(({ index, 0: line }) => index < at && at < index + line.length)
+  const found: Span[] = []
+  for (let start = text.indexOf(needle); start >= 0; ) {
+    const end = start + needle.length
+    const counts = !isInPlaceholder(start) && !isInPlaceholder(end)
+    if (counts) found.push({ start, end })
+    start = text.indexOf(needle, counts ? end : start + 1)
+  }
+  return found
+}
+
+function modulesMissingFrom(text: string, modules: FoldedModules, lang: UiLanguage): { id: string; label: string }[] {
+  const present = new Set(placeholderIds(text))
+  return [...modules]
+    .filter(([id]) => !present.has(id))
+    .map(([id, { title }]) => ({ id, label: moduleTitleLabel(title, lang).trimStart() || id }))
+}
+
+function checkPlaceholdersKept(text: string, modules: FoldedModules, lang: UiLanguage): void {
+  const missing = modulesMissingFrom(text, modules, lang)
+  if (missing.length === 0) return
+  const list = joinNames(
+    lang,
+    missing.map(({ id, label }) => pick(lang, { zh: `${label}（${id}）`, en: `${label} (${id})` })),
+  )
+  throw toolError(lang, {
+    zh: `新正文里少了 ${missing.length} 个自定义模块的占位：${list}。要保留就把占位行原样放回；要删除请用精确替换去掉那一行占位。`,
+    en: `The new body is missing the placeholder(s) of ${missing.length} custom module(s): ${list}. To keep a module, put its placeholder line back unchanged; to delete it, remove that placeholder line with an exact replacement.`,
+  })
+}

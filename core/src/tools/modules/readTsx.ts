@@ -1,0 +1,41 @@
+// Reads the source of a React module with the transformer that the module's frame uses, and never runs it. The
+// transformer is large, so this file is only ever loaded with `import()`.
+
+import { transform } from 'sucrase'
+// @ts-expect-error: the package keeps the types of its inner files in another folder.
+import { parse as untypedParse } from 'sucrase/dist/parser/index.js'
+// @ts-expect-error: likewise.
+import { formatTokenType } from 'sucrase/dist/parser/tokenizer/types.js'
+import type { parse as typedParse } from 'sucrase/dist/types/parser/index.js'
+import { messageOf } from '../../messageOf.ts'
+import { MODULE_TRANSFORM_OPTIONS } from '../../wikiModuleSpec.ts'
+import type { SourceToken } from './scanTokens.ts'
+
+const parse: typeof typedParse = untypedParse
+
+export interface SyntaxFault {
+  message: string
+  /** Both from 1. Absent for a source that is nested deeper than the stack. */
+  place: { line: number; column: number } | undefined
+}
+
+export function findSyntaxFault(source: string): SyntaxFault | null {
+  try {
+    transform(source, MODULE_TRANSFORM_OPTIONS)
+    return null
+  } catch (error) {
+    const { loc } = error as { loc?: SyntaxFault['place'] }
+    const message = messageOf(error).replace(/ \(\d+:\d+\)$/, '')
+    return { message, place: loc && { line: loc.line, column: loc.column } }
+  }
+}
+
+/**
+ * Without the tokens of types, which never reach the frame. They come straight from the parser: the transformer's
+ * public listing of tokens takes fifteen times as long.
+ */
+export function tokenize(source: string): SourceToken[] {
+  return parse(source, true, true, false)
+    .tokens.filter(({ isType }) => !isType)
+    .map(({ type, start, end }) => ({ label: formatTokenType(type), text: source.slice(start, end), offset: start }))
+}
