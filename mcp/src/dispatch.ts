@@ -6,6 +6,7 @@ import { asString, type ToolArgs } from '@quillmere/core/tools/args.ts'
 import { browseTopics } from '@quillmere/core/tools/browseTopics/browseTopics.ts'
 import { checkFeeds } from '@quillmere/core/tools/checkFeeds/checkFeeds.ts'
 import { isToolName, LOCAL_MCP_TOOLS, pendingToolError, unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
+import { editPage } from '@quillmere/core/tools/editPage/editPage.ts'
 import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { AppBridgeError, appNotRunning } from './appBridge.ts'
@@ -37,6 +38,8 @@ export async function runLocally(tool: string, args: ToolArgs, deps: ToolDeps): 
       return checkFeeds(args, deps)
     case 'browse_topics':
       return browseTopics(args, deps)
+    case 'edit_page':
+      return editPage(args, deps)
     case 'get_app_context':
       return headlessAppContext(await deps.uiLanguage())
     default:

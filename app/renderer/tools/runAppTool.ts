@@ -12,6 +12,7 @@ type RunTool = (args: Record<string, unknown>, deps: ToolDeps) => Promise<unknow
 const TOOL_LOADERS: Partial<Record<ToolName, () => Promise<RunTool>>> = {
   check_feeds: async () => (await import('@quillmere/core/tools/checkFeeds/checkFeeds.ts')).checkFeeds,
   browse_topics: async () => (await import('@quillmere/core/tools/browseTopics/browseTopics.ts')).browseTopics,
+  edit_page: async () => (await import('@quillmere/core/tools/editPage/editPage.ts')).editPage,
   async get_app_context() {
     const { captureAppContext } = await import('./captureAppContext.ts')
     return () => captureAppContext()

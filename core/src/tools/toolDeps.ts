@@ -130,7 +130,7 @@ export interface WikiPageDeps {
   createWikiPage(page: NewWikiPage): Promise<{ rel: string; title: string }>
   /** False, with nothing written, when the page no longer holds `base`: the caller reads again. */
   writeWikiPage(rel: string, text: string, base: string): Promise<boolean>
-  /** `affected` are the titles of the pages that linked to it. */
+  /** Its last text goes into the history first. `affected` are the titles of the pages that linked to it. */
   deleteWikiPage(rel: string): Promise<{ affected: string[] }>
   /** Saves what is typed and commits what is uncommitted, so that the history holds what a tool is about to destroy. */
   commitPendingWiki(): Promise<void>

@@ -4,10 +4,16 @@ import { type BothLanguages, normalizeUiLanguage, type UiLanguage } from '../../
 import { browseTopicsDefinition } from './browseTopics.ts'
 import { checkFeedsDefinition } from './checkFeeds.ts'
 import type { Schema, ToolDef, ToolDefinition, ToolTableEntry } from './definition.ts'
+import { editPageDefinition } from './editPage.ts'
 import { getAppContextDefinition } from './getAppContext.ts'
 import { MCP_TOOLS } from './toolNames.ts'
 
-const DEFINITIONS: readonly ToolDefinition[] = [checkFeedsDefinition, browseTopicsDefinition, getAppContextDefinition]
+const DEFINITIONS: readonly ToolDefinition[] = [
+  checkFeedsDefinition,
+  browseTopicsDefinition,
+  editPageDefinition,
+  getAppContextDefinition,
+]
 
 export const TOOLS = tableIn('zh')
 export const TOOLS_EN = tableIn('en')

@@ -130,7 +130,8 @@ const rules = {
 }
 
 const text = (zh: string, en: string) => ({ type: 'string', description: { zh, en } }) as const
-const texts = (zh: string, en: string) => ({ type: 'array', items: { type: 'string' }, description: { zh, en } }) as const
+const texts = (zh: string, en: string) =>
+  ({ type: 'array', items: { type: 'string' }, description: { zh, en } }) as const
 const flag = (zh: string, en: string) => ({ type: 'boolean', description: { zh, en } }) as const
 const oneOf = (values: readonly string[], zh: string, en: string) =>
   ({ type: 'string', enum: values, description: { zh, en } }) as const

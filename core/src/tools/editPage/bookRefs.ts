@@ -33,7 +33,9 @@ function bookOfShortId(ref: string, books: readonly McpBook[], lang: UiLanguage)
   if (found.length === 1) return book
   const list = joinNames(
     lang,
-    found.map(({ id, title }) => pick(lang, { zh: `${bookShortId(id)}（${title}）`, en: `${bookShortId(id)} (${title})` })),
+    found.map(({ id, title }) =>
+      pick(lang, { zh: `${bookShortId(id)}（${title}）`, en: `${bookShortId(id)} (${title})` }),
+    ),
   )
   throw toolError(lang, {
     zh: `短 ID「${ref}」匹配到多份资料：${list}。照清单里的完整短 ID 再传一次。`,

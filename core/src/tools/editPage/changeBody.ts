@@ -25,8 +25,8 @@ export interface Remarks {
 
 export interface ChangedBody extends Remarks {
   body: string
-  /** Something of the old body is gone, so the history must hold that body before it is replaced. */
-  isLossy: boolean
+  /** What is gone of the old body. The history must hold it before the write. */
+  drops: 'nothing' | 'a part' | 'all'
 }
 
 /** `change` throws to refuse, and may run more than once. The header stays byte for byte. */
@@ -37,6 +37,7 @@ export async function changeBody(
   change: (stored: StoredBody) => ChangedBody | Promise<ChangedBody>,
 ): Promise<ToolResult> {
   const { wiki } = call
+  let hasCommitted = false
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
     const before = await wiki.readWikiPage(page.rel)
     const { head, body } = splitPage(before)
@@ -46,8 +47,11 @@ export async function changeBody(
     // In a page without a header, a body that begins with a rule could be read as one, and vanish from the editor.
     const wouldBeHeader = splitPage(head + changed.body).head.trimEnd() !== head.trimEnd()
     const after = head + (wouldBeHeader ? withLineEnds('\n') : '') + changed.body
-    // After the read: if the write succeeds, it was this very text that the commit found.
-    if (changed.isLossy) await wiki.commitPendingWiki()
+    // A user who is typing overtakes every commit. Only a rewrite must wait for a pause, since it drops those words too.
+    if (changed.drops === 'all' || (changed.drops === 'a part' && !hasCommitted)) {
+      await wiki.commitPendingWiki()
+      hasCommitted = true
+    }
     if (await wiki.writeWikiPage(page.rel, after, before)) return receipt(action, page, after, call, changed)
   }
   throw toolError(call.lang, {

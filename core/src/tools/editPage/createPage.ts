@@ -65,7 +65,12 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   // When the file name was taken the page has another title, and the heading that was dropped no longer repeats it.
   const repaired = bodyUnder(page.title)
   if (repaired !== request.body) {
-    return changeBody('create', page, call, () => ({ body: `\n${repaired.trim()}\n`, isLossy: false, warnings, note }))
+    return changeBody('create', page, call, () => ({
+      body: `\n${repaired.trim()}\n`,
+      drops: 'nothing',
+      warnings,
+      note,
+    }))
   }
   // The page exists, and the call must say so even if it cannot be read back.
   const stored = await wiki.readWikiPage(page.rel).catch(() => '')

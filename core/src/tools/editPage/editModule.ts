@@ -53,7 +53,7 @@ export async function editModule(call: PageCall): Promise<ToolResult> {
     })
     return {
       body: body.slice(0, fence.start) + withLineEnds(written) + body.slice(fence.end),
-      isLossy: true,
+      drops: 'a part',
       warnings: editableTextWarnings(attrs, lang),
       note: hasNewSource && !(changes.state && changes.texts) ? note + pick(lang, RESET_HINT) : note,
     }

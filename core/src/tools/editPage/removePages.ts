@@ -24,7 +24,7 @@ export function removePages(call: PageCall): Promise<ToolResult> {
 async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
   const { lang } = call
   const page = await findRemovable(name, call)
-  const affected = await removeRecoverably(page, call)
+  const { affected } = await call.wiki.deleteWikiPage(page.rel)
   const kind = pageLabel(page.type, lang)
   const [count, titles] = [affected.length, joinNames(lang, affected)]
   const note = pick(lang, {
@@ -44,7 +44,7 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
     try {
       const page = await findRemovable(name, call)
       if (deleted.includes(page)) continue
-      const affected = await removeRecoverably(page, call)
+      const { affected } = await call.wiki.deleteWikiPage(page.rel)
       deleted.push(page)
       for (const title of affected) allAffected.add(title)
       const row = { title: page.title, kind: pageLabel(page.type, lang), status: 'deleted' }
@@ -79,10 +79,4 @@ function danglingNote(dangling: readonly string[], lang: UiLanguage): string {
 async function findRemovable(name: string, call: PageCall): Promise<WikiPageInfo> {
   if (isDigestPath(name)) throw digestCreateOnly(call.lang)
   return resolvePage(name, call, matchForRemoval)
-}
-
-/** Answers the titles of the pages that linked to it. */
-async function removeRecoverably({ rel }: WikiPageInfo, { wiki }: PageCall): Promise<string[]> {
-  await wiki.commitPendingWiki()
-  return (await wiki.deleteWikiPage(rel)).affected
 }

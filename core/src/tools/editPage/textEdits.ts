@@ -51,7 +51,12 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
       zh: `已替换「${page.title}」里的那一段，已提交。改别处再调一次 edit，别整页重写。${labels && `删掉了 ${removed.length} 个自定义模块：${labels}。`}`,
       en: `Replaced that passage in "${page.title}" and committed it. To change something else, call edit again; do not rewrite the whole page. ${labels && `Deleted ${removed.length} custom module(s): ${labels}. `}`,
     })
-    return { body: fixed.body, isLossy: !newText.includes(oldText), warnings, note: note + fixed.note }
+    return {
+      body: fixed.body,
+      drops: newText.includes(oldText) ? 'nothing' : 'a part',
+      warnings,
+      note: note + fixed.note,
+    }
   })
 }
 
@@ -71,7 +76,7 @@ export async function appendPassage(call: PageCall): Promise<ToolResult> {
       zh: `已在「${page.title}」末尾追加一段，已提交。${fixed.note || '原有正文一个字没动。'}`,
       en: `Appended a passage to the end of "${page.title}" and committed it. ${fixed.note || 'The existing body was left untouched.'}`,
     })
-    return { body: fixed.body, isLossy: false, warnings, note }
+    return { body: fixed.body, drops: 'nothing', warnings, note }
   })
 }
 
@@ -94,7 +99,7 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
       zh: `已整页重写「${page.title}」，已提交。这一版覆盖了之前的全部正文，如果用户没要求整体重写，下次改一句就用精确替换（old_text + new_text）。`,
       en: `Rewrote the whole of "${page.title}" and committed it. This version replaced the entire previous body; unless the user asked for a full rewrite, use an exact replacement (old_text + new_text) to change a sentence next time. `,
     })
-    return { body: fixed.body, isLossy: true, warnings, note: note + fixed.note }
+    return { body: fixed.body, drops: 'all', warnings, note: note + fixed.note }
   })
 }
 
@@ -129,7 +134,8 @@ function findOnlyOccurrence(text: string, oldText: string, title: string, lang: 
 /** They do not overlap. One that begins or ends inside a placeholder does not count: those words are not the page's. */
 function occurrences(text: string, needle: string): Span[] {
   const placeholders = [...text.matchAll(PLACEHOLDER_RE)]
-  const isInPlaceholder = (at: number) => placeholders.some(({ index, 0: line }) => index < at && at < index + line.length)
+  const isInPlaceholder = (at: number) =>
+    placeholders.some(({ index, 0: line }) => index < at && at < index + line.length)
   const found: Span[] = []
   for (let start = text.indexOf(needle); start >= 0; ) {
     const end = start + needle.length

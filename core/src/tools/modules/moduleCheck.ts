@@ -2,8 +2,8 @@
 // learns where to mend it and the user never meets a broken module.
 
 import type { UiLanguage } from '../../language.ts'
-import { checkModuleHtml, MODULE_ALLOWED_IMPORTS, MODULE_SOURCE_LIMIT, moduleByteLength } from '../../wikiModuleSpec.ts'
 import type { ModuleFormat } from '../../wikiModuleSpec.ts'
+import { checkModuleHtml, MODULE_ALLOWED_IMPORTS, MODULE_SOURCE_LIMIT, moduleByteLength } from '../../wikiModuleSpec.ts'
 import { asString } from '../args.ts'
 import { McpToolError } from '../toolError.ts'
 import { formatModuleIssues, type ModuleIssue } from './moduleIssues.ts'

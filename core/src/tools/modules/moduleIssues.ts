@@ -71,7 +71,10 @@ export function moduleTitleLabel(title: unknown, lang: UiLanguage): string {
 export function formatModuleIssues(label: string, issues: readonly ModuleIssue[], lang: UiLanguage): string {
   const unlisted = issues.length - ISSUE_MAX
   const lines: BothLanguages[] = [
-    { zh: `模块${label}没通过编译检查，没有写入：`, en: `Module${label} failed the compile check and was not written:` },
+    {
+      zh: `模块${label}没通过编译检查，没有写入：`,
+      en: `Module${label} failed the compile check and was not written:`,
+    },
     ...issues.slice(0, ISSUE_MAX).map(issueLine),
     ...(unlisted > 0 ? [{ zh: `- 另有 ${unlisted} 处同类问题`, en: `- ${unlisted} more` }] : []),
     {

@@ -50,7 +50,8 @@ export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef
       imports.push({ path, offset: keyword.offset, dynamic: true })
       return
     }
-    const isTypeOnly = text(from) === 'type' && ['{', '*', 'name'].includes(label(from + 1)) && text(from + 1) !== 'from'
+    const isTypeOnly =
+      text(from) === 'type' && ['{', '*', 'name'].includes(label(from + 1)) && text(from + 1) !== 'from'
     if (isTypeOnly) return
     let at = from
     while (IMPORT_LIST_LABELS.includes(label(at))) at++
