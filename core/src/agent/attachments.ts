@@ -45,15 +45,21 @@ const KIND_MIMES: ReadonlyArray<[start: string, kind: AttachmentKind]> = [
   ['text/', 'text'],
 ]
 
+/** In the order in which they are offered. */
+export const AGENT_MODEL_IDS = ['deepseek-flash', 'deepseek-v4-pro'] as const
+export type AgentModelId = (typeof AGENT_MODEL_IDS)[number]
+
 export const AGENT_MODEL_READS = {
   'deepseek-flash': ['image', 'pdf', 'epub', 'text'],
   'deepseek-v4-pro': ['pdf', 'epub', 'text'],
-} as const satisfies Record<string, readonly AttachmentKind[]>
-
-export type AgentModelId = keyof typeof AGENT_MODEL_READS
+} as const satisfies Record<AgentModelId, readonly AttachmentKind[]>
 
 export function modelCanRead(model: AgentModelId, kind: AttachmentKind): boolean {
   return AGENT_MODEL_READS[model].some((readable) => readable === kind)
+}
+
+export function extensionsOfKind(kind: AttachmentKind): readonly string[] {
+  return KIND_EXTS[kind] ?? []
 }
 
 /** The name's extension decides, and the MIME type only where that says nothing. */
