@@ -1,17 +1,32 @@
 // For tests: the chat model's service on loopback. Each account has a key of its own and gets the answers that the test
 // has prepared for it, whole or as a stream, in the service's own form.
 
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+/** One message of the model. Everything but `content` and `finishReason` shows only in a stream. */
+export interface ModelMessage {
+  content?: unknown
+  reasoning?: string
+  toolCalls?: Array<[tool: string, args: Record<string, unknown>]>
+  finishReason?: string
+  /** The pause after each piece of eight characters. */
+  pauseMs?: number
+  /** After its text the stream waits for this. */
+  holdUntil?: Promise<unknown>
+  /** After its text the connection breaks. */
+  isCut?: boolean
+  /** The size of the request, as the service reports it. */
+  promptTokens?: number
+}
 
 /** What the model writes, an answer's status and body, or whatever the function does with the connection. */
 export type PreparedAnswer =
-  | string
-  | { content: unknown; finishReason?: string }
-  | [status: number, body: string]
-  | ((response: ServerResponse) => void)
+  string | ModelMessage | [status: number, body: string] | ((response: ServerResponse) => void)
 
 export interface ChatAccount {
   readonly apiKey: string
@@ -25,6 +40,15 @@ export interface ChatService {
   openAccount(...answers: PreparedAnswer[]): ChatAccount
   close(): void
 }
+
+/** The service's own refusals. Only the last is worth another try. */
+export const REFUSALS = {
+  invalidKey: refusal(401, 'Authentication Fails, Your api key is invalid'),
+  noBalance: refusal(402, 'Insufficient Balance'),
+  overloaded: refusal(503, 'Service is too busy'),
+}
+
+const MODELS: unknown[] = ['deepseek-flash', 'deepseek-v4-flash', 'deepseek-v4-pro']
 
 export async function startChatService(): Promise<ChatService> {
   const accounts = new Map<string, { requests: ChatAccount['requests']; answers: PreparedAnswer[] }>()
@@ -41,9 +65,9 @@ export async function startChatService(): Promise<ChatService> {
     const answer = (account.answers.length > 1 ? account.answers.shift() : account.answers[0]) ?? ''
     if (typeof answer === 'function') return answer(response)
     if (Array.isArray(answer)) return response.writeHead(answer[0]).end(answer[1])
-    const { content, finishReason = 'stop' } = typeof answer === 'string' ? { content: answer } : answer
-    if (body.stream) stream(response, body.model, String(content), finishReason)
-    else response.end(whole(body.model, content, finishReason))
+    const message = typeof answer === 'string' ? { content: answer } : answer
+    if (body.stream) await stream(response, body.model, message)
+    else response.end(whole(body.model, message.content, message.finishReason ?? 'stop'))
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
 
@@ -63,13 +87,17 @@ export async function startChatService(): Promise<ChatService> {
 }
 
 function problemOf({ model, messages, response_format }: Record<string, unknown>): string | null {
-  if (model !== 'deepseek-v4-flash' && model !== 'deepseek-v4-pro') return 'Model Not Exist'
+  if (!MODELS.includes(model)) return 'Model Not Exist'
   const asksForJson = /json/i.test(JSON.stringify(messages))
   return response_format && !asksForJson ? "Prompt must contain the word 'json' in some form" : null
 }
 
+function refusal(status: number, message: string): [status: number, body: string] {
+  return [status, JSON.stringify({ error: { message, type: 'invalid_request_error' } })]
+}
+
 function refuse(response: ServerResponse, status: number, message: string): void {
-  response.writeHead(status).end(JSON.stringify({ error: { message, type: 'invalid_request_error' } }))
+  response.writeHead(status).end(refusal(status, message)[1])
 }
 
 function whole(model: unknown, content: unknown, finishReason: string): string {
@@ -81,16 +109,35 @@ function whole(model: unknown, content: unknown, finishReason: string): string {
   })
 }
 
-function stream(response: ServerResponse, model: unknown, content: string, finishReason: string): void {
-  response.writeHead(200, { 'content-type': 'text/event-stream' })
-  const send = (delta: object, finish_reason: string | null = null) => {
+async function stream(response: ServerResponse, model: unknown, message: ModelMessage): Promise<void> {
+  const { content = '', reasoning = '', toolCalls = [], pauseMs, promptTokens = 40 } = message
+  const send = (delta: object, finish_reason: string | null = null, usage?: object) => {
     const choices = [{ index: 0, delta, finish_reason }]
-    response.write(
-      `data: ${JSON.stringify({ id: 'c1', object: 'chat.completion.chunk', created: 1, model, choices })}\n\n`,
-    )
+    const chunk = { id: 'c1', object: 'chat.completion.chunk', created: 1, model, choices, usage }
+    response.write(`data: ${JSON.stringify(chunk)}\n\n`)
   }
+  async function sendInPieces(whole: string, deltaOf: (piece: string) => object): Promise<void> {
+    for (const piece of whole.match(/.{1,8}/gsu) ?? []) {
+      if (response.destroyed) return
+      send(deltaOf(piece))
+      if (pauseMs) await sleep(pauseMs)
+    }
+  }
+
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
   send({ role: 'assistant', content: '' })
-  for (const piece of content.match(/.{1,8}/gsu) ?? []) send({ content: piece })
-  send({ content: '' }, finishReason)
+  await sendInPieces(reasoning, (piece) => ({ reasoning_content: piece }))
+  await sendInPieces(String(content), (piece) => ({ content: piece }))
+  await message.holdUntil
+  if (message.isCut) {
+    response.socket?.destroySoon()
+    return
+  }
+  for (const [index, [name, args]] of toolCalls.entries()) {
+    send({ tool_calls: [{ index, id: `call_${randomUUID()}`, type: 'function', function: { name, arguments: '' } }] })
+    await sendInPieces(JSON.stringify(args), (piece) => ({ tool_calls: [{ index, function: { arguments: piece } }] }))
+  }
+  const usage = { prompt_tokens: promptTokens, completion_tokens: 2, total_tokens: promptTokens + 2 }
+  send({ content: '' }, message.finishReason ?? (toolCalls.length > 0 ? 'tool_calls' : 'stop'), usage)
   response.end('data: [DONE]\n\n')
 }
