@@ -135,6 +135,17 @@ export async function saveFullText(bookId: string, totalChars: number, rawText?:
   ])
 }
 
+/** Earlier releases stored no text of an EPUB, though some cut it into passages. */
+export async function listEpubsWithoutText(): Promise<string[]> {
+  const rows = await select<{ id: string }>(
+    `SELECT id FROM books WHERE format = 'epub'
+       AND NOT EXISTS (SELECT 1 FROM content_raw WHERE book_id = books.id)
+       AND NOT EXISTS (SELECT 1 FROM chapter_chunks c JOIN paragraph_chunks p ON p.chapter_chunk_id = c.id
+                       WHERE c.book_id = books.id)`,
+  )
+  return rows.map(({ id }) => id)
+}
+
 export async function updateBookMeta(bookId: string, patch: { title?: string; author?: string }): Promise<void> {
   await execute('UPDATE books SET title = COALESCE(?, title), author = COALESCE(?, author) WHERE id = ?', [
     patch.title,

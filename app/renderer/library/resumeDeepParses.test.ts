@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
+import { epubParser } from './import/epubParser.ts'
 import { textParser } from './import/textParser.ts'
 import { resumeDeepParses } from './resumeDeepParses.ts'
 import { database, resetLibrary } from './testing/testLibrary.ts'
@@ -18,7 +19,7 @@ test('a start finishes what was cut off, and reads no scan, damaged or missing f
   })
   await resetLibrary([
     ...['cut.txt', 'scan.txt', 'damaged.txt', 'away.txt', 'https://a.org/a.txt'].map((id) => ({ id })),
-    { id: 'done.txt', total_chars: 7 },
+    { id: 'done.txt', format: 'article', total_chars: 7 },
   ])
   async function start(): Promise<string[]> {
     parse.mockClear()
@@ -36,4 +37,21 @@ test('a start finishes what was cut off, and reads no scan, damaged or missing f
   await useBookStore.getState().removeBook('scan.txt')
   expect(await start()).toEqual(['away.txt'])
   expect(await database.rows('settings')).toMatchObject([{ key: expect.stringContaining('damaged.txt') }])
+})
+
+test('an EPUB of an earlier release gets its text once, unless it has passages', async () => {
+  setPlatform({ ...currentPlatform(), fileSize: async () => 1 })
+  const parse = vi
+    .spyOn(epubParser, 'deepParse')
+    .mockImplementation(async ({ path }) => ({ totalChars: 4, rawText: path === 'comic.epub' ? '' : 'Lake' }))
+  await resetLibrary(['old.epub', 'comic.epub', 'cut.epub'].map((id) => ({ id, format: 'epub', total_chars: 9 })))
+  const passage = { id: 'c', book_id: 'cut.epub' }
+  await database.insert('chapter_chunks', [{ ...passage, chapter_href: '1', created_at: 1, updated_at: 1 }])
+  await database.insert('paragraph_chunks', [{ ...passage, chapter_chunk_id: 'c', text: 'Pond' }])
+  await useBookStore.getState().loadBooks()
+
+  await resumeDeepParses(useBookStore.getState().books)
+  await resumeDeepParses(useBookStore.getState().books)
+  expect(parse.mock.calls.map(([{ path }]) => path)).toEqual(['comic.epub', 'old.epub'])
+  expect(await database.rows('content_raw')).toEqual([{ book_id: 'old.epub', raw_text: 'Lake' }])
 })

@@ -1,10 +1,12 @@
-// Finishes the deep parses that the end of an earlier run cut off: without its text, a search never finds a source.
+// Finishes the deep parses that the end of an earlier run cut off, and those of an earlier release that kept no text of
+// an EPUB: without its text, a search never finds a source.
 
 import { fileSize } from '../platform/index.ts'
 import type { Book } from './book.ts'
 import { deepParse, sourcesWithoutText } from './import/deepParse.ts'
 import { isImportablePath, pickParser } from './import/importBook.ts'
 import { isWebAddress } from './import/source.ts'
+import { listEpubsWithoutText } from './libraryService.ts'
 import { useBookStore } from './useBookStore.ts'
 
 /** The first screens, and the source that the user came for, go first. */
@@ -27,7 +29,8 @@ export function startResumingDeepParses(): () => void {
 
 /** One by one, so that a new import waits for one of them at most. Shows no notices. */
 export async function resumeDeepParses(books: readonly Book[], signal?: AbortSignal): Promise<void> {
-  const unfinished = books.filter(isUnfinished)
+  const bareEpubs = new Set(await listEpubsWithoutText())
+  const unfinished = books.filter((book) => (book.totalChars === undefined || bareEpubs.has(book.id)) && hasFile(book))
   if (unfinished.length === 0) return
   const withoutText = await sourcesWithoutText()
   for (const { id, filePath } of unfinished) {
@@ -41,8 +44,8 @@ export async function resumeDeepParses(books: readonly Book[], signal?: AbortSig
 }
 
 /** A page is stored with its text, and a recording gets its own by transcription. */
-function isUnfinished({ totalChars, format, filePath }: Book): boolean {
-  return totalChars === undefined && format !== 'transcript' && !isWebAddress(filePath) && isImportablePath(filePath)
+function hasFile({ format, filePath }: Book): boolean {
+  return format !== 'transcript' && !isWebAddress(filePath) && isImportablePath(filePath)
 }
 
 function exists(path: string): Promise<boolean> {

@@ -1,6 +1,7 @@
 // HTML as the text that a person reads in it. Works without a DOM, as the assistant's process has none.
 
 import { Parser } from 'htmlparser2'
+import { inSlices } from '../timeSlices.ts'
 
 const UNREAD = new Set(['script', 'style', 'title', 'template', 'noscript', 'annotation', 'rt', 'rp'])
 const PARAGRAPHS = new Set(
@@ -8,10 +9,17 @@ const PARAGRAPHS = new Set(
 )
 const LINES = new Set('div li dt dd tr br caption figcaption summary details address body'.split(' '))
 const CELLS = new Set(['td', 'th'])
-const WHITE_SPACE = /[ \t\r\n\f]+/g
+/** Leaves out the single blank, which is nearly all of it and needs no replacing. */
+const WHITE_SPACE = /[ \t\r\n\f]{2,}|[\t\r\n\f]/g
 const MARKUP = /<(?:\/?[a-z][^<>]*>|!--)/i
 /** XHTML may close these at once, which the parser takes for one that never ends. */
-const EMPTY_RAW_ELEMENT = /<(?:title|script|style|textarea)\b[^<>]*\/>/gi
+const EMPTY_RAW_ELEMENT = /<(?:title|script|style|textarea|iframe|noscript|template|annotation|rt|rp)\b[^<>]*\/>/gi
+/** These hold no further elements. */
+const RAW_TEXT = new Set(['script', 'style', 'title'])
+/** A browser nests no deeper either. */
+const MAX_DEPTH = 512
+/** Parsed in a few milliseconds. */
+const PIECE_CHARS = 2 ** 15
 
 /** What stands between two runs of text, weakest first. */
 const GAPS = ['', ' ', '\n', '\n\n'] as const
@@ -22,13 +30,34 @@ const [BLANK, LINE_BREAK, EMPTY_LINE] = [1, 2, 3]
  * for the text of a book or a transcript, in which `<stdio.h>` is no tag. Empty when nothing is readable.
  */
 export function toPlainText(text: string): string {
-  const html = MARKUP.test(text) ? text.replace(EMPTY_RAW_ELEMENT, '') : asPreformatted(text)
+  const reader = textReader()
+  reader.write(asHtml(text))
+  return reader.end()
+}
+
+/** The same text, for what may be as long as a book: keys and clicks are answered meanwhile. */
+export async function toPlainTextInSlices(text: string): Promise<string> {
+  const html = asHtml(text)
+  const reader = textReader()
+  const starts = Array.from({ length: Math.ceil(html.length / PIECE_CHARS) }, (_, index) => index * PIECE_CHARS)
+  await inSlices(starts, (start) => reader.write(html.slice(start, start + PIECE_CHARS)))
+  return reader.end()
+}
+
+function asHtml(text: string): string {
+  return MARKUP.test(text) ? text.replace(EMPTY_RAW_ELEMENT, '') : asPreformatted(text)
+}
+
+function textReader(): { write(html: string): void; end(): string } {
   const parts: string[] = []
   let gap = 0
   let unreadDepth = 0
   let preDepth = 0
+  let depth = 0
 
   function passTag(name: string, step: 1 | -1): void {
+    depth += step
+    if (depth > MAX_DEPTH) parser.isFlat = true
     if (UNREAD.has(name)) unreadDepth += step
     if (name === 'pre') preDepth += step
     if (PARAGRAPHS.has(name)) gap = EMPTY_LINE
@@ -55,13 +84,27 @@ export function toPlainText(text: string): string {
     if (run.endsWith(' ')) gap = Math.max(gap, BLANK)
   }
 
-  const handlers = {
-    onopentagname: (name: string) => passTag(name, 1),
-    onclosetag: (name: string) => passTag(name, -1),
+  const parser = new FlatteningParser({
+    onopentagname: (name) => passTag(name, 1),
+    onclosetag: (name) => passTag(name, -1),
     ontext: passText,
+  })
+  return {
+    write: (html) => parser.write(html),
+    end() {
+      parser.end()
+      return parts.join('').trim()
+    },
   }
-  new Parser(handlers).end(html)
-  return parts.join('').trim()
+}
+
+/** The parser's time grows with the square of the nesting. Once flat, it takes every element for an empty one. */
+class FlatteningParser extends Parser {
+  isFlat = false
+
+  protected override isVoidElement(name: string): boolean {
+    return super.isVoidElement(name) || (this.isFlat && !RAW_TEXT.has(name))
+  }
 }
 
 /** Only whole character references are decoded: the "&copy=1" of an address is none. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { bookTextFromChapters } from './bookText.ts'
 import { paginateText } from './lists.ts'
-import { toPlainText } from './plainText.ts'
+import { toPlainText, toPlainTextInSlices } from './plainText.ts'
 import { parseRef } from './refs.ts'
 
 test.each([1, 2, 3, 7])('pages of %d units make up the whole text, and none holds half a character', (max_chars) => {
@@ -45,6 +45,12 @@ test.each([
 ])('plain text: %s', (_name, html, text) => {
   expect(toPlainText(html)).toBe(text)
 })
+
+test('a long text read in slices loses nothing at their seams, however deep it nests', async () => {
+  const [html, text] = ['<p>a &amp;  b\n😀<script>no</script> un<i>broken</i></p>', 'a & b 😀 unbroken']
+  const lines = await toPlainTextInSlices(`${html.repeat(20_000)}${'<b>'.repeat(1_000_000)}${html}`)
+  expect(lines.split('\n\n')).toEqual(Array(20_001).fill(text))
+}, 60_000)
 
 test('a chapter reference keeps the colons of its href; what is incomplete is none', () => {
   expect(parseRef('chapter:abc:OEBPS/a:1.xhtml')).toEqual({ kind: 'chapter', id: 'abc', extra: 'OEBPS/a:1.xhtml' })

@@ -7,7 +7,7 @@ import { saveSetting } from '../../db/settings.ts'
 import { saveFullText } from '../libraryService.ts'
 import type { BookParser, DeepParseResult, ImportInput } from './source.ts'
 
-/** With a source's id, the key of the setting that marks a scan or a damaged file. */
+/** With a source's id, the key of the setting that marks a scan, a book of pictures or a damaged file. */
 const NO_TEXT = 'deep_parse_no_text:'
 /** The system's own errors, such as ENOENT: they say nothing about what is in the file. */
 const FILE_UNREACHABLE = /\bE[A-Z]{2,}: /
@@ -24,7 +24,8 @@ export function deepParse(bookId: string, input: ImportInput, parser: BookParser
       throw error
     })
     if (!whole) return null
-    await (whole.scanError ? markNoText() : saveFullText(bookId, whole.totalChars, whole.rawText))
+    if (!whole.scanError) await saveFullText(bookId, whole.totalChars, whole.rawText)
+    if (whole.scanError || whole.rawText === '') await markNoText()
     return whole
   }).catch((error) => {
     console.warn('[deepParse]', error)
@@ -32,7 +33,7 @@ export function deepParse(bookId: string, input: ImportInput, parser: BookParser
   })
 }
 
-/** The ids of the scans and damaged files. Forgets those that have left the library. */
+/** The ids of the marked sources. Forgets those that have left the library. */
 export async function sourcesWithoutText(): Promise<Set<string>> {
   await execute('DELETE FROM settings WHERE key GLOB ? AND substr(key, ?) NOT IN (SELECT id FROM books)', [
     `${NO_TEXT}*`,

@@ -164,8 +164,16 @@ test('scrambled fonts lock no book', async () => {
   expect(await read({ title: 'Open', pages: ['1'], archiveFiles })).toMatchObject({ title: 'Open' })
 })
 
-test('the length of a book is that of its text, without what is damaged', async () => {
-  const pages = ['<p class="a">A&amp;B</p><!-- <b>no</b> -->&#x4e2d;', 'lost', '<script>1</script>']
+test('the text of a book is that of its pages in their order, without what is damaged', async () => {
+  const pages = [
+    { href: 'z.xhtml', body: '<h1>One</h1><p class="a">A&amp;B un<i>broken</i></p><!-- <b>no</b> -->&#x4e2d;' },
+    'lost',
+    '<script>1</script>',
+    { href: 'a.xhtml', body: '<title/><iframe src="a"/><p>#include &lt;stdio.h&gt;</p>' },
+  ]
   const damaged = epub({ pages, archiveFiles: { 'book/page-2.xhtml': null } })
-  expect(await epubParser.deepParse?.(book(damaged))).toEqual({ totalChars: 5 })
+  expect(await epubParser.deepParse?.(book(damaged))).toEqual({
+    totalChars: 38,
+    rawText: 'One\n\nA&B unbroken\n\n中\n\n#include <stdio.h>',
+  })
 })

@@ -1,13 +1,15 @@
-// EPUB books: what the library shows of them at once, and how long their text is.
+// EPUB books: what the library shows of them at once, and their whole text later.
 
 import type { TocEntry } from '../book.ts'
 import { toDataUrl } from '../dataUrl.ts'
-import { type EpubArchive, openEpubArchive } from './epubArchive.ts'
+import { type EpubArchive, openEpubArchive, parseFailed } from './epubArchive.ts'
 import { type EpubPackage, readEpubPackage, readText } from './epubPackage.ts'
 import type { BookParser, BookSource } from './source.ts'
 
 /** Stored with the book, and never drawn larger than a page. */
 const MAX_COVER_BYTES = 8 * 2 ** 20
+/** A hundred long novels. A small archive can unpack to far more, which would all go into the database. */
+const MAX_TEXT_CHARS = 100_000_000
 
 export const epubParser: BookParser = {
   supportedExtensions: ['epub'],
@@ -31,22 +33,18 @@ export const epubParser: BookParser = {
   async deepParse(source: BookSource) {
     const archive = await openEpubArchive(source)
     const { pages } = await readEpubPackage(archive)
+    const { toPlainTextInSlices } = await import('@quillmere/core/tools/plainText.ts')
+    const texts: string[] = []
     let totalChars = 0
     for (const path of pages) {
       // One damaged page leaves the others readable.
-      totalChars += await readText(archive, path).then(textLength, () => 0)
+      const text = await readText(archive, path).then(toPlainTextInSlices, () => '')
+      totalChars += text.length
+      if (totalChars > MAX_TEXT_CHARS) throw parseFailed('the EPUB holds more text than a book can')
+      if (text) texts.push(text)
     }
-    return { totalChars }
+    return { totalChars, rawText: texts.join('\n\n') }
   },
-}
-
-/** How long the text of a page's body is. Read as a document, a long chapter would keep the window from answering. */
-function textLength(page: string): number {
-  const start = Math.max(0, page.search(/<body[\s>]/i))
-  const end = page.lastIndexOf('</body')
-  const [body = '', ...comments] = page.slice(start, end < start ? undefined : end).split('<!--')
-  const markup = body + comments.map((comment) => comment.slice(comment.indexOf('-->') + 3)).join('')
-  return markup.replace(/<[^<>]*>/g, '').replace(/&#?\w+;|\r\n/g, ' ').length
 }
 
 async function readCover(archive: EpubArchive, { cover }: EpubPackage): Promise<string | null> {

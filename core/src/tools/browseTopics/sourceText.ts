@@ -2,7 +2,7 @@
 
 import { isTextFile } from '../../textFile.ts'
 import { type BookText, bookTextFromChapters } from '../bookText.ts'
-import { toPlainText } from '../plainText.ts'
+import { toPlainTextInSlices } from '../plainText.ts'
 import type { McpBook } from '../records.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 
@@ -16,5 +16,5 @@ export async function bookPlainText(book: McpBook, deps: ToolDeps): Promise<Book
 /** Only an article can be HTML: in a book, `<stdio.h>` and `a<b` are words. */
 export async function storedPlainText(book: McpBook, deps: ToolDeps): Promise<string> {
   const stored = await deps.getBookRawText(book.id)
-  return book.format === 'article' && !isTextFile(book) && stored.includes('<') ? toPlainText(stored) : stored
+  return book.format === 'article' && !isTextFile(book) && stored.includes('<') ? toPlainTextInSlices(stored) : stored
 }

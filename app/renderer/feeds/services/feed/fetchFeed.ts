@@ -1,6 +1,7 @@
 // Fetches one feed, stores its new items, and records on the feed how that went.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
+import { inSlices } from '@quillmere/core/timeSlices.ts'
 import type { Fetch } from '../../../platform/adapter.ts'
 import { platformFetch } from '../../../platform/index.ts'
 import type { Feed, FeedItemStatus, ParsedFeedItem } from '../../feed.ts'
@@ -10,7 +11,6 @@ import { resolveFeedUrl } from '../../rsshub.ts'
 import { requestText } from './feedRequest.ts'
 import { guidOf, normalizeFeedItem, publishedTimeOf, type RawFeedEntry } from './normalizeFeedItem.ts'
 import { parseFeedAnswer } from './parseFeed.ts'
-import { inSlices } from './timeSlices.ts'
 
 export const FIRST_FETCH_LIMIT = 30
 

@@ -1,13 +1,13 @@
 // Reads RSS, Atom, RDF and JSON Feed into one form. The entries stay as the feed wrote them: normalising one costs far
 // more than reading it, and is done only for those that will be stored.
 
+import { inOwnSlice } from '@quillmere/core/timeSlices.ts'
 import { type AnyFeed, type AtomFeed, type JsonFeed, parseFeed, type RdfFeed, type RssFeed } from 'feedsmith'
 import { escapeHtml, textToParagraphs } from '../../../library/articles/plainText.ts'
 import { decodeHtmlEntities } from '../../htmlEntities.ts'
 import { type FeedAnswer, webAddress } from './feedRequest.ts'
 import { htmlToPlainText, type RawFeedEntry } from './normalizeFeedItem.ts'
 import type { ParseReply, ParseRequest } from './parseWorker.ts'
-import { inOwnSlice } from './timeSlices.ts'
 
 /** A megabyte takes 30 ms, and the feed of an old podcast has several. */
 const WORKER_FROM_BYTES = 1_000_000

@@ -1,6 +1,6 @@
 // Long work on the interface's thread, cut into slices between which keys and clicks are answered.
 
-import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { serialQueue } from './serialQueue.ts'
 
 const SLICE_MS = 8
 
