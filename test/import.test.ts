@@ -56,7 +56,7 @@ test('chosen files reach the library with their text, and the others are named',
   await vi.waitFor(
     async () =>
       expect(await stored()).toEqual([
-        { title: 'Light', author: 'Someone', language: 'en', total_chars: 12, raw_text: null },
+        { title: 'Light', author: 'Someone', language: 'en', total_chars: 12, raw_text: 'Light bends.' },
         { title: 'Old letters', author: '', language: 'en', total_chars: null, raw_text: null },
         { title: '浅水湖泊', author: '王', language: 'zh', total_chars: 12, raw_text: '湖水为什么 会变绿？\n\n磷。' },
       ]),
