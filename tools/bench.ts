@@ -6,6 +6,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { bridgeSpeed } from './bench/bridge.ts'
+import { browsingSpeed } from './bench/browsing.ts'
 import { editorSpeed } from './bench/editor.ts'
 import { feedsSpeed } from './bench/feeds.ts'
 import { importSpeed } from './bench/import.ts'
@@ -51,6 +52,7 @@ const BENCHMARKS = {
   home: topicsHomeSpeed,
   workbench: workbenchSpeed,
   index: wikiIndexSpeed,
+  browsing: browsingSpeed,
   passages: passageSearchSpeed,
   mapLayout: mapLayoutSpeed,
   mapDrawing: mapDrawingSpeed,

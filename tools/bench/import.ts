@@ -61,7 +61,7 @@ function makeBooks(folder: string): string[] {
   })
 }
 
-function watchWaits(): void {
+export function watchWaits(): void {
   window.longestWait = 0
   let last = performance.now()
   setInterval(() => {
