@@ -1,47 +1,86 @@
-// The assistant, within reach over every screen.
+// The assistant, within reach over every screen: its disc, the pill that tells what it is doing, and its panel.
 
-import { X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useTranslation } from '../i18n/index.ts'
-import { AssistantDisc, EmptyState, focusRing, Hint, IconButton } from '../ui/index.ts'
+import { AssistantDisc, cn, focusRing, Tooltip, TooltipContent, TooltipTrigger } from '../ui/index.ts'
+import { onDemand } from '../widgets/onDemand.tsx'
+import { busyStatusText, type Pill, pillOf, useSettledStatus, waitingFor } from './agentStatus.ts'
+import { init } from './conversation.ts'
+import { setPanelOpen, useAgentStore } from './useAgentStore.ts'
 
 export interface AgentPanelProps {
-  /** Settles once the page is shown, or the reader has chosen to stay. */
+  /** Settles once the page is shown, or the user has chosen to stay. */
   onOpenPage: (rel: string) => Promise<void>
 }
 
-export function AgentPanel(_: AgentPanelProps) {
-  const { t } = useTranslation(['agent', 'app'])
-  const [open, setOpen] = useState(false)
-  const label = t(open ? 'orbClose' : 'orbOpen')
+const PanelFrame = onDemand(async () => (await import('./panel/PanelFrame.tsx')).PanelFrame)
+
+/** The panel's code, with its markdown renderer, comes when the first screens are done with theirs. */
+const PRELOAD_AFTER_MS = 2000
+const DOTS = { wait: 'bg-waiting', done: 'bg-ok', error: 'bg-danger' }
+
+export function AgentPanel({ onOpenPage }: AgentPanelProps) {
+  const { t } = useTranslation('agent')
+  const open = useAgentStore((state) => state.panelOpen)
+  const busy = useAgentStore((state) => state.busy)
+  const outcome = useAgentStore((state) => state.outcome)
+  const waiting = useAgentStore((state) => waitingFor(state.blocks))
+  const status = useSettledStatus(useAgentStore((state) => (state.busy ? busyStatusText(state.blocks) : '')))
+  const disc = useRef<HTMLButtonElement>(null)
+
+  useEffect(() => {
+    void init()
+    // Should it fail, it is tried again when the panel is opened.
+    const timer = setTimeout(() => PanelFrame.preload().catch(() => {}), PRELOAD_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [])
+
+  function close(): void {
+    setPanelOpen(false)
+    disc.current?.focus()
+  }
+
+  const pill = open ? null : pillOf({ waiting, busy, status, outcome })
+  const discState = waiting ? 'waiting' : busy ? 'working' : 'idle'
   return (
     <>
-      {open && (
-        <section
-          aria-label={t('title')}
-          className="fixed right-6 bottom-23 z-assistant flex h-[min(680px,100dvh-124px)] w-102 flex-col rounded-dialog bg-paper shadow-dialog"
-        >
-          <header className="flex h-12 shrink-0 items-center gap-2.5 border-line border-b pr-2 pl-3.5">
-            <AssistantDisc className="size-5.5" />
-            <h2 className="flex-1 font-semibold text-title">{t('title')}</h2>
-            <IconButton label={t('close')} onClick={() => setOpen(false)}>
-              <X />
-            </IconButton>
-          </header>
-          <EmptyState className="flex-1" title={t('app:notYet.title')} description={t('app:notYet.assistant')} />
-        </section>
-      )}
-      <Hint text={open ? label : t('orbTip')} side="left">
-        <button
-          type="button"
-          aria-label={label}
+      {open && <PanelFrame discState={discState} onOpenPage={onOpenPage} onClose={close} />}
+      <div role="status" className="fixed right-21.5 bottom-8.5 z-assistant flex">
+        {pill && <StatusPill pill={pill} />}
+      </div>
+      <Tooltip disabled={open || pill !== null}>
+        <TooltipTrigger
+          ref={disc}
+          data-assistant-disc
+          aria-label={t(open ? 'orbClose' : 'orbOpen')}
           aria-expanded={open}
-          onClick={() => setOpen(!open)}
-          className={`fixed right-6 bottom-6 z-assistant cursor-default rounded-full shadow-disc ${focusRing}`}
+          onClick={() => setPanelOpen(!open)}
+          className={cn(
+            'fixed right-6 bottom-6 z-assistant cursor-default rounded-full shadow-disc transition-[scale] duration-120 ease-out hover:scale-104 active:scale-97',
+            focusRing,
+          )}
         >
-          <AssistantDisc open={open} />
-        </button>
-      </Hint>
+          <AssistantDisc open={open} state={discState} />
+        </TooltipTrigger>
+        <TooltipContent side="left">{t('orbTip')}</TooltipContent>
+      </Tooltip>
     </>
+  )
+}
+
+function StatusPill({ pill: { tone, text } }: { pill: Pill }) {
+  return (
+    <button
+      type="button"
+      data-tone={tone}
+      onClick={() => setPanelOpen(true)}
+      className={cn(
+        'flex h-8 max-w-70 cursor-default items-center gap-2 rounded-full bg-paper px-3.5 text-small shadow-menu transition-[opacity,translate,background-color] duration-150 ease-out starting:translate-x-1 starting:opacity-0 hover:bg-wash active:bg-hover',
+        focusRing,
+      )}
+    >
+      {tone !== 'busy' && <span className={cn('size-1.5 shrink-0 rounded-full', DOTS[tone])} />}
+      <span className={cn('truncate', tone === 'busy' && 'shimmer')}>{text}</span>
+    </button>
   )
 }

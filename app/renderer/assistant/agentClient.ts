@@ -1,11 +1,15 @@
 // The chat's way to the assistant: one function for each command of the main process. It keeps no state.
 
-import { AGENT_MODEL_READS, type AgentAttachment, KIND_EXTS } from '@quillmere/core/agent/attachments.ts'
+import {
+  AGENT_MODEL_READS,
+  type AgentAttachment,
+  type AgentModelId,
+  extensionsOfKind,
+} from '@quillmere/core/agent/attachments.ts'
 import type { AgentEvent, ChatQuote } from '@quillmere/core/agent/protocol.ts'
 import type { Unsubscribe } from '@quillmere/core/bridge/windowBridge.ts'
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { invoke, listen, openDialog } from '../platform/index.ts'
-import type { AgentModelId } from './agentModels.ts'
 
 /** A local file, or the content of one that has no path, such as a pasted picture. */
 export type AttachInput = { name: string; path: string } | { name: string; bytes: Uint8Array; mime?: string }
@@ -61,7 +65,7 @@ export async function toAttachmentInput(file: File): Promise<AttachInput> {
 
 /** Offers only what the model can read. Empty when the user cancels. */
 export async function pickAttachmentFiles(model: AgentModelId, filterLabel: string): Promise<string[]> {
-  const extensions = AGENT_MODEL_READS[model].flatMap((kind) => KIND_EXTS[kind] ?? [])
+  const extensions = AGENT_MODEL_READS[model].flatMap((kind) => extensionsOfKind(kind))
   const chosen = await openDialog({ multiple: true, filters: [{ name: filterLabel, extensions }] })
   return [chosen ?? []].flat()
 }

@@ -1,10 +1,8 @@
 // The chat models as the user meets them: their names, the stored choice, and why one cannot read a file.
 
-import { AGENT_MODEL_READS, type AttachmentKind } from '@quillmere/core/agent/attachments.ts'
+import { AGENT_MODEL_IDS, type AgentModelId, type AttachmentKind } from '@quillmere/core/agent/attachments.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { i18n } from '../i18n/index.ts'
-
-export type AgentModelId = keyof typeof AGENT_MODEL_READS
 
 const SETTING = 'agent_model'
 
@@ -18,7 +16,7 @@ export const AGENT_MODEL_LABELS: Record<AgentModelId, string> = {
 /** The default also when the setting cannot be read, or names a model that is no longer offered. */
 export async function readAgentModel(): Promise<AgentModelId> {
   const stored = await readSetting(SETTING).catch(() => null)
-  return (Object.keys(AGENT_MODEL_READS) as AgentModelId[]).find((id) => id === stored) ?? DEFAULT_AGENT_MODEL
+  return AGENT_MODEL_IDS.find((id) => id === stored) ?? DEFAULT_AGENT_MODEL
 }
 
 export function saveAgentModel(model: AgentModelId): Promise<void> {

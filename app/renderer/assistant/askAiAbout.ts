@@ -1,14 +1,12 @@
 // Opens the assistant with a passage to ask about.
 
-import { toast } from 'sonner'
-import { i18n } from '../i18n/index.ts'
+import type { ChatQuote } from '@quillmere/core/agent/protocol.ts'
+import { makeQuote } from '@quillmere/core/agent/quotes.ts'
+import { askAbout } from './useAgentStore.ts'
 
-export type QuoteSource =
-  /** For `short_id` see `shortIds.ts`. */
-  { kind: 'book' | 'feed_item'; title: string; short_id: string } | { kind: 'page'; title: string; path: string }
-
-/** Answers whether the text made a quote. */
-export function askAiAbout(_text: string, _source: QuoteSource): boolean {
-  toast(i18n.t('app:notYet.assistant'))
-  return false
+/** Answers whether the text made a quote. For a source's `short_id` see `shortIds.ts`. */
+export function askAiAbout(text: string, source: ChatQuote['source']): boolean {
+  const quote = makeQuote(text, source)
+  if (quote) askAbout(quote)
+  return Boolean(quote)
 }

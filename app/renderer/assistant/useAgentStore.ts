@@ -1,10 +1,10 @@
 // Everything that the assistant's panel shows, open or closed. What talks to the assistant is in `conversation.ts`,
 // what stores the files of the next message in `attachments`.
 
-import type { AgentAttachment, AttachmentKind } from '@quillmere/core/agent/attachments.ts'
+import type { AgentAttachment, AgentModelId, AttachmentKind } from '@quillmere/core/agent/attachments.ts'
 import type { ChatQuote, SessionSummary } from '@quillmere/core/agent/protocol.ts'
 import { create } from 'zustand'
-import { type AgentModelId, DEFAULT_AGENT_MODEL } from './agentModels.ts'
+import { DEFAULT_AGENT_MODEL } from './agentModels.ts'
 import type { ChatBlock, ChatOutcome } from './chatBlocks.ts'
 
 /** A file of the message that is being written. */

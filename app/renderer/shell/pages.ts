@@ -1,6 +1,6 @@
 // The pages behind the first screen. Their code comes once that has been painted.
 
-import { onDemand } from './onDemand.tsx'
+import { onDemand } from '../widgets/onDemand.tsx'
 
 export const FeedsPage = onDemand(async () => (await import('../inbox/FeedsPage.tsx')).FeedsPage)
 export const MaterialsPage = onDemand(async () => (await import('../materials/MaterialsPage.tsx')).MaterialsPage)

@@ -7,6 +7,7 @@ import { Fragment, Slice } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { useEffect, useRef } from 'react'
+import { flashCitedNode } from '../../widgets/flashCitedNode.ts'
 import { resolveWikiLink } from '../../wiki/links.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { citingTopicRel, libraryOf } from '../editorLibrary.ts'
@@ -14,7 +15,6 @@ import type { WikiEditorProps } from '../editorProps.ts'
 import type { CiteCandidate } from '../menus/linkCandidates.ts'
 import { CiteSourcePicker } from './CiteSourcePicker.tsx'
 import { useCiteSessionStore } from './citeSession.ts'
-import { flashCitedNode } from './flashCitedNode.ts'
 
 interface CiteSessionStarterProps {
   editor: Editor

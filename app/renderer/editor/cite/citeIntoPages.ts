@@ -3,6 +3,7 @@
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Editor } from '@tiptap/core'
 import { i18n } from '../../i18n/index.ts'
+import { flashCitedNode } from '../../widgets/flashCitedNode.ts'
 import { changePage } from '../../wiki/changePage.ts'
 import { docToMarkdown } from '../../wiki/format/markdown.ts'
 import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
@@ -11,7 +12,6 @@ import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
 import { unambiguousTopicName } from '../../wiki/topics/topicRelations.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
-import { flashCitedNode } from './flashCitedNode.ts'
 import { openEditorsOf } from './openEditors.ts'
 
 export function blockMarkdown(node: EditorNode): string {

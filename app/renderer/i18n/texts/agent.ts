@@ -58,6 +58,8 @@ export default {
   network: { zh: '连不上 DeepSeek，检查网络后再试', en: "Can't reach DeepSeek. Check your network and try again" },
   errorGeneric: { zh: '出错了：{{message}}', en: 'Something went wrong: {{message}}' },
   histSearch: { zh: '搜索对话', en: 'Search chats' },
+  histClear: { zh: '清除', en: 'Clear' },
+  histLoading: { zh: '正在读取历史对话…', en: 'Loading chats…' },
   histEmpty: { zh: '还没有历史对话', en: 'No chats yet' },
   histNoMatch: { zh: '没有找到相关对话', en: 'No matching chats' },
   histCurrent: { zh: '当前', en: 'Current' },

@@ -61,11 +61,6 @@ export default {
       },
     },
   },
-  // Screens whose content is still to come.
-  notYet: {
-    title: { zh: '这里还没有内容', en: 'Nothing here yet' },
-    assistant: { zh: '以后在这里向助手提问。', en: 'This is where you will ask the assistant.' },
-  },
   resize: {
     relayout: { zh: '正在重新排版…', en: 'Reflowing…' },
   },

@@ -1,0 +1,150 @@
+// @vitest-environment jsdom
+// The order of things, which the real host is too quick to show: here each start takes as long as the test wants.
+
+import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
+import type { AgentEvent, ChatQuote, HistoryItem } from '@quillmere/core/agent/protocol.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { browserPlatform } from '../platform/browser.ts'
+import { type PlatformAdapter, setPlatform } from '../platform/index.ts'
+import { chooseModel, init, newChat, openSession, retryAfterKey, send, stop } from './conversation.ts'
+import { useAgentStore } from './useAgentStore.ts'
+
+const state = useAgentStore.getState
+const att: AgentAttachment = { id: 'a1', kind: 'text', name: 'notes.txt', size: 5, path: '/a1/notes.txt' }
+const quote: ChatQuote = { text: 'Ice floats.', source: { kind: 'page', title: 'Ice', path: 'Ice.md' } }
+const draft = { key: 'd1', name: att.name, kind: att.kind, status: 'done', att } as const
+const NO_KEY = new Error('missing_key:No key')
+
+let calls: string[]
+let starting: () => Promise<HistoryItem[]>
+let emit: (event: AgentEvent) => void
+
+async function invoke(command: string, args: { open?: string; text?: string; attachments?: AgentAttachment[] }) {
+  const files = args.attachments?.map(({ name }) => name) ?? []
+  calls.push([command.replace('agent_', ''), args.open, args.text, ...files].filter(Boolean).join(' '))
+  return command === 'agent_start' ? { sessionPath: args.open ?? 'new.jsonl', history: await starting() } : null
+}
+
+const endTurn = (aborted = false) => emit({ type: 'done', aborted, tokens: 0, cost: 0 })
+const shown = () => state().blocks.map((block) => ('text' in block ? block.text : block.kind))
+
+beforeEach(async () => {
+  setPlatform({
+    ...browserPlatform,
+    invoke: invoke as PlatformAdapter['invoke'],
+    async listen(_name, handler) {
+      emit = (payload) => handler({ payload } as never)
+      return () => {}
+    },
+  })
+  calls = []
+  starting = async () => []
+  await init()
+  await newChat()
+  useAgentStore.setState(useAgentStore.getInitialState())
+  calls = []
+})
+
+test('a second message and Stop wait for the session that is starting', async () => {
+  const start = Promise.withResolvers<HistoryItem[]>()
+  starting = () => start.promise
+  const all = Promise.all([send('One'), send('Two'), stop()])
+  await vi.waitFor(() => expect(calls).toEqual(['start']))
+  expect(shown()).toEqual(['One', 'Two'])
+  start.resolve([])
+  await all
+  expect(calls).toEqual(['start', 'send One', 'send Two', 'stop'])
+})
+
+test('a message that is sent while another chat opens goes into that chat', async () => {
+  starting = async () => [{ kind: 'user', text: 'Old' }]
+  await Promise.all([openSession('old.jsonl'), send('New')])
+  expect([shown(), calls]).toEqual([
+    ['Old', 'New'],
+    ['start old.jsonl', 'send New'],
+  ])
+})
+
+test('a failed send is shown, and its text, quote and files are back before what was typed since', async () => {
+  starting = () => Promise.reject(new Error('No wiki folder'))
+  useAgentStore.setState({ drafts: [draft], quote })
+  const sending = send('One')
+  useAgentStore.setState({ draftText: 'Two' })
+  await sending
+  expect(state()).toMatchObject({ draftText: 'One\n\nTwo', quote, drafts: [{ att }], busy: false })
+  expect([shown(), state().outcome]).toEqual([['One', 'error'], { kind: 'error' }])
+})
+
+test.each<[string, () => unknown]>([
+  [
+    'a crash of the host',
+    () => {
+      emit({ type: 'error', kind: 'other', message: 'Exited' })
+      endTurn(true)
+    },
+  ],
+  [
+    'a stored chat that cannot be opened',
+    async () => {
+      endTurn()
+      starting = () => Promise.reject(new Error('Damaged'))
+      await expect(openSession('old.jsonl')).rejects.toThrow('Damaged')
+      starting = async () => []
+    },
+  ],
+])('after %s the next message starts the same session again', async (_name, fail) => {
+  await send('One')
+  await fail()
+  await send('Two')
+  expect(calls.slice(-2)).toEqual(['start new.jsonl', 'send Two'])
+  expect(shown()[0]).toBe('One')
+})
+
+test('after a refused key the message goes again with its files, and stands in the chat once', async () => {
+  useAgentStore.setState({ drafts: [draft], quote })
+  await send('One')
+  emit({ type: 'error', kind: 'invalid_key', message: '401' })
+  endTurn()
+  expect(localStorage.getItem('velto.agent.unsentText')).toBe('One')
+  await retryAfterKey()
+  expect(calls.slice(2)).toEqual(['start new.jsonl', 'send One notes.txt'])
+  expect(state().blocks).toEqual([{ kind: 'user', text: 'One', files: [att], quote }])
+  expect(localStorage.getItem('velto.agent.unsentText')).toBe('')
+})
+
+test('messages that wait for a key come back to the composer when they cannot wait any longer', async () => {
+  starting = () => Promise.reject(NO_KEY)
+  await Promise.all([send('One'), send('Two')])
+  expect([shown(), state().pendingText, state().draftText]).toEqual([['One', 'Two', 'needKey'], 'Two', 'One'])
+  await newChat()
+  expect([shown(), state().pendingText, state().draftText]).toEqual([[], null, 'Two\n\nOne'])
+})
+
+test('a stored chat that was chosen without a key opens once the key is there', async () => {
+  await send('One')
+  endTurn()
+  starting = () => Promise.reject(NO_KEY)
+  await openSession('old.jsonl')
+  expect(shown()).toEqual(['needKey'])
+  starting = async () => [{ kind: 'user', text: 'Old' }]
+  await retryAfterKey()
+  expect([shown(), calls.at(-1)]).toEqual([['Old'], 'start old.jsonl'])
+})
+
+test('nothing is sent while a file is not ready, or is one that the model cannot read', async () => {
+  useAgentStore.setState({ drafts: [{ ...draft, status: 'processing' }] })
+  await send('One')
+  useAgentStore.setState({ drafts: [{ ...draft, kind: 'image' }] })
+  await chooseModel('deepseek-v4-pro')
+  await send('Two')
+  expect([calls, shown()]).toEqual([[], []])
+})
+
+test('a message that comes too late to steer can be stopped like any turn, and its end is told', async () => {
+  await Promise.all([send('One'), send('Two')])
+  endTurn()
+  emit({ type: 'text', delta: 'About two' })
+  expect(state().busy).toBe(true)
+  endTurn()
+  expect(state()).toMatchObject({ busy: false, outcome: { kind: 'done' } })
+})

@@ -1,0 +1,257 @@
+// Runs the chat: sends messages, follows the assistant's events, and changes from one chat to another.
+//
+// The host holds one session, and does not queue what it is asked. So everything that starts, uses or ends the session
+// waits its turn here: a second message, or Stop, given while the session starts, is carried out after the start.
+
+import type { AgentModelId } from '@quillmere/core/agent/attachments.ts'
+import type { AgentEvent } from '@quillmere/core/agent/protocol.ts'
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import * as host from './agentClient.ts'
+import { readAgentModel, saveAgentModel } from './agentModels.ts'
+import { readAllowBash } from './allowBash.ts'
+import {
+  type Answer,
+  type ChatBlock,
+  chatOutcome,
+  historyToBlocks,
+  isKeyError,
+  reduceAgentEvent,
+  without,
+} from './chatBlocks.ts'
+import {
+  type ChatMessage,
+  composedMessage,
+  heldMessage,
+  keepUnsentText,
+  NOTHING_HELD,
+  releaseHeldMessage,
+  returnToComposer,
+  titleOf,
+  userBlockOf,
+} from './messages.ts'
+import { type AgentState, useAgentStore } from './useAgentStore.ts'
+
+/** These come only from a turn that runs. */
+const SIGNS_OF_WORK: ReadonlyArray<AgentEvent['type']> = ['text', 'thinking', 'tool_start', 'retry']
+
+const { getState: get, setState: set } = useAgentStore
+const inTurn = serialQueue()
+let agentEventsSubscribed = false
+/** Unlike `busy`, only from the moment that the host has the message. */
+let isTurnRunning = false
+let lastSent: ChatMessage | null = null
+let chatChange: Promise<unknown> | null = null
+
+export async function init(): Promise<void> {
+  if (agentEventsSubscribed) return
+  agentEventsSubscribed = true
+  keepUnsentText()
+  await host.onAgentEvent(applyEvent)
+  set({ model: await readAgentModel() })
+}
+
+/** Takes the composer's quote and files along. Completes when the host has the message, or has failed to take it. */
+export async function send(text: string): Promise<void> {
+  const message = composedMessage(get(), text)
+  if (!message) return
+  set({ drafts: [], rejects: [], quote: null })
+  // It belongs to the chat that is about to be shown.
+  if (chatChange) await chatChange
+  await post(message)
+}
+
+/** The turn's `done` event ends `busy`. */
+export function stop(): Promise<void> {
+  return inTurn(stopTurn)
+}
+
+export function answerConfirm(id: string, allow: boolean): void {
+  changeBlocks((block) => (block.kind === 'confirm' && block.id === id ? { ...block, answer: allow } : block))
+  host.answerAgent(id, allow).catch(warn)
+}
+
+export function answerQuestion(id: string, answers: Answer[] | null): void {
+  changeBlocks((block) => (block.kind === 'question' && block.id === id ? { ...block, answers, done: true } : block))
+  host.answerAgent(id, answers).catch(warn)
+}
+
+export function chooseModel(model: AgentModelId): Promise<void> {
+  set({ model })
+  saveAgentModel(model).catch(warn)
+  return inTurn(async () => {
+    if (get().sessionAllowBash === null) return
+    // Started again, the session has the chosen model too.
+    await host.setAgentModel(model).catch(() => set({ sessionAllowBash: null }))
+  })
+}
+
+/** After a key has been saved: the session starts with it, and the message that waited is sent. */
+export async function retryAfterKey(): Promise<void> {
+  const held = heldMessage(get())
+  const blocks = without(get().blocks, 'needKey')
+  const at = blocks.findLastIndex((block) => block.kind === 'user' && block.text === held?.text)
+  set({ sessionAllowBash: null, blocks: blocks.filter((_, index) => index !== at) })
+  await (held ? post(held) : inTurn(ensureSession).catch(warn))
+}
+
+export function newChat(): Promise<void> {
+  return changeChat(async () => {
+    if (get().busy) await stopTurn()
+    await host.closeAgentSession().catch(warn)
+    showChat({ view: 'chat' })
+  })
+}
+
+/** Fails, with the former chat still shown, when the stored one cannot be opened. */
+export function openSession(path: string): Promise<void> {
+  return changeChat(async () => {
+    if (get().busy) await stopTurn()
+    const title = get().sessions.find((session) => session.path === path)?.title ?? null
+    try {
+      const { history, ...session } = await startSession(path, await readAllowBash())
+      showChat({ ...session, title, blocks: historyToBlocks(history), view: 'chat' })
+    } catch (error) {
+      if (!(error instanceof host.MissingKeyError)) throw error
+      const blocks = [{ kind: 'needKey', invalid: false } as const]
+      showChat({ sessionPath: path, isHistoryDue: true, title, blocks, view: 'chat' })
+    }
+  })
+}
+
+export async function renameSession(path: string, name: string): Promise<void> {
+  await host.renameAgentSession(path, name)
+  if (path === get().sessionPath) set({ title: name })
+  await refreshSessions()
+}
+
+export async function deleteSession(path: string): Promise<void> {
+  await changeChat(async () => {
+    await host.deleteAgentSession(path)
+    if (path === get().sessionPath) showChat({})
+  })
+  await refreshSessions()
+}
+
+export async function refreshSessions(): Promise<void> {
+  set({ sessions: await host.listAgentSessions().catch(() => []), areSessionsListed: true })
+}
+
+export function setView(view: AgentState['view']): void {
+  set({ view })
+  if (view === 'history') void refreshSessions()
+}
+
+function post(message: ChatMessage): Promise<void> {
+  set(({ blocks, title }) => ({
+    ...NOTHING_HELD,
+    blocks: [...without(blocks, 'needKey'), userBlockOf(message)],
+    title: title ?? titleOf(message),
+    busy: true,
+    outcome: null,
+  }))
+  return inTurn(async () => {
+    const steers = isTurnRunning
+    try {
+      // The turn before may have ended, or failed, while this message waited.
+      set({ busy: true })
+      if (!steers) await ensureSession()
+      isTurnRunning = true
+      lastSent = message
+      await host.sendAgentMessage(message.text, message.attachments, message.quote ?? undefined)
+    } catch (error) {
+      if (!steers) isTurnRunning = false
+      showFailedSend(message, error)
+    }
+  })
+}
+
+function showFailedSend(message: ChatMessage, error: unknown): void {
+  const lacksKey = error instanceof host.MissingKeyError
+  if (lacksKey) holdForKey(message)
+  else returnToComposer(message)
+  const notice: ChatBlock = lacksKey
+    ? { kind: 'needKey', invalid: false }
+    : { kind: 'error', errorKind: 'other', message: messageOf(error) }
+  set(({ blocks, panelOpen }) => ({
+    blocks: [...without(blocks, 'needKey'), notice],
+    busy: isTurnRunning,
+    sessionAllowBash: null,
+    outcome: panelOpen ? null : { kind: lacksKey ? 'needKey' : 'error' },
+  }))
+}
+
+function holdForKey(message: ChatMessage): void {
+  releaseHeldMessage()
+  lastSent = null
+  set({ pendingText: message.text, pendingAttachments: message.attachments, pendingQuote: message.quote })
+}
+
+function applyEvent(event: AgentEvent): void {
+  // The host may have crashed, or the user may go and change the key: the next message starts the session again.
+  if (event.type === 'error') set({ sessionAllowBash: null })
+  // A host that has only listed the stored chats can crash too, which is nothing for an empty chat to show.
+  if (get().blocks.length === 0) return
+  if (isKeyError(event) && lastSent) holdForKey(lastSent)
+
+  const blocks = reduceAgentEvent(get().blocks, event)
+  if (event.type === 'done') {
+    isTurnRunning = false
+    const isUnseen = !get().panelOpen && !event.aborted
+    set({ blocks, busy: false, ...(isUnseen && { outcome: chatOutcome(blocks) }) })
+  } else if (SIGNS_OF_WORK.includes(event.type)) {
+    // A message that was meant to steer a turn begins one of its own when it comes a moment too late.
+    isTurnRunning = true
+    set({ blocks, busy: true })
+  } else set({ blocks })
+}
+
+/** A changed permission to run commands starts the same session file again, and the chat goes on. */
+async function ensureSession(): Promise<void> {
+  const allowBash = await readAllowBash()
+  if (get().sessionAllowBash === allowBash) return
+  const { history, ...session } = await startSession(get().sessionPath ?? undefined, allowBash)
+  set(({ blocks, isHistoryDue }) => ({
+    ...session,
+    isHistoryDue: false,
+    blocks: isHistoryDue ? [...historyToBlocks(history), ...blocks] : blocks,
+  }))
+}
+
+async function startSession(open: string | undefined, allowBash: boolean) {
+  // The host closes its session first, whether or not the next one starts.
+  set({ sessionAllowBash: null })
+  const { sessionPath, history } = await host.startAgentSession({ open, model: get().model, allowBash })
+  return { sessionPath, sessionAllowBash: allowBash, history }
+}
+
+async function stopTurn(): Promise<void> {
+  await host.stopAgent().catch(warn)
+}
+
+function changeChat(change: () => Promise<void>): Promise<void> {
+  const changed = inTurn(change)
+  const settled: Promise<unknown> = Promise.allSettled([changed]).then(() => {
+    if (chatChange === settled) chatChange = null
+  })
+  chatChange = settled
+  return changed
+}
+
+/** Replaces the chat; what is not given is that of an empty one. The composer keeps what it holds. */
+function showChat(chat: Partial<AgentState>): void {
+  isTurnRunning = false
+  lastSent = null
+  releaseHeldMessage()
+  const noSession = { sessionPath: null, sessionAllowBash: null, isHistoryDue: false }
+  set({ ...noSession, blocks: [], title: null, busy: false, outcome: null, ...chat })
+}
+
+function changeBlocks(change: (block: ChatBlock) => ChatBlock): void {
+  set(({ blocks }) => ({ blocks: blocks.map(change) }))
+}
+
+/** For a failure that the user can do nothing about, and that leaves the chat usable. */
+function warn(error: unknown): void {
+  console.warn('[agent]', error)
+}

@@ -1,0 +1,49 @@
+// The assistant wants to run a command, and waits for the user's yes or no.
+
+import { Terminal } from 'lucide-react'
+import { useId } from 'react'
+import { useTranslation } from '../../i18n/index.ts'
+import { Button } from '../../ui/index.ts'
+import type { BlockOf } from '../chatBlocks.ts'
+import { answerConfirm } from '../conversation.ts'
+import { focusComposer } from '../useAgentStore.ts'
+import { ExpandableStep } from './steps.tsx'
+
+/** Characters that take no room, or that turn the text around them: with them a command can look like another. */
+const UNSEEN = /(?![\n\t])[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu
+
+export function ConfirmCard({ block: { id, command, answer } }: { block: BlockOf<'confirm'> }) {
+  const { t } = useTranslation('agent')
+  const titleId = useId()
+  const shown = command.replace(UNSEEN, (character) => `\\u{${character.codePointAt(0)?.toString(16)}}`)
+  if (answer !== undefined) {
+    const label = t(answer ? 'confirmAllowed' : 'confirmDenied')
+    return <ExpandableStep icon={Terminal} label={label} status={answer ? 'done' : 'error'} detail={shown} />
+  }
+
+  function reply(allow: boolean): void {
+    answerConfirm(id, allow)
+    focusComposer()
+  }
+
+  return (
+    <fieldset aria-labelledby={titleId} className="min-w-0 rounded-menu border border-line-2 p-3">
+      <p id={titleId} className="flex items-center gap-2 font-semibold">
+        <Terminal className="text-ink-3" />
+        {t('confirmTitle')}
+      </p>
+      {/* Never cut and never scrolling by itself: what the user allows is what the user sees. */}
+      <pre className="wrap-anywhere mt-2.5 whitespace-break-spaces rounded-control bg-wash px-2.5 py-2 font-mono text-tiny leading-5">
+        {shown}
+      </pre>
+      <div className="mt-3 flex justify-end gap-2">
+        <Button variant="outline" size="sm" onClick={() => reply(false)}>
+          {t('confirmDeny')}
+        </Button>
+        <Button size="sm" onClick={() => reply(true)}>
+          {t('confirmAllow')}
+        </Button>
+      </div>
+    </fieldset>
+  )
+}

@@ -1,0 +1,43 @@
+// Shows where the assistant has changed a page that is just being opened. It knows only the first words of the passage.
+
+import { flashCitedNode } from '../../widgets/flashCitedNode.ts'
+
+const NEEDLE_LENGTH = 24
+const FIRST_SEARCH_MS = 400
+const NEXT_SEARCH_MS = 300
+const SEARCHES = 15
+const PASSAGES = 'p, li, h1, h2, h3, h4, h5, h6, td, blockquote'
+
+export function flashCitation(text: string): void {
+  const needle = needleOf(text)
+  if (!needle) return
+  let searches = 0
+  function search(): void {
+    const passage = findPassage(needle)
+    if (passage) {
+      passage.scrollIntoView({ block: 'center', behavior: 'smooth' })
+      flashCitedNode(passage)
+    } else if (++searches < SEARCHES) setTimeout(search, NEXT_SEARCH_MS)
+  }
+  setTimeout(search, FIRST_SEARCH_MS)
+}
+
+/** The start of the markdown as it reads on the page. */
+export function needleOf(markdown: string): string {
+  const [line = ''] = markdown.trim().split('\n')
+  const words = line.replace(/^(?:#{1,6}|[-*+>]|\d+\.)\s+/, '').replace(/[*_`[\]]/g, '')
+  return oneLine(words).slice(0, NEEDLE_LENGTH)
+}
+
+/** The shortest one: a list item, not the list item around it. Tabs in the background keep their pages, unseen. */
+function findPassage(needle: string): Element | undefined {
+  const lengthOf = (element: Element) => element.textContent.length
+  return [...document.querySelectorAll(PASSAGES)]
+    .filter((element) => oneLine(element.textContent).includes(needle) && !element.closest('[data-assistant-panel]'))
+    .filter((element) => element.checkVisibility({ visibilityProperty: true }))
+    .sort((a, b) => lengthOf(a) - lengthOf(b))[0]
+}
+
+function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}

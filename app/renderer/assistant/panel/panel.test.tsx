@@ -1,0 +1,84 @@
+// @vitest-environment jsdom
+
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import type { ChatBlock } from '../chatBlocks.ts'
+import { groupSessions } from './ChatHistory.tsx'
+import { needleOf } from './flashCitation.ts'
+import { MarkdownAnswer } from './MarkdownAnswer.tsx'
+import { changedPages, groupByTurn, toolTarget } from './turns.ts'
+
+function drawn(text: string): HTMLElement {
+  const box = document.createElement('div')
+  box.innerHTML = renderToStaticMarkup(<MarkdownAnswer text={text} />)
+  return box
+}
+
+test('an answer loads nothing, and links only to the web', () => {
+  const answer = drawn(
+    [
+      '![chart](https://evil.example/?q=secret) ![](/~asset/etc/passwd) ![ref][r]',
+      '<img src="https://evil.example/raw"><script>alert(1)</script>',
+      '[mail](mailto:a@b.c) [run](javascript:alert(1)) [file](file:///etc/passwd) [web](HTTPS://lakes.example)',
+      '[r]: https://evil.example/ref',
+    ].join('\n\n'),
+  )
+  expect(answer.querySelectorAll('img, script, link')).toHaveLength(0)
+  expect([...answer.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
+    'https://evil.example/?q=secret',
+    'https://evil.example/ref',
+    'HTTPS://lakes.example',
+  ])
+})
+
+test.each([
+  ['a list with blank lines stays one list', '1. a\n\n   more\n\n2. b\n\nEnd', 'ol > li', ['amore', 'b']],
+  ['a fence with blank lines stays one block', '```\na\n\n# b\n```', 'pre', ['a#b']],
+  ['a fence that is still open is code already', 'See\n\n```\na\n\nb', 'pre', ['ab']],
+  ['a table', 'So:\r\n\r\n| a | b |\r\n|---|---|\r\n| 1 | 2 |', 'td', ['1', '2']],
+  ['bold beside Chinese punctuation', '这是**「内源释放」**的结果', 'strong', ['「内源释放」']],
+  ['ranges are not struck through', '3~5年，10~15年，~~错~~', 'del', ['错']],
+])('in an answer, %s', (_name, markdown, selector, texts) => {
+  const found = [...drawn(markdown).querySelectorAll(selector)]
+  expect(found.map(({ textContent }) => textContent.replace(/\s/g, ''))).toEqual(texts)
+})
+
+test('each turn has one card for a page: the last change, in the place of the first', () => {
+  const edit = (path: string, title: string): ChatBlock => ({ kind: 'page', change: { action: 'edit', path, title } })
+  const blocks = [
+    edit('a', 'A1'),
+    edit('b', 'B'),
+    edit('a', 'A2'),
+    { kind: 'user', text: '' } as const,
+    edit('a', 'A3'),
+  ]
+  const cards = groupByTurn(blocks).map((turn) => changedPages(turn.blocks).map(({ title }) => title))
+  expect(cards).toEqual([['A2', 'B'], ['A3']])
+})
+
+test.each([
+  [{ path: 'C:\\data\\agent\\attachments\\1f\\Report.PDF.txt' }, 'Report.PDF'],
+  [{ path: '/data/agent/attachments/1f/notes.txt' }, 'notes.txt'],
+  [{ command: ' ls\nrm x' }, 'ls'],
+  [{ title: ' ', path: 'Ice.md', query: 'ice' }, 'Ice.md'],
+  [{ query: '🌊'.repeat(61) }, '🌊'.repeat(60)],
+  [{ title: ['Ice'] }, ''],
+])('a call with %j is about "%s"', (args, target) => {
+  expect(toolTarget(args)).toBe(target)
+})
+
+test('a changed passage is looked for by its first words, without their marks', () => {
+  const anchors = ['\n## The **old**   debt\nmore', '12. See [[Weeds]] in the shallow bays']
+  expect(anchors.map(needleOf)).toEqual(['The old debt', 'See Weeds in the shallow'])
+})
+
+test('stored chats are divided at local midnight, and found whatever the case', () => {
+  const at = (day: number, hour: number, minute: number) => new Date(2026, 2, day, hour, minute)
+  const late = { path: 'a', title: 'Green lakes', modified: +at(3, 0, 1) }
+  const early = { path: 'b', title: 'Ice', modified: +at(2, 23, 59) }
+  expect(groupSessions([late, early], '  ', at(3, 9, 0))).toEqual([
+    { label: 'histToday', chats: [late] },
+    { label: 'histEarlier', chats: [early] },
+  ])
+  expect(groupSessions([late, early], ' ICE', at(3, 9, 0))).toEqual([{ label: 'histEarlier', chats: [early] }])
+})
