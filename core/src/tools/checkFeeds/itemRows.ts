@@ -68,9 +68,13 @@ async function topicLookup(
 ): Promise<(item: McpFeedItem) => string | undefined> {
   const bookIdOf = ({ status, savedBookId }: McpFeedItem) => (status === 'saved' ? savedBookId : null)
   if (!items.some(bookIdOf)) return () => undefined
-  const [books, topics] = await Promise.all([deps.listBooks(), deps.listTopics()])
+  // Feeds can be listed without the wiki folder.
+  const readingPages = deps.listWikiPages?.().catch(() => [])
+  const [books, topics, pages = []] = await Promise.all([deps.listBooks(), deps.listTopics(), readingPages])
   const nameByTopic = new Map(topics.map(({ id, name }) => [id, name]))
   const topicByBook = new Map(books.map(({ id, topicId }) => [id, nameByTopic.get(topicId ?? '')]))
+  // A topic's page holds over the older table, which does not learn of what the user files by hand.
+  for (const { title, materialBookIds = [] } of pages) for (const id of materialBookIds) topicByBook.set(id, title)
   return (item) => topicByBook.get(bookIdOf(item) ?? '')
 }
 
