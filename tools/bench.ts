@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { bridgeSpeed } from './bench/bridge.ts'
 import { browsingSpeed } from './bench/browsing.ts'
 import { editorSpeed } from './bench/editor.ts'
+import { editPageSpeed } from './bench/editPage.ts'
 import { feedsSpeed } from './bench/feeds.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
@@ -60,6 +61,7 @@ const BENCHMARKS = {
   wikiFolder: wikiFolderSpeed,
   feeds: feedsSpeed,
   modules: moduleSpeed,
+  editPage: editPageSpeed,
 }
 
 if (!hasSessionBus() && canHaveKeyRing()) runInSession()

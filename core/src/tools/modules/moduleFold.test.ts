@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { collapseModules, expandModules, moduleId, moduleListText } from './moduleFold.ts'
+
+const CHART = '```quillmere-module {"title":"A]B\\nC","format":"react"}\nconst a = "$& $1"\n\n  deeper()\n```'
+const BROKEN = '```quillmere-module {oops\n```'
+const indented = (fence: string) => fence.replace(/^(?=.)/gm, '  ')
+const BODY = `Intro\n\n- item\n\n${indented(CHART)}\n\n${BROKEN}\n\n> ${BROKEN.replace('\n', '\n> ')}\n`
+
+test.each(['\n', '\r\n'])('a body with the line end %j is folded, and unfolds to the same bytes', (lineEnd) => {
+  const body = BODY.replaceAll('\n', lineEnd)
+  const { text, modules } = collapseModules(body)
+  expect(text.split(lineEnd).filter(Boolean)).toEqual([
+    'Intro',
+    '- item',
+    '  [quillmere-module m1: A B C (react, code omitted)]',
+    '[quillmere-module m2:  (unknown, code omitted)]',
+    '> ```quillmere-module {oops',
+    '> ```',
+  ])
+  expect(expandModules(text, modules)).toBe(body)
+  expect(moduleListText(modules, 'en')).toBe('Modules on this page: m1 "A]B\nC", m2.')
+})
+
+test('a placeholder that is moved and shortened takes its module along, at its new indentation', () => {
+  const { modules } = collapseModules(BODY)
+  expect(expandModules('  [quillmere-module m2: other]\n[quillmere-module m1] \n', modules)).toBe(
+    `${indented(BROKEN)}\n${CHART} \n`,
+  )
+})
+
+test.each([
+  ['[quillmere-module m12]', 'points to a module m12 that does not exist'],
+  ['[quillmere-module m01]', 'points to a module m01'],
+  ['[quillmere-module m2]\n[quillmere-module m2]', 'm2 () appears more than once'],
+  ['- [quillmere-module m2]', 'a line of its own'],
+  ['\t[quillmere-module m2]', 'a line of its own'],
+  ['[quillmere-module m2] and more', 'a line of its own'],
+])('%j does not unfold', (text, refusal) => {
+  expect(() => expandModules(text, collapseModules(BODY).modules, 'en')).toThrow(refusal)
+})
+
+test('a module is named by its number, however it is spelt', () => {
+  expect(['2', ' M02 ', '0', 'm', 'module 2', 'm2x'].map(moduleId)).toEqual(['m2', 'm2', 'm0', '', '', ''])
+})
