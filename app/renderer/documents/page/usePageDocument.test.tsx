@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { toast } from 'sonner'
 import { afterEach, expect, test, vi } from 'vitest'
 import { readSetting } from '../../db/settings.ts'
+import { appToolDeps } from '../../tools/deps/appToolDeps.ts'
 import { inPageQueue } from '../../wiki/changePage.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { withPagesHeld } from '../../wiki/pageWriteHolds.ts'
@@ -133,6 +134,24 @@ test('a page that merges rewrites keeps what is typed through two of them, and o
   expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nA. Mine, more\n\nD.\n\nC.\n')
   await act(view.page.review.revertAll)
   expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nA. Mine, more\n\nB.\n')
+})
+
+test('a tool builds on unsaved words, what is typed during its write is kept, and only its change is left to review', async () => {
+  wiki = await resetWiki({ [REL]: 'A.\n\nB.\n' })
+  const view = mount(REL, { alwaysReview: true })
+  await waitFor(() => expect(view.page.loading).toBe(false))
+  view.type('A. Mine\n\nB.')
+  expect(await appToolDeps.writeWikiPage(REL, 'A.\n\nC.\n', 'A.\n\nB.\n')).toBe(false)
+  view.type('A. Mine, more\n\nB.')
+  const base = await appToolDeps.readWikiPage(REL)
+  const stopTyping = wiki.before('wiki_write_file', () => {
+    stopTyping()
+    view.type('A. Mine, more and more\n\nB.')
+  })
+  expect(await appToolDeps.writeWikiPage(REL, base.replace('B.', 'C.'), base)).toBe(true)
+  expect([await view.flush(), wiki.read(REL)]).toEqual([true, 'A. Mine, more and more\n\nC.\n'])
+  await act(view.page.review.revertAll)
+  expect(wiki.read(REL)).toBe('A. Mine, more and more\n\nB.\n')
 })
 
 test("the editor's keys draw the view only once, yet it reads the last of them, and the index gets them", async () => {

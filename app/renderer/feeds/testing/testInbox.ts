@@ -24,14 +24,11 @@ export async function resetFeeds(seed: FeedSeed): Promise<void> {
 }
 
 /** Until the answered function is called, the real database refuses that kind of write with "disk is full". */
-export async function refuseWrites(
-  write: 'INSERT' | 'UPDATE' | 'DELETE',
-  table: string,
-): Promise<() => Promise<unknown>> {
+export async function refuseWrites(write: 'INSERT' | 'UPDATE' | 'DELETE', table: string): Promise<() => Promise<void>> {
   const { connection } = database
   const name = `refuse_${write}_${table}`
   await connection.execute(
     `CREATE TRIGGER ${name} BEFORE ${write} ON ${table} BEGIN SELECT RAISE(ABORT, 'disk is full'); END`,
   )
-  return () => connection.execute(`DROP TRIGGER IF EXISTS ${name}`)
+  return async () => void (await connection.execute(`DROP TRIGGER IF EXISTS ${name}`))
 }

@@ -1,0 +1,72 @@
+import { unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { i18n } from '../i18n/index.ts'
+import { currentPlatform, setPlatform } from '../platform/index.ts'
+import { listAppTools } from './runAppTool.ts'
+import { resetTools } from './testing/testTools.ts'
+import { handleToolCall, parseToolCall, registerToolCallListener } from './toolCalls.ts'
+
+const sendReply = vi.fn(async (_reply: unknown) => null)
+const listeners: Array<(event: { payload: unknown }) => unknown> = []
+const platform = currentPlatform()
+setPlatform({
+  ...platform,
+  invoke: (command, args) =>
+    command === 'mcp_tool_result' ? (sendReply(args) as never) : platform.invoke(command, args),
+  async listen(_name, listener) {
+    listeners.push(listener as never)
+    return () => {}
+  },
+})
+
+const replies = () => sendReply.mock.calls.flat()
+
+beforeEach(async () => {
+  await resetTools()
+  sendReply.mockClear()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+test.each([
+  [null, null],
+  [{ id: '7', tool: 'edit_page' }, null],
+  [{ id: Number.NaN, tool: 'edit_page' }, null],
+  [{ id: 1, tool: ' ' }, null],
+  [
+    { id: 0, tool: ' check_feeds ', args: [1] },
+    { id: 0, method: 'tools/call', tool: 'check_feeds', args: {} },
+  ],
+  [
+    { id: 1.5, method: 'tools/list', tool: 'edit_page', args: { a: 1 } },
+    { id: 1.5, method: 'tools/list', tool: '', args: {} },
+  ],
+])('the payload %j is the call %j', (payload, call) => {
+  expect(parseToolCall(payload)).toEqual(call)
+})
+
+test('each valid call gets one reply, and a reply that cannot be sent fails nothing', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  sendReply.mockRejectedValueOnce(new Error('closed'))
+  for (const [id, tool] of ['constructor', 'Check_Feeds', '', 'get_app_context'].entries())
+    await handleToolCall({ id, tool })
+  expect(replies()).toEqual([
+    { id: 0, ok: false, result: null, error: unknownToolText('constructor') },
+    { id: 1, ok: false, result: null, error: unknownToolText('Check_Feeds') },
+    { id: 3, ok: true, result: expect.objectContaining({ app_running: true }), error: null },
+  ])
+})
+
+test('a call just after the start waits for the stores, and is answered in the stored language', async () => {
+  const english = await listAppTools()
+  await i18n.changeLanguage('zh')
+  expect(await listAppTools()).not.toEqual(english)
+  const loading = Promise.withResolvers<void>()
+  await registerToolCallListener(loading.promise)
+  await registerToolCallListener()
+  const answering = listeners.map((listener) => listener({ payload: { id: 1, method: 'tools/list' } }))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  await i18n.changeLanguage('en')
+  loading.resolve()
+  await Promise.all(answering)
+  expect(replies()).toEqual([{ id: 1, ok: true, result: english, error: null }])
+})
