@@ -84,12 +84,13 @@ test('a topic, a selection in its book for as long as that is shown, and one in 
   await text(PONDS.title).click()
   const open_tabs = [{ title: PONDS.title, kind: '原文' }]
   await expectAfterSelecting(bookText(), { ...topic, book: PONDS, open_tabs, selection: 'Skywater' })
-  await main().getByRole('button', { name: 'Lakes', exact: true }).first().click()
-  await expectContext({ ...topic, open_tabs })
 
-  await wiki.open('Silt')
   const silt = { title: 'Silt', kind: '概念' }
   const page = { ...silt, path: 'concepts/Silt.md' }
+  await text('Silt').click()
+  await expectContext({ ...topic, page, open_tabs: [...open_tabs, silt] })
+
+  await wiki.open('Silt')
   await expectAfterSelecting(text('Sediment'), { view: 'document', page, open_tabs: [silt], selection: 'Sediment' })
 })
 

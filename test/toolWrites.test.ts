@@ -1,0 +1,76 @@
+// A tool writes the very page in which the user is typing: neither loses a word, and the tool's are there to review.
+
+import { digestRel, localDate } from '@quillmere/core/tools/briefing/digest.ts'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type CallTool, connectTools } from './toolCalls.ts'
+import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
+
+const PATIENCE = { timeout: 20_000 }
+const REL = '输出/Notes.md'
+const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
+
+let wiki: WikiWindow
+let callTool: CallTool
+
+beforeAll(async () => {
+  wiki = await startWithWiki({
+    files: { 'questions/Lakes.md': '', [REL]: text('Start.', 'End.') },
+    rows: {
+      feeds: [{ id: 'notes', title: 'Field Notes', url: 'http://127.0.0.1:9/feed', enabled: 0, created_at: 1 }],
+      feed_items: [{ id: 'abcdef1234', feed_id: 'notes', guid: 'ice', title: 'Late ice', fetched_at: Date.now() }],
+    },
+  })
+  await wiki.app.page.setViewportSize({ width: 1400, height: 900 })
+  wiki.app.page.setDefaultTimeout(PATIENCE.timeout)
+  callTool = await connectTools(wiki.app)
+})
+afterAll(() => wiki?.app.stop())
+
+const editor = () => wiki.app.page.locator('.page-text[contenteditable="true"]:visible')
+const press = (name: string) => wiki.app.page.getByRole('button', { name, exact: true }).first().click()
+
+async function caretAfter(words: string): Promise<void> {
+  await editor().getByText(words).click()
+  await wiki.app.page.keyboard.press('End')
+}
+
+test('the user types without a pause while a tool appends again and again', async () => {
+  await wiki.open('Notes')
+  await caretAfter('Start.')
+  await wiki.app.page.keyboard.type(' Mine')
+  let typed = ' Mine'
+  let isToolDone = false
+  async function keepTyping(): Promise<void> {
+    while (!isToolDone) {
+      const key = String(typed.length % 10)
+      await wiki.app.page.keyboard.type(key, { delay: 40 })
+      typed += key
+    }
+  }
+  const typing = keepTyping()
+  const added = Array.from({ length: 8 }, (_, number) => `Added ${number}.`)
+  try {
+    for (const new_text of added)
+      await callTool('edit_page', { action: 'edit', title: 'Notes', position: 'end', new_text })
+  } finally {
+    isToolDone = true
+    await typing
+  }
+  await expect.poll(() => wiki.read(REL), PATIENCE).toBe(text(`Start.${typed}`, 'End.', ...added))
+  await press('Reject all')
+  await expect.poll(() => wiki.read(REL), PATIENCE).toBe(text(`Start.${typed}`, 'End.'))
+})
+
+test('a briefing appears on the open screen, and its rewrite can be undone to what the user had just typed', async () => {
+  const write = (lead: string) =>
+    callTool('edit_page', { action: 'create', kind: '速递', body: `${lead} [[feed:abcdef12]]` })
+  await press('Daily digest')
+  await wiki.app.page.getByRole('button', { name: 'Turn on' }).waitFor()
+  await write('Ice is late.')
+  await caretAfter('Ice is late.')
+  await wiki.app.page.keyboard.type(' Mine')
+  expect(await write('Ice has come.')).toMatchObject({ overwritten: true, edited_by_user: true })
+  await editor().getByText('has come').waitFor()
+  await press('Reject all')
+  await expect.poll(() => wiki.read(digestRel(localDate())), PATIENCE).toMatch(/Ice is late\. \[\[feed:\w+\]\] Mine\n$/)
+})
