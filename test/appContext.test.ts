@@ -87,7 +87,8 @@ test('a topic, a selection in its book for as long as that is shown, and one in 
 
   const silt = { title: 'Silt', kind: '概念' }
   const page = { ...silt, path: 'concepts/Silt.md' }
-  await text('Silt').click()
+  await main().getByLabel('New or open').click()
+  await wiki.app.page.getByRole('menuitem', { name: 'Silt' }).click()
   await expectContext({ ...topic, page, open_tabs: [...open_tabs, silt] })
 
   await wiki.open('Silt')

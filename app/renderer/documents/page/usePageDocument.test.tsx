@@ -140,10 +140,9 @@ test('a tool builds on unsaved words, what is typed during its write is kept, an
   wiki = await resetWiki({ [REL]: 'A.\n\nB.\n' })
   const view = mount(REL, { alwaysReview: true })
   await waitFor(() => expect(view.page.loading).toBe(false))
-  view.type('A. Mine\n\nB.')
-  expect(await appToolDeps.writeWikiPage(REL, 'A.\n\nC.\n', 'A.\n\nB.\n')).toBe(false)
   view.type('A. Mine, more\n\nB.')
   const base = await appToolDeps.readWikiPage(REL)
+  expect(base).toBe('A. Mine, more\n\nB.\n')
   const stopTyping = wiki.before('wiki_write_file', () => {
     stopTyping()
     view.type('A. Mine, more and more\n\nB.')

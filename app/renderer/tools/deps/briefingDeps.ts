@@ -41,6 +41,7 @@ export const briefingDeps: BriefingDeps = {
     assertDigestDate(date)
     const rel = digestRel(date)
     await ensureDir(root, DIGEST_DIR)
+    await saveOpenPages(root, [rel])
     await changePageForTool(root, rel, async (replaced) => {
       // It may hold words that were typed a moment ago.
       if (replaced !== null) await commitWiki(root, rel)

@@ -51,6 +51,7 @@ export const pageDeps: WikiPageDeps = {
   },
 
   async writeWikiPage(rel, text, base) {
+    // What was typed since the read is not saved first: a quick typist would overtake every attempt.
     let holdsBase = false
     await rewritePage(rel, (current) => {
       holdsBase = current === base

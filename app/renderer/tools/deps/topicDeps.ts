@@ -5,6 +5,7 @@ import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import * as topicGroups from '../../library/topicGroups.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { setPageTopic, setQuestionStatus } from '../../wiki/format/frontmatter.ts'
+import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
 import { moveBooksToTopic, setBooksTopics } from '../../wiki/topics/bookTopics.ts'
 import { deleteTopicPage, renameTopicPage, validateTopicTitle } from '../../wiki/topics/topicActions.ts'
@@ -38,7 +39,7 @@ export const topicDeps: TopicDeps = {
     return { rel, backlinks: linking.filter((other) => !failedRels.includes(other)).length, failedRels }
   },
 
-  setTopicStatus: (rel, status) => rewritePage(rel, (text) => setQuestionStatus(text, status)),
+  setTopicStatus: (rel, status) => changeHeader(rel, (text) => setQuestionStatus(text, status)),
 
   async deleteTopic({ rel, topicId }) {
     const root = await requireWikiRoot()
@@ -58,7 +59,7 @@ export const topicDeps: TopicDeps = {
     await Promise.all(bookIds.map((bookId) => topicGroups.moveBookToTopic(bookId, topicId))).finally(reloadLibrary)
   },
 
-  setPageTopic: (rel, topicName) => rewritePage(rel, (text) => setPageTopic(text, topicName)),
+  setPageTopic: (rel, topicName) => changeHeader(rel, (text) => setPageTopic(text, topicName)),
 
   async saveFeedItemAsBook(itemId) {
     const { keepItemLoaded, saveWithOrigin } = useInboxStore.getState()
@@ -69,6 +70,11 @@ export const topicDeps: TopicDeps = {
   },
 
   importToBookshelf: async (inputs) => (await import('../../library/import/chatImport.ts')).importToBookshelf(inputs),
+}
+
+async function changeHeader(rel: string, change: (text: string) => string): Promise<void> {
+  await saveOpenPages(await requireWikiRoot(), [rel])
+  await rewritePage(rel, change)
 }
 
 async function groupIdOf(name: string): Promise<string> {

@@ -1,15 +1,15 @@
 // Changes pages for the assistant's tools. Unlike the writes of pageWrites.ts these leave the review state alone, so
 // they count as the assistant's, and show for review in a page that the user has edited.
 
-import { changeOrCreatePage, commitChange, pageWriteKey } from '../changePage.ts'
-import { isPageOpen, withPagesHeld } from '../pageWriteHolds.ts'
+import { changeOrCreatePage, pageWriteKey } from '../changePage.ts'
+import { useWikiStore } from '../useWikiStore.ts'
 
-/** The last text that a tool wrote to each page that was open then. */
+/** The last text that a tool wrote to each page. */
 const toolTexts = new Map<string, string>()
 
 /**
- * What is typed in the page is saved first, so `change` sees it; it gets null for a missing page. What the user types
- * until the view has the new text is merged into that. The change is committed.
+ * `change` gets the file's text, or null for a missing page; the result is committed. An open view merges its unsaved
+ * text into the new one. A caller that is to see that text saves it first (`saveOpenPages`).
  */
 export async function changePageForTool(
   root: string,
@@ -17,12 +17,10 @@ export async function changePageForTool(
   change: (text: string | null) => string | null | Promise<string | null>,
 ): Promise<void> {
   function onWritten({ after }: { after: string }): void {
-    if (isPageOpen(root, rel)) toolTexts.set(pageWriteKey(root, rel), after)
+    toolTexts.set(pageWriteKey(root, rel), after)
+    useWikiStore.getState().noteExternalWrite(rel)
   }
-  const result = await withPagesHeld(root, [rel], () =>
-    changeOrCreatePage(root, rel, change, { commit: false, onWritten }),
-  )
-  await commitChange(root, rel, result)
+  await changeOrCreatePage(root, rel, change, { onWritten })
 }
 
 export function wasWrittenByTool(root: string, rel: string, text: string): boolean {
