@@ -7,7 +7,7 @@ import type { FeedKeepingDeps, FeedReadingDeps } from '@quillmere/core/tools/too
 import { execute, select } from '../../db/query.ts'
 import { decodeHtmlEntities } from '../../feeds/htmlEntities.ts'
 import { toFeedItem } from '../../feeds/itemRepo.ts'
-import { pendingUnsubscribes } from '../../feeds/store/inboxLists.ts'
+import { logLoadFailure, pendingUnsubscribes } from '../../feeds/store/inboxLists.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 
 const stored = feedQueries({ select, execute })
@@ -23,7 +23,12 @@ export const feedReadingDeps: FeedReadingDeps = {
   listFeedItems: (query) => asShown(stored.listFeedItems(query)),
   listFeedItemsFetchedBetween: (start, end) => asShown(stored.listFeedItemsFetchedBetween(start, end)),
   findFeedItemsByIdPrefix: (prefix) => asShown(stored.findFeedItemsByIdPrefix(prefix)),
-  setFeedItemStatus: (itemId, status) => feedKeepingDeps.setFeedItemsStatus([itemId], status),
+  async setFeedItemStatus(itemId, status) {
+    if (inbox().items.some(({ id }) => id === itemId)) return feedKeepingDeps.setFeedItemsStatus([itemId], status)
+    await stored.setFeedItemStatus(itemId, status)
+    // The store would load its thousands of items first, and reading one old item need not wait for that.
+    Promise.all([inbox().refreshUnseenToday(), inbox().loadItems()]).catch(logLoadFailure)
+  },
 }
 
 export const feedKeepingDeps: FeedKeepingDeps = {
