@@ -1,6 +1,8 @@
 // A change in a few words, for its card.
 
+import { feedItemShortId } from '@quillmere/core/tools/shortIds.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { feedItemIdOfLink } from '@quillmere/core/wiki/wikiLinks.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { markdownToDoc } from '../../wiki/format/markdown.ts'
 import { canHoldBlockId, type ReviewChange } from '../../wiki/review/blockChanges.ts'
@@ -61,7 +63,9 @@ export function reviewPlainText(node: EditorNode): string {
 /** What stands for a link, a picture, a formula or a module among words. */
 export function atomLabel(attrs: EditorNode['attrs']): string {
   const label = attrs?.alias ?? attrs?.label ?? attrs?.target ?? attrs?.title ?? attrs?.raw ?? attrs?.alt
-  return typeof label === 'string' ? label : ''
+  if (typeof label !== 'string') return ''
+  const citedItemId = feedItemIdOfLink(label)
+  return citedItemId === null ? label : `[${feedItemShortId(citedItemId)}]`
 }
 
 function plainText(node: EditorNode): string {

@@ -2,6 +2,7 @@
 // removed blocks, which the document no longer holds, are put in as widgets.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { wikiLinkNode } from '@quillmere/core/wiki/wikiLinks.ts'
 import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
@@ -116,6 +117,10 @@ export function removedBlockWidget(
     const block = uneditable('div', `review-del-block${suffix}`, shown)
     block.dataset.reviewId = changeId
     for (const box of block.querySelectorAll('input')) box.disabled = true
+    // Without their views, links would show as their source, and a citation as an item's whole id.
+    for (const link of block.querySelectorAll('[data-wiki-link]')) {
+      link.textContent = atomLabel(wikiLinkNode(link.textContent).attrs)
+    }
     return block
   }
   const key = `removed-${changeId}${suffix}`
