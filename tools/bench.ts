@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { bridgeSpeed } from './bench/bridge.ts'
 import { browsingSpeed } from './bench/browsing.ts'
+import { checkFeedsSpeed } from './bench/checkFeeds.ts'
 import { editorSpeed } from './bench/editor.ts'
 import { editPageSpeed } from './bench/editPage.ts'
 import { feedsSpeed } from './bench/feeds.ts'
@@ -60,6 +61,7 @@ const BENCHMARKS = {
   review: reviewSpeed,
   wikiFolder: wikiFolderSpeed,
   feeds: feedsSpeed,
+  checkFeeds: checkFeedsSpeed,
   modules: moduleSpeed,
   editPage: editPageSpeed,
 }

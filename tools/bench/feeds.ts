@@ -21,14 +21,13 @@ const FEEDS = 200
 const ITEMS = 130_000
 const RUNS = 5
 const DAY_MS = 86_400_000
-/** A year of items. */
-const ITEM_EVERY_MS = Math.round((365 * DAY_MS) / ITEMS)
 /** Of each kind. They stand first in the pass. */
 const SILENT_OR_SLOW = 5
 const TITLES = ['湖水为什么变绿', 'On the legibility of long lines', '木活字的制作与排检', 'How tide tables are made']
 const SENTENCE = 'The lake turns green in spring and clears in autumn, and nobody could say why. '
-/** 6 KB. */
-const CONTENT = `<p>${SENTENCE.repeat(3)}<a href="/more">More</a> <em>soon</em>.</p>`.repeat(21)
+const PARAGRAPH = `<p>${SENTENCE.repeat(3)}<a href="/more">More</a> <em>soon</em>.</p>`
+const contentOf = (kilobytes: number) => PARAGRAPH.repeat(Math.round((kilobytes * 1000) / PARAGRAPH.length))
+const CONTENT = contentOf(6)
 
 declare global {
   interface Window {
@@ -39,19 +38,26 @@ declare global {
 
 export async function feedsSpeed(): Promise<Measurement[]> {
   const site = await openFeedSite()
-  const app = await startApplication({ home: await homeWithFeeds(site.origin) })
+  const app = await startWithFeeds(site.origin, ITEMS, 6)
   try {
     const { page } = app
-    await page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
-    // The first start makes the indexes.
-    while ((await count(page, "sqlite_master WHERE name = 'idx_feed_items_counts'").catch(() => 0)) === 0)
-      await sleep(100)
-    await page.reload()
     return [...(await statementSpeed(page)), ...(await streamSpeed(page)), ...(await passSpeed(app, site))]
   } finally {
     await app.stop()
     site.close()
   }
+}
+
+/** 200 feeds that are not due, in ten folders, with a year of items; those of the last two weeks are unseen. */
+export async function startWithFeeds(origin: string, items: number, kilobytes: number): Promise<RunningApplication> {
+  const app = await startApplication({ home: await homeWithFeeds(origin, items, contentOf(kilobytes)) })
+  const { page } = app
+  await page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
+  // The first start makes the indexes.
+  while ((await count(page, "sqlite_master WHERE name = 'idx_feed_items_counts'").catch(() => 0)) === 0)
+    await sleep(100)
+  await page.reload()
+  return app
 }
 
 async function statementSpeed(page: Page): Promise<Measurement[]> {
@@ -146,7 +152,7 @@ async function count(page: Page, rows: string): Promise<number> {
   return row?.count ?? 0
 }
 
-async function homeWithFeeds(origin: string): Promise<string> {
+async function homeWithFeeds(origin: string, items: number, contentHtml: string): Promise<string> {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
   mkdirSync(join(home, 'data'))
   const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
@@ -158,11 +164,11 @@ async function homeWithFeeds(origin: string): Promise<string> {
     feeds: Array.from({ length: FEEDS }, (_, index) => ({
       ...{ id: `Feed ${index}`, url: `${origin}/${index}`, folderId: `Folder ${index % 10}` },
     })),
-    items: Array.from({ length: ITEMS }, (_, index) => {
-      const ageMs = index * ITEM_EVERY_MS
+    items: Array.from({ length: items }, (_, index) => {
+      const ageMs = index * Math.round((365 * DAY_MS) / items)
       return {
         ...{ id: crypto.randomUUID(), feedId: `Feed ${index % FEEDS}`, guid: `${index}`, title: titleOf(index) },
-        ...{ link: `${origin}/items/${index}`, summary: SENTENCE.repeat(3), contentHtml: CONTENT },
+        ...{ link: `${origin}/items/${index}`, summary: SENTENCE.repeat(3), contentHtml },
         ...{ publishedAt: now - ageMs - 60_000, fetchedAt: now - ageMs },
         status: ageMs < 14 * DAY_MS ? ('unseen' as const) : ('archived' as const),
       }
