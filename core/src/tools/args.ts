@@ -26,6 +26,16 @@ export function asStringArray(value: unknown): string[] {
   return Array.isArray(value) ? value.map((element) => asString(element).trim()).filter(Boolean) : []
 }
 
+/** The texts of an argument that takes several, then that of its twin that takes one. Each once, in any case. */
+export function listArg(many: unknown, one?: unknown): string[] {
+  const byKey = Map.groupBy([...asStringArray(many), ...asStringArray([one])], (text) => text.toLowerCase())
+  return [...byKey.values()].flatMap((spellings) => spellings.slice(0, 1))
+}
+
+export const isHttpUrl = (text: string): boolean => /^https?:\/\//i.test(text)
+
+export const isRsshubRoute = (text: string): boolean => /^rsshub:\/\//i.test(text)
+
 /** From 1 to `max`. */
 export function countArg(value: unknown, fallback: number, max: number): number {
   return wholeNumberWithin(value, 1, max) ?? fallback

@@ -1,0 +1,139 @@
+// What the actions of `manage_feeds` share: the user's feeds and categories, and how a call names some of them.
+
+import type { UiLanguage } from '../../language.ts'
+import { boolArg, listArg, type ToolArgs } from '../args.ts'
+import { categoryLabel, isUncategorized, UNCATEGORIZED } from '../checkFeeds/categories.ts'
+import { matchByName, norm, unmatchedText } from '../matchByName.ts'
+import type { DirectoryFeed, McpFeed, McpFeedFolder } from '../records.ts'
+import { RESULT_ROWS_MAX } from '../resultRows.ts'
+import type { ToolDeps } from '../toolDeps.ts'
+import { McpToolError, pick, toolError } from '../toolError.ts'
+
+/** `matchByName`, or `matchForRemoval` where the call deletes something. */
+type Matcher = typeof matchByName
+
+export interface Subscriptions {
+  feeds: readonly McpFeed[]
+  folders: readonly McpFeedFolder[]
+}
+
+export interface FeedScope {
+  names: readonly string[]
+  categories: readonly string[]
+  all: boolean
+}
+
+export function requireFeedCapability<Member>(member: Member | undefined, action: string, lang: UiLanguage): Member {
+  if (member) return member
+  throw toolError(lang, {
+    zh: `manage_feeds 的 ${action} 要由 Quillmere app 执行（发现订阅地址、拉取、内置目录与订阅设置都在 app 内）。请让用户打开 Quillmere app 后重试。`,
+    en: `manage_feeds ${action} has to run in the Quillmere app (feed discovery, fetching, the curated directory and feed settings all live in the app). Ask the user to open the Quillmere app and try again.`,
+  })
+}
+
+export async function loadSubscriptions(deps: ToolDeps): Promise<Subscriptions> {
+  const [feeds, folders] = await Promise.all([deps.listFeeds(), deps.listFeedFolders()])
+  // As in `check_feeds`, the feeds of a folder that the user called "Uncategorized" count as being in none.
+  return { feeds, folders: folders.filter(({ name }) => !isUncategorized(name)) }
+}
+
+export const feedNoun = (lang: UiLanguage): string => pick(lang, { zh: '源', en: 'feed' })
+
+export function isSelfAddedFeed(feed: McpFeed, directory: readonly DirectoryFeed[]): boolean {
+  return !directory.some(({ url }) => norm(url) === norm(feed.url))
+}
+
+/** Null stands for no folder, here and below. */
+export function folderOf(feed: McpFeed | undefined, folders: readonly McpFeedFolder[]): McpFeedFolder | null {
+  return folders.find(({ id }) => id === feed?.folderId) ?? null
+}
+
+export function folderLabel(folder: McpFeedFolder | null, lang: UiLanguage): string {
+  return folder?.name ?? categoryLabel(UNCATEGORIZED, lang)
+}
+
+export function feedsIn(folder: McpFeedFolder | null, { feeds, folders }: Subscriptions): McpFeed[] {
+  return feeds.filter((feed) => folderOf(feed, folders) === folder)
+}
+
+export function folderNamed(name: string, folders: readonly McpFeedFolder[]): McpFeedFolder | undefined {
+  return folders.find((folder) => norm(folder.name) === norm(name))
+}
+
+export function pickFollowedFeed(name: string, feeds: readonly McpFeed[], lang: UiLanguage, match: Matcher): McpFeed {
+  const titleOf = (feed: McpFeed) => feed.title
+  const found = match(name, feeds, titleOf)
+  if (found.hit) return found.hit
+  throw new McpToolError(unmatchedText(lang, feedNoun(lang), name, found, titleOf))
+}
+
+export function pickFeedFolder(
+  name: string,
+  folders: readonly McpFeedFolder[],
+  lang: UiLanguage,
+  match: Matcher = matchByName,
+): McpFeedFolder | null {
+  if (isUncategorized(name)) return null
+  const nameOf = (folder: McpFeedFolder) => folder.name
+  const found = match(name, folders, nameOf)
+  if (found.hit) return found.hit
+  throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '分类', en: 'category' }), name, found, nameOf))
+}
+
+export interface EnsuredFolder {
+  folder: McpFeedFolder | null
+  created: boolean
+}
+
+/** The folder that feeds are put into has exactly this name: "AI safety" must not be taken for "AI". */
+export async function ensureFeedFolder(
+  name: string,
+  folders: readonly McpFeedFolder[],
+  createFolder: (name: string) => Promise<McpFeedFolder>,
+): Promise<EnsuredFolder> {
+  if (isUncategorized(name)) return { folder: null, created: false }
+  const folder = folderNamed(name, folders)
+  return folder ? { folder, created: false } : { folder: await createFolder(name), created: true }
+}
+
+export function newlyCreatedText(created: boolean, lang: UiLanguage): string {
+  return created ? pick(lang, { zh: '（新建的）', en: ' (newly created)' }) : ''
+}
+
+export function feedScopeArg(args: ToolArgs): FeedScope {
+  return {
+    names: listArg(args.feeds, args.feed),
+    categories: listArg(args.categories, args.category),
+    all: boolArg(args.all),
+  }
+}
+
+export function isEmptyScope({ names, categories, all }: FeedScope): boolean {
+  return names.length === 0 && categories.length === 0 && !all
+}
+
+/** Each feed once. Fails at the first name that matches nothing. */
+export function selectFeeds(
+  { names, categories, all }: FeedScope,
+  subscriptions: Subscriptions,
+  lang: UiLanguage,
+  match: Matcher = matchByName,
+): McpFeed[] {
+  const { feeds, folders } = subscriptions
+  const named = names.map((name) => pickFollowedFeed(name, feeds, lang, match))
+  const filed = categories.flatMap((name) => feedsIn(pickFeedFolder(name, folders, lang, match), subscriptions))
+  return [...new Set([...named, ...filed, ...(all ? feeds : [])])]
+}
+
+export function firstTitles(feeds: readonly McpFeed[]): string[] {
+  return feeds.slice(0, RESULT_ROWS_MAX).map(({ title }) => title)
+}
+
+/** Follows a summary. Empty when every row is shown. */
+export function cappedRowsNote(total: number, lang: UiLanguage): string {
+  if (total <= RESULT_ROWS_MAX) return ''
+  return pick(lang, {
+    zh: `results 只列了前 ${RESULT_ROWS_MAX} 行和失败的，一共 ${total} 行。`,
+    en: ` results lists only the first ${RESULT_ROWS_MAX} rows plus failures, out of ${total}.`,
+  })
+}

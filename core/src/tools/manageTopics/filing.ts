@@ -1,0 +1,94 @@
+// Puts sources and pages into the target of a move, and words the row that tells of each. Whoever calls `fileSources`
+// or `movePageIntoTopic` holds the wiki's turn.
+
+import type { BothLanguages, UiLanguage } from '../../language.ts'
+import { pageBookIds } from '../browseTopics/topicWorld.ts'
+import { topicLabel, UNSORTED_TOPIC } from '../browseTopics/vocabulary.ts'
+import type { McpBook, WikiPageInfo } from '../records.ts'
+import { bookShortId } from '../shortIds.ts'
+import type { ToolDeps } from '../toolDeps.ts'
+import { pick, toolError } from '../toolError.ts'
+import { requireTopicCapability, type Topic, type WorldOfTopics } from './topics.ts'
+
+export const MOVE_STATUS = {
+  imported: { zh: '已导入', en: 'imported' },
+  existing: { zh: '已存在', en: 'already in library' },
+  transcribing: { zh: '转写中', en: 'transcribing' },
+  background: { zh: '后台处理中', en: 'processing in background' },
+  failed: { zh: '失败', en: 'failed' },
+}
+
+/** What became of one thing. */
+export interface Moved {
+  status: keyof typeof MOVE_STATUS
+  title?: string
+  book_id?: string | undefined
+  /** When it now belongs to the target. */
+  topic?: string
+  pages?: string | undefined
+  /** Why it failed, or a remark. */
+  reason?: string | undefined
+}
+
+export interface MoveRow extends Moved {
+  input: string
+}
+
+export interface Move {
+  /** Null for Unsorted. */
+  target: Topic | null
+  world: WorldOfTopics
+  deps: ToolDeps
+}
+
+export function targetName({ target, world }: Move): string {
+  return target?.name ?? topicLabel(UNSORTED_TOPIC, world.lang)
+}
+
+export function pageNoun({ type }: WikiPageInfo): BothLanguages {
+  if (type === 'concept') return { zh: '概念页', en: 'concept page' }
+  return type === 'entity' ? { zh: '实体页', en: 'entity page' } : { zh: '总结', en: 'summary' }
+}
+
+/** Each topic page is written once, however many the sources are. `pages` are those of this turn. */
+export async function fileSources(
+  bookIds: readonly string[],
+  pages: readonly WikiPageInfo[],
+  { target, world, deps }: Move,
+): Promise<void> {
+  const moveBooksToTopic = requireTopicCapability(deps.moveBooksToTopic, 'move', world.lang)
+  const moving = new Set(bookIds)
+  const removeRels = pages
+    .filter(({ rel, materialBookIds }) => rel !== target?.rel && materialBookIds?.some((id) => moving.has(id)))
+    .map(({ rel }) => rel)
+  await moveBooksToTopic({ bookIds, topicId: target?.topicId ?? null, addRel: target?.rel, removeRels })
+}
+
+/** The row of a source that the library held already. Its pages follow it without being written. */
+export function existingSource({ id, title }: McpBook, { pages, lang }: WorldOfTopics): Moved {
+  const attached = pages.filter(
+    (page) => (page.type === 'source' || page.type === 'excerpt') && pageBookIds(page).includes(id),
+  ).length
+  const pagesText = pick(lang, { zh: `连同 ${attached} 张原文页面`, en: `with ${attached} page(s) attached to the source` })
+  return { status: 'existing', title, book_id: bookShortId(id), pages: attached > 0 ? pagesText : undefined }
+}
+
+export async function movePageIntoTopic(page: WikiPageInfo, { target, world, deps }: Move): Promise<Moved> {
+  const { lang } = world
+  const noun = pageNoun(page)
+  if (!target) {
+    throw toolError(lang, {
+      zh: `「${page.title}」是${noun.zh}，一定属于某个主题，不能挪到未归类：要换主题就把 topic 传成目标主题名；不要这篇了用 edit_page 的 delete 删掉。`,
+      en: `"${page.title}" is ${page.type === 'entity' ? 'an' : 'a'} ${noun.en}; it always belongs to a topic and cannot be moved to Unsorted: to switch topics pass the target topic name as topic; to get rid of it use edit_page delete.`,
+    })
+  }
+  await requireTopicCapability(deps.setPageTopic, 'move', lang)(page.rel, target.name)
+  return { status: 'existing', title: page.title, topic: target.name, reason: pageMovedText(noun, lang) }
+}
+
+function pageMovedText({ zh, en }: BothLanguages, lang: UiLanguage): string {
+  return pick(lang, {
+    zh: `${zh}，只改了归属（从原主题挪了过来）`,
+    en: `${en.charAt(0).toUpperCase()}${en.slice(1)}; only its topic was changed (moved over from its previous topic)`,
+  })
+}

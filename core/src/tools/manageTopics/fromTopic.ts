@@ -1,0 +1,109 @@
+// The argument `from_topic` of a move: carries all that one topic holds, or every source that is in none.
+
+import type { UiLanguage } from '../../language.ts'
+import { uncategorizedBooks } from '../browseTopics/topicWorld.ts'
+import { isUnsortedTopic, topicLabel, UNSORTED_TOPIC } from '../browseTopics/vocabulary.ts'
+import { matchForRemoval } from '../matchByName.ts'
+import { ownedByTopic } from '../pageFacts.ts'
+import type { McpBook, WikiPageInfo } from '../records.ts'
+import { failure } from '../resultRows.ts'
+import { bookShortId } from '../shortIds.ts'
+import { pick, toolError } from '../toolError.ts'
+import { existingSource, fileSources, type Move, type MoveRow, movePageIntoTopic, targetName } from './filing.ts'
+import { soleTopicBooks, type Topic, topicName, unmatchedTopicText, type WorldOfTopics } from './topics.ts'
+
+export interface FromTopic {
+  /** Null for Unsorted. */
+  topic: Topic | null
+  name: string
+  /** What is carried. Sources that another topic lists too stay. */
+  books: readonly McpBook[]
+  pages: readonly WikiPageInfo[]
+}
+
+/** `target` is null for Unsorted, and undefined for a topic that does not exist. */
+export function resolveFromTopic(
+  fromName: string,
+  target: Topic | null | undefined,
+  withPages: boolean,
+  world: WorldOfTopics,
+): FromTopic {
+  const { lang } = world
+  if (withPages && target === null) {
+    throw toolError(lang, {
+      zh: 'with_pages 要把总结 / 概念 / 实体一起挪，但它们一定属于某个主题，不能挪到未归类。只挪原文就去掉 with_pages；要合并主题就把 topic 传成目标主题名。本次没有动任何东西。',
+      en: 'with_pages moves summaries / concepts / entities too, but they always belong to a topic and cannot go to Unsorted. To move only the sources drop with_pages; to merge topics pass the target topic name as topic. Nothing was changed.',
+    })
+  }
+  const topic = isUnsortedTopic(fromName) ? null : emptiedTopic(fromName, world)
+  const name = topic?.name ?? topicLabel(UNSORTED_TOPIC, lang)
+  if (topic === target) {
+    throw toolError(lang, {
+      zh: `from_topic 与 topic 是同一个（「${name}」），没有东西可挪。本次没有动任何东西。`,
+      en: `from_topic and topic are the same ("${name}"), so there is nothing to move. Nothing was changed.`,
+    })
+  }
+  const books = topic ? soleTopicBooks(topic, world) : uncategorizedBooks(world)
+  return { topic, name, books, pages: withPages ? ownedPages(topic, world.pages) : [] }
+}
+
+function emptiedTopic(name: string, { refs, lang }: WorldOfTopics): Topic {
+  const match = matchForRemoval(name, refs, topicName)
+  if (match.hit) return match.hit
+  const unmatched = unmatchedTopicText(name, match, lang)
+  throw toolError(lang, {
+    zh: `${unmatched}。from_topic 没认出来，本次没有动任何东西。`,
+    en: `${unmatched}. from_topic was not recognized. Nothing was changed.`,
+  })
+}
+
+function ownedPages(topic: Topic | null, pages: readonly WikiPageInfo[]): WikiPageInfo[] {
+  return pages
+    .filter(ownedByTopic)
+    .filter(({ topicNames = [] }) => (topic ? topicNames.includes(topic.name) : topicNames.length === 0))
+}
+
+/** In the turn in which the world was read. The sources move, or fail, together. Their rows come first. */
+export async function carry({ books, pages }: FromTopic, move: Move): Promise<MoveRow[]> {
+  const bookIds = books.map(({ id }) => id)
+  const failed = books.length > 0 && (await fileSources(bookIds, move.world.pages, move).catch(failure))
+  const rows: MoveRow[] = books.map((book) => ({
+    input: bookShortId(book.id),
+    ...(failed ? { title: book.title, ...failed } : { ...existingSource(book, move.world), topic: targetName(move) }),
+  }))
+  for (const page of pages) rows.push({ input: page.title, ...(await movePageIntoTopic(page, move).catch(failure)) })
+  return rows
+}
+
+/** What is left in the topic, by `pages` as they are after the move. */
+export function fromTopicNote(
+  { topic, name, books }: FromTopic,
+  rows: readonly MoveRow[],
+  pages: readonly WikiPageInfo[],
+  lang: UiLanguage,
+): string | undefined {
+  if (!topic) {
+    const failed = rows.slice(0, books.length).filter(({ status }) => status === 'failed').length
+    if (failed === 0) return undefined
+    return pick(lang, {
+      zh: `未归类里还有 ${failed} 份没挪成，见失败行。`,
+      en: `${failed} source(s) in Unsorted could not be moved; see the failed rows.`,
+    })
+  }
+  const sourcesLeft = sourceCount(topic, pages)
+  const pagesLeft = ownedPages(topic, pages).length
+  if (sourcesLeft + pagesLeft === 0) {
+    return pick(lang, {
+      zh: `「${name}」现在空了，主题本身没有删；要删用 delete。`,
+      en: `"${name}" is now empty; the topic itself was not deleted. To delete it, use delete.`,
+    })
+  }
+  return pick(lang, {
+    zh: `「${name}」还剩 ${sourcesLeft} 份原文、${pagesLeft} 篇总结 / 概念 / 实体，主题本身没有删；要删用 delete（会连带删掉剩下的总结 / 概念 / 实体），要把页面也挪走就带 with_pages=true 再搬一次。`,
+    en: `"${name}" still has ${sourcesLeft} source(s) and ${pagesLeft} summary / concept / entity page(s); the topic itself was not deleted. To delete it use delete (which also deletes the remaining pages); to move the pages too, run it again with with_pages=true.`,
+  })
+}
+
+export function sourceCount(topic: Topic, pages: readonly WikiPageInfo[]): number {
+  return pages.find(({ rel }) => rel === topic.rel)?.materialBookIds?.length ?? 0
+}

@@ -1,0 +1,119 @@
+// Tells what an item of a move names: a link, a file, a source, a feed item or a page. Changes nothing.
+
+import { isHttpUrl, isRsshubRoute } from '../args.ts'
+import { MATCHES_NAMED_MAX } from '../checkFeeds/feedItems.ts'
+import { ambiguousText, isAmbiguous, matchForRemoval, norm, unmatchedText } from '../matchByName.ts'
+import { ownedByTopic } from '../pageFacts.ts'
+import type { ImportInput, McpBook, McpFeedItem, WikiPageInfo } from '../records.ts'
+import { bookShortId, FEED_ITEM_SHORT_ID_LENGTH } from '../shortIds.ts'
+import type { ToolDeps } from '../toolDeps.ts'
+import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
+import { pageNoun } from './filing.ts'
+import type { WorldOfTopics } from './topics.ts'
+
+const LOCAL_PATH = /^(?:[/~]|\.\.?\/|[a-z]:[\\/])/i
+const SOURCE_SHORT_ID = /^b_./i
+const SHORT_ID_LIKE = /^[a-z\d-]{4,}$/i
+
+export type MoveInput =
+  | ImportInput
+  | { kind: 'source'; book: McpBook }
+  | { kind: 'page'; page: WikiPageInfo }
+  | { kind: 'feedItem'; item: McpFeedItem }
+
+const titleOf = ({ title }: { title: string }) => title
+
+/** Fails with the reason when the input names nothing, or several things. */
+export async function classifyMoveInput(input: string, world: WorldOfTopics, deps: ToolDeps): Promise<MoveInput> {
+  if (isRsshubRoute(input)) {
+    throw toolError(world.lang, {
+      zh: 'rsshub:// 是订阅源的路由，不是一篇内容；要关注这个源用 manage_feeds 的 follow',
+      en: 'rsshub:// is a feed route, not a piece of content; to follow this feed use manage_feeds follow',
+    })
+  }
+  if (isHttpUrl(input)) return { kind: 'url', value: input }
+  if (LOCAL_PATH.test(input)) return { kind: 'file', value: input }
+  if (SOURCE_SHORT_ID.test(input)) return { kind: 'source', book: findBookByShortId(input, world) }
+  const item = mayBeFeedItem(input, world) ? await findFeedItem(input, world, deps) : undefined
+  return item ? { kind: 'feedItem', item } : findByTitle(input, world)
+}
+
+function findBookByShortId(input: string, world: WorldOfTopics): McpBook {
+  const prefix = input.slice('b_'.length).toLowerCase()
+  const books = world.books.filter(({ id }) => id.toLowerCase().startsWith(prefix))
+  const [book, another] = books
+  if (!book) {
+    throw toolError(world.lang, {
+      zh: `没有短 ID 为「${input}」的资料。用 browse_topics 重新列一次，照清单里的 book_id 再传。`,
+      en: `No source with short ID "${input}". List again with browse_topics and pass the book_id from that list.`,
+    })
+  }
+  if (!another) return book
+  const matches = joinNames(world.lang, firstOf(sourceLabels(books, world)))
+  throw toolError(world.lang, {
+    zh: `短 ID「${input}」匹配到多份资料：${matches}。照清单里的完整短 ID 再传一次。`,
+    en: `Short ID "${input}" matches several sources: ${matches}. Pass the full short ID from the list again.`,
+  })
+}
+
+/** Among many items, some id begins with "1984": an exact title wins over less than a whole short id. */
+function mayBeFeedItem(input: string, { books, pages }: WorldOfTopics): boolean {
+  if (!SHORT_ID_LIKE.test(input)) return false
+  const isWholeShortId = input.length >= FEED_ITEM_SHORT_ID_LENGTH
+  return isWholeShortId || ![...books, ...pages.filter(ownedByTopic)].some(({ title }) => norm(title) === norm(input))
+}
+
+async function findFeedItem(input: string, { lang }: WorldOfTopics, deps: ToolDeps): Promise<McpFeedItem | undefined> {
+  const items = await deps.findFeedItemsByIdPrefix(input.toLowerCase())
+  if (items.length <= 1) return items[0]
+  const titles = joinNames(lang, firstOf(items.map(titleOf)))
+  throw toolError(lang, {
+    zh: `短 ID「${input}」匹配到多条订阅条目：${titles}。照 check_feeds 清单里的完整短 ID 再传一次。`,
+    en: `Short ID "${input}" matches several feed items: ${titles}. Pass the full short ID from the check_feeds list again.`,
+  })
+}
+
+/** A source's exact title wins, then a page's title or a part of it, then a part of a source's title. */
+function findByTitle(input: string, world: WorldOfTopics): MoveInput {
+  const { books, pages, lang } = world
+  const sourceNoun = pick(lang, { zh: '原文', en: 'source' })
+  const namesakes = books.filter(({ title }) => norm(title) === norm(input))
+  if (namesakes.length > 1)
+    throw new McpToolError(ambiguousText(lang, sourceNoun, input, firstOf(sourceLabels(namesakes, world))))
+  if (namesakes[0]) return { kind: 'source', book: namesakes[0] }
+
+  const amongPages = matchForRemoval(input, pages.filter(ownedByTopic), titleOf)
+  if (amongPages.hit) return { kind: 'page', page: amongPages.hit }
+  const pageMiss = unmatchedText(
+    lang,
+    pick(lang, { zh: '总结 / 概念 / 实体', en: 'summary / concept / entity page' }),
+    input,
+    amongPages,
+    titleOf,
+    (page) => pick(lang, { zh: `${page.title}（${pageNoun(page).zh}）`, en: `${page.title} (${pageNoun(page).en})` }),
+  )
+  // Pages that are merely similar do not stand in the way: in a large wiki some always are.
+  const isInPageTitles = amongPages.candidates.some(({ title }) => norm(title).includes(norm(input)))
+  if (isInPageTitles) throw new McpToolError(pageMiss)
+
+  const amongSources = matchForRemoval(input, books, titleOf)
+  if (amongSources.hit) return { kind: 'source', book: amongSources.hit }
+  const sourceMiss = unmatchedText(lang, sourceNoun, input, amongSources, titleOf)
+  const misses = [
+    ...(amongPages.candidates.length > 0 && !isAmbiguous(input, amongSources, titleOf) ? [pageMiss] : []),
+    ...(amongSources.candidates.length > 0 ? [sourceMiss] : []),
+  ]
+  if (misses.length > 0) throw new McpToolError(misses.join(pick(lang, { zh: '。', en: '. ' })))
+  throw toolError(lang, {
+    zh: `不认识的输入：「${input}」。可以是订阅条目短 ID（抄自 check_feeds）、链接、本机文件路径、原文标题或短 ID（b_ 开头），或总结 / 概念 / 实体标题`,
+    en: `Unrecognized input "${input}". It can be a feed item short ID (copied from check_feeds), a link, a local file path, a source title or short ID (starting with b_), or a summary / concept / entity page title`,
+  })
+}
+
+function sourceLabels(books: readonly McpBook[], { lang }: WorldOfTopics): string[] {
+  return books.map(({ id, title }) => bookShortId(id) + pick(lang, { zh: `（${title}）`, en: ` (${title})` }))
+}
+
+function firstOf(names: readonly string[]): readonly string[] {
+  return names.length > MATCHES_NAMED_MAX ? [...names.slice(0, MATCHES_NAMED_MAX), '…'] : names
+}
