@@ -53,6 +53,12 @@ export async function updateFeed(id: string, patch: FeedPatch): Promise<void> {
   if (update) await execute(update.sql, update.params)
 }
 
+/** All of them or none. */
+export async function updateFeeds(ids: readonly string[], patch: FeedPatch): Promise<void> {
+  const updates = ids.flatMap((id) => buildUpdateFeedSql(id, patch) ?? [])
+  if (updates.length > 0) await executeAll(updates)
+}
+
 /** With its items. Sources that were saved from them stay in the library. */
 export async function deleteFeed(id: string): Promise<void> {
   await executeAll([

@@ -9,9 +9,11 @@ import { appToolDeps } from './deps/appToolDeps.ts'
 type RunTool = (args: Record<string, unknown>, deps: ToolDeps) => Promise<unknown>
 
 /** Each is loaded on its first call. */
-const TOOL_LOADERS: Partial<Record<ToolName, () => Promise<RunTool>>> = {
+const TOOL_LOADERS: Record<ToolName, () => Promise<RunTool>> = {
   check_feeds: async () => (await import('@quillmere/core/tools/checkFeeds/checkFeeds.ts')).checkFeeds,
+  manage_feeds: async () => (await import('@quillmere/core/tools/manageFeeds/manageFeeds.ts')).manageFeeds,
   browse_topics: async () => (await import('@quillmere/core/tools/browseTopics/browseTopics.ts')).browseTopics,
+  manage_topics: async () => (await import('@quillmere/core/tools/manageTopics/manageTopics.ts')).manageTopics,
   edit_page: async () => (await import('@quillmere/core/tools/editPage/editPage.ts')).editPage,
   async get_app_context() {
     const { captureAppContext } = await import('./captureAppContext.ts')
@@ -24,9 +26,8 @@ export async function runAppTool(
   args: Record<string, unknown>,
   deps: ToolDeps = appToolDeps,
 ): Promise<unknown> {
-  const load = isToolName(tool) && TOOL_LOADERS[tool]
-  if (!load) throw new McpToolError(unknownToolText(tool))
-  return (await load())(args, deps)
+  if (!isToolName(tool)) throw new McpToolError(unknownToolText(tool))
+  return (await TOOL_LOADERS[tool]())(args, deps)
 }
 
 export async function listAppTools(deps: ToolDeps = appToolDeps): Promise<{ tools: readonly ToolDef[] }> {

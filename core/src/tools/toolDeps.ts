@@ -111,6 +111,7 @@ export interface FeedKeepingDeps {
   ): Promise<{ feedId: string; title: string; siteUrl: string | null; itemCount: number }>
   /** Its items go with it. */
   unfollowFeed(feedId: string): Promise<void>
+  /** Changes all of them or none. */
   updateFeeds(feedIds: readonly string[], changes: FeedChanges): Promise<void>
   createFeedFolder(name: string): Promise<McpFeedFolder>
   renameFeedFolder(folderId: string, name: string): Promise<void>

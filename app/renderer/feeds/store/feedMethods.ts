@@ -18,22 +18,18 @@ export function feedMethods(inbox: Inbox): Omit<FeedMethods, 'addFeed' | 'import
   }
 
   return {
-    async updateFeed(feedId, patch) {
-      await feedRepo.updateFeed(feedId, patch)
-      feeds.patch([feedId], Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined)))
+    updateFeed: (feedId, patch) => get().updateFeeds([feedId], patch),
+
+    async updateFeeds(feedIds, patch) {
+      await feedRepo.updateFeeds(feedIds, patch)
+      feeds.patch(feedIds, Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined)))
     },
 
-    setFeedsFolder: (feedIds, folderId, onFailure) =>
-      feeds.setOptimistically(
-        feedIds,
-        'folderId',
-        folderId,
-        () => feedRepo.setFeedsFolder(feedIds, folderId),
-        onFailure,
-      ),
+    setFeedsFolder: (feedIds, folderId) =>
+      feeds.setOptimistically(feedIds, 'folderId', folderId, () => feedRepo.setFeedsFolder(feedIds, folderId)),
 
-    setFeedsEnabled: (feedIds, enabled, onFailure) =>
-      feeds.setOptimistically(feedIds, 'enabled', enabled, () => feedRepo.setFeedsEnabled(feedIds, enabled), onFailure),
+    setFeedsEnabled: (feedIds, enabled) =>
+      feeds.setOptimistically(feedIds, 'enabled', enabled, () => feedRepo.setFeedsEnabled(feedIds, enabled)),
 
     async deleteFeed(feedId) {
       await feedRepo.deleteFeed(feedId)

@@ -83,6 +83,8 @@ export interface FeedMethods {
   /** Follows a page, a feed or an "rsshub://" route and fetches it once. A failure's message is meant for the user. */
   addFeed(address: string, folderId?: string | null): Promise<Feed>
   updateFeed(feedId: string, patch: FeedPatch): Promise<void>
+  /** Changes all of them or none. */
+  updateFeeds(feedIds: readonly string[], patch: FeedPatch): Promise<void>
   deleteFeed(feedId: string): Promise<void>
   deleteFeeds(feedIds: readonly string[]): Promise<void>
   /**
@@ -91,8 +93,8 @@ export interface FeedMethods {
    */
   unsubscribeFeeds(feedIds: readonly string[], onCommit?: () => void): () => void
   /** Both show at once. A failure is taken back, shown, and answered with false. */
-  setFeedsFolder(feedIds: readonly string[], folderId: string | null, onFailure?: OnWriteFailure): Promise<boolean>
-  setFeedsEnabled(feedIds: readonly string[], enabled: boolean, onFailure?: OnWriteFailure): Promise<boolean>
+  setFeedsFolder(feedIds: readonly string[], folderId: string | null): Promise<boolean>
+  setFeedsEnabled(feedIds: readonly string[], enabled: boolean): Promise<boolean>
   /**
    * Follows those that are not followed yet and answers their ids; slow first fetches go on afterwards. An entry that
    * fails is skipped, but when none could be followed it rejects with that failure: no ids means that all were followed.

@@ -50,13 +50,8 @@ export const feedKeepingDeps: FeedKeepingDeps = {
 
   unfollowFeed: (feedId) => inbox().deleteFeed(feedId),
 
-  async updateFeeds(feedIds, { paused, folderId, intervalMin, title }) {
-    if (paused !== undefined) await inbox().setFeedsEnabled(feedIds, !paused, rethrow)
-    if (folderId !== undefined) await inbox().setFeedsFolder(feedIds, folderId, rethrow)
-    if (intervalMin === undefined && title === undefined) return
-    const patch = { ...(intervalMin !== undefined && { intervalMin }), ...(title !== undefined && { title }) }
-    for (const feedId of feedIds) await inbox().updateFeed(feedId, patch)
-  },
+  updateFeeds: (feedIds, { paused, ...settings }) =>
+    inbox().updateFeeds(feedIds, { ...settings, enabled: paused === undefined ? undefined : !paused }),
 
   async createFeedFolder(givenName) {
     const { id, name, sortOrder } = await inbox().createFolder(givenName)

@@ -1,7 +1,7 @@
 // A feed's category is the name of its folder. The model knows categories and feeds by name only.
 
 import type { UiLanguage } from '../../language.ts'
-import { asString, asStringArray } from '../args.ts'
+import { asStringArray, listArg } from '../args.ts'
 import { matchByName, norm, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
 import { joinNames, McpToolError, pick } from '../toolError.ts'
@@ -47,8 +47,7 @@ export function categoryLookup(categories: readonly FeedCategory[]): (feedId: st
 
 /** The names of an argument that takes one and of its twin that takes several, each name once. */
 export function namesOf(one: unknown, many: unknown): string[] {
-  const names = asStringArray([asString(one), ...asStringArray(many)])
-  return names.filter((name, at) => names.findIndex((other) => norm(other) === norm(name)) === at)
+  return listArg([one, ...asStringArray(many)])
 }
 
 export function pickCategory(name: string, categories: readonly FeedCategory[], lang: UiLanguage): FeedCategory {

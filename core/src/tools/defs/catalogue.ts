@@ -6,11 +6,15 @@ import { checkFeedsDefinition } from './checkFeeds.ts'
 import type { Schema, ToolDef, ToolDefinition, ToolTableEntry } from './definition.ts'
 import { editPageDefinition } from './editPage.ts'
 import { getAppContextDefinition } from './getAppContext.ts'
+import { manageFeedsDefinition } from './manageFeeds.ts'
+import { manageTopicsDefinition } from './manageTopics.ts'
 import { MCP_TOOLS } from './toolNames.ts'
 
 const DEFINITIONS: readonly ToolDefinition[] = [
   checkFeedsDefinition,
+  manageFeedsDefinition,
   browseTopicsDefinition,
+  manageTopicsDefinition,
   editPageDefinition,
   getAppContextDefinition,
 ]

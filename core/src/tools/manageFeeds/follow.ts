@@ -183,6 +183,10 @@ function batchReceipt(rows: readonly FollowRow[], ensured: EnsuredFolder | undef
       zh: `${rows.length} 个里新关注 ${followed} 个${inCategory}；已关注过 ${exists} 个、要选地址 ${choose} 个、失败 ${failed} 个。`,
       en: `Of ${rows.length}: ${followed} newly followed${inCategory}; ${exists} already followed, ${choose} need an address chosen, ${failed} failed.`,
     }),
-    note: joinNotes(choose > 0 && chooseNote, failed > 0 && failedNote, followed > 0 && pick(lang, FIRST_FETCH_SEEN_NOTE)),
+    note: joinNotes(
+      choose > 0 && chooseNote,
+      failed > 0 && failedNote,
+      followed > 0 && pick(lang, FIRST_FETCH_SEEN_NOTE),
+    ),
   }
 }

@@ -105,7 +105,11 @@ function ranked(listed: readonly Listed[], terms: readonly string[]): Listed[] {
     .flat()
 }
 
-function inGroups<Row>(listed: readonly Listed[], rowOf: (entry: Listed) => Row, groupOf = ({ group }: Listed) => group) {
+function inGroups<Row>(
+  listed: readonly Listed[],
+  rowOf: (entry: Listed) => Row,
+  groupOf = ({ group }: Listed) => group,
+) {
   return [...Map.groupBy(listed, groupOf)].map(([category, entries]) => ({ category, feeds: entries.map(rowOf) }))
 }
 

@@ -62,7 +62,12 @@ function createTopicBatch(wanted: readonly NewTopic[], deps: ToolDeps, lang: UiL
     for (const given of wanted) {
       try {
         const { topic, status } = await addTopic(given, 'create', world, deps)
-        rows.push({ topic: topic.name, status: 'created', topic_status: topicStatusLabel(status, lang), path: topic.rel })
+        rows.push({
+          topic: topic.name,
+          status: 'created',
+          topic_status: topicStatusLabel(status, lang),
+          path: topic.rel,
+        })
       } catch (error) {
         rows.push({ topic: given.name, ...failure(error) })
       }

@@ -69,7 +69,10 @@ export function existingSource({ id, title }: McpBook, { pages, lang }: WorldOfT
   const attached = pages.filter(
     (page) => (page.type === 'source' || page.type === 'excerpt') && pageBookIds(page).includes(id),
   ).length
-  const pagesText = pick(lang, { zh: `连同 ${attached} 张原文页面`, en: `with ${attached} page(s) attached to the source` })
+  const pagesText = pick(lang, {
+    zh: `连同 ${attached} 张原文页面`,
+    en: `with ${attached} page(s) attached to the source`,
+  })
   return { status: 'existing', title, book_id: bookShortId(id), pages: attached > 0 ? pagesText : undefined }
 }
 

@@ -50,7 +50,10 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
     created_topic: isCreated || undefined,
     from_topic: from?.name,
     ...moveReceipt(rows, pages, move),
-    note: joinNotes(pick(lang, move.target ? FILED_NOTE : UNSORTED_NOTE), from && fromTopicNote(from, rows, pages, lang)),
+    note: joinNotes(
+      pick(lang, move.target ? FILED_NOTE : UNSORTED_NOTE),
+      from && fromTopicNote(from, rows, pages, lang),
+    ),
   }
 }
 

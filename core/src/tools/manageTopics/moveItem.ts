@@ -7,7 +7,15 @@ import { failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import { pick, toolError } from '../toolError.ts'
 import { inWikiTurn } from '../wikiTurn.ts'
-import { existingSource, fileSources, type Move, type Moved, type MoveRow, movePageIntoTopic, targetName } from './filing.ts'
+import {
+  existingSource,
+  fileSources,
+  type Move,
+  type Moved,
+  type MoveRow,
+  movePageIntoTopic,
+  targetName,
+} from './filing.ts'
 import { classifyMoveInput } from './moveInput.ts'
 import { requireTopicCapability } from './topics.ts'
 
@@ -116,6 +124,7 @@ async function importMoveInput(input: ImportInput, move: Move): Promise<Moved> {
     return { status: 'failed', title, reason }
   }
   const reason =
-    importedAgo && pick(lang, { zh: `${importedAgo}，本次只改了归属`, en: `${importedAgo}; only its topic was changed` })
+    importedAgo &&
+    pick(lang, { zh: `${importedAgo}，本次只改了归属`, en: `${importedAgo}; only its topic was changed` })
   return fileSource(bookId, { status: status === 'imported' ? status : 'existing', title, reason }, move)
 }
