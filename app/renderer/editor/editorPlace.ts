@@ -5,6 +5,9 @@ import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
 
+/** Chinese has no blanks between its words. */
+const LAST_WORD_MAX = 8
+
 export interface EditorPlace {
   doc: Node
   anchor: number
@@ -42,8 +45,12 @@ function withBlanksBack(tr: Transaction, { doc, head }: EditorPlace): Transactio
   const typed = nodeBefore?.text ?? ''
   const blanks = typed.slice(typed.trimEnd().length)
   if (blanks === '' || nodeAfter) return null
-  const end = tr.doc.resolve(followPosition(doc, tr.doc, head - blanks.length))
-  if (!end.parent.isTextblock || end.nodeAfter || end.parent.textContent + blanks !== parent.textContent) return null
+  const lastWord = parent.textContent.trimEnd().split(/\s/).at(-1)?.slice(-LAST_WORD_MAX) ?? ''
+  // The first follows the text before the blanks, the second the text after them: either may have been changed.
+  const end = [head - blanks.length, head]
+    .map((position) => tr.doc.resolve(followPosition(doc, tr.doc, position)))
+    .find(({ parent, nodeAfter }) => parent.isTextblock && !nodeAfter && parent.textContent.endsWith(lastWord))
+  if (!end) return null
   tr.insertText(blanks, end.pos)
   return tr.setSelection(TextSelection.create(tr.doc, end.pos + blanks.length))
 }
@@ -65,12 +72,24 @@ export function followPosition(before: Node, after: Node, position: number): num
   const { node: block, index, offset } = before.childBefore(Math.max(position, 1))
   // Each editor has a schema of its own, so their nodes are never equal; their texts can be.
   const text = block && wordsOf(block)
-  let best = { start: 0, size: 0, distance: Number.POSITIVE_INFINITY }
+  let best = { node: after, start: 0, distance: Number.POSITIVE_INFINITY }
   after.forEach((candidate, start, place) => {
     const distance = Math.abs(place - index) + (wordsOf(candidate) === text ? 0 : after.childCount + index)
-    if (distance < best.distance) best = { start, size: candidate.nodeSize, distance }
+    if (distance < best.distance) best = { node: candidate, start, distance }
   })
-  return best.start + Math.max(0, Math.min(position - offset, best.size - 1))
+  return block ? best.start + followWithin(block, best.node, position - offset) : 0
+}
+
+/** Counts from the block's start, unless its text has changed before the offset and not after it. */
+function followWithin(before: Node, after: Node, offset: number): number {
+  const [old, now] = [spelledOut(before), spelledOut(after)]
+  const isPushed = !now.startsWith(old.slice(0, offset)) && now.endsWith(old.slice(offset))
+  return Math.max(0, Math.min(isPushed ? offset + now.length - old.length : offset, now.length - 1))
+}
+
+/** One character for each position of the node. */
+function spelledOut(node: Node): string {
+  return node.text ?? (node.isLeaf ? '*' : `<${node.children.map(spelledOut).join('')}>`)
 }
 
 function wordsOf(block: Node): string {

@@ -1,0 +1,325 @@
+// `edit_page` on a real folder: what each action writes, and that a refusal writes nothing.
+
+import { describe, expect, test } from 'vitest'
+import { callTool, resetTools, type ToolSeed } from './testing/testTools.ts'
+
+const HEAD = '---\ntopic: Sleep\n---\n'
+const MEMORY = '输出/Memory.md'
+const CHART = '```quillmere-module {"version":1,"title":"Chart","format":"html","state":{"a":1}}\n<p>$&</p>\n```'
+const PLACEHOLDER = '[quillmere-module m1: Chart (html, code omitted)]'
+const QUOTED = '> ```quillmere-module {}\n> <p>quoted</p>\n> ```'
+const BODY = `\nFirst aaaa. ^ab12\n\n${CHART}\n\nSee [[Dreams]] and [[feed:1234abcd]].\n`
+const REACT = 'export default () => <p>Hi</p>'
+const BOOKS = [
+  { id: '12ab34cd', title: 'Why We Rest' },
+  { id: '12ab99ef', title: 'Unfiled' },
+]
+
+const fence = (json: string, source: string) => `\`\`\`quillmere-module ${json}\n${source}\n\`\`\``
+const editPage = (args: Record<string, unknown>) => callTool('edit_page', args)
+const edit = (args: Record<string, unknown>) => editPage({ action: 'edit', title: 'Memory', ...args })
+const create = (args: Record<string, unknown>) =>
+  editPage({ action: 'create', kind: '总结', topic: 'Sleep', title: 'New', body: 'Text.', ...args })
+
+function start(files: ToolSeed['files'] = {}, language: ToolSeed['language'] = 'en') {
+  return resetTools({
+    language,
+    books: BOOKS,
+    files: {
+      'questions/Sleep.md': '---\nbook_ids:\n  - 12ab34cd\n---\n',
+      'concepts/Dreams.md': `${HEAD}\nThey need [[Memory]].\n`,
+      'excerpts/Quotes.md': '---\nbook_id: 12ab34cd\n---\n\nA quote.\n',
+      [MEMORY]: HEAD + BODY,
+      ...files,
+    },
+  })
+}
+
+describe('create', () => {
+  test('the first summary of a wiki is written whole, with its sources, and committed', async () => {
+    const wiki = await start()
+    wiki.remove('输出')
+    const receipt = await create({ books: ['b_12AB3'], body: '# new\n\nDreams cost $$1$$ and $& {title}.' })
+    expect(receipt).toEqual({
+      action: 'create',
+      page: 'New',
+      kind: 'Summary',
+      path: '输出/New.md',
+      frontmatter: HEAD,
+      committed: true,
+      warnings: [expect.stringContaining('without linking them: Dreams.')],
+      note: expect.stringMatching(/^Created Summary page "New".*Removed the level-1 heading/),
+    })
+    const text = `${HEAD}\n[[book:12ab34cd]]\n\nDreams cost $$1$$ and $& {title}.\n`
+    expect([wiki.read('输出/New.md'), wiki.git('show', 'HEAD:输出/New.md').trim()]).toEqual([text, text.trim()])
+    expect(wiki.calls.filter(({ command }) => command === 'wiki_write_file')).toEqual([])
+  })
+
+  test('a concept with the longest title cites by short id and is warned of a similar one', async () => {
+    const wiki = await start({}, 'zh')
+    const title = `Dreams${'梦'.repeat(74)}`
+    const body = `| [[ book:b_12ab9\\|它]] |\n\n[[${title}]]`
+    const receipt = await create({ kind: ' Concept Page ', title, books: ['why we'], body })
+    expect(receipt).toMatchObject({
+      kind: '概念',
+      warnings: [expect.stringContaining('相近的概念：Dreams。'), expect.anything()],
+    })
+    expect(wiki.read(`concepts/${title}.md`)).toContain(
+      `topic: Sleep\n---\n\n[[book:12ab34cd]]\n\n| [[ book:12ab99ef\\|它]] |\n\n[[${title}]]\n`,
+    )
+  })
+
+  test('the retired summary of a source goes under the topic of that source', async () => {
+    const wiki = await start()
+    const receipt = await editPage({ action: 'create', kind: '总结页', book: 'b_12ab34', body: 'Text.' })
+    expect(receipt).toMatchObject({ kind: 'Summary', note: expect.stringMatching(/^Summary pages have been merged/) })
+    expect(wiki.read('输出/Why We Rest.md')).toBe(`${HEAD}\n[[book:12ab34cd]]\n\nText.\n`)
+  })
+
+  test('a file that the index does not know yet is left alone, and the page keeps its heading under another name', async () => {
+    const wiki = await start()
+    await edit({ position: 'end', new_text: 'Indexed.' })
+    wiki.write('输出/New.md', 'Mine.\n')
+    expect(await create({ body: '# New\n\nText.' })).toMatchObject({
+      page: 'New 2',
+      note: expect.stringContaining('Demoted'),
+    })
+    expect([wiki.read('输出/New.md'), wiki.read('输出/New 2.md')]).toEqual(['Mine.\n', `${HEAD}\n## New\n\nText.\n`])
+  })
+})
+
+describe('edit', () => {
+  test.each<[string, Record<string, unknown>, string, string]>([
+    ['literally', { old_text: ' First\n', new_text: '$& $1 $$' }, BODY.replace('First', () => '$& $1 $$'), 'Replaced'],
+    ['without overlaps', { oldText: 'aaa', newText: 'b' }, BODY.replace('aaa', 'b'), 'Replaced'],
+    ['by deleting', { old_text: 'First' }, BODY.replace('First', ''), 'Replaced'],
+    ['a module away', { old_text: PLACEHOLDER, new_text: '' }, BODY.replace(CHART, ''), 'module(s): "Chart". '],
+    ['at the end', { position: ' End ', new_text: 'More.' }, `${BODY}\nMore.\n`, 'left untouched.'],
+    [
+      'the whole body',
+      { rewrite: 'true', new_text: '# Other\n\n[quillmere-module m1]\n\nMoved. ^ab12' },
+      `\n## Other\n\n${CHART}\n\nMoved. ^ab12\n`,
+      'Demoted',
+    ],
+  ])('changes %s', async (_name, args, body, note) => {
+    const wiki = await start()
+    expect(await edit(args)).toMatchObject({ action: 'edit', path: MEMORY, note: expect.stringContaining(note) })
+    expect(wiki.read(MEMORY)).toBe(HEAD + body)
+    expect(wiki.git('status', '--porcelain', MEMORY)).toBe('')
+  })
+
+  test('older spellings still work, and the receipt names the new ones', async () => {
+    const wiki = await start()
+    const receipts = [
+      await editPage({ action: 'Append', page: 'Memory', body: 'More.' }),
+      await editPage({ action: 'edit_module', page: 'Memory', title: 'Graph', module: '1' }),
+      await editPage({ action: 'replace', title: 'Dreams', body: 'Gone.' }),
+      await editPage({ action: 'edit', page: 'Dreams', old_text: 'Gone', new_text: 'Back' }),
+      await editPage({ action: 'edit', page: 'Memory', title: 'Dreams', old_text: '.', new_text: '!' }),
+    ]
+    expect(receipts.map((receipt) => 'renamed' in receipt)).toEqual([true, true, true, true, false])
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY.replace('Chart', 'Graph')}\nMore.\n`)
+    expect(wiki.read('concepts/Dreams.md')).toBe(`${HEAD}\nBack!\n`)
+  })
+
+  test('a page from elsewhere keeps its mark, its header and its line ends, and its ids and modules are protected', async () => {
+    const crlf = (text: string) => text.replaceAll('\n', '\r\n')
+    const head = crlf('\uFEFF---\n# mine\ntopic: Sleep\n...\n')
+    const long = '字'.repeat(70_000)
+    const wiki = await start({ [MEMORY]: head + crlf(`${BODY}\n---\n\n${long}\n`) })
+    await expect(edit({ rewrite: true, new_text: 'Only. ^ab12' })).rejects.toThrow('"Chart" (m1)')
+    await expect(edit({ rewrite: true, new_text: PLACEHOLDER })).rejects.toThrow('block id(s): ^ab12.')
+    await edit({ old_text: `^ab12\n\n${PLACEHOLDER}`, new_text: `^ab12\n\nNew.\n\n${PLACEHOLDER}` })
+    await edit({ module: 'm1', code: '<p>\n</p>' })
+    await edit({ position: 'end', new_text: 'One.\n\nTwo.' })
+    const chart = CHART.replace('$&', '\n')
+    const body = `\nFirst aaaa. ^ab12\n\nNew.\n\n${chart}\n\nSee [[Dreams]] and [[feed:1234abcd]].\n\n---\n\n${long}\n\nOne.\n\nTwo.\n`
+    expect(wiki.read(MEMORY)).toBe(head + crlf(body))
+    await edit({ rewrite: true, new_text: `${PLACEHOLDER}\n\nOnly. ^ab12` })
+    expect(wiki.read(MEMORY)).toBe(head + crlf(`\n${chart}\n\nOnly. ^ab12\n`))
+  })
+
+  test('text between two rules does not become the header of a page that has none', async () => {
+    const wiki = await start({ [MEMORY]: 'Old\n\nRest.\n' })
+    await edit({ old_text: 'Old', new_text: '---\nplain words\n---' })
+    expect(wiki.read(MEMORY)).toBe('\n---\nplain words\n---\n\nRest.\n')
+  })
+
+  test('a module changes alone, keeps its indentation and its other source, and is compiled', async () => {
+    const listed = (text: string) => `${HEAD}- item\n\n${text.replace(/^(?=.)/gm, '  ')}\n\n* after  \n`
+    const wiki = await start({ [MEMORY]: listed(CHART) })
+    const receipt = await edit({ module: 'M01', module_format: 'React', code: `\n${REACT}`, width: '50' })
+    expect(receipt).toMatchObject({
+      note: expect.stringMatching(
+        /^Changed module m1 "Chart" in "Memory" \(format set to react; code; width set to 50%\).*were kept/,
+      ),
+      warnings: [expect.stringContaining('Module "Chart" doesn\'t use EditableText')],
+    })
+    const json = '{"version":1,"title":"Chart","format":"react","width":50,"state":{"a":1},"html":"<p>$&</p>"}'
+    expect(wiki.read(MEMORY)).toBe(listed(fence(json, `\n${REACT}`)))
+    await edit({ module: 'm1', module_format: 'html', reset_state: true })
+    expect(wiki.read(MEMORY)).toMatch(/"format":"html","width":50,"code":".*"}\n {2}<p>\$&<\/p>\n/)
+  })
+})
+
+describe('delete', () => {
+  test('one page goes, and the receipt names the pages that linked to it', async () => {
+    const wiki = await start()
+    expect(await editPage({ action: 'delete', titles: ['memo'] })).toEqual({
+      action: 'delete',
+      page: 'Memory',
+      kind: 'Summary',
+      path: MEMORY,
+      committed: true,
+      affected_pages: ['Dreams'],
+      note: expect.stringContaining('links to it in 1 page(s) are now dangling: Dreams.'),
+    })
+    expect(wiki.exists(MEMORY)).toBe(false)
+  })
+
+  test('of several names each has its own outcome', async () => {
+    await start({ 'entities/Owl.md': 'Has [[Dreams]].\n' })
+    const titles = ['Memory', 'MEMORY', './digests/2024-05-01.md', 'Sleep', 'Dreams']
+    expect(await editPage({ action: 'delete', title: 'Memory', titles })).toEqual({
+      action: 'delete',
+      results: [
+        { title: 'Memory', kind: 'Summary', status: 'deleted', affected_pages: ['Dreams'] },
+        { title: titles[2], status: 'failed', reason: expect.stringMatching(/^A briefing .*whole briefing\)\.$/) },
+        { title: 'Sleep', status: 'failed', reason: expect.stringContaining('is a topic') },
+        { title: 'Dreams', kind: 'Concept', status: 'deleted', affected_pages: ['Owl'] },
+      ],
+      summary: 'Of 4: 2 deleted, 2 failed.',
+      committed: true,
+      affected_pages: ['Owl'],
+      note: expect.stringMatching(/dangling: Owl\..*history\. Handle rows marked failed/),
+    })
+  })
+
+  test('namesakes are told apart by kind or by path', async () => {
+    const wiki = await start({ 'entities/Memory.md': 'A film.\n', 'concepts/Memory.md': 'A faculty.\n' })
+    await expect(editPage({ action: 'delete', title: 'Memory' })).rejects.toThrow('call again with kind')
+    await editPage({ action: 'delete', title: 'Memory', kind: '实体' })
+    await editPage({ action: 'delete', title: 'concepts/Memory.md', kind: '总结' })
+    expect(wiki.files().filter((rel) => rel.endsWith('Memory.md'))).toEqual([MEMORY])
+  })
+})
+
+test('a refused call says why and changes nothing', async () => {
+  const wiki = await start({
+    '输出/Quoted.md': `${QUOTED}\n\n${fence('{"html":""}', '')}\n`,
+    '输出/Stale.md': 'Was [[Gone]].\n',
+  })
+  const remove = (args: Record<string, unknown>) => editPage({ action: 'delete', ...args })
+  const append = (args: Record<string, unknown>) => edit({ position: 'end', new_text: 'More.', ...args })
+  const rewrite = (args: Record<string, unknown>) => edit({ rewrite: true, new_text: 'Only.', ...args })
+  const noMatch = 'Similar names: Memory (Summary)'
+  const refusals: [typeof edit, Record<string, unknown>, string][] = [
+    [editPage, { action: 'SET_META' }, 'set_meta has been retired'],
+    [editPage, { action: 'constructor' }, 'Unrecognized edit_page action'],
+    [create, { kind: 'constructor' }, 'Writable kinds: Summary / Concept / Entity / "速递"'],
+    [create, { kind: '摘录页' }, 'Excerpts are read-only: the user made them'],
+    [create, { kind: 'Topics' }, 'A topic has no body'],
+    [create, { kind: 'source', topic: '', book: 'Unfiled' }, '"Unfiled" is not in any topic yet'],
+    [create, { topic: undefined }, 'Missing the topic argument'],
+    [create, { topic: 'Xyz' }, 'No topic named "Xyz"'],
+    [create, { title: '../New' }, 'Invalid title'],
+    [create, { title: 'Two\nlines' }, 'Invalid title'],
+    [create, { title: '梦'.repeat(81) }, 'at most 80 characters'],
+    [create, { title: 'Claude' }, 'is reserved'],
+    [create, { title: 'DREAMS' }, 'a Concept page named "Dreams"'],
+    [create, { title: 'DREAMS', kind: '概念' }, 'No implicit merging'],
+    [create, { books: ['b_12ab'] }, 'matches several sources'],
+    [create, { body: '[[book:b_ff]]' }, 'No source with short ID "b_ff"'],
+    [create, { body: ':::excerpt{src=book:nonsense}' }, 'cites "book:nonsense"'],
+    [create, { body: '\n\n---\ntopic: X\n---\nText' }, 'frontmatter block'],
+    [create, { body: '[[Dream|it]] [[Other]]' }, 'does not exist, "Dream"; similar titles: Dreams.'],
+    [create, { body: PLACEHOLDER }, 'The body of create cannot contain module placeholders (m1)'],
+    [create, { body: QUOTED }, 'is not closed, or is inside a quote'],
+    [create, { body: fence('{oops', '') }, 'malformed: "```quillmere-module {oops"'],
+    [create, { body: fence('{"colour":1,"width":1}', '') }, 'of module has unknown fields: colour.'],
+    [create, { body: fence('{"format":"react","title":"$&"}', '<p') }, 'Module "$&" failed the compile check'],
+    [edit, {}, 'Missing the old_text argument'],
+    [edit, { rewrite: 'yes', new_text: 'Only.' }, 'Missing the old_text argument'],
+    [edit, { position: 'Start' }, 'Unrecognized position "start"'],
+    [edit, { module: 'm1', old_text: '' }, 'but got module / old_text:'],
+    [edit, { old_text: 'First', new_text: 2024 }, 'Missing the new_text argument'],
+    [edit, { old_text: 'First', body: 'Second' }, 'Missing the new_text argument'],
+    [edit, { old_text: 'aa' }, 'matches 2 times'],
+    [edit, { old_text: '<p>' }, 'was not found'],
+    [edit, { old_text: 'Chart', new_text: 'Graph' }, 'was not found'],
+    [edit, { old_text: 'code omitted)]\n\nSee' }, 'was not found'],
+    [edit, { old_text: 'aaaa. ^ab12' }, 'drops 1 end-of-line block id(s)'],
+    [edit, { old_text: 'First', new_text: '~~~\nFirst' }, 'drops 1 custom module(s)'],
+    [edit, { title: 'Stale', old_text: 'Was' }, 'does not exist, "Gone"'],
+    [edit, { title: 'Quotes', old_text: 'A' }, 'is an excerpt and read-only'],
+    [edit, { kind: 'excerpt', old_text: 'A' }, 'kind narrows same-named pages'],
+    [edit, { kind: 'Daily Digest' }, 'A briefing is generated'],
+    [edit, { module: 'm0' }, 'has no module "m0". Modules on this page: m1 "Chart". Pass'],
+    [edit, { module: 'm1' }, 'needs at least one change'],
+    [edit, { module: 'm1', width: 'wide' }, 'Module "Chart" has an invalid width'],
+    [edit, { module: 'm1', module_format: 'react' }, 'no component to show'],
+    [edit, { title: 'Quoted', module: 'm1', width: 50 }, 'is malformed and cannot be edited'],
+    [append, { new_text: PLACEHOLDER }, 'The body of append cannot'],
+    [append, { title: '../elsewhere/Memory.md' }, noMatch],
+    [append, { title: '/elsewhere/Memory.md' }, noMatch],
+    [rewrite, { title: 'Memory and sport' }, noMatch],
+    [rewrite, { title: 'Quoted', new_text: '[quillmere-module m1]' }, 'drops 1 custom module(s)'],
+    [remove, { title: 'Memory and sport' }, noMatch],
+    [remove, { title: 'concepts/Memory.md' }, noMatch],
+    [remove, { titles: 'Memory' }, 'Missing the title argument'],
+  ]
+  const contents = () => wiki.files().map((rel) => [rel, wiki.read(rel)])
+  const before = contents()
+  for (const [call, args, reason] of refusals) await expect(call(args), JSON.stringify(args)).rejects.toThrow(reason)
+  expect(contents()).toEqual(before)
+})
+
+describe('beside other writers', () => {
+  test('calls at once all take effect, each seeing the pages of those before it', async () => {
+    const wiki = await start()
+    await Promise.all([
+      create({}),
+      edit({ old_text: 'First', new_text: '[[New]]' }),
+      ...['A', 'B', 'C', 'D', 'E', 'F'].map((new_text) => edit({ position: 'end', new_text })),
+    ])
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY.replace('First', '[[New]]')}\nA\n\nB\n\nC\n\nD\n\nE\n\nF\n`)
+  })
+
+  test('what another program saves during a call is kept', async () => {
+    const wiki = await start()
+    const stop = wiki.before('wiki_write_file', () => {
+      stop()
+      wiki.write(MEMORY, `${HEAD}${BODY}Theirs.\n`)
+    })
+    await edit({ old_text: 'First', new_text: 'Second' })
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY.replace('First', 'Second')}Theirs.\n`)
+  })
+
+  test('a page that never holds still is not rewritten', async () => {
+    const wiki = await start()
+    wiki.before('wiki_commit', () => wiki.write('concepts/Dreams.md', `${wiki.read('concepts/Dreams.md')}a`))
+    await expect(edit({ title: 'Dreams', rewrite: true, new_text: 'Only.' })).rejects.toThrow('Nothing was changed')
+    expect(wiki.read('concepts/Dreams.md')).toContain('They need')
+  })
+
+  test.each([
+    { action: 'edit', rewrite: true, new_text: 'Only.' },
+    { action: 'edit', old_text: 'Never committed.' },
+    { action: 'edit', module: 'm1', code: 'Other' },
+    { action: 'delete' },
+  ])('text that was never committed can be had back from the history after %j', async (args) => {
+    const wiki = await start()
+    await edit({ position: 'end', new_text: 'Committed.' })
+    wiki.write('concepts/Dreams.md', 'module' in args ? `${fence('{}', 'Never committed.')}\n` : 'Never committed.\n')
+    await editPage({ title: 'Dreams', ...args })
+    expect(wiki.git('show', 'HEAD~1:concepts/Dreams.md')).toContain('Never committed.')
+  })
+
+  test('once the folder is indexed, an edit reads no other page', async () => {
+    const wiki = await start()
+    await edit({ position: 'end', new_text: 'One.' })
+    wiki.calls.length = 0
+    await edit({ old_text: 'One.', new_text: 'Two.' })
+    expect(wiki.calls.filter(({ rel, command }) => rel !== MEMORY && command !== 'wiki_commit')).toEqual([])
+  })
+})
