@@ -2,14 +2,18 @@
 
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Row } from '@quillmere/core/db/connection.ts'
-import type { RunningApplication } from './application.ts'
 
 const SERVER_PATIENCE_MS = 20_000
+
+/** A running application, with or without the test driver. */
+interface WithPage {
+  page: { evaluate(run: () => Promise<string>, argument: undefined): Promise<string> }
+}
 
 export type CallTool = <Result = Row>(tool: string, args?: Record<string, unknown>) => Promise<Result>
 
 /** The function answers a tool's result, and rejects with the text of its refusal. It outlives a reload of the page. */
-export async function connectTools(app: RunningApplication): Promise<CallTool> {
+export async function connectTools(app: WithPage): Promise<CallTool> {
   const { port, token } = await endpointOf(app)
   return async <Result>(tool: string, args = {}) => {
     const response = await fetch(`http://127.0.0.1:${port}/mcp/call`, {
@@ -24,11 +28,11 @@ export async function connectTools(app: RunningApplication): Promise<CallTool> {
 }
 
 /** The server may come up after the window. */
-async function endpointOf({ page }: RunningApplication): Promise<{ port: number; token: string }> {
+async function endpointOf({ page }: WithPage): Promise<{ port: number; token: string }> {
   const deadline = Date.now() + SERVER_PATIENCE_MS
   for (;;) {
     try {
-      return JSON.parse(await page.evaluate(() => window.velto.invoke('get_extension_import_token')))
+      return JSON.parse(await page.evaluate(() => window.velto.invoke('get_extension_import_token'), undefined))
     } catch (error) {
       if (Date.now() > deadline) throw error
       await sleep(50)

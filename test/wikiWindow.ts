@@ -28,8 +28,8 @@ export interface WikiWindow {
   open(title: string): Promise<void>
 }
 
-export async function startWithWiki(options: WikiOptions = {}): Promise<WikiWindow> {
-  const { files = {}, rows = {}, language = 'en', ...start } = options
+/** The folder and the database alone, for an application that is yet to be started in `home`. */
+export async function homeWithWiki({ files = {}, rows = {}, language = 'en' }: WikiOptions) {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-wiki-'))
   const root = join(home, 'wiki')
   function write(rel: string, content: string | Uint8Array): void {
@@ -49,7 +49,12 @@ export async function startWithWiki(options: WikiOptions = {}): Promise<WikiWind
     Object.fromEntries(Object.entries(row).map(([column, value]) => [column, value === '{root}' ? root : value]))
   for (const [table, tableRows] of Object.entries(rows)) await database.insert(table, tableRows.map(withRoot))
   database.connection.close()
+  return { home, root, write }
+}
 
+export async function startWithWiki(options: WikiOptions = {}): Promise<WikiWindow> {
+  const { files = {}, rows = {}, language = 'en', ...start } = options
+  const { home, root, write } = await homeWithWiki({ files, rows, language })
   const app = await startApplication({ home, ...start })
   await app.page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
   await app.page.reload()

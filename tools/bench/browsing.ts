@@ -1,16 +1,19 @@
 // How long an assistant waits for `browse_topics`, from its call on the loopback server to the answer.
 
 import { randomUUID } from 'node:crypto'
-import { utimesSync } from 'node:fs'
+import { rmSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import { type CallTool, connectTools } from '../../test/toolCalls.ts'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { connectTools } from '../../test/toolCalls.ts'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
-import { startWithWiki } from '../../test/wikiWindow.ts'
+import { homeWithWiki, type WikiOptions } from '../../test/wikiWindow.ts'
 import type { Measurement } from '../bench.ts'
+import { openBareWindow } from './bareWindow.ts'
 import { watchWaits } from './import.ts'
 import { median } from './median.ts'
 
 const RUNS = 5
+const SETTLE_MS = 3000
 const TOPICS = 100
 const PAGES = 2000
 
@@ -33,14 +36,12 @@ async function searchSpeed(): Promise<Measurement[]> {
     const chars = n < 20 && format === 'epub' ? 2_000_000 : 30_300
     return { book_id: id, raw_text: paragraph.repeat(Math.ceil(chars / words.length)) }
   })
-  const { app } = await startWithWiki({ rows: { books, content_raw } })
-  const time = timer(await connectTools(app))
-  await time({ action: 'list' })
-  await app.page.evaluate(watchWaits)
+  const { page, time, stop } = await start({ rows: { books, content_raw } })
+  await page.evaluate(watchWaits, null)
   const absent = await time({ action: 'search', query: 'glacier' }, 3)
   const everywhere = await time({ action: 'search', query: 'The water' }, 3)
-  const longestWait = await app.page.evaluate(() => window.longestWait)
-  await app.stop()
+  const longestWait = await page.evaluate(() => window.longestWait, null)
+  await stop()
   return [
     { name: 'search in 1,000 sources of 50 million characters: no hit', milliseconds: absent, limit: 4000 },
     { name: '  words that are in every sentence', milliseconds: everywhere, limit: 4000 },
@@ -58,12 +59,7 @@ async function listAndReadSpeed(): Promise<Measurement[]> {
     files[`${n % 2 ? '输出' : 'concepts'}/Page ${n}.md`] = pageOfTopic(`Topic ${n % TOPICS}`, body)
   }
   const content_raw = [{ book_id: ids[0], raw_text: ENGLISH.repeat(10_000) }]
-  const { app, root } = await startWithWiki({ files, rows: { books, content_raw } })
-  // Files that were written a moment ago are read again by every scan.
-  const yesterday = new Date(Date.now() - 86_400_000)
-  for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
-  const time = timer(await connectTools(app))
-  await time({ action: 'list' })
+  const { time, stop } = await start({ files, rows: { books, content_raw } })
 
   const measurements: Measurement[] = []
   for (const [name, args, limit] of [
@@ -78,7 +74,7 @@ async function listAndReadSpeed(): Promise<Measurement[]> {
   ] as const) {
     measurements.push({ name, milliseconds: await time(args), ...(limit && { limit }) })
   }
-  await app.stop()
+  await stop()
   return measurements
 }
 
@@ -89,14 +85,30 @@ function sources(count: number) {
   }))
 }
 
-function timer(callTool: CallTool) {
-  return async (args: Record<string, unknown>, runs = RUNS): Promise<number> => {
+async function start(options: WikiOptions) {
+  const { home, root } = await homeWithWiki(options)
+  // Files that were written a moment ago are read again by every scan.
+  const yesterday = new Date(Date.now() - 86_400_000)
+  for (const rel of Object.keys(options.files ?? {})) utimesSync(join(root, rel), yesterday, yesterday)
+  const page = await openBareWindow({ home })
+  const callTool = await connectTools({ page })
+
+  async function time(args: Record<string, unknown>, runs = RUNS): Promise<number> {
     const times: number[] = []
     for (const _ of range(runs)) {
-      const start = performance.now()
+      const begun = performance.now()
       await callTool('browse_topics', args)
-      times.push(performance.now() - start)
+      times.push(performance.now() - begun)
     }
     return median(times)
   }
+  async function stop(): Promise<void> {
+    await page.close()
+    rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+  }
+
+  // The application's own start is not part of any figure.
+  await sleep(SETTLE_MS)
+  await time({ action: 'list' })
+  return { page, time, stop }
 }
