@@ -45,7 +45,7 @@ export function AgentPanel({ onOpenPage }: AgentPanelProps) {
   return (
     <>
       {open && <PanelFrame discState={discState} onOpenPage={onOpenPage} onClose={close} />}
-      <div role="status" className="fixed right-21.5 bottom-8.5 z-assistant flex">
+      <div aria-live="polite" className="fixed right-21.5 bottom-8.5 z-assistant flex">
         {pill && <StatusPill pill={pill} />}
       </div>
       <Tooltip disabled={open || pill !== null}>

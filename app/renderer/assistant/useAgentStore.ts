@@ -97,6 +97,7 @@ export function askAbout(quote: ChatQuote): void {
 
 export const clearQuote = () => set({ quote: null })
 export const setDraftText = (draftText: string) => set({ draftText })
-export const setPanelOpen = (panelOpen: boolean) => set(panelOpen ? { panelOpen, outcome: null } : { panelOpen })
+export const setPanelOpen = (panelOpen: boolean) =>
+  set(panelOpen ? { panelOpen, outcome: null } : { panelOpen, preview: null })
 export const setPreview = (preview: ImagePreview | null) => set({ preview })
 export const focusComposer = () => set(({ focusSeq }) => ({ focusSeq: focusSeq + 1 }))

@@ -1,18 +1,14 @@
-// Shows where a citation has landed.
+// Shows where a citation has landed, or which passage the assistant has changed.
 
-const FLASH_CLASS = 'cite-flash'
 const FLASH_MS = 1000
-
-const timers = new WeakMap<Element, number>()
 
 export function flashCitedNode(element: Node | null | undefined): void {
   if (!(element instanceof HTMLElement)) return
-  window.clearTimeout(timers.get(element))
-  element.classList.remove(FLASH_CLASS)
-  element.getBoundingClientRect() // without a layout in between, a running animation would not start again
-  element.classList.add(FLASH_CLASS)
-  timers.set(
-    element,
-    window.setTimeout(() => element.classList.remove(FLASH_CLASS), FLASH_MS),
-  )
+  // Not by a class: the editor takes a changed attribute for damage and draws the element anew, without it. The colour
+  // fades to the element's own. A page without a screen, as in unit tests, animates nothing.
+  element.animate?.([{ backgroundColor: 'var(--selection)', offset: 0 }], {
+    id: 'cite-flash',
+    duration: FLASH_MS,
+    easing: 'ease-in',
+  })
 }

@@ -41,7 +41,7 @@ export function ApiKeyPrompt({ invalid }: { invalid: boolean }) {
 
   return (
     <form aria-labelledby={id} onSubmit={save} className="rounded-menu border border-line-2 p-3">
-      <p id={id} className="flex gap-2 font-semibold">
+      <p id={id} className="flex gap-2 text-pretty font-semibold">
         <KeyRound className="mt-0.75 text-ink-3" />
         {t(invalid ? 'keyInvalid' : 'keyTitle')}
       </p>

@@ -37,7 +37,7 @@ export function ChatHistory() {
           onValueChange={setQuery}
         />
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-2 pb-2">
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pb-3">
         {!isListed && (
           <div role="status" aria-label={t('histLoading')} className="px-2.5 pt-5 *:mb-6 *:h-3">
             <Skeleton className="w-3/5" />
@@ -112,7 +112,9 @@ function SessionRow({ chat: { path, title }, isCurrent }: { chat: SessionSummary
       onFocus={() => setIsReached(true)}
       className={cn(
         'group relative flex h-9 items-center rounded-menu transition-colors duration-120',
-        mode === 'renaming' ? 'px-0.75' : isCurrent ? 'bg-accent-soft' : 'hover:bg-hover',
+        mode === 'renaming' ? 'px-0.75' : 'hover:bg-hover',
+        isCurrent &&
+          'before:absolute before:inset-y-2.5 before:-left-1.5 before:w-0.75 before:rounded-full before:bg-accent',
       )}
     >
       {mode === 'renaming' ? (
@@ -130,7 +132,7 @@ function SessionRow({ chat: { path, title }, isCurrent }: { chat: SessionSummary
             )}
           >
             <span className="truncate font-semibold">{title}</span>
-            {isCurrent && <Badge className="bg-paper">{t('histCurrent')}</Badge>}
+            {isCurrent && <Badge>{t('histCurrent')}</Badge>}
           </button>
           {mode === 'opening' && <Spinner className="absolute right-2.5 text-ink-3" />}
           {mode === 'shown' && isReached && (

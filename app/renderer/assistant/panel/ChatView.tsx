@@ -30,7 +30,7 @@ function Conversation({ onOpenPage }: { onOpenPage: (change: PageChange) => void
   const { blocks, busy } = useChatByFrame()
   const { viewport, isAtBottom, turnsShown, onScroll, follow, jumpToLatest } = useChatScroll(blocks)
   return (
-    <div className="relative min-h-0 flex-1">
+    <div className="@container relative min-h-0 flex-1">
       <section
         ref={viewport}
         aria-label={t('title')}
@@ -39,7 +39,8 @@ function Conversation({ onOpenPage }: { onOpenPage: (change: PageChange) => void
         onLoadCapture={follow}
         className={`h-full overflow-y-auto overflow-x-hidden overscroll-contain ${focusRingInside}`}
       >
-        <div role="log" aria-busy={busy} className="flex min-h-full flex-col justify-end gap-5 p-4">
+        {/* The scroll bar lies over the padding, so that no line breaks anew when it appears. */}
+        <div role="log" aria-busy={busy} className="flex min-h-full w-[100cqw] flex-col justify-end gap-5 p-4">
           {blocks.length === 0 ? (
             <EmptyChat />
           ) : (

@@ -1,7 +1,7 @@
 // The assistant wants to run a command, and waits for the user's yes or no.
 
 import { Terminal } from 'lucide-react'
-import { useId } from 'react'
+import { useEffect, useId, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { Button } from '../../ui/index.ts'
 import type { BlockOf } from '../chatBlocks.ts'
@@ -15,6 +15,12 @@ const UNSEEN = /(?![\n\t])[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu
 export function ConfirmCard({ block: { id, command, answer } }: { block: BlockOf<'confirm'> }) {
   const { t } = useTranslation('agent')
   const titleId = useId()
+  const card = useRef<HTMLFieldSetElement>(null)
+  useEffect(() => {
+    // A command taller than the view is shown from its first line: blank lines must not push its start out of sight.
+    const viewport = card.current?.closest('section')
+    if (card.current && viewport && card.current.offsetHeight > viewport.clientHeight) card.current.scrollIntoView()
+  }, [])
   const shown = command.replace(UNSEEN, (character) => `\\u{${character.codePointAt(0)?.toString(16)}}`)
   if (answer !== undefined) {
     const label = t(answer ? 'confirmAllowed' : 'confirmDenied')
@@ -27,7 +33,11 @@ export function ConfirmCard({ block: { id, command, answer } }: { block: BlockOf
   }
 
   return (
-    <fieldset aria-labelledby={titleId} className="min-w-0 rounded-menu border border-line-2 p-3">
+    <fieldset
+      ref={card}
+      aria-labelledby={titleId}
+      className="min-w-0 scroll-mt-4 rounded-menu border border-line-2 p-3"
+    >
       <p id={titleId} className="flex items-center gap-2 font-semibold">
         <Terminal className="text-ink-3" />
         {t('confirmTitle')}

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 
-import { renderToStaticMarkup } from 'react-dom/server'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
 import type { ChatBlock } from '../chatBlocks.ts'
 import { groupSessions } from './ChatHistory.tsx'
@@ -10,7 +11,7 @@ import { changedPages, groupByTurn, toolTarget } from './turns.ts'
 
 function drawn(text: string): HTMLElement {
   const box = document.createElement('div')
-  box.innerHTML = renderToStaticMarkup(<MarkdownAnswer text={text} />)
+  flushSync(() => createRoot(box, { onCaughtError() {} }).render(<MarkdownAnswer text={text} />))
   return box
 }
 
@@ -33,6 +34,7 @@ test('an answer loads nothing, and links only to the web', () => {
 
 test.each([
   ['a list with blank lines stays one list', '1. a\n\n   more\n\n2. b\n\nEnd', 'ol > li', ['amore', 'b']],
+  ['a list counts on, and holds its inner list', '3. a\n   - b\n4. c', 'ol[start="3"] > li > ul > li', ['b']],
   ['a fence with blank lines stays one block', '```\na\n\n# b\n```', 'pre', ['a#b']],
   ['a fence that is still open is code already', 'See\n\n```\na\n\nb', 'pre', ['ab']],
   ['a table', 'So:\r\n\r\n| a | b |\r\n|---|---|\r\n| 1 | 2 |', 'td', ['1', '2']],
@@ -41,6 +43,13 @@ test.each([
 ])('in an answer, %s', (_name, markdown, selector, texts) => {
   const found = [...drawn(markdown).querySelectorAll(selector)]
   expect(found.map(({ textContent }) => textContent.replace(/\s/g, ''))).toEqual(texts)
+})
+
+test.each([
+  ['nested too deep', `${'>'.repeat(20_000)}a`],
+  ['with thousands of unpaired marks', '*a '.repeat(2500) + 'b*'.repeat(2500)],
+])('an answer %s is shown as it was written', (_name, text) => {
+  expect(drawn(text).textContent).toBe(text)
 })
 
 test('each turn has one card for a page: the last change, in the place of the first', () => {

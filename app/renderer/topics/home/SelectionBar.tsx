@@ -19,7 +19,8 @@ import { TOPIC_STATUS_ORDER } from '../../wiki/topics/topicStatus.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import type { TopicHandlers } from './topicHandlers.ts'
 
-const OPEN_POPUPS = ':is([role="dialog"], [role="alertdialog"], [role="menu"]):not([data-closed])'
+const OPEN_POPUPS =
+  ':is([role="dialog"], [role="alertdialog"], [role="menu"]):not([data-closed], [data-assistant-panel])'
 
 export function SelectionBar({ pages, handlers }: { pages: readonly WikiPageEntry[]; handlers: TopicHandlers }) {
   const { t } = useTranslation('topics')
