@@ -1,7 +1,21 @@
-// Answers the main process's requests, each as it arrives.
+// Answers the main process's requests, each as it arrives, and passes on what the one open chat says.
 
-import type { HostEnvelope, HostMessage, HostRequest } from '@quillmere/core/agent/protocol.ts'
-import type { BothLanguages } from '@quillmere/core/language.ts'
+import type {
+  AgentEvent,
+  AgentSession,
+  HostEnvelope,
+  HostMessage,
+  HostRequest,
+  HostStartOptions,
+  SessionSummary,
+} from '@quillmere/core/agent/protocol.ts'
+import { setHandedKeys } from '@quillmere/core/keychain/keychain.ts'
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { createVeltoAgent, type VeltoAgent } from './agent.ts'
+import { historyOf } from './history.ts'
+import { MissingApiKeyError } from './models.ts'
+import { deleteSession, listSessions, renameSession } from './sessions.ts'
 
 /** The host's end of the line to the main process. */
 export interface HostPort {
@@ -9,30 +23,88 @@ export interface HostPort {
   onMessage(listener: (envelope: HostEnvelope) => void): void
 }
 
-const NO_ASSISTANT: BothLanguages = {
-  zh: '这个版本还没有助手。',
-  en: 'This version has no assistant yet.',
-}
+/** Answers the way to close the open chat, which ends its running command at once. */
+export function runHost(port: HostPort): () => Promise<void> {
+  // This process never reads the key ring.
+  setHandedKeys({})
+  let agent: VeltoAgent | null = null
+  let closed = Promise.resolve()
+  /** A window that is reloaded may ask for a start while another is under way. */
+  const oneStartAtATime = serialQueue()
 
-export function runHost(port: HostPort): void {
+  const postEvent = (event: AgentEvent) => port.post({ type: 'event', event })
+
+  function startedAgent(): VeltoAgent {
+    if (!agent) throw new Error('助手还没开始')
+    return agent
+  }
+
+  function close(): Promise<void> {
+    if (agent) closed = agent.dispose().catch((error) => console.error('closing the chat failed:', error))
+    agent = null
+    return closed
+  }
+
+  async function start({ keys, ...options }: HostStartOptions): Promise<AgentSession> {
+    await close()
+    setHandedKeys(keys ?? {})
+    agent = await createVeltoAgent(options)
+    agent.subscribe(postEvent)
+    const { session, model, lang } = agent
+    return { sessionPath: session.sessionFile ?? null, model, history: historyOf(session.messages, lang) }
+  }
+
+  function send({ text, attachments, quote }: Extract<HostRequest, { op: 'send' }>): void {
+    const addressed = startedAgent()
+    addressed.send(text, attachments, quote).catch((error) => {
+      if (agent !== addressed) return
+      postEvent({ type: 'error', kind: 'other', message: messageOf(error) })
+      postEvent({ type: 'done', aborted: true, tokens: 0, cost: 0 })
+    })
+  }
+
+  async function list(): Promise<SessionSummary[]> {
+    const sessions = await listSessions(undefined, agent?.lang)
+    return sessions
+      .filter(({ messageCount }) => messageCount > 0)
+      .map(({ path, title, modified }) => ({ path, title, modified: modified.getTime() }))
+  }
+
+  async function answer(request: HostRequest): Promise<unknown> {
+    switch (request.op) {
+      case 'start':
+        // Now, so that no later message reaches the former chat.
+        void close()
+        return oneStartAtATime(() => start(request.options))
+      case 'send':
+        return send(request)
+      case 'stop':
+        return agent?.stop()
+      case 'answer':
+        return agent?.answer(request.id, request.value)
+      case 'setModel':
+        return startedAgent().setModel(request.model)
+      case 'close':
+        return close()
+      case 'list':
+        return list()
+      case 'rename':
+        return renameSession(request.path, request.name)
+      case 'delete':
+        // A chat that is still being closed would write its file again.
+        await (agent?.session.sessionFile === request.path ? close() : closed)
+        return deleteSession(request.path)
+    }
+  }
+
   port.onMessage(async ({ reqId, request }) => {
     try {
-      port.post({ type: 'reply', reqId, ok: true, result: await answer(request) })
+      port.post({ type: 'reply', reqId, ok: true, result: (await answer(request)) ?? null })
     } catch (error) {
-      port.post({ type: 'reply', reqId, ok: false, error: error instanceof Error ? error.message : String(error) })
+      const code = error instanceof MissingApiKeyError ? error.code : undefined
+      port.post({ type: 'reply', reqId, ok: false, error: messageOf(error), code })
     }
   })
   port.post({ type: 'ready' })
-}
-
-async function answer({ op }: HostRequest): Promise<unknown> {
-  switch (op) {
-    // Without an assistant nothing runs, waits or is open.
-    case 'stop':
-    case 'answer':
-    case 'close':
-      return null
-    default:
-      throw new Error(`${NO_ASSISTANT.zh} ${NO_ASSISTANT.en}`)
-  }
+  return close
 }

@@ -3,16 +3,27 @@
 import { followProxySettings } from '@quillmere/core/node/proxy.ts'
 import { type HostPort, runHost } from './host.ts'
 
+const QUIT_WAIT_MS = 500
+
 process.title = 'velto-agent'
 followProxySettings()
 
 // A Control+C in the terminal reaches every process there, but this one is ended by the main process.
 for (const signal of ['SIGINT', 'SIGHUP'] as const) process.on(signal, () => {})
-// The line breaks when the main process ends, even if that was killed.
-process.on('disconnect', () => process.exit())
 
 const port: HostPort = {
-  post: (message) => process.send?.(message),
+  post: (message) => process.connected && process.send?.(message),
   onMessage: (listener) => process.on('message', listener),
 }
-runHost(port)
+const closeChat = runHost(port)
+
+// A command runs in a process group of its own, and would outlive us.
+process.on('exit', closeChat)
+// The line breaks when the main process ends, even if that was killed.
+for (const ending of ['disconnect', 'SIGTERM']) process.on(ending, quit)
+
+/** Leaves the chat a moment to store the part of an answer that has arrived. */
+function quit(): void {
+  setTimeout(process.exit, QUIT_WAIT_MS)
+  void closeChat().then(() => process.exit())
+}

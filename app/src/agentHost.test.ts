@@ -143,27 +143,22 @@ test('a process that never gets ready fails everyone who waited for it, and once
 })
 
 test.each([
-  [
-    'the application proper',
-    [],
-    { PATH: expect.stringMatching(/agent.bin:\/usr$/), VELTO_SKILLS_DIR: expect.any(String) },
-  ],
-  ['a development build', ['--dev'], { PATH: '/usr', VELTO_PHOENIX_URL: 'http://127.0.0.1:6006' }],
+  ['the application proper', [], { VELTO_SKILLS_DIR: expect.stringMatching(/agent.skills$/) }],
+  ['a development build', ['--dev'], { VELTO_PHOENIX_URL: 'http://127.0.0.1:6006' }],
 ])('%s tells it where things are', async (_build, flags, expected) => {
-  vi.stubEnv('PATH', '/usr')
   const { argv } = process
   process.argv = [...argv, ...flags]
   const { env } = await notes().finally(() => {
     process.argv = argv
   })
-  const { PATH, VELTO_SKILLS_DIR, VELTO_PHOENIX_URL } = env
-  expect({ PATH, VELTO_SKILLS_DIR, VELTO_PHOENIX_URL }).toEqual(expected)
+  const { VELTO_SKILLS_DIR, VELTO_PHOENIX_URL } = env
+  expect({ VELTO_SKILLS_DIR, VELTO_PHOENIX_URL }).toEqual(expected)
 })
 
-test('without an assistant its process says so in both languages', async () => {
+test('the real process answers, and refuses a message before a chat has started', async () => {
   setHostEntry()
-  const missing = '这个版本还没有助手。 This version has no assistant yet.'
-  await expect(runCommand('agent_start', { model: 'deepseek-flash' })).rejects.toThrow(missing)
-  await expect(runCommand('agent_list_sessions')).rejects.toThrow(missing)
+  vi.stubEnv('QUILLMERE_DATA_DIR', folder)
+  expect(await runCommand('agent_list_sessions')).toEqual([])
+  await expect(runCommand('agent_send', { text: '你好' })).rejects.toThrow('助手还没开始')
   expect([await runCommand('agent_stop'), await runCommand('agent_close')]).toEqual([null, null])
 })

@@ -1,7 +1,7 @@
 // Runs the assistant's own process: starts it when it is first needed, hands it requests and passes on what it says.
 
 import { type ChildProcess, fork } from 'node:child_process'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import type { HostMessage, HostOperation, HostOperations } from '@quillmere/core/agent/protocol.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { emit } from './ipc.ts'
@@ -48,7 +48,9 @@ export async function call<Op extends HostOperation>(
 export function shutdownAgent(): void {
   const running = host
   host = null // so that its end is not taken for a crash
-  running?.process.kill()
+  // Windows has no signal that a process could answer. The broken line tells it to end its command and leave.
+  if (process.platform === 'win32' && running?.process.connected) running.process.disconnect()
+  else running?.process.kill()
 }
 
 /** Runs another program in the host's place; none gives it back. */
@@ -118,17 +120,10 @@ function hostEnvironment(isDev: boolean): NodeJS.ProcessEnv {
   const port = localEndpoint()?.port
   return {
     ...process.env,
-    ...(isDev ? {} : packagedEnv()),
+    ...(isDev ? {} : { VELTO_SKILLS_DIR: join(AGENT_DIR, 'skills') }),
     ...(port ? { VELTO_APP_PORT: String(port) } : {}),
     ...(isDev ? { VELTO_PHOENIX_URL: process.env.VELTO_PHOENIX_URL ?? TRACE_COLLECTOR } : {}),
   }
-}
-
-/** The assistant's skills and programs lie in its own folder. */
-function packagedEnv(): NodeJS.ProcessEnv {
-  const pathName = Object.keys(process.env).find((name) => name.toUpperCase() === 'PATH') ?? 'PATH'
-  const programs = [join(AGENT_DIR, 'bin'), process.env[pathName]]
-  return { VELTO_SKILLS_DIR: join(AGENT_DIR, 'skills'), [pathName]: programs.filter(Boolean).join(delimiter) }
 }
 
 function exitError(): Error {

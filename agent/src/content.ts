@@ -1,0 +1,33 @@
+// Reads values whose shape nobody guarantees: what a model sent, what a tool answered, what a session file holds.
+
+export function asRecord(value: unknown): Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
+}
+
+export function str(value: unknown): string {
+  return typeof value === 'string' ? value : ''
+}
+
+/** The parts of a message's content that are of one type. */
+export function partsIn(content: unknown, type: string): Array<Record<string, unknown>> {
+  return Array.isArray(content) ? content.map(asRecord).filter((part) => part.type === type) : []
+}
+
+export function textsIn(content: unknown): string[] {
+  return typeof content === 'string' ? [content] : partsIn(content, 'text').map((part) => str(part.text))
+}
+
+export function textParts(content: unknown): string {
+  return textsIn(content).join('')
+}
+
+/** On one line, and with an ellipsis after `max` characters. */
+export function clip(text: string, max: number): string {
+  const line = text.replace(/\s+/g, ' ').trim()
+  return line.length > max ? `${cutAt(line, max)}…` : line
+}
+
+/** Never in the middle of a character. */
+export function cutAt(text: string, max: number): string {
+  return text.slice(0, max).replace(/[\ud800-\udbff]$/, '')
+}

@@ -1,0 +1,56 @@
+// Turns the runtime's events into ours. The chat panel never sees the runtime's own.
+
+import type { AgentSessionEvent } from '@earendil-works/pi-coding-agent'
+import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.ts'
+import { textsIn } from './content.ts'
+import { cardsOf } from './pageChanges.ts'
+
+/** The first that matches decides. "terminated" is all that is said of a stream that breaks off. */
+const ERROR_KINDS: ReadonlyArray<[AgentErrorKind, RegExp]> = [
+  ['missing_key', /no api key|missing api key|api key is required|没有填/],
+  ['invalid_key', /\b401\b|unauthori[sz]ed|invalid api key|authentication|incorrect api key|invalid_api_key/],
+  ['quota', /\b402\b|insufficient balance|insufficient_quota|余额|payment required/],
+  ['network', /fetch failed|econn|enotfound|network|socket hang up|eai_again|timed? ?out|terminated|connection error/],
+]
+
+export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
+  switch (event.type) {
+    case 'message_update': {
+      const update = event.assistantMessageEvent
+      if (update.type === 'text_delta') return [{ type: 'text', delta: update.delta }]
+      return update.type === 'thinking_delta' ? [{ type: 'thinking', delta: update.delta }] : []
+    }
+    case 'tool_execution_start':
+      return [{ type: 'tool_start', id: event.toolCallId, tool: event.toolName, args: event.args ?? {} }]
+    case 'tool_execution_end': {
+      const end = { type: 'tool_end', id: event.toolCallId, tool: event.toolName } as const
+      if (event.isError) return [{ ...end, ok: false, error: textOf(event.result) }]
+      const cards = cardsOf(event.result?.details).map((change): AgentEvent => ({ type: 'page_change', change }))
+      return [{ ...end, ok: true }, ...cards]
+    }
+    case 'compaction_start':
+      return [{ type: 'compaction_start' }]
+    case 'compaction_end':
+      if (event.errorMessage) return [{ type: 'compaction_end', ok: false, error: event.errorMessage }]
+      return [{ type: 'compaction_end', ok: !event.aborted }]
+    case 'auto_retry_start':
+      return [{ type: 'retry', attempt: event.attempt, maxAttempts: event.maxAttempts, error: event.errorMessage }]
+    case 'agent_end': {
+      const last = event.messages.findLast((message) => message.role === 'assistant')
+      if (event.willRetry || last?.stopReason !== 'error') return []
+      const message = last.errorMessage || '模型请求失败'
+      return [{ type: 'error', kind: classifyError(message), message }]
+    }
+    default:
+      return []
+  }
+}
+
+export function classifyError(message: string): AgentErrorKind {
+  const lowered = message.toLowerCase()
+  return ERROR_KINDS.find(([, pattern]) => pattern.test(lowered))?.[0] ?? 'other'
+}
+
+export function textOf(result: { content?: unknown } | undefined): string {
+  return textsIn(result?.content).join('\n')
+}

@@ -1,0 +1,110 @@
+// The runtime's own read, ls, find and grep, on file operations of ours. The guard checks the path that the model
+// names; these check every path that a tool then touches by itself.
+
+import { constants, existsSync } from 'node:fs'
+import { access, readdir, readFile, stat } from 'node:fs/promises'
+import { delimiter, isAbsolute, join, posix, relative } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { ToolDefinition } from '@earendil-works/pi-coding-agent'
+import { asRecord, str } from './content.ts'
+import { expandToAbsolute, isReadable } from './readRoots.ts'
+import type { AgentRuntime } from './runtime.ts'
+
+interface FsToolOptions {
+  cwd: string
+  readRoots: readonly string[]
+  withGrep: boolean
+}
+
+const SKIPPED_NAMES = ['.git', 'node_modules']
+
+export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep }: FsToolOptions): ToolDefinition[] {
+  function guarded<T>(operation: (path: string) => Promise<T>): (path: string) => Promise<T> {
+    return async (path) => {
+      assertReadable(path, readRoots)
+      return operation(path)
+    }
+  }
+  const exists = (path: string) => isReadable(path, readRoots) && existsSync(path)
+
+  const read = runtime.createReadToolDefinition(cwd, {
+    operations: {
+      readFile: guarded((path) => readFile(path)),
+      access: guarded((path) => access(path, constants.R_OK)),
+      // Without this a picture would be read as text.
+      detectImageMimeType: guarded(runtime.detectSupportedImageMimeTypeFromFile),
+    },
+  })
+  const ls = runtime.createLsToolDefinition(cwd, {
+    operations: { exists, stat: guarded((path) => stat(path)), readdir: guarded((path) => readdir(path)) },
+  })
+  const find = runtime.createFindToolDefinition(cwd, {
+    operations: { exists, glob: (pattern, folder, { limit }) => globPaths(pattern, folder, { limit, readRoots }) },
+  })
+  const grep = runtime.createGrepToolDefinition(cwd, {
+    operations: {
+      isDirectory: guarded(async (path) => (await stat(path)).isDirectory()),
+      readFile: guarded((path) => readFile(path, 'utf8')),
+    },
+  })
+  return [read, ls, find, ...(withGrep ? [grep] : [])].map((tool) => withExactPath(tool as ToolDefinition, cwd))
+}
+
+export function assertReadable(absolutePath: string, readRoots: readonly string[]): void {
+  if (!isReadable(absolutePath, readRoots))
+    throw new Error(`只能读 wiki 目录里的文件，${absolutePath} 不在 wiki 目录里。`)
+}
+
+/**
+ * Paths relative to the folder. The folder is walked and the pattern only chooses among what is met, so no pattern
+ * leads anywhere else. Links are not followed.
+ */
+export async function globPaths(
+  pattern: string,
+  folder: string,
+  { limit, readRoots }: { limit: number; readRoots: readonly string[] },
+): Promise<string[]> {
+  assertReadable(folder, readRoots)
+  const wanted = patternBelow(folder, pattern)
+  const found: string[] = []
+  const folders = ['']
+  for (const parent of folders) {
+    // One folder that is closed to us, or gone by now, does not spoil the search.
+    const entries = await readdir(join(folder, parent), { withFileTypes: true }).catch(() => [])
+    for (const entry of entries) {
+      if (found.length >= limit) return found
+      if (SKIPPED_NAMES.includes(entry.name)) continue
+      const path = posix.join(parent, entry.name)
+      if (entry.isDirectory()) folders.push(path)
+      if (entry.isSymbolicLink() && !isReadable(join(folder, path), readRoots)) continue
+      if (posix.matchesGlob(entry.isDirectory() ? `${path}/` : path, wanted)) found.push(path)
+    }
+  }
+  return found
+}
+
+export function hasRipgrep(runtimeHome: string, env: NodeJS.ProcessEnv): boolean {
+  const program = process.platform === 'win32' ? 'rg.exe' : 'rg'
+  const folders = [join(runtimeHome, 'bin'), ...(env.PATH ?? '').split(delimiter).filter(Boolean)]
+  return folders.some((folder) => existsSync(join(folder, program)))
+}
+
+/** Without a slash a pattern matches names at any depth, as the tool tells the model. */
+function patternBelow(folder: string, pattern: string): string {
+  if (isAbsolute(pattern)) return relative(folder, pattern)
+  return pattern.includes('/') ? pattern.replace(/^(\.\/)+/, '') : `**/${pattern}`
+}
+
+/**
+ * The runtime turns wide spaces in a path into plain ones, and then misses pages with Chinese titles. A file address
+ * it leaves alone, so the tool also runs on the very path that the guard has checked.
+ */
+function withExactPath(tool: ToolDefinition, cwd: string): ToolDefinition {
+  return {
+    ...tool,
+    execute(callId, parameters, ...rest) {
+      const args = asRecord(parameters)
+      return tool.execute(callId, { ...args, path: pathToFileURL(expandToAbsolute(str(args.path), cwd)).href }, ...rest)
+    },
+  }
+}

@@ -1,0 +1,48 @@
+// Every tool call passes here before it runs. A refusal goes to the model as the call's failure, and says what to
+// use instead.
+
+import type { ExtensionFactory } from '@earendil-works/pi-coding-agent'
+import type { ToolArgs } from '@quillmere/core/tools/args.ts'
+import { asRecord, str } from './content.ts'
+import { expandToAbsolute, isReadable } from './readRoots.ts'
+
+export interface GuardOptions {
+  /** The real path of the wiki folder. */
+  cwd: string
+  readRoots: readonly string[]
+  bashAllowed: boolean
+  confirmBash?(command: string): Promise<boolean>
+}
+
+const FS_READ_TOOLS = ['read', 'grep', 'find', 'ls']
+const BLOCKED_BUILTIN_TOOLS = ['bash', 'powershell', 'write', 'edit']
+
+export const BASH_DENIED = '用户没有允许执行这条命令。不要换个写法再试，在回复里说明你想做什么、为什么需要它。'
+
+export function guardExtension(options: GuardOptions): ExtensionFactory {
+  return (runtime) => {
+    runtime.on('tool_call', async ({ toolName, input }) => {
+      const args = asRecord(input)
+      const reason = checkToolCall(toolName, args, options)
+      if (reason) return { block: true, reason }
+      if (toolName !== 'bash') return undefined
+      const isConfirmed = (await options.confirmBash?.(String(args.command ?? ''))) === true
+      return isConfirmed ? undefined : { block: true, reason: BASH_DENIED }
+    })
+  }
+}
+
+/** The refusal, or null. A command that passes still needs the user's yes. */
+export function checkToolCall(toolName: string, input: ToolArgs, options: GuardOptions): string | null {
+  if (toolName === 'bash' && options.bashAllowed) return null
+  if (BLOCKED_BUILTIN_TOOLS.includes(toolName)) {
+    return `「${toolName}」在Quillmere助手里不可用。写 wiki 页面用 edit_page，主题与订阅的改动用 manage_topics / manage_feeds。`
+  }
+  if (!FS_READ_TOOLS.includes(toolName)) return null
+  const raw = str(input.path)
+  return isReadable(expandToAbsolute(raw, options.cwd), options.readRoots) ? null : outsideMessage(raw)
+}
+
+export function outsideMessage(raw: string): string {
+  return `只能读 wiki 目录里的文件，「${raw}」不在 wiki 目录里。订阅文章和存进主题的原文在库里，请用 check_feeds / browse_topics 读。`
+}

@@ -1,0 +1,49 @@
+// Where a path really leads, and whether that is inside the folders that the assistant may read.
+
+import { realpathSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, dirname, join, relative, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
+
+/** Understands every way in which the runtime lets a model write a path. */
+export function expandToAbsolute(raw: string, cwd: string): string {
+  const path = raw.trim().replace(/^@/, '')
+  if (path === '~' || path.startsWith('~/')) return join(homedir(), path.slice(1))
+  try {
+    if (path.startsWith('file://')) return resolve(fileURLToPath(path))
+  } catch {
+    // No address after all, so a name like any other.
+  }
+  return resolve(cwd, path)
+}
+
+/** With links resolved, or merely absolute where that fails. */
+export function realOr(path: string): string {
+  return realPathOrNull(path) ?? resolve(path)
+}
+
+/** A file that does not exist is judged by where the existing part of its path lies. */
+export function realPathLoose(path: string): string {
+  const parent = dirname(path)
+  return realPathOrNull(path) ?? (parent === path ? path : join(realPathLoose(parent), basename(path)))
+}
+
+/** Compares texts. The root itself counts. */
+export function isInside(target: string, root: string): boolean {
+  return relative(root, target) === '' || liesBelow(root, target)
+}
+
+export function isReadable(absolutePath: string, readRoots: readonly string[]): boolean {
+  const real = realPathLoose(absolutePath)
+  return readRoots.some((root) => isInside(real, realPathLoose(root)))
+}
+
+function realPathOrNull(path: string): string | null {
+  try {
+    return realpathSync.native(path)
+  } catch {
+    // Missing, or closed to us.
+    return null
+  }
+}

@@ -1,0 +1,107 @@
+// Puts a session of the runtime together. The runtime could find prompts, skills, tools and settings by itself, in
+// the wiki and in the user's home: here it gets ours, and nothing else.
+
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { AgentSession, ToolDefinition } from '@earendil-works/pi-coding-agent'
+import type { HostStartOptions } from '@quillmere/core/agent/protocol.ts'
+import type { UiLanguage } from '@quillmere/core/language.ts'
+import { attachmentsDir, piAgentDir, sessionsDir } from '@quillmere/core/paths.ts'
+import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
+import { askUserTool } from './askUser.ts'
+import { createFsTools, hasRipgrep } from './fsTools.ts'
+import { guardExtension } from './guard.ts'
+import { createModelRegistry, createSettings, findModel, KEY_VARIABLE } from './models.ts'
+import { systemPrompt } from './prompt.ts'
+import { realOr } from './readRoots.ts'
+import { type AgentRuntime, DEFAULT_SKILLS_DIR, loadAgentRuntime } from './runtime.ts'
+import { openSession } from './sessions.ts'
+import { createVeltoTools } from './tools.ts'
+import { appContextSource, userContextExtension } from './userContext.ts'
+import type { Waits } from './waits.ts'
+
+interface SessionSetup extends Pick<HostStartOptions, 'session' | 'allowBash'> {
+  model: string
+  apiKey: string
+  /** A real path. */
+  wikiRoot: string
+  lang: UiLanguage
+  ports: ToolPorts
+  waits: Waits
+}
+
+const RULES_FILES = ['CLAUDE.md', 'AGENTS.md']
+
+export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSession> {
+  const { wikiRoot: cwd, lang, ports, waits, allowBash } = setup
+  const runtime = await loadAgentRuntime()
+  const modelRuntime = await createModelRegistry(runtime, setup.apiKey)
+  const model = findModel(modelRuntime, setup.model)
+  const settingsManager = createSettings(runtime, modelRuntime)
+  const agentDir = piAgentDir()
+  const skillsDir = realOr(DEFAULT_SKILLS_DIR)
+  const readRoots = [cwd, skillsDir, realOr(attachmentsDir())]
+
+  const resourceLoader = new runtime.DefaultResourceLoader({
+    cwd,
+    agentDir,
+    settingsManager,
+    noExtensions: true,
+    noSkills: true,
+    noPromptTemplates: true,
+    noThemes: true,
+    noContextFiles: true,
+    extensionFactories: [
+      guardExtension({ cwd, readRoots, bashAllowed: allowBash, confirmBash: waits.confirmBash }),
+      userContextExtension(appContextSource(ports), lang),
+    ],
+    additionalSkillPaths: [skillsDir],
+    systemPrompt: systemPrompt(lang),
+    appendSystemPrompt: [],
+    agentsFilesOverride: () => ({ agentsFiles: readRulesFiles(cwd) }),
+  })
+  await resourceLoader.reload()
+
+  const sessionManager =
+    setup.session === 'new'
+      ? runtime.SessionManager.create(cwd, sessionsDir())
+      : await openSession(setup.session.open, cwd)
+  const customTools = [
+    ...createFsTools(runtime, { cwd, readRoots, withGrep: hasRipgrep(agentDir, process.env) }),
+    ...createVeltoTools(lang, ports),
+    askUserTool(waits.ask, lang),
+    ...(allowBash ? [bashWithoutKey(runtime, cwd)] : []),
+  ]
+  const { session } = await runtime.createAgentSession({
+    cwd,
+    agentDir,
+    modelRuntime,
+    model,
+    thinkingLevel: 'high',
+    tools: customTools.map(({ name }) => name),
+    customTools,
+    resourceLoader,
+    sessionManager,
+    settingsManager,
+  })
+  return session
+}
+
+/** Both of them, where the runtime would take one. A link to any other file is not followed. */
+function readRulesFiles(wikiRoot: string): Array<{ path: string; content: string }> {
+  const paths = RULES_FILES.map((name) => join(wikiRoot, name)).filter((path) => realOr(path) === path)
+  return paths.flatMap((path) => {
+    try {
+      return [{ path, content: readFileSync(path, 'utf8') }]
+    } catch {
+      // A wiki need not have it.
+      return []
+    }
+  })
+}
+
+function bashWithoutKey(runtime: AgentRuntime, cwd: string): ToolDefinition {
+  return runtime.createBashToolDefinition(cwd, {
+    spawnHook: ({ env: { [KEY_VARIABLE]: _key, ...env }, ...command }) => ({ ...command, env }),
+  }) as ToolDefinition
+}

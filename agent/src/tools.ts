@@ -1,0 +1,53 @@
+// The application's six tools, in the form in which the runtime takes them.
+
+import type { ToolDefinition } from '@earendil-works/pi-coding-agent'
+import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
+import { toolDefs } from '@quillmere/core/tools/defs/catalogue.ts'
+import type { ToolDef } from '@quillmere/core/tools/defs/definition.ts'
+import { execute, type ToolPorts } from '@quillmere/mcp/dispatch.ts'
+import { asRecord } from './content.ts'
+import { pageChangesOf } from './pageChanges.ts'
+
+/** The others write, and run one after another. */
+const PARALLEL_TOOLS = ['check_feeds', 'browse_topics', 'get_app_context']
+
+const STOPPED_WAITING: BothLanguages = {
+  zh: '用户点了停止，不再等这次调用的结果。它可能仍会在后台完成：重做之前先查一下是否已经生效。',
+  en: 'The user pressed Stop, so the result of this call was not awaited. The call may still finish in the background: check whether it took effect before doing it again.',
+}
+
+export function createVeltoTools(lang: UiLanguage, ports: ToolPorts): ToolDefinition[] {
+  return toolDefs(lang).map((definition) => toRuntimeTool(definition, ports, lang))
+}
+
+export function toRuntimeTool(definition: ToolDef, ports: ToolPorts, lang: UiLanguage): ToolDefinition {
+  const { name, description, inputSchema } = definition
+  return {
+    name,
+    label: name,
+    description,
+    parameters: inputSchema,
+    executionMode: PARALLEL_TOOLS.includes(name) ? 'parallel' : 'sequential',
+    async execute(_callId, parameters, signal) {
+      // A briefing records who wrote it, and the model has no say in that.
+      const args = { ...asRecord(parameters), ...(name === 'edit_page' && { generator: 'builtin' }) }
+      const result = await unlessStopped(execute(name, args, ports), signal, lang).catch((error) => {
+        throw error instanceof Error ? error : new Error(`调用失败：${String(error)}`)
+      })
+      return {
+        content: [{ type: 'text', text: typeof result === 'string' ? result : JSON.stringify(result ?? null) }],
+        details: { tool: name, result, pageChanges: pageChangesOf(name, args, result) },
+      }
+    },
+  }
+}
+
+/** A call cannot be taken back from the application, and may last minutes: Stop only ends the wait for it. */
+function unlessStopped<T>(call: Promise<T>, signal: AbortSignal | undefined, lang: UiLanguage): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const giveUp = () => reject(new Error(STOPPED_WAITING[lang]))
+    if (signal?.aborted) giveUp()
+    signal?.addEventListener('abort', giveUp)
+    call.then(resolve, reject).finally(() => signal?.removeEventListener('abort', giveUp))
+  })
+}
