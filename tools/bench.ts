@@ -5,6 +5,7 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { assistantHostSpeed } from './bench/assistantHost.ts'
 import { bridgeSpeed } from './bench/bridge.ts'
 import { browsingSpeed } from './bench/browsing.ts'
 import { checkFeedsSpeed } from './bench/checkFeeds.ts'
@@ -63,6 +64,7 @@ const BENCHMARKS = {
   feeds: feedsSpeed,
   checkFeeds: checkFeedsSpeed,
   modules: moduleSpeed,
+  assistantHost: assistantHostSpeed,
   editPage: editPageSpeed,
 }
 

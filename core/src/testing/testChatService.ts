@@ -130,7 +130,7 @@ async function stream(response: ServerResponse, model: unknown, message: ModelMe
   await sendInPieces(String(content), (piece) => ({ content: piece }))
   await message.holdUntil
   if (message.isCut) {
-    response.socket?.destroySoon()
+    response.write('\n', () => response.destroy())
     return
   }
   for (const [index, [name, args]] of toolCalls.entries()) {

@@ -1,0 +1,169 @@
+// Turns of a chat, through the real process and the real runtime.
+
+import { join } from 'node:path'
+import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
+import type { AgentEvent } from '@quillmere/core/agent/protocol.ts'
+import { UI_LANGUAGE_KEY } from '@quillmere/core/language.ts'
+import { REFUSALS } from '@quillmere/core/testing/testChatService.ts'
+import { WIKI_ROOT_KEY } from '@quillmere/core/wiki/folders.ts'
+import { expect, test } from 'vitest'
+import { lastSent, setUpChat } from './testing/testChat.ts'
+
+/** Wide enough for the runtime to resize it, and to say so after the user's words. */
+const WIDE_PNG = 'iVBORw0KGgoAAAANSUhEUgAACWAAAAAEAQAAAAAiyzlcAAAAEklEQVR42mNgGAWjYBSMgqEDAAS0AAF2qBxZAAAAAElFTkSuQmCC'
+const NEVER = new Promise(() => {})
+const typesOf = (events: AgentEvent[]) => events.map(({ type }) => type)
+
+test('an answer streams in, a changed page becomes a card, and the reopened chat shows the same', async () => {
+  const calls: unknown[] = []
+  const { host, start } = await setUpChat({
+    app(tool, args) {
+      if (tool === 'get_app_context') return { app_running: true, view: 'reader', book: { title: '光学' } }
+      calls.push(args)
+      return { action: 'edit', path: '光.md', page: '光', kind: '概念' }
+    },
+  })
+  const args = { action: 'edit', title: '光', new_text: '## 折射 ^a1', generator: 'mine' }
+  const chat = await start([{ reasoning: '想一想', toolCalls: [['edit_page', args]] }, '改好了，加了折射这一节。'])
+  const quote = { text: '光', source: { kind: 'page', title: '光', path: '光.md' } } as const
+  const change = { action: 'edit', path: '光.md', title: '光', kind: '概念', anchor: '折射' }
+  const call = { id: expect.any(String), tool: 'edit_page' }
+
+  expect(await host.say('/skill:daily-briefing 改一下', { quote })).toEqual([
+    { type: 'thinking', delta: '想一想' },
+    { type: 'tool_start', ...call, args },
+    { type: 'tool_end', ...call, ok: true },
+    { type: 'page_change', change },
+    { type: 'text', delta: '改好了，加了折射' },
+    { type: 'text', delta: '这一节。' },
+    { type: 'done', aborted: false, tokens: 84, cost: expect.any(Number) },
+  ])
+  expect(calls).toEqual([{ ...args, generator: 'builtin' }])
+  expect(lastSent(chat, 'user')).toEqual([
+    expect.stringMatching(/^\/skill:daily-briefing 改一下\n\n<quote>/),
+    '[用户此刻在 app 里的位置，仅供参考，用户问的不一定和它有关] 阅读器，在读《光学》',
+  ])
+  expect((await start([], { session: { open: chat.path } })).history).toEqual([
+    { kind: 'user', text: '/skill:daily-briefing 改一下', quote },
+    { kind: 'assistant', text: '', thinking: '想一想' },
+    { kind: 'tool', ...call, args, ok: true },
+    { kind: 'page', change },
+    { kind: 'assistant', text: '改好了，加了折射这一节。' },
+  ])
+})
+
+test('a failed start says what is missing and leaves no chat; a switch of models stays at our address', async () => {
+  const { host, start, setSetting } = await setUpChat()
+  const chat = await start(['好'])
+  await expect(host.ask('setModel', { model: 'other' })).rejects.toThrow('的模型目录里没有 deepseek/other')
+  await host.ask('setModel', { model: 'deepseek-v4-pro' })
+  await host.say('你好')
+  expect(chat.requests).toMatchObject([{ model: 'deepseek-v4-pro', reasoning_effort: 'high' }])
+
+  await expect(start([], { apiKey: undefined })).rejects.toMatchObject({ code: 'missing_key' })
+  await expect(host.say('你好')).rejects.toThrow('助手还没开始')
+  await setSetting(WIKI_ROOT_KEY, '')
+  await expect(start([])).rejects.toThrow('还没有设置 wiki 目录')
+})
+
+test('a refusal is named by its kind, and a stream that breaks off is tried again', async () => {
+  const { host, start } = await setUpChat()
+  await start([REFUSALS.invalidKey, REFUSALS.noBalance, { content: '一半', isCut: true }, '全部'])
+  expect(await host.say('一')).toMatchObject([{ type: 'error', kind: 'invalid_key' }, { aborted: false }])
+  expect(await host.say('二')).toMatchObject([{ type: 'error', kind: 'quota' }, { type: 'done' }])
+  expect(await host.say('三')).toMatchObject([
+    { delta: '一半' },
+    { type: 'retry', attempt: 1, maxAttempts: 3, error: expect.stringContaining('terminated') },
+    { delta: '全部' },
+    { type: 'done' },
+  ])
+})
+
+test('pictures reach the model as pictures, and only from the folder of attachments', async () => {
+  const { host, start, write, home } = await setUpChat()
+  const png = Buffer.from(WIDE_PNG, 'base64')
+  await write({ 'data/agent/attachments/a/wide.png': png, 'private.png': png, 'wiki/own.png': png })
+  const picture = (path: string): AgentAttachment => {
+    return { id: 'a', kind: 'image', name: path, size: 1, path: join(home, path) }
+  }
+  const chat = await start([{ toolCalls: [['read', { path: 'own.png' }]] }, '看到了'])
+  await host.say('看', { attachments: [picture('data/agent/attachments/a/wide.png'), picture('private.png')] })
+  expect(chat.requests.map((request) => JSON.stringify(request).match(/data:image/g)?.length)).toEqual([1, 2])
+  expect(JSON.stringify(chat.requests)).not.toContain('private.png')
+
+  expect(await host.say('再看', { attachments: [picture('data/agent/attachments/a/gone.png')] })).toEqual([
+    { type: 'error', kind: 'other', message: expect.stringContaining('ENOENT') },
+    { type: 'done', aborted: true, tokens: 0, cost: 0 },
+  ])
+  const { history } = await start([], { session: { open: chat.path } })
+  expect(history[0]).toEqual({ kind: 'user', text: '看', images: [expect.stringMatching(/^data:image/)] })
+})
+
+test('questions wait for the user; anything but a list of answers dismisses them', async () => {
+  const { host, start, setSetting } = await setUpChat()
+  await setSetting(UI_LANGUAGE_KEY, 'en')
+  const questions = [{ question: 'Which?', options: ['a', 'b'], multiple: true }, { question: 'Why?' }]
+  const asking = { toolCalls: [['ask_user', { questions }]] } satisfies Parameters<typeof start>[0][0]
+  const chat = await start([asking, asking, asking, 'Fine'])
+  await host.ask('send', { text: 'Go', attachments: [] })
+  for (const value of [[['a', 'b']], 'a']) {
+    const { id } = (await host.eventsUntil('question')).at(-1) as { id: string }
+    await host.ask('answer', { id, value })
+  }
+  expect((await host.eventsUntil('question')).at(-1)).toMatchObject({ questions })
+  await host.ask('stop', {})
+  await host.eventsUntil('done')
+  await host.say('And now?')
+  expect(lastSent(chat, 'tool')).toEqual([
+    '[{"question":"Which?","answer":["a","b"]},{"question":"Why?","answer":null}]',
+    'The user dismissed the questions without answering.',
+    'The user dismissed the questions without answering.',
+  ])
+  expect(lastSent(chat, 'system')[0]).toMatch(/^You are the assistant inside[\s\S]*Today is \d{4}-\d\d-\d\d /)
+})
+
+test('two messages sent at once make one turn that hears both', async () => {
+  const { host, start } = await setUpChat()
+  const chat = await start(['好'])
+  await Promise.all(['一', '二'].map((text) => host.ask('send', { text, attachments: [] })))
+  expect(typesOf(await host.eventsUntil('done'))).not.toContain('error')
+  expect(lastSent(chat, 'user')).toEqual(['一', '二'])
+})
+
+test('Stop does not wait for a slow tool, and drops a message that still waits', async () => {
+  const called = Promise.withResolvers<void>()
+  const { host, start } = await setUpChat({
+    app(tool) {
+      if (tool === 'get_app_context') return null
+      called.resolve()
+      return NEVER
+    },
+  })
+  const chat = await start([{ toolCalls: [['browse_topics', { action: 'list' }]] }, '好'])
+  await host.ask('send', { text: '一', attachments: [] })
+  await called.promise
+  await Promise.all([host.ask('send', { text: '二', attachments: [] }), host.ask('stop', {})])
+  expect(await host.eventsUntil('done')).toMatchObject([{ type: 'tool_start' }, { ok: false }, { aborted: true }])
+  await host.say('三')
+  expect([lastSent(chat, 'user'), lastSent(chat, 'tool')]).toEqual([
+    ['一', '三'],
+    [expect.stringContaining('可能仍会在后台完成')],
+  ])
+})
+
+test('Stop holds while the turn is still being prepared, and a silent application only costs the context line', async () => {
+  const { host, start } = await setUpChat({ app: () => NEVER })
+  const chat = await start([{ holdUntil: NEVER }])
+  await Promise.all([host.ask('send', { text: '别丢了', attachments: [] }), host.ask('stop', {})])
+  expect(await host.eventsUntil('done')).toMatchObject([{ type: 'done', aborted: true }])
+  expect((await start([], { session: { open: chat.path } })).history).toEqual([{ kind: 'user', text: '别丢了' }])
+})
+
+test('a chat is summarised when it has grown to 100,000 tokens', async () => {
+  const { host, start } = await setUpChat()
+  const chat = await start([{ content: '一', promptTokens: 90_000 }, { content: '二', promptTokens: 101_000 }, '摘要'])
+  const long = 'word '.repeat(20_000)
+  expect(typesOf(await host.say(long))).toEqual(['text', 'done'])
+  expect(await host.say(long)).toMatchObject([{}, { type: 'compaction_start' }, { ok: true }, { type: 'done' }])
+  expect((await start([], { session: { open: chat.path } })).history[0]).toEqual({ kind: 'compaction' })
+})
