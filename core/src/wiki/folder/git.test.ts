@@ -85,3 +85,27 @@ test.skipIf(process.platform === 'win32')('a commit that hangs is not waited for
   await gitCommit(folder.root, 'nothing left', 50_000)
   expect(folder.commits()).toEqual(['slow'])
 })
+
+test.skipIf(process.platform === 'win32')('the lock of our own git is cleared once that has been killed', async () => {
+  const folder = folderForTest({ 'a.md': 'text', '.gitattributes': 'a.md filter=deadly' })
+  folder.git('init')
+  // The filter runs while git holds its lock.
+  folder.git('config', 'filter.deadly.clean', 'kill -9 $PPID')
+  await gitCommit(folder.root, 'killed')
+  folder.remove('.gitattributes')
+  expect(folder.exists('.git/index.lock')).toBe(true)
+  await gitCommit(folder.root, 'next')
+  expect(folder.commits()).toEqual(['next'])
+})
+
+test.each([
+  ['our git still runs', process.pid, 0],
+  ['it was taken long after our git was killed', 2 ** 30, 60_000],
+])('a lock stays when %s', async (_name, pid, laterMs) => {
+  const folder = folderForTest({ 'a.md': 'text' })
+  folder.git('init')
+  folder.write('.git/quillmere-run', String(pid))
+  folder.write('.git/index.lock', '', Date.now() + laterMs)
+  await gitCommit(folder.root, 'refused')
+  expect([folder.commits(), folder.exists('.git/index.lock')]).toEqual([[], true])
+})

@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { DRAFT_GLOB } from '../../files/replaceFile.ts'
 import { messageOf } from '../../messageOf.ts'
 import { serialQueue } from '../../serialQueue.ts'
+import { clearLocksOfKilledRun, forgetGitRun, noteGitRun } from './gitLocks.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 
 /** A hook or a network drive can make git hang. The command then answers, and the commit runs on. */
@@ -35,6 +36,7 @@ export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS
 }
 
 async function commitAll(root: string, message: string): Promise<void> {
+  clearLocksOfKilledRun(root)
   if (!present(join(root, '.git'))) await runGit(root, ['init'])
   // A page that is being replaced at this moment has a draft beside it.
   await runGit(root, ['add', '-A', '--', '.', `:(exclude,glob)**/${DRAFT_GLOB}`])
@@ -48,12 +50,14 @@ async function commitAll(root: string, message: string): Promise<void> {
 export function runGit(root: string, args: readonly string[]): Promise<string> {
   return new Promise((resolve, reject) => {
     const git = spawn('git', args, { cwd: root, env: gitEnv(), stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+    if (git.pid !== undefined) noteGitRun(root, git.pid)
     const [output, complaints]: [Buffer[], Buffer[]] = [[], []]
     const textOf = (chunks: Buffer[]) => Buffer.concat(chunks).toString().trim()
     git.on('error', reject)
     git.stdout.on('data', (chunk) => output.push(chunk))
     git.stderr.on('data', (chunk) => complaints.push(chunk))
-    git.on('close', (status) => {
+    git.on('close', (status, signal) => {
+      if (signal === null) forgetGitRun(root)
       if (status === 0) resolve(textOf(output))
       else reject(new Error(textOf(complaints) || `git ${args.join(' ')} failed`))
     })
