@@ -12,6 +12,7 @@ import { i18n } from '../../i18n/index.ts'
 import { inPageQueue, pageWriteKey } from '../../wiki/changePage.ts'
 import { findKeptText, forgetKeptText, keepText } from '../../wiki/keptTexts.ts'
 import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
+import { rewriteBetween } from '../../wiki/pages/pageRewrites.ts'
 import { wasWrittenByTool } from '../../wiki/pages/toolWrites.ts'
 import { rewritePageState } from '../../wiki/review/pageState.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
@@ -179,14 +180,24 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       if (isUnsaved()) setState({ externalChange: 'deleted' })
     } else if (!hasUnsavedEdit() || text === draft.fullText || wasNoteConverted(draft, text)) {
       takeIn(text)
-    } else if (!((mergesRewrites || wasWrittenByTool(root, rel, text)) && mergeInto(text, draft))) {
+    } else if (!followRewrite(text, draft) && !mergeInto(text, draft)) {
       setState({ externalChange: 'changed' })
     }
     autosave.noteChange()
   }
 
-  /** Carries the unsaved edits over into the file's new text. False when the texts cannot be merged. */
+  /** Rewrites the unsaved text as the program has rewritten the file. False when the file was changed otherwise. */
+  function followRewrite(text: string, { fullText: typed }: PageDraft): boolean {
+    const transform = rewriteBetween(root, rel, fileText, text)
+    if (!transform) return false
+    takeIn(text, draftOfText(rel, transform(typed)))
+    noteEdited()
+    return true
+  }
+
+  /** Carries the unsaved edits over into the file's new text. False when the user has to choose instead. */
   function mergeInto(text: string, { fullText: typed }: PageDraft): boolean {
+    if (!mergesRewrites && !wasWrittenByTool(root, rel, text)) return false
     const { content } = getState()
     const mergedText = mergeRewrittenText(content, typed, text, rel)
     if (mergedText === null) return false
@@ -236,15 +247,16 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     const text = draft.fullText
     const isConversion = !isEdited
     const merged = merges
+    const base = fileText
     const edit = unwrittenEdit
     try {
-      await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
+      await writeFile(root, rel, text, { commit: false, base: base ?? undefined })
     } catch (error) {
       if (!isStaleWrite(error)) throw error
       await composition.ended()
       seeFile(await readFileIfPresent(root, rel))
       // A merged text is written at once: this may be the last save before the application ends.
-      return merges !== merged && isUnsaved() && write()
+      return fileText !== base && isUnsaved() && write()
     }
     fileText = text
     if (unwrittenEdit === edit) unwrittenEdit = null

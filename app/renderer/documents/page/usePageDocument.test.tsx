@@ -8,6 +8,7 @@ import { appToolDeps } from '../../tools/deps/appToolDeps.ts'
 import { inPageQueue } from '../../wiki/changePage.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { withPagesHeld } from '../../wiki/pageWriteHolds.ts'
+import { renameOutput } from '../../wiki/rename/renamePage.ts'
 import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
 import { resetWiki, type TestWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
@@ -283,6 +284,22 @@ test('what is typed while the page is being renamed follows it', async () => {
   expect([wiki.read(moved), wiki.exists(REL)]).toEqual(['Mine.\n', false])
   await expect.poll(keptTexts).not.toContain(wiki.root)
 })
+
+test.each([
+  ['another page', OTHER, REL, 'wiki_write_file', 'See [[Ponds]] and [[Lakes]], mine.\n'],
+  ['the page itself', REL, '输出/Ponds.md', 'wiki_create_file', 'See [[Rivers]] and [[Ponds]], mine.\n'],
+] as const)(
+  'typing beside a link that the rename of %s rewrites is no conflict',
+  async (_name, renamed, shown, command, saved) => {
+    const view = await openText('See [[Rivers]] and [[Lakes]].\n')
+    wiki.before(command, () => view.type('See [[Rivers]] and [[Lakes]], mine.'))
+    await act(() => renameOutput(wiki.root, renamed, 'Ponds'))
+    view.rerender(shown)
+    await settle(shown)
+    expect([view.page.externalChange, await view.flush(), wiki.read(shown)]).toEqual([null, true, saved])
+    expect((await readReviewState(wiki.root, shown))?.reviewSnapshot).toBe(saved)
+  },
+)
 
 test('typing and leaving at once accepts none of the pending changes', async () => {
   wiki = await resetWiki({ [REL]: 'One.\n\nTwo by the assistant.\n' })

@@ -1,8 +1,8 @@
 // The step that every migration takes for a page: one mechanical change, which the page's review state follows, so that
 // it shows neither as the assistant's edit nor as something to confirm.
 
-import { changePage, commitChange } from '../changePage.ts'
-import { withPagesHeld } from '../pageWriteHolds.ts'
+import { commitChange } from '../changePage.ts'
+import { rewritePage } from '../pages/pageRewrites.ts'
 import { rewritePageState } from '../review/pageState.ts'
 
 /** Answers whether the page changed. `transform` also runs on the review snapshot. */
@@ -12,12 +12,11 @@ export async function migratePage(
   transform: (text: string) => string,
   { logPrefix, commit = true }: { logPrefix: string; commit?: boolean },
 ): Promise<boolean> {
-  const onWritten = (texts: { before: string; after: string }) =>
+  const change = await rewritePage(root, rel, transform, (texts) =>
     rewritePageState(root, rel, texts, transform).catch((error) =>
       console.warn(`${logPrefix} failed to sync fingerprint, skipped:`, rel, error),
-    )
-  const change = await withPagesHeld(root, [rel], () => changePage(root, rel, transform, { commit: false, onWritten }))
-  // After the hold: what the user types before the view has the new text conflicts with it, so that time is kept short.
+    ),
+  )
   if (commit) await commitChange(root, rel, change)
   return change.after !== change.before
 }

@@ -8,16 +8,11 @@ import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
 import { isReservedPageName, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { i18n } from '../../i18n/index.ts'
 import { awaitedByEnding } from '../../platform/ending.ts'
-import { changePage, inPageQueue } from '../changePage.ts'
+import { inPageQueue } from '../changePage.ts'
 import { buildTitleIndex } from '../links.ts'
 import { cleanPageTitle, treeFileTitles } from '../pages/pageNames.ts'
-import {
-  holdPageWrites,
-  releasePageWrites,
-  saveEveryOpenPage,
-  saveOpenPages,
-  withPagesHeld,
-} from '../pageWriteHolds.ts'
+import { noteRewrite, rewritePage } from '../pages/pageRewrites.ts'
+import { holdPageWrites, isPageOpen, releasePageWrites, saveEveryOpenPage, saveOpenPages } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
 import { markUserRewrite } from '../review/pageState.ts'
@@ -154,6 +149,7 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   const transform = rewriteFor(pageTypeOfRel(rel) ?? 'output')
   const before = await readFile(root, rel)
   const after = transform(before)
+  if (isPageOpen(root, rel)) noteRewrite(root, newRel, { before, after, transform })
   await inPageQueue(root, newRel, async () => {
     await createFile(root, newRel, after)
     // Failures to record are left to the next scan, here and below.
@@ -188,9 +184,7 @@ function pagesReferringTo(index: WikiIndex, rel: string): WikiPageEntry[] {
 }
 
 async function rewriteReferringPage(root: string, rel: string, transform: (text: string) => string): Promise<void> {
-  const onWritten = (texts: { before: string; after: string }) =>
-    markUserRewrite(root, rel, texts, { transform }).catch(() => {})
-  await withPagesHeld(root, [rel], () => changePage(root, rel, transform, { commit: false, onWritten }))
+  await rewritePage(root, rel, transform, (texts) => markUserRewrite(root, rel, texts, { transform }).catch(() => {}))
 }
 
 function renamedRel(rel: string, title: string): string {
