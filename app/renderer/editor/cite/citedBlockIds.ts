@@ -1,13 +1,16 @@
 // Gives block ids to paragraphs that were copied or cited from a read-only view of a page: in the page's open editors
 // when it has any, and only otherwise in its file.
 
+import { splitPage } from '@quillmere/core/wiki/headerLines.ts'
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { changePage } from '../../wiki/changePage.ts'
 import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { assignBlockId, listParagraphs, nodeText } from '../../wiki/format/blockIds.ts'
-import { markdownToDoc } from '../../wiki/format/markdown.ts'
+import { docToMarkdown, markdownToDoc } from '../../wiki/format/markdown.ts'
+import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
+import { citableBlocksIn } from '../../wiki/review/carryBlockIds.ts'
 import { markUserRewrite } from '../../wiki/review/pageState.ts'
 import { openEditorsOf } from './openEditors.ts'
 
@@ -62,6 +65,7 @@ export function withBlockId(transaction: Transaction, position: number, blockId:
 
 function withQuoteIds(page: string, quotes: readonly Quote[]): string | null {
   const free = listParagraphs(page).filter(({ blockId }) => !blockId)
+  const unlisted: Quote[] = []
   let text = page
   for (const quote of quotes) {
     const keys = [quote.raw, quote.text].map(withoutSpace)
@@ -70,11 +74,29 @@ function withQuoteIds(page: string, quotes: readonly Quote[]): string | null {
       // The file may spell its emphasis otherwise than the writer does.
       free.find((listed) => keys.includes(withoutSpace(nodeText(markdownToDoc(listed.text)))))
     const assigned = paragraph ? assignBlockId(text, paragraph.index, quote.blockId) : text
-    if (!paragraph || assigned === text) return null
-    free.splice(free.indexOf(paragraph), 1)
+    if (!paragraph || assigned === text) unlisted.push(quote)
+    else free.splice(free.indexOf(paragraph), 1)
     text = assigned
   }
-  return text
+  return unlisted.length === 0 ? text : withIdsThroughDocument(text, unlisted)
+}
+
+/**
+ * For what has no paragraph number of its own: a list item, or a heading with text directly below it. Its line is
+ * written as the editor would write it.
+ */
+function withIdsThroughDocument(page: string, quotes: readonly Quote[]): string | null {
+  const native = parseNativeTopicDoc(page)
+  const { head, body } = splitPage(page)
+  const doc = native?.doc ?? markdownToDoc(body)
+  const free = (doc.content ?? []).flatMap(citableBlocksIn).filter(({ attrs }) => !attrs?.blockId)
+  const freeByText = Map.groupBy(free, (block) => withoutSpace(nodeText(block)))
+  for (const { text, blockId } of quotes) {
+    const block = freeByText.get(withoutSpace(text))?.shift()
+    if (!block) return null
+    block.attrs = { ...block.attrs, blockId }
+  }
+  return native ? serializeNativeTopicDoc(native) : head + docToMarkdown(doc, body)
 }
 
 function withoutSpace(text: string): string {

@@ -1,9 +1,12 @@
 import type { Editor } from '@tiptap/core'
 import { toast } from 'sonner'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
+import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
 import { resetWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import { createFile, readFile } from '../../wiki/wikiService.ts'
 import { mountEditor, type TestEditor } from '../testing/testEditor.tsx'
 import { insertCitedBlock } from './CiteSessionStarter.tsx'
 import { ensureFileBlockIds } from './citedBlockIds.ts'
@@ -119,6 +122,25 @@ describe('block ids for a page that is only read', () => {
     expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'Same'), quote('bbbb', 'Same')])).toBe(true)
     expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('cccc', 'Free'), quote('dddd', 'Has one')])).toBe(false)
     expect(wiki.read(LAKE)).toBe('Same ^aaaa\n\nSame ^bbbb\n\nHas one ^old123\n\nFree\n')
+  })
+
+  test.each([
+    ['markdown', (text: string) => text],
+    ['markdown with CRLF', (text: string) => text.replaceAll('\n', '\r\n')],
+    ['a native document', (text: string) => serializeNativeTopicDoc(toNativeTopicDoc(text))],
+  ])('reach the items of a list, and a heading with text below it: %s', async (_name, stored) => {
+    const rel = 'questions/Why.md'
+    const wiki = await resetWiki({ 'questions/.gitkeep': '' })
+    await createFile(
+      wiki.root,
+      rel,
+      stored('---\na: 1\n---\n## Head\n_Text_\n\n* _One_\n* Two\n    * [ ] Two\n\nEnd\n'),
+    )
+    const quotes = [quote('aaaa', 'Head'), quote('bbbb', 'Two'), quote('cccc', 'Two'), quote('dddd', 'End')]
+    expect(await ensureFileBlockIds(wiki.root, rel, quotes)).toBe(true)
+    expect(await readFile(wiki.root, rel)).toBe(
+      stored('---\na: 1\n---\n## Head ^aaaa\n_Text_\n\n* _One_\n* Two ^bbbb\n    * [ ] Two ^cccc\n\nEnd ^dddd\n'),
+    )
   })
 
   test('go into its open editor instead, where a list item is not found', async () => {
