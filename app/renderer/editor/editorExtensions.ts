@@ -9,6 +9,7 @@ import { listTypeInputRules } from './menus/listTypeInputRules.ts'
 import { createSlashMenu } from './menus/slashMenu.ts'
 import { createWikiLinkSuggestion } from './menus/wikiLinkSuggestion.ts'
 import { WIKI_EDITOR_VIEW_EXTENSIONS } from './nodes/nodeViews.ts'
+import { typedAtoms } from './nodes/typedAtoms.ts'
 import { reviewLive } from './review/liveReview.ts'
 import { reviewMarks } from './review/reviewDecorations.ts'
 import { blockCaret } from './tables/blockCaret.ts'
@@ -41,6 +42,7 @@ export function editorExtensions(
     ),
     createSlashMenu(() => latest.current.kind ?? 'wiki', reportFor('slash'), openCitePicker),
     listTypeInputRules,
+    typedAtoms,
     tableKeys,
     blockCaret,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),
