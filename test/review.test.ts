@@ -17,12 +17,14 @@ beforeAll(async () => {
     '输出/Composed.md': [text('湖水在夏天变绿。', '旧的一段。'), text('湖水在夏天慢慢变绿。', '旧的一段话。')],
     '输出/Narrow.md': [text('One.', 'Two.', 'Three.'), text('One ^abc123', 'Three.', 'Four.')],
     'concepts/Long.md': [text(...LONG, 'Old.'), text(...LONG, 'New.')],
+    'concepts/Cited.md': [text(...LONG, 'Old.'), text(...LONG.with(300, '- First\n- Cited ^abc123'), 'New.')],
     'concepts/Silt.md': [text('Fine.', 'Gone.', 'See [[Narrow]].'), text('Very fine.', 'See [[Narrow]].', 'New.')],
   })
   wiki = await startWithWiki({
     files: {
       ...files,
       'questions/Lakes.md': '',
+      '输出/Citing.md': text('See[[Cited#^abc123]]'),
       '输出/Outside.md': text('Start.', 'The A.', 'The B.', 'The C.', 'End.'),
     },
     rows,
@@ -150,6 +152,20 @@ test('of a long page only the blocks in sight are drawn, and the change at its e
   expect(await page.locator('[data-review-body] strong').count()).toBeLessThan(LONG.length / 2)
   await press('Revert', 'New.')
   await expectFile('concepts/Long.md', ...LONG, 'Old.')
+})
+
+test('a citation leads to its block in a page that is reviewed block by block', async () => {
+  const { page } = wiki.app
+  await wiki.open('Citing')
+  await editor().locator('.citation-chip').click()
+  await button('Open source').click()
+  const cited = page.locator('[data-review-body] [data-block-id="abc123"]')
+  const isInView = () =>
+    cited.evaluate((block) => {
+      const { x, y } = block.getBoundingClientRect()
+      return block.contains(document.elementFromPoint(x + 5, y + 5))
+    })
+  await expect.poll(isInView, PATIENCE).toBe(true)
 })
 
 test('in a narrow window dots open the cards, and Escape closes only the card', async () => {

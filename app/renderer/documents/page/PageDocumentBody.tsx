@@ -83,6 +83,8 @@ export function PageDocumentBody({ notes, bodyRef, className, ...editorProps }: 
           onCollapse={() => notes.setOpen(false)}
           onOpenPage={onOpenPage}
           onOpenBook={onOpenBook}
+          locate={editorProps.locate}
+          onLocated={editorProps.onLocated}
         />
       </div>
     </>

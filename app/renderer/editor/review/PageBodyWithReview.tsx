@@ -18,7 +18,7 @@ import type { ReviewMark } from './reviewDecorations.ts'
 
 type PageLinks = Pick<WikiEditorProps, 'rel' | 'names' | 'fromType' | 'onOpenPage' | 'onOpenBook'>
 
-export interface PageBodyWithReviewProps extends PageLinks {
+export interface PageBodyWithReviewProps extends PageLinks, Pick<WikiEditorProps, 'locate' | 'onLocated'> {
   /** The whole text of the page, as it is stored. */
   content: string
   /** Its markdown without the frontmatter. */
@@ -78,15 +78,19 @@ function ReadOnlyPage(props: PageBodyWithReviewProps) {
 
 function StaticReview(props: PageBodyWithReviewProps) {
   const { content, changes, busy, onAccept, onRevert, onAcceptAll, onRevertAll, onCollapse, blockEditor } = props
+  const { locate, onLocated } = props
   const { t } = useTranslation('editor')
   const { blocks } = useMemo(() => splitBlocks(content), [content])
 
-  function renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, key: string): ReactNode {
+  function renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, isCited: boolean): ReactNode {
     if (kind === 'frontmatter') return null
-    const needsEditor = kind === 'node' || blockEditor || mark || MODULE_FENCE_RE.test(text)
+    const needsEditor = kind === 'node' || blockEditor || mark || isCited || MODULE_FENCE_RE.test(text)
     if (!needsEditor) return <WikiMarkdownPreview body={text} {...linksOf(props)} />
     const source = kind === 'node' ? { document: documentOfSide(text, true) } : { body: text }
-    return <WikiEditor key={key} readOnly fragment citable={false} reviewMark={mark} {...source} {...linksOf(props)} />
+    const request = isCited && { locate, onLocated }
+    return (
+      <WikiEditor readOnly fragment citable={false} reviewMark={mark} {...source} {...request} {...linksOf(props)} />
+    )
   }
 
   function noteCopy(): void {
@@ -96,6 +100,7 @@ function StaticReview(props: PageBodyWithReviewProps) {
   return (
     <ReviewBody
       {...{ blocks, changes, busy, onAccept, onRevert, onAcceptAll, onRevertAll, onCollapse, renderBlock }}
+      {...{ locate, onLocated }}
       onCopy={noteCopy}
       showNoteLabel={t('review.showNote')}
     />

@@ -1,10 +1,20 @@
 // The review of a page that is not being edited: one row for each block, and beside each changed one its note.
 
-import { type ClipboardEventHandler, type ReactNode, useEffect, useMemo, useState } from 'react'
+import {
+  type ClipboardEventHandler,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { cn } from '../../ui/index.ts'
 import { useElementWidth } from '../../widgets/useElementWidth.ts'
+import { blockNumberOf, findBlockNode } from '../../wiki/format/blockIds.ts'
 import { differenceOf, type ReviewChange } from '../../wiki/review/blockChanges.ts'
 import type { BlockKind, PageBlock } from '../../wiki/review/pageBlocks.ts'
+import type { WikiEditorProps } from '../editorProps.ts'
 import { documentOfSide } from './changeGist.ts'
 import { ReviewBar } from './ReviewBar.tsx'
 import { ReviewCard, ReviewDot } from './ReviewCard.tsx'
@@ -21,7 +31,9 @@ import {
 /** Rows are drawn this many at a time: each is a renderer or an editor of its own. */
 const STRETCH_ROWS = 20
 
-interface ReviewBodyProps {
+type Locating = Pick<WikiEditorProps, 'locate' | 'onLocated'>
+
+interface ReviewBodyProps extends Locating {
   blocks: readonly PageBlock[]
   changes: readonly ReviewChange[]
   busy: boolean
@@ -31,7 +43,8 @@ interface ReviewBodyProps {
   onRevertAll?: (() => void) | undefined
   onCollapse?: (() => void) | undefined
   onCopy?: ClipboardEventHandler
-  renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, key: string): ReactNode
+  /** The cited row is brought near. What is drawn in it carries out the rest of `locate`, and calls `onLocated`. */
+  renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, isCited: boolean): ReactNode
   showNoteLabel: string
 }
 
@@ -50,6 +63,7 @@ export function ReviewBody(props: ReviewBodyProps) {
   const [openId, setOpenId] = useState<string | null>(null)
   const rows = useMemo(() => reviewRows(blocks, changes), [blocks, changes])
   const drawn = useDrawnStretches(body, rows)
+  const cited = useCitedRow(body, rows, props)
 
   function noteOf(change: ReviewChange): ReactNode {
     const { id } = change
@@ -82,7 +96,9 @@ export function ReviewBody(props: ReviewBodyProps) {
       {rows.map(({ key, text, kind, change }, index) => {
         const stretch = Math.floor(index / STRETCH_ROWS)
         const row = { 'data-stretch': stretch, 'data-review-row': change?.id }
-        if (!drawn.has(stretch)) {
+        // Or the rows around the cited one would get their heights only afterwards, and push it out of view.
+        const isNearCited = cited >= 0 && Math.abs(index - cited) <= STRETCH_ROWS
+        if (!drawn.has(stretch) && !isNearCited) {
           // It holds its markdown, never laid out, so that a copy of the whole page includes it.
           return (
             <div key={key} {...row} className="mt-3 h-14 whitespace-pre opacity-0 [content-visibility:auto]">
@@ -99,7 +115,7 @@ export function ReviewBody(props: ReviewBodyProps) {
             style={columns}
           >
             <div className={cn(change?.kind === 'removed' && 'review-del')}>
-              {renderBlock(text, kind, change && markOf(change), key)}
+              {renderBlock(text, kind, change && markOf(change), index === cited)}
             </div>
             {change && noteOf(change)}
           </div>
@@ -124,6 +140,30 @@ function useDrawnStretches(body: HTMLElement | null, rows: readonly Row[]): Read
     return () => observer.disconnect()
   }, [body, rows])
   return drawn
+}
+
+/** The index of the row whose block was asked for last, or -1. The view jumps to it at each request. */
+function useCitedRow(body: HTMLElement | null, rows: readonly Row[], { locate, onLocated }: Locating): number {
+  // Outlasts the request, or the row would be drawn anew in the middle of its flash.
+  const [blockId, setBlockId] = useState(locate?.blockId)
+  if (locate && locate.blockId !== blockId) setBlockId(locate.blockId)
+  const index = useMemo(() => (blockId ? rows.findIndex((row) => holdsBlock(row, blockId)) : -1), [rows, blockId])
+
+  const jump = useEffectEvent(() => {
+    const row = body?.querySelectorAll(':scope > [data-stretch]')[index]
+    if (row) row.scrollIntoView({ block: 'center' })
+    else onLocated?.()
+  })
+  const seq = locate?.seq
+  useLayoutEffect(() => {
+    if (body && seq !== undefined) jump()
+  }, [body, seq])
+  return index
+}
+
+function holdsBlock({ text, kind, change }: Row, blockId: string): boolean {
+  if (change?.kind === 'removed' || !text.includes(blockId)) return false
+  return (kind === 'node' ? findBlockNode(JSON.parse(text), blockId) : blockNumberOf(text, blockId)) !== null
 }
 
 /** A removed block stands where it would go back. */
