@@ -3,10 +3,7 @@
 
 import { headlessAppContext } from '@quillmere/core/tools/appContext.ts'
 import { asString, type ToolArgs } from '@quillmere/core/tools/args.ts'
-import { browseTopics } from '@quillmere/core/tools/browseTopics/browseTopics.ts'
-import { checkFeeds } from '@quillmere/core/tools/checkFeeds/checkFeeds.ts'
 import { isToolName, LOCAL_MCP_TOOLS, pendingToolError, unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
-import { editPage } from '@quillmere/core/tools/editPage/editPage.ts'
 import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { AppBridgeError, appNotRunning } from './appBridge.ts'
@@ -31,15 +28,16 @@ export function isDigestCreate(tool: string, { action, kind }: ToolArgs): boolea
   return tool === 'edit_page' && asString(action).trim().toLowerCase() === 'create' && isDigestKind(kind)
 }
 
+/** The tools are loaded on first use: they are seldom needed here, and every first chat would wait for them. */
 export async function runLocally(tool: string, args: ToolArgs, deps: ToolDeps): Promise<unknown> {
   if (tool === 'edit_page' && !isDigestCreate(tool, args)) throw new AppBridgeError(appNotRunning(tool))
   switch (tool) {
     case 'check_feeds':
-      return checkFeeds(args, deps)
+      return (await import('@quillmere/core/tools/checkFeeds/checkFeeds.ts')).checkFeeds(args, deps)
     case 'browse_topics':
-      return browseTopics(args, deps)
+      return (await import('@quillmere/core/tools/browseTopics/browseTopics.ts')).browseTopics(args, deps)
     case 'edit_page':
-      return editPage(args, deps)
+      return (await import('@quillmere/core/tools/editPage/editPage.ts')).editPage(args, deps)
     case 'get_app_context':
       return headlessAppContext(await deps.uiLanguage())
     default:
