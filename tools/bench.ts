@@ -11,6 +11,7 @@ import { browsingSpeed } from './bench/browsing.ts'
 import { checkFeedsSpeed } from './bench/checkFeeds.ts'
 import { editorSpeed } from './bench/editor.ts'
 import { editPageSpeed } from './bench/editPage.ts'
+import { epubTextSpeed } from './bench/epubText.ts'
 import { feedsSpeed } from './bench/feeds.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
@@ -45,6 +46,7 @@ const BENCHMARKS = {
   start: startSpeed,
   bridge: bridgeSpeed,
   import: importSpeed,
+  epubText: epubTextSpeed,
   migrations: migrationSpeed,
   library: librarySpeed,
   reader: readerSpeed,

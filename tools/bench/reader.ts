@@ -20,7 +20,7 @@ const SENTENCE = '湖水在春天变绿，在秋天变清，没有人说得出�
 const ARTICLE_CHARACTERS = 200_000
 
 export async function readerSpeed(): Promise<Measurement[]> {
-  const huge = epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(58)}`) })
+  const huge = hugeEpub()
   const long = epub({ pages: [paragraphs(9000)] })
   const app = await startApplication({ home: await homeWithBooks({ huge, long }) })
   const { page } = app
@@ -60,7 +60,9 @@ async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string>
   for (const [title, bytes] of Object.entries(books)) {
     const file = join(home, `${title}.epub`)
     writeFileSync(file, bytes)
-    await database.insert('books', [{ id: title, title, file_path: file, created_at: 1 }])
+    await database.insert('books', [{ id: title, title, file_path: file, created_at: 1, total_chars: 1 }])
+    // Else its whole text is stored meanwhile, which holds up the test driver for a minute. `epubTextSpeed` measures that.
+    await database.insert('content_raw', [{ book_id: title, raw_text: title }])
   }
   const paragraph = SENTENCE.repeat(4)
   const article = `<p>${paragraph}</p>`.repeat(ARTICLE_CHARACTERS / paragraph.length)
@@ -73,6 +75,11 @@ async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string>
   await database.insert('books', [{ id: 'document', title: 'document', format: 'pdf', file_path: file, created_at: 1 }])
   database.connection.close()
   return home
+}
+
+/** With 80 million characters of text. */
+export function hugeEpub(): Uint8Array {
+  return epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(58)}`) })
 }
 
 /** Words that nothing packs well, so that the book is as large as one with pictures. */

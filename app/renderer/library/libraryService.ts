@@ -127,14 +127,6 @@ export async function insertBook({ book, details, rawText, feedId }: NewBook): P
   ])
 }
 
-/** What only reading the whole source tells. */
-export async function saveFullText(bookId: string, totalChars: number, rawText?: string): Promise<void> {
-  await executeAll([
-    { sql: 'UPDATE books SET total_chars = ? WHERE id = ?', params: [totalChars, bookId] },
-    ...(rawText ? [{ sql: KEEP_RAW_TEXT, params: [bookId, rawText] }] : []),
-  ])
-}
-
 /** Earlier releases stored no text of an EPUB, though some cut it into passages. */
 export async function listEpubsWithoutText(): Promise<string[]> {
   const rows = await select<{ id: string }>(

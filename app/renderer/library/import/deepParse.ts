@@ -4,7 +4,7 @@
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { execute, select } from '../../db/query.ts'
 import { saveSetting } from '../../db/settings.ts'
-import { saveFullText } from '../libraryService.ts'
+import { saveFullText } from './saveFullText.ts'
 import type { BookParser, DeepParseResult, ImportInput } from './source.ts'
 
 /** With a source's id, the key of the setting that marks a scan, a book of pictures or a damaged file. */
