@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { assistantHostSpeed } from './bench/assistantHost.ts'
 import { bridgeSpeed } from './bench/bridge.ts'
 import { browsingSpeed } from './bench/browsing.ts'
+import { chatPanelSpeed } from './bench/chatPanel.ts'
 import { checkFeedsSpeed } from './bench/checkFeeds.ts'
 import { editorSpeed } from './bench/editor.ts'
 import { editPageSpeed } from './bench/editPage.ts'
@@ -53,6 +54,7 @@ const BENCHMARKS = {
   markdown: markdownSpeed,
   editor: editorSpeed,
   tabs: tabSpeed,
+  chatPanel: chatPanelSpeed,
   topicPage: topicPageSpeed,
   home: topicsHomeSpeed,
   workbench: workbenchSpeed,

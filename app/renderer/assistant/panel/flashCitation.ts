@@ -7,6 +7,8 @@ const FIRST_SEARCH_MS = 400
 const NEXT_SEARCH_MS = 300
 const SEARCHES = 15
 const PASSAGES = 'p, li, h1, h2, h3, h4, h5, h6, td, blockquote'
+/** A page under review shows the words that were replaced among the new ones. */
+const STRUCK_OUT = '.review-del, .review-del-block'
 
 export function flashCitation(text: string): void {
   const needle = needleOf(text)
@@ -33,9 +35,17 @@ export function needleOf(markdown: string): string {
 function findPassage(needle: string): Element | undefined {
   const lengthOf = (element: Element) => element.textContent.length
   return [...document.querySelectorAll(PASSAGES)]
-    .filter((element) => oneLine(element.textContent).includes(needle) && !element.closest('[data-assistant-panel]'))
+    .filter((element) => oneLine(standingText(element)).includes(needle) && !element.closest('[data-assistant-panel]'))
     .filter((element) => element.checkVisibility({ visibilityProperty: true }))
     .sort((a, b) => lengthOf(a) - lengthOf(b))[0]
+}
+
+function standingText(element: Element): string {
+  if (element.closest(STRUCK_OUT)) return ''
+  if (!element.querySelector(STRUCK_OUT)) return element.textContent
+  const copy = element.cloneNode(true) as Element
+  for (const struck of copy.querySelectorAll(STRUCK_OUT)) struck.remove()
+  return copy.textContent
 }
 
 function oneLine(text: string): string {

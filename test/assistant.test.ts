@@ -1,0 +1,247 @@
+// The assistant's panel in the real window, with the real host behind it. Only the model's answers are prepared.
+
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { REFUSALS } from '@quillmere/core/testing/testChatService.ts'
+import type { Locator } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pdf } from '../tools/pdfs.ts'
+import { type AssistantWindow, lastRequestText, startWithAssistant } from './assistantWindow.ts'
+import { changedPages } from './reviewedPages.ts'
+import { pageOfTopic, topicFile } from './topicFolder.ts'
+
+const PATIENCE = { timeout: 30_000 }
+const NEVER = new Promise(() => {})
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const lines = (name: string, count: number) => Array.from({ length: count }, (_, n) => `${name} ${n}.`).join('\n\n')
+
+let chat: AssistantWindow
+
+const page = () => chat.app.page
+const button = (name: string | RegExp, within: Locator = chat.panel) =>
+  within.getByRole('button', { name, exact: true })
+const pill = (text: string) => page().locator('button[data-tone]', { hasText: text })
+const shown = (text: string) => chat.transcript.getByText(text).waitFor()
+const expectLines = (...expected: string[]) =>
+  expect.poll(async () => (await chat.transcript.innerText()).split(/\n+/), PATIENCE).toEqual(expected)
+
+async function enterKey(key: string): Promise<void> {
+  await chat.panel.getByLabel('DeepSeek API Key', { exact: true }).fill(key)
+  await page().keyboard.press('Enter')
+}
+
+beforeAll(async () => {
+  const survey = join(mkdtempSync(join(tmpdir(), 'quillmere-attach-')), 'Survey.pdf')
+  writeFileSync(survey, pdf([{ lines: ['The lake is nine metres deep.'] }]))
+  // The user has edited it before, so a change is shown for review, with the old words among the new.
+  const mud = pageOfTopic('Lakes', `Mud remembers.\n\n${lines('Layer', 60)}\n\nIt keeps iron for decades.`)
+  const edited = changedPages({ '输出/Mud.md': [mud, mud] })
+  chat = await startWithAssistant({
+    files: {
+      ...topicFile('Lakes'),
+      ...edited.files,
+    },
+    rows: { ...edited.rows, settings: [{ key: 'agent_allow_bash', value: 'true' }] },
+    dialogAnswers: [[survey], true],
+  })
+})
+afterAll(() => chat.stop())
+
+test('the first message waits for a key; after a refused one it goes again with its file', async () => {
+  const account = chat.service.openAccount('Nine metres.')
+  await chat.disc.click()
+  await button('Add').click()
+  await page().getByRole('menuitem', { name: 'Upload files or photos' }).click()
+  await chat.panel.getByText('PDF · 1 KB').waitFor()
+  await chat.say('How deep?')
+  await shown('Add your DeepSeek API key')
+  await enterKey('sk-wrong')
+  await shown("That DeepSeek API key didn't work")
+  await enterKey(account.apiKey)
+  await expectLines('Survey.pdf', 'How deep?', 'Nine metres.')
+  const messages = account.requests[0]?.messages as unknown[]
+  expect(JSON.stringify(messages.findLast((message) => JSON.stringify(message).includes('How deep?')))).toContain(
+    'Survey.pdf.txt',
+  )
+})
+
+test('a passage is asked about; the steps show, and the card of the changed page leads to the change', async () => {
+  const edit = {
+    action: 'edit',
+    title: 'Mud',
+    old_text: 'It keeps iron for decades.',
+    new_text: 'It keeps **phosphorus** for decades.',
+  }
+  const account = await chat.beginChat(
+    { reasoning: 'Look first.', toolCalls: [['read', { path: 'Missing.md' }]] },
+    { toolCalls: [['edit_page', edit]] },
+    'I added a line.',
+  )
+  await chat.disc.click()
+  await chat.open('Mud')
+  await page().getByText('Mud remembers.').click({ clickCount: 3 })
+  await page().getByRole('button', { name: 'Ask AI' }).click()
+  await chat.panel.getByRole('group', { name: 'Quoted text' }).waitFor()
+  await page().keyboard.type('Why?')
+  await page().keyboard.press('Enter')
+  await expectLines(
+    ...['Mud remembers.', 'Why?', 'Thoughts', "Couldn't read a file · Missing.md", 'write a page · Mud'],
+    ...['I added a line.', 'Mud', 'Edited · Summary'],
+  )
+  expect(lastRequestText(account)).toMatch(/<quote>.*Mud remembers\..*输出\/Mud\.md/)
+  expect(chat.read('输出/Mud.md')).toContain('Mud remembers.')
+
+  await page().getByRole('button', { name: 'Overview' }).click()
+  await button(/^Mud Edited/).click()
+  await page().waitForFunction(() =>
+    [...document.querySelectorAll('main p')].some((passage) => {
+      const flashes = passage.getAnimations().some(({ id }) => id === 'cite-flash')
+      const isInSight = passage.getBoundingClientRect().bottom < innerHeight
+      return flashes && isInSight && /^It keeps iron\s*phosphorus/.test(passage.textContent)
+    }),
+  )
+})
+
+test('a command is shown whole and runs only after a yes; the closed panel tells that it waits, and when it is done', async () => {
+  const gap = '\n'.repeat(60)
+  const ending = Promise.withResolvers<void>()
+  await chat.beginChat(
+    { toolCalls: [['bash', { command: `touch refused\u202e${gap}echo one` }]] },
+    { toolCalls: [['bash', { command: 'touch allowed' }]] },
+    { content: 'Done.', holdUntil: ending.promise },
+  )
+  await chat.say('Tidy up')
+  await page().keyboard.press('Escape')
+  await pill('Needs your OK on a command').click()
+  expect(await chat.panel.locator('pre').innerText()).toBe(`touch refused\\u{202e}${gap}echo one`)
+  const topOf = async (shown: Locator) => (await shown.boundingBox())?.y ?? 0
+  await expect.poll(() => topOf(chat.panel.locator('pre')), PATIENCE).toBeGreaterThan(await topOf(chat.panel))
+  await button('Deny').click()
+  await chat.panel.locator('pre', { hasText: 'touch allowed' }).waitFor()
+  await button('Allow').click()
+  await button('Close').click()
+  await pill('Writing the answer…').waitFor()
+  ending.resolve()
+  await pill('Answer ready').click()
+  expect(['refused\u202e', 'allowed'].map((name) => existsSync(join(chat.root, name)))).toEqual([false, true])
+  await button('Close').click()
+  expect(await pill('Answer ready').count()).toBe(0)
+})
+
+test('questions are answered one by one, also with the panel closed in between', async () => {
+  const questions = [
+    { question: 'Which lake?', options: ['Tai', 'Erie'] },
+    { question: 'Which seasons?', options: ['Spring', 'Summer', 'Winter'], multiple: true },
+    { question: 'Anything else?' },
+  ]
+  const account = await chat.beginChat({ toolCalls: [['ask_user', { questions }]] }, 'Noted.')
+  await chat.say('Plan a survey')
+  await chat.panel.getByRole('radio', { name: 'Tai' }).click()
+  await button('Back').click()
+  await chat.panel.getByRole('radio', { name: 'Tai', checked: true }).waitFor()
+  await chat.panel.getByRole('radio', { name: 'Erie' }).click()
+  for (const name of ['Winter', 'Spring']) await chat.panel.getByRole('checkbox', { name }).click()
+  await chat.panel.getByPlaceholder('Write your own…').fill('The thaw')
+  await page().keyboard.press('Escape')
+  await pill('Has a few questions for you').click()
+  await button('Next').click()
+  await button('Skip').click()
+  await shown('Noted.')
+  expect(lastRequestText(account).replaceAll('\\', '')).toMatch(/"Erie".*\["Winter","Spring","The thaw"\].*null/)
+  await button('Asked you a few questions').click()
+  await shown('→ Winter、Spring、The thaw')
+})
+
+test('the view follows an answer until the user scrolls up; Stop ends it, and the chat goes on', async () => {
+  await chat.beginChat({ content: lines('Line', 3000), pauseMs: 20, holdUntil: NEVER }, 'Shorter, then.')
+  const viewport = chat.panel.getByRole('region')
+  await chat.say('Tell me all')
+  await shown('Line 40.')
+  await viewport.hover()
+  await page().mouse.wheel(0, -5000)
+  await button('Jump to latest').waitFor()
+  await shown('Line 90.')
+  expect(await viewport.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+  await button('Stop').click()
+  await shown('Stopped')
+  await chat.ask('Less')
+  await shown('Shorter, then.')
+  expect(await button('Jump to latest').count()).toBe(0)
+})
+
+test('Stop right after the first message stops it', async () => {
+  await chat.beginChat({ holdUntil: NEVER })
+  await chat.say('Never mind')
+  await button('Stop').click()
+  await expectLines('Never mind', 'Stopped')
+})
+
+test('an empty account is told; after a crash of the host the same chat goes on', async () => {
+  const account = await chat.beginChat('Ice floats.', REFUSALS.noBalance, { content: 'Hm', holdUntil: NEVER }, 'Back.')
+  await chat.ask('First')
+  await chat.ask('Second')
+  await shown('Your DeepSeek balance is too low')
+  await chat.say('Third')
+  await shown('Hm')
+  const host = execFileSync('pgrep', ['-P', String(chat.app.process.pid), '-f', 'agent/src/main.ts'])
+  process.kill(Number(host), 'SIGKILL')
+  await shown('The assistant process exited unexpectedly')
+  await chat.untilIdle()
+  await chat.ask('Fourth')
+  await shown('Back.')
+  expect(lastRequestText(account)).toMatch(/Ice floats\..*Fourth/)
+})
+
+test('a pasted picture blocks a model that cannot see it, and reaches the one that can', async () => {
+  const account = await chat.beginChat('One pixel.')
+  await chat.composer.evaluate((field, base64) => {
+    const clipboardData = new DataTransfer()
+    const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
+    clipboardData.items.add(new File([bytes], '', { type: 'image/png' }))
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, PIXEL)
+  await button('View image.png').click()
+  await page().keyboard.press('Escape')
+  await button('Model: V4.1 Flash').click()
+  await page().getByRole('menuitemradio', { name: 'V4 Pro' }).click()
+  await chat.say('What is this?')
+  await button('Switch to V4.1 Flash').click()
+  expect([await chat.composer.inputValue(), account.requests]).toEqual(['What is this?', []])
+  await button('Send').click()
+  await shown('One pixel.')
+  expect(lastRequestText(account)).toContain('data:image/png;base64,')
+})
+
+test('a stored chat is found, renamed, continued and deleted; what is being typed stays through it all', async () => {
+  const account = await chat.beginChat('They winter in the south.', 'In March.')
+  await chat.ask('Where are the cranes?')
+  await chat.composer.fill('Half a thought')
+  await button('New chat').click()
+  await button('Chat history').click()
+  await chat.panel.getByRole('searchbox').fill('CRANES')
+  await chat.panel.getByRole('listitem').filter({ hasText: 'Where are the cranes?' }).hover()
+  await button('Rename').click()
+  await page().keyboard.type('Cranes')
+  await page().keyboard.press('Enter')
+  await button('Cranes').click()
+  await expectLines('Where are the cranes?', 'They winter in the south.')
+  expect(await chat.composer.inputValue()).toBe('Half a thought')
+  await chat.ask('When are they back?')
+  expect(lastRequestText(account)).toMatch(/south.*back\?/)
+
+  await chat.composer.fill('Another half')
+  await button('Chat history').click()
+  const current = chat.panel.getByRole('listitem').filter({ hasText: 'Current' })
+  await current.hover()
+  await button('Delete', current).click()
+  await button('Cranes').waitFor({ state: 'detached' })
+  await page().keyboard.press('Escape')
+  await shown('I can help you')
+  await page().keyboard.press('Escape')
+  await chat.panel.waitFor({ state: 'detached' })
+  await page().reload()
+  await chat.disc.click()
+  expect(await chat.composer.inputValue()).toBe('Another half')
+})
