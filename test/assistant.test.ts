@@ -159,16 +159,66 @@ test('the view follows an answer until the user scrolls up; Stop ends it, and th
   const viewport = chat.panel.getByRole('region')
   await chat.say('Tell me all')
   await shown('Line 40.')
-  await viewport.hover()
-  await page().mouse.wheel(0, -5000)
+  // A few pixels, as one frame of a touchpad's movement.
+  const top = await viewport.evaluate((element) => {
+    element.scrollTop -= 10
+    return element.scrollTop
+  })
   await button('Jump to latest').waitFor()
-  await shown('Line 90.')
-  expect(await viewport.evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+  await shown('Line 140.')
+  expect(await viewport.evaluate(({ scrollTop }) => scrollTop)).toBe(top)
   await button('Stop').click()
   await shown('Stopped')
   await chat.ask('Less')
   await shown('Shorter, then.')
   expect(await button('Jump to latest').count()).toBe(0)
+})
+
+test('a message that is sent during a turn is read after the current step', async () => {
+  const step = Promise.withResolvers<void>()
+  const account = await chat.beginChat(
+    { content: 'Looking.', holdUntil: step.promise, toolCalls: [['ls', {}]] },
+    'Both.',
+  )
+  await chat.say('List the pages')
+  await shown('Looking.')
+  await chat.say('And the topics')
+  await shown('And the topics')
+  step.resolve()
+  await shown('Both.')
+  await chat.untilIdle()
+  expect(lastRequestText(account)).toMatch(/List the pages.*And the topics/)
+})
+
+test('the earlier turns of a long chat come when the user scrolls up, and move nothing', async () => {
+  await chat.beginChat(lines('Noted', 10))
+  for (let turn = 1; turn <= 12; turn++) await chat.ask(`Note ${turn}.`)
+  const first = await chat.transcript
+    .getByText(/^Note \d/)
+    .first()
+    .elementHandle()
+  const top = await chat.panel.getByRole('region').evaluate((viewport, message) => {
+    viewport.scrollTop = 0
+    return message?.getBoundingClientRect().top
+  }, first)
+  await shown('Note 5.')
+  expect((await first?.boundingBox())?.y).toBe(top)
+})
+
+test('a file that is dropped on the panel is attached', async () => {
+  await chat.beginChat()
+  const { x = 0, y = 0 } = (await chat.panel.boundingBox()) ?? {}
+  const data = { items: [], files: [join(chat.root, '输出/Mud.md')], dragOperationsMask: 1 }
+  const devTools = await page().context().newCDPSession(page())
+  const drag = (type: 'dragEnter' | 'dragOver' | 'drop') =>
+    devTools.send('Input.dispatchDragEvent', { type, x: x + 200, y: y + 200, data })
+  await drag('dragEnter')
+  await drag('dragOver')
+  await chat.panel.getByText('Drop to add to your message').waitFor()
+  await drag('drop')
+  await chat.panel.getByText('Text · 1 KB').hover()
+  await button('Remove Mud.md').click()
+  await chat.panel.getByRole('list', { name: 'Attachments to send' }).waitFor({ state: 'detached' })
 })
 
 test('Stop right after the first message stops it', async () => {
@@ -185,7 +235,7 @@ test('an empty account is told; after a crash of the host the same chat goes on'
   await shown('Your DeepSeek balance is too low')
   await chat.say('Third')
   await shown('Hm')
-  const host = execFileSync('pgrep', ['-P', String(chat.app.process.pid), '-f', 'agent/src/main.ts'])
+  const host = execFileSync('pgrep', ['-P', String(chat.app.process.pid), '-x', 'velto-agent'])
   process.kill(Number(host), 'SIGKILL')
   await shown('The assistant process exited unexpectedly')
   await chat.untilIdle()

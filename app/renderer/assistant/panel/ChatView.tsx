@@ -2,19 +2,14 @@
 
 import type { PageChange } from '@quillmere/core/agent/protocol.ts'
 import { ArrowDown } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { AssistantDisc, Button, focusRingInside, IconButton } from '../../ui/index.ts'
-import type { ChatBlock } from '../chatBlocks.ts'
 import { send } from '../conversation.ts'
 import { focusComposer, useAgentStore } from '../useAgentStore.ts'
 import { ChatComposer } from './ChatComposer.tsx'
 import { ChatTranscript } from './ChatTranscript.tsx'
-
-const AT_BOTTOM_PX = 24
-/** A long chat shows its last turns at once, and so many more whenever the user scrolls near their top. */
-const TURNS_AT_ONCE = 16
-const NEAR_TOP_PX = 400
+import { useChatScroll } from './useChatScroll.ts'
 
 export function ChatView({ onOpenPage }: { onOpenPage: (change: PageChange) => void }) {
   return (
@@ -53,8 +48,7 @@ function Conversation({ onOpenPage }: { onOpenPage: (change: PageChange) => void
           label={t('toLatest')}
           hintSide="top"
           onClick={() => {
-            // A smooth scroll never arrives at an end that keeps moving away.
-            jumpToLatest(busy ? 'instant' : 'smooth')
+            jumpToLatest()
             focusComposer()
           }}
           className="absolute inset-x-0 bottom-3 mx-auto rounded-full bg-paper shadow-menu transition-opacity duration-150 starting:opacity-0"
@@ -109,52 +103,4 @@ function useChatByFrame() {
     }
   }, [])
   return chat
-}
-
-function useChatScroll(blocks: readonly ChatBlock[]) {
-  const viewport = useRef<HTMLElement>(null)
-  const sticks = useRef(true)
-  const [isAtBottom, setIsAtBottom] = useState(true)
-  // With where the view stood, counted from the end, when earlier turns were put above it.
-  const [earlier, setEarlier] = useState({ turnsShown: TURNS_AT_ONCE, fromEnd: 0 })
-  const lastMessage = blocks.findLast(({ kind }) => kind === 'user')
-
-  function follow(): void {
-    if (sticks.current && viewport.current) viewport.current.scrollTop = viewport.current.scrollHeight
-  }
-
-  function stick(isOn: boolean): void {
-    sticks.current = isOn
-    setIsAtBottom(isOn)
-  }
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what counts is that a message has been sent
-  useLayoutEffect(() => stick(true), [lastMessage])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what counts is that the chat has changed
-  useLayoutEffect(follow, [blocks])
-  useLayoutEffect(() => {
-    const element = viewport.current
-    if (element && earlier.fromEnd) element.scrollTop = element.scrollHeight - earlier.fromEnd
-  }, [earlier])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `follow` reads only refs
-  useEffect(() => {
-    // The composer takes room from the transcript as it grows.
-    const observer = new ResizeObserver(follow)
-    if (viewport.current) observer.observe(viewport.current)
-    return () => observer.disconnect()
-  }, [])
-
-  function onScroll(): void {
-    if (!viewport.current) return
-    const { scrollTop, scrollHeight, clientHeight } = viewport.current
-    stick(scrollHeight - scrollTop - clientHeight < AT_BOTTOM_PX)
-    if (scrollTop < NEAR_TOP_PX && blocks.filter(({ kind }) => kind === 'user').length >= earlier.turnsShown)
-      setEarlier({ turnsShown: earlier.turnsShown + TURNS_AT_ONCE, fromEnd: scrollHeight - scrollTop })
-  }
-
-  function jumpToLatest(behavior: ScrollBehavior): void {
-    viewport.current?.scrollTo({ top: viewport.current.scrollHeight, behavior })
-  }
-
-  return { viewport, isAtBottom, turnsShown: earlier.turnsShown, onScroll, follow, jumpToLatest }
 }

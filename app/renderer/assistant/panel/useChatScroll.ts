@@ -1,0 +1,82 @@
+// Keeps the end of the chat in view while it grows, unless the user has scrolled away from it.
+
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { ChatBlock } from '../chatBlocks.ts'
+
+const AT_BOTTOM_PX = 24
+/** A long chat shows its last turns at once, and so many more whenever the user scrolls near their top. */
+const TURNS_AT_ONCE = 4
+const NEAR_TOP_PX = 400
+
+export function useChatScroll(blocks: readonly ChatBlock[]) {
+  const viewport = useRef<HTMLElement>(null)
+  const sticks = useRef(true)
+  const lastTop = useRef(0)
+  const [isAtBottom, setIsAtBottom] = useState(true)
+  // With where the view stood, counted from the end, when earlier turns were put above it.
+  const [earlier, setEarlier] = useState({ turnsShown: TURNS_AT_ONCE, fromEnd: 0 })
+  const messages = blocks.filter(({ kind }) => kind === 'user')
+
+  function follow(): void {
+    const element = viewport.current
+    if (!element) return
+    if (sticks.current) {
+      element.scrollTop = element.scrollHeight
+      lastTop.current = element.scrollTop
+    }
+    setIsAtBottom(distanceToEnd(element) < AT_BOTTOM_PX)
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what counts is that a message has been sent
+  useLayoutEffect(() => {
+    sticks.current = true
+  }, [messages.at(-1)])
+  useLayoutEffect(() => {
+    const element = viewport.current
+    if (element && earlier.fromEnd) element.scrollTop = element.scrollHeight - earlier.fromEnd
+  }, [earlier])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what counts is that the chat has changed
+  useLayoutEffect(() => {
+    follow()
+    showEarlierTurns()
+  }, [blocks, earlier])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `follow` reads only refs
+  useEffect(() => {
+    // The composer takes room from the transcript as it grows.
+    const observer = new ResizeObserver(follow)
+    if (viewport.current) observer.observe(viewport.current)
+    return () => observer.disconnect()
+  }, [])
+
+  function onScroll(): void {
+    const element = viewport.current
+    if (!element) return
+    const { scrollTop } = element
+    const distance = distanceToEnd(element)
+    // A touchpad moves a few pixels in a frame, and would never get away from an end that pulls it back in each.
+    if (scrollTop < lastTop.current && distance > 1) sticks.current = false
+    else if (distance < AT_BOTTOM_PX) sticks.current = true
+    lastTop.current = scrollTop
+    setIsAtBottom(sticks.current || distance < AT_BOTTOM_PX)
+    showEarlierTurns()
+  }
+
+  /** Also when the turns that are shown are too short to fill the view. */
+  function showEarlierTurns(): void {
+    if (!viewport.current || messages.length < earlier.turnsShown) return
+    const { scrollTop, scrollHeight } = viewport.current
+    if (scrollTop < NEAR_TOP_PX)
+      setEarlier({ turnsShown: earlier.turnsShown + TURNS_AT_ONCE, fromEnd: scrollHeight - scrollTop })
+  }
+
+  function jumpToLatest(): void {
+    sticks.current = true
+    viewport.current?.scrollTo({ top: viewport.current.scrollHeight, behavior: 'smooth' })
+  }
+
+  return { viewport, isAtBottom, turnsShown: earlier.turnsShown, onScroll, follow, jumpToLatest }
+}
+
+function distanceToEnd({ scrollHeight, scrollTop, clientHeight }: Element): number {
+  return scrollHeight - scrollTop - clientHeight
+}
