@@ -139,7 +139,7 @@ export interface WikiPageDeps {
 
 export interface TopicDeps {
   createTopic(name: string, status: TopicStatus, intro: string): Promise<TopicRef>
-  /** `backlinks` counts the pages whose links follow; `failedRels` are those that could not be rewritten. */
+  /** `backlinks` counts the pages whose links or topic follow; `failedRels` could not be rewritten. */
   renameTopic(topic: TopicRef, newName: string): Promise<{ rel: string; backlinks: number; failedRels: string[] }>
   setTopicStatus(rel: string, status: TopicStatus): Promise<void>
   /** The pages that belong to it alone go with it. */

@@ -90,6 +90,10 @@ export default {
       zh: '网页访问失败（{{status}}），请检查地址是否正确',
       en: "Couldn't load the page ({{status}}). Check that the address is correct.",
     },
+    fileNotFound: {
+      zh: '这个路径下没有文件。它可能已被移动或删除。',
+      en: 'There is no file at this path. It may have been moved or deleted.',
+    },
     diskFull: {
       zh: '磁盘已满，无法导入。请先腾出一些空间，再试一次。',
       en: "Couldn't import: the disk is full. Free up some space and try again.",

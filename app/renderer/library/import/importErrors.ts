@@ -8,6 +8,7 @@ export const DISK_FULL = /disk is full|ENOSPC/
 /** The first match counts. */
 const EXPLANATIONS = [
   [DISK_FULL, 'import:errors.diskFull'],
+  [/ENOENT/, 'import:errors.fileNotFound'],
   [/UNSUPPORTED_PODCAST_SOURCE/, 'import:errors.unsupportedPodcastSource'],
   [/XIAOYUZHOU_PRIVATE_MEDIA/, 'import:errors.privateEpisode'],
   [/RSS_EPISODE_NOT_FOUND/, 'import:errors.rssEpisodeNotFound'],

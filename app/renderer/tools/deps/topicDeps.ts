@@ -7,6 +7,7 @@ import { useBookStore } from '../../library/useBookStore.ts'
 import { setPageTopic, setQuestionStatus } from '../../wiki/format/frontmatter.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
+import { pagesReferringTo } from '../../wiki/rename/renamePage.ts'
 import { moveBooksToTopic, setBooksTopics } from '../../wiki/topics/bookTopics.ts'
 import { deleteTopicPage, renameTopicPage, validateTopicTitle } from '../../wiki/topics/topicActions.ts'
 import { createTopicFile, topicRelOf } from '../../wiki/topics/topicFiles.ts'
@@ -31,12 +32,12 @@ export const topicDeps: TopicDeps = {
 
   async renameTopic(topic, newName) {
     const root = await requireWikiRoot()
-    const linking = (await freshWikiIndex(root)).backlinks.get(topic.rel) ?? []
+    const referring = pagesReferringTo(await freshWikiIndex(root), topic.rel)
     const failedRels: string[] = []
     const rel = await renameTopicPage(root, topic.rel, newName, (skipped) => failedRels.push(skipped))
     // The row keeps its name when another has the new one.
     if (topic.topicId) await topicGroups.renameTopic(topic.topicId, newName).catch(() => {})
-    return { rel, backlinks: linking.filter((other) => !failedRels.includes(other)).length, failedRels }
+    return { rel, backlinks: referring.filter((page) => !failedRels.includes(page.rel)).length, failedRels }
   },
 
   setTopicStatus: (rel, status) => changeHeader(rel, (text) => setQuestionStatus(text, status)),

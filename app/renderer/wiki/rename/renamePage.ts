@@ -174,7 +174,8 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   useWikiStore.getState().noteRelMoves(root, [{ from: rel, to: newRel }])
 }
 
-function pagesReferringTo(index: WikiIndex, rel: string): WikiPageEntry[] {
+/** Those that link to the page, and those that name it as their topic. */
+export function pagesReferringTo(index: WikiIndex, rel: string): WikiPageEntry[] {
   const linking = new Set(index.backlinks.get(rel))
   const naming = new Set(pagesNamingTopic(index, titleOfRel(rel)))
   // The last for a `topic` that is written as a path.

@@ -11,7 +11,9 @@ import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
 import { pageNoun } from './filing.ts'
 import type { WorldOfTopics } from './topics.ts'
 
-const LOCAL_PATH = /^(?:[/~]|\.\.?\/|[a-z]:[\\/])/i
+const FULL_PATH = /^(?:\/|[a-z]:[\\/])/i
+/** The application reads files by their full path only. */
+const PARTIAL_PATH = /^(?:~|\.\.?)[\\/]/
 const SOURCE_SHORT_ID = /^b_./i
 const SHORT_ID_LIKE = /^[a-z\d-]{4,}$/i
 
@@ -32,7 +34,13 @@ export async function classifyMoveInput(input: string, world: WorldOfTopics, dep
     })
   }
   if (isHttpUrl(input)) return { kind: 'url', value: input }
-  if (LOCAL_PATH.test(input)) return { kind: 'file', value: input }
+  if (FULL_PATH.test(input)) return { kind: 'file', value: input }
+  if (PARTIAL_PATH.test(input)) {
+    throw toolError(world.lang, {
+      zh: '本机文件要传完整路径，不能以 ~ 或 ./ 开头',
+      en: 'A local file needs its full path, not one that begins with ~ or ./',
+    })
+  }
   if (SOURCE_SHORT_ID.test(input)) return { kind: 'source', book: findBookByShortId(input, world) }
   const item = mayBeFeedItem(input, world) ? await findFeedItem(input, world, deps) : undefined
   return item ? { kind: 'feedItem', item } : findByTitle(input, world)
