@@ -16,6 +16,7 @@ import { epubTextSpeed } from './bench/epubText.ts'
 import { feedsSpeed } from './bench/feeds.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
+import { managingSpeed } from './bench/managing.ts'
 import { mapDrawingSpeed } from './bench/mapDrawing.ts'
 import { mapLayoutSpeed } from './bench/mapLayout.ts'
 import { markdownSpeed } from './bench/markdown.ts'
@@ -67,6 +68,7 @@ const BENCHMARKS = {
   wikiFolder: wikiFolderSpeed,
   feeds: feedsSpeed,
   checkFeeds: checkFeedsSpeed,
+  managing: managingSpeed,
   modules: moduleSpeed,
   assistantHost: assistantHostSpeed,
   editPage: editPageSpeed,
