@@ -8,6 +8,7 @@ import { REFUSALS } from '@quillmere/core/testing/testChatService.ts'
 import { WIKI_ROOT_KEY } from '@quillmere/core/wiki/folders.ts'
 import { expect, test } from 'vitest'
 import { lastSent, setUpChat } from './testing/testChat.ts'
+import { startTestCollector } from './tracing/testing/testCollector.ts'
 
 /** Wide enough for the runtime to resize it, and to say so after the user's words. */
 const WIDE_PNG = 'iVBORw0KGgoAAAANSUhEUgAACWAAAAAEAQAAAAAiyzlcAAAAEklEQVR42mNgGAWjYBSMgqEDAAS0AAF2qBxZAAAAAElFTkSuQmCC'
@@ -166,4 +167,22 @@ test('a chat is summarised when it has grown to 100,000 tokens', async () => {
   expect(typesOf(await host.say(long))).toEqual(['text', 'done'])
   expect(await host.say(long)).toMatchObject([{}, { type: 'compaction_start' }, { ok: true }, { type: 'done' }])
   expect((await start([], { session: { open: chat.path } })).history[0]).toEqual({ kind: 'compaction' })
+})
+
+test('a round goes to the trace collector that the environment names', async () => {
+  const { url, traces } = await startTestCollector()
+  const { host, start } = await setUpChat({
+    env: { VELTO_PHOENIX_URL: url },
+    app: () => ({ app_running: true, view: 'materials' }),
+  })
+  await start([{ toolCalls: [['get_app_context', {}]] }, '在资料里'])
+  await host.say('我在哪')
+  await expect
+    .poll(() => traces[0]?.spans.map(({ name }) => name))
+    .toEqual(['我在哪', 'turn 1', 'llm', 'get_app_context', 'turn 2', 'llm'])
+  expect(traces[0]?.spans[0]?.attributes).toMatchObject({
+    'output.value': '在资料里',
+    'metadata.user_context': expect.stringContaining('用户此刻在 app 里的位置'),
+    'llm.token_count.total': 84,
+  })
 })

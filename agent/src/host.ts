@@ -16,6 +16,7 @@ import { createVeltoAgent, type VeltoAgent } from './agent.ts'
 import { historyOf } from './history.ts'
 import { MissingApiKeyError } from './models.ts'
 import { deleteSession, listSessions, renameSession } from './sessions.ts'
+import type { RoundTracer } from './tracing/phoenixTrace.ts'
 
 /** The host's end of the line to the main process. */
 export interface HostPort {
@@ -28,6 +29,7 @@ export function runHost(port: HostPort): () => Promise<void> {
   // This process never reads the key ring.
   setHandedKeys({})
   let agent: VeltoAgent | null = null
+  let tracer: RoundTracer | null = null
   let closed = Promise.resolve()
   /** A window that is reloaded may ask for a start while another is under way. */
   const oneStartAtATime = serialQueue()
@@ -40,6 +42,8 @@ export function runHost(port: HostPort): () => Promise<void> {
   }
 
   function close(): Promise<void> {
+    tracer?.dispose()
+    tracer = null
     if (agent) closed = agent.dispose().catch((error) => console.error('closing the chat failed:', error))
     agent = null
     return closed
@@ -48,7 +52,9 @@ export function runHost(port: HostPort): () => Promise<void> {
   async function start({ keys, ...options }: HostStartOptions): Promise<AgentSession> {
     await close()
     setHandedKeys(keys ?? {})
-    agent = await createVeltoAgent(options)
+    const started = await createVeltoAgent(options)
+    tracer = await tracerFor(started)
+    agent = started
     agent.subscribe(postEvent)
     const { session, model, lang } = agent
     return { sessionPath: session.sessionFile ?? null, model, history: historyOf(session.messages, lang) }
@@ -56,6 +62,7 @@ export function runHost(port: HostPort): () => Promise<void> {
 
   function send({ text, attachments, quote }: Extract<HostRequest, { op: 'send' }>): void {
     const addressed = startedAgent()
+    tracer?.begin(text)
     addressed.send(text, attachments, quote).catch((error) => {
       if (agent !== addressed) return
       postEvent({ type: 'error', kind: 'other', message: messageOf(error) })
@@ -107,4 +114,13 @@ export function runHost(port: HostPort): () => Promise<void> {
   })
   port.post({ type: 'ready' })
   return close
+}
+
+/** Null unless a collector is named. The chat goes on without a tracer that cannot be made. */
+async function tracerFor(agent: VeltoAgent): Promise<RoundTracer | null> {
+  const url = process.env.VELTO_PHOENIX_URL?.trim()
+  if (!url) return null
+  return import('./tracing/phoenixTrace.ts')
+    .then(({ createRoundTracer }) => createRoundTracer(agent.session, { url, model: () => agent.model }))
+    .catch(() => null)
 }

@@ -13,12 +13,12 @@ import {
   textsOf,
   toolCalls,
 } from '@quillmere/mcp/eval/trace.ts'
+import { USER_CONTEXT_TYPE } from '../userContext.ts'
 import { callInfoOf, decorateRound } from './decorateRound.ts'
 import { createExportBacklog } from './exportBacklog.ts'
 
 export const APP_PHOENIX_PROJECT = 'quillmere-app-agent'
 const NAME_MAX_CHARS = 40
-const USER_CONTEXT_TYPE = 'velto_user_context'
 
 export interface TracedSession {
   readonly sessionId: string
