@@ -11,6 +11,8 @@ const RUNS = 5
 const CHATS = 500
 const TURNS = 200
 const STREAMED_CHARACTERS = 20_000
+/** After each eight characters: several times as fast as the service writes. */
+const PIECE_PAUSE_MS = 4
 const PANEL = '[data-assistant-panel]'
 const ANSWER = [
   '## Why the lake stays green',
@@ -24,7 +26,7 @@ export async function chatPanelSpeed(): Promise<Measurement[]> {
   const { page } = chat.app
   const button = (name: string) => chat.panel.getByRole('button', { name, exact: true })
   const long = `${ANSWER.repeat(Math.ceil(STREAMED_CHARACTERS / ANSWER.length))}The end.`
-  await chat.beginChat(...Array<string>(TURNS + 1).fill(ANSWER), { content: long, pauseMs: 1 })
+  await chat.beginChat(...Array<string>(TURNS + 1).fill(ANSWER), { content: long, pauseMs: PIECE_PAUSE_MS })
   const short = await storeChat(page, 'A short chat', 1)
   for (let copy = 2; copy < CHATS; copy++) copyFileSync(short, short.replace(/\.jsonl$/, `-${copy}.jsonl`))
   await storeChat(page, 'The long chat', TURNS)

@@ -2,7 +2,7 @@
 
 import type { PageChange } from '@quillmere/core/agent/protocol.ts'
 import { ArrowDown } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { startTransition, useEffect, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { AssistantDisc, Button, focusRingInside, IconButton } from '../../ui/index.ts'
 import { send } from '../conversation.ts'
@@ -91,7 +91,10 @@ function useChatByFrame() {
     function draw(): void {
       frame = 0
       const next = useAgentStore.getState()
-      setChat((shown) => (shown.blocks === next.blocks && shown.busy === next.busy ? shown : next))
+      // As a transition, a burst of many blocks is parsed in slices between frames.
+      startTransition(() =>
+        setChat((shown) => (shown.blocks === next.blocks && shown.busy === next.busy ? shown : next)),
+      )
     }
     draw()
     const unsubscribe = useAgentStore.subscribe(() => {
