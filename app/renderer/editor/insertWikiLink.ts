@@ -3,7 +3,7 @@
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import type { Editor } from '@tiptap/core'
-import { resolveWikiLink } from '../wiki/links.ts'
+import { linkableName, resolveWikiLink } from '../wiki/links.ts'
 import { nodeStoreOf } from './nodes/nodeContext.ts'
 
 const FITS_IN_LINK = new RegExp(`^(?:${WIKI_LINK_INNER})$`)
@@ -13,7 +13,10 @@ export function insertWikiLink(editor: Editor, target: string, alias?: string): 
   const { names, fromType, books } = nodeStoreOf(editor).getState()
   const bookId = bookIdOfTarget(target)
   const title = bookId ? books?.find(({ id }) => id === bookId)?.title : resolveWikiLink(names, target, fromType)?.title
-  const link = { type: 'wikiLink', attrs: wikiLinkAttrs(target, alias ?? (title === target ? null : title)) }
+  const link = {
+    type: 'wikiLink',
+    attrs: wikiLinkAttrs(target, alias ?? (title === linkableName(target) ? null : title)),
+  }
 
   const { $from } = editor.state.selection
   const before = $from.parent.textBetween(Math.max(0, $from.parentOffset - 1), $from.parentOffset)
@@ -23,8 +26,9 @@ export function insertWikiLink(editor: Editor, target: string, alias?: string): 
 
 export function wikiLinkAttrs(target: string, title: string | null | undefined) {
   const alias = (title && aliasOf(title)) || null
-  const raw = alias ? `[[${target}|${alias}]]` : `[[${target}]]`
-  return { raw, target, alias, bookId: bookIdOfTarget(target), blockId: null }
+  const name = linkableName(target)
+  const raw = alias ? `[[${name}|${alias}]]` : `[[${name}]]`
+  return { raw, target: name, alias, bookId: bookIdOfTarget(target), blockId: null }
 }
 
 /** A title may hold what would end the link early: line breaks, and brackets that don't pair up. */

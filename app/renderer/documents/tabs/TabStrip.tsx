@@ -5,6 +5,7 @@ import type { KeyboardEvent, PointerEvent } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { ContextMenuItem, ContextMenuSeparator, cn, IconButton } from '../../ui/index.ts'
 import { copyTextWithToast } from '../../widgets/copyTextWithToast.ts'
+import { linkableName } from '../../wiki/links.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { unpinnedTabsAfter } from '../../wiki/tabs/pageTabsReducer.ts'
 import type { PageTab, TabPane } from '../../wiki/tabs/tabsState.ts'
@@ -108,7 +109,7 @@ function TabMenuItems({ strip, tab }: { strip: TabStripProps; tab: PageTab }) {
   const { pane, index, split, pageActions = true } = strip
   const isMain = tab.main === true
   const hasTabsToClose = unpinnedTabsAfter(pane, pane.tabs.indexOf(tab)).length > 0
-  const link = `[[${index.byRel.get(tab.rel)?.title ?? titleOfRel(tab.rel)}]]`
+  const link = `[[${linkableName(index.byRel.get(tab.rel)?.title ?? titleOfRel(tab.rel))}]]`
   return (
     <>
       <ContextMenuItem disabled={isMain} onClick={() => strip.onClose(tab.id)}>

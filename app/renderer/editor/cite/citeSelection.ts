@@ -37,6 +37,7 @@ export function assignSelectionBlockIds(view: EditorView, rel: string, root: str
   })
   if (quotes.length > 0) {
     view.dispatch(transaction)
+    forgetCachedPageText(rel)
     if (!view.editable) void writeBack(view, root, rel, quotes)
   }
   return positions

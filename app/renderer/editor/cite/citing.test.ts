@@ -4,9 +4,11 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
+import { updateIndexPage } from '../../wiki/scan/scanWiki.ts'
 import { resetWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { createFile, readFile } from '../../wiki/wikiService.ts'
+import { readPageTextCached } from '../nodes/pageTextCache.ts'
 import { mountEditor, type TestEditor } from '../testing/testEditor.tsx'
 import { insertCitedBlock } from './CiteSessionStarter.tsx'
 import { ensureFileBlockIds } from './citedBlockIds.ts'
@@ -88,6 +90,20 @@ describe('copying and pasting', () => {
     expect(withPlainIds(page.text())).toBe('One ^NEW\n\nOneEnd')
     await page.run(() => page.editor.chain().undo().run() && page.editor.commands.undo())
     expect(withPlainIds(page.text())).toBe('One ^NEW\n\nEnd')
+  })
+
+  test('a citation finds its page and its block, whatever the title and however lately the page was previewed', async () => {
+    const rel = 'concepts/Array[0.md'
+    const wiki = await resetWiki({ [rel]: 'One' })
+    await useWikiIndexStore.getState().refresh()
+    await readPageTextCached(wiki.root, rel)
+    const [source, target] = [await mountEditor('One', { rel }), await mountEditor('', { rel: SUMMARY })]
+    await select(source, 'One')
+    await source.run(() => clipboardEvent(target.editor, 'paste', clipboardEvent(source.editor, 'copy').data))
+    wiki.write(rel, source.text())
+    const { index } = useWikiIndexStore.getState()
+    expect(updateIndexPage(index, SUMMARY, target.text(), null).byRel.get(SUMMARY)?.outLinks).toEqual([rel])
+    expect(withPlainIds(await readPageTextCached(wiki.root, rel))).toBe('One ^NEW')
   })
 
   test('a selection that only reaches the start of the next paragraph leaves that one alone', async () => {

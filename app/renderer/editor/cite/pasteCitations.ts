@@ -2,6 +2,8 @@
 
 import { bookCitationNode, bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import { wikiLinkNode } from '@quillmere/core/wiki/wikiLinks.ts'
+import { linkableName } from '../../wiki/links.ts'
 import type { BookClipboardRef, PageClipboardRef } from './clipboardRef.ts'
 
 /** Each paragraph or heading gets the citation of its block, at its end. The nodes themselves stay as they are. */
@@ -14,10 +16,7 @@ export function attachPageCitations(nodes: readonly EditorNode[], ref: PageClipb
 }
 
 export function pageCitationLink(pageName: string, blockId: string): EditorNode {
-  return {
-    type: 'wikiLink',
-    attrs: { raw: `[[${pageName}#^${blockId}]]`, target: pageName, alias: null, blockId },
-  }
+  return wikiLinkNode(`[[${linkableName(pageName)}#^${blockId}]]`)
 }
 
 /** Takes out the bare links to sources, which an earlier paste has left; those with words of their own stay. */
