@@ -1,6 +1,6 @@
 // The topics and sources that a concept or entity page has to do with, as the views show them beside its text.
 
-import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { citedBookIds } from '../wiki/relationMap.ts'
 import { pageTopicRels } from '../wiki/topics/topicRelations.ts'
 import type { WikiIndex, WikiPageEntry } from '../wiki/wikiIndex.ts'
 
@@ -31,10 +31,6 @@ export function relatedBookIdsOfPage(index: WikiIndex, rel: string): string[] {
 
 export function linkingPages(index: WikiIndex, rel: string): WikiPageEntry[] {
   return (index.backlinks.get(rel) ?? []).flatMap((linkingRel) => index.byRel.get(linkingRel) ?? [])
-}
-
-function citedBookIds({ linkNames }: WikiPageEntry): string[] {
-  return linkNames.flatMap((name) => bookIdOfTarget(name) ?? [])
 }
 
 function isKnowledge({ type }: WikiPageEntry): boolean {

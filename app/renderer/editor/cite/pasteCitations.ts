@@ -3,6 +3,7 @@
 import { bookCitationNode, bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { wikiLinkNode } from '@quillmere/core/wiki/wikiLinks.ts'
+import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { linkableName } from '../../wiki/links.ts'
 import type { BookClipboardRef, PageClipboardRef } from './clipboardRef.ts'
 
@@ -42,13 +43,13 @@ function attach<Block>(
   if (firstBlock === undefined) return nodes
 
   const leaves = nodes.flatMap(leavesOf)
-  const lastText = leaves.findLast(holdsText)
+  const lastText = leaves.findLast(({ type }) => canHaveBlockId(type))
   const blockOf = new Map(
     leaves.length === blocks.length ? leaves.map((leaf, i) => [leaf, blocks[i]]) : [[lastText, firstBlock]],
   )
   const withCitation = (node: EditorNode): EditorNode => {
     if (isListNodeType(node.type)) return node.content ? { ...node, content: node.content.map(withCitation) } : node
-    const block = holdsText(node) ? blockOf.get(node) : undefined
+    const block = canHaveBlockId(node.type) ? blockOf.get(node) : undefined
     const citation = block === undefined ? null : cite(block)
     return citation ? { ...node, content: [...(node.content ?? []), citation] } : node
   }
@@ -58,8 +59,4 @@ function attach<Block>(
 /** Lists only arrange what was copied; everything else counts as one block. */
 function leavesOf(node: EditorNode): EditorNode[] {
   return isListNodeType(node.type) ? (node.content ?? []).flatMap(leavesOf) : [node]
-}
-
-function holdsText({ type }: EditorNode): boolean {
-  return type === 'paragraph' || type === 'heading'
 }

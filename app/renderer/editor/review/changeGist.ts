@@ -4,8 +4,9 @@ import { feedItemShortId } from '@quillmere/core/tools/shortIds.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { feedItemIdOfLink } from '@quillmere/core/wiki/wikiLinks.ts'
 import { shortened } from '../../i18n/shortened.ts'
+import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { markdownToDoc } from '../../wiki/format/markdown.ts'
-import { canHoldBlockId, type ReviewChange } from '../../wiki/review/blockChanges.ts'
+import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
 import { tokenDiff, wordTokens } from './wordDiff.ts'
 
 export interface ChangeGist {
@@ -70,6 +71,6 @@ export function atomLabel(attrs: EditorNode['attrs']): string {
 
 function plainText(node: EditorNode): string {
   if (node.text !== undefined) return node.text
-  if (!node.content?.length) return canHoldBlockId(node) ? '' : atomLabel(node.attrs)
+  if (!node.content?.length) return canHaveBlockId(node.type) ? '' : atomLabel(node.attrs)
   return node.content.map(plainText).join('') + (node.content.some(({ type }) => type === 'text') ? '\n' : '')
 }

@@ -7,6 +7,7 @@ import { splitMarkdownPage } from '@quillmere/core/wiki/headerLines.ts'
 import { isBlockId } from '@quillmere/core/wiki/wikiLinks.ts'
 import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
 import { Marked, type Token } from 'marked'
+import { canHaveBlockId } from './blockIdAttribute.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from './nativeTopicDoc.ts'
 import { type Run, runsOf } from './runs.ts'
 
@@ -61,7 +62,7 @@ export function nodeText(node: EditorNode): string {
 
 /** Searches through lists only: inside quotes, containers and tables an id is mere text. */
 export function findBlockNode(node: EditorNode, id: string): EditorNode | null {
-  if (isCitableNode(node)) return node.attrs?.blockId === id ? node : null
+  if (canHaveBlockId(node.type)) return node.attrs?.blockId === id ? node : null
   return isListNodeType(node.type) ? findAmong(node.content ?? [], id) : null
 }
 
@@ -118,7 +119,7 @@ export function assignBlockId(text: string, number: number, id: string): string 
   const native = parseNativeTopicDoc(text)
   if (native) {
     const node = native.doc.content[number - 1]
-    if (!node || !isCitableNode(node) || node.attrs?.blockId) return text
+    if (!node || !canHaveBlockId(node.type) || node.attrs?.blockId) return text
     const content = native.doc.content.with(number - 1, { ...node, attrs: { ...node.attrs, blockId: id } })
     return serializeNativeTopicDoc({ ...native, doc: { ...native.doc, content } })
   }
@@ -132,10 +133,6 @@ export function assignBlockId(text: string, number: number, id: string): string 
 
 function blockIdOfLine(line: string): string | null {
   return BLOCK_ID_TAIL.exec(line)?.[1] ?? null
-}
-
-function isCitableNode({ type }: EditorNode): boolean {
-  return type === 'paragraph' || type === 'heading'
 }
 
 function findAmong(nodes: readonly EditorNode[], id: string): EditorNode | null {
@@ -164,7 +161,7 @@ function listedRun({ number, lines }: Run): ListedParagraph {
 }
 
 function listedNode(node: EditorNode, at: number): ListedParagraph[] {
-  if (!isCitableNode(node)) return []
+  if (!canHaveBlockId(node.type)) return []
   const blockId = node.attrs?.blockId
   return [{ index: at + 1, text: nodeText(node).trim(), blockId: typeof blockId === 'string' ? blockId : null }]
 }

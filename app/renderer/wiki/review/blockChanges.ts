@@ -1,6 +1,7 @@
 // Turns the difference between two lists of blocks into changes that can be kept or undone one by one.
 
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import { canHaveBlockId } from '../format/blockIdAttribute.ts'
 import type { PageBlock } from './pageBlocks.ts'
 import { type DiffRun, diffRuns } from './sequenceDiff.ts'
 
@@ -81,13 +82,9 @@ export function canonicalNodeJson(node: EditorNode): string {
   )
 }
 
-export function canHoldBlockId(node: EditorNode): boolean {
-  return node.type === 'paragraph' || node.type === 'heading'
-}
-
 /** Only blocks at the top level and in lists can be cited. */
 function comparedNode({ attrs, content, ...node }: EditorNode, isCitable: boolean): EditorNode {
-  const ignored = isCitable && canHoldBlockId(node) ? 'blockId' : SOURCE_ATTRIBUTES[node.type]
+  const ignored = isCitable && canHaveBlockId(node.type) ? 'blockId' : SOURCE_ATTRIBUTES[node.type]
   const keptAttrs = Object.entries(attrs ?? {}).filter(([key]) => key !== ignored)
   return {
     ...node,

@@ -5,8 +5,9 @@
 
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
+import { canHaveBlockId } from '../format/blockIdAttribute.ts'
 import { isParagraphLine, stripBlockId } from '../format/blockIds.ts'
-import { canHoldBlockId, canonicalNodeJson } from './blockChanges.ts'
+import { canonicalNodeJson } from './blockChanges.ts'
 import { counterparts } from './sequenceDiff.ts'
 
 type IsKnownId = (id: string) => boolean
@@ -45,7 +46,7 @@ export function textWithCarriedIds(oldText: string, present: string, isKnown: Is
 
 /** The paragraphs and headings at this top-level node or in its lists. */
 export function citableBlocksIn(node: EditorNode): EditorNode[] {
-  if (canHoldBlockId(node)) return [node]
+  if (canHaveBlockId(node.type)) return [node]
   return isListNodeType(node.type) ? (node.content ?? []).flatMap(citableBlocksIn) : []
 }
 
