@@ -9,6 +9,8 @@ const HEAD = '---\ntopic: Lakes\n---\n'
 const text = (...blocks: string[]) => `${HEAD}${blocks.join('\n\n')}\n`
 
 const LONG = Array.from({ length: 500 }, (_, n) => `Line **${n}**.`)
+/** Their heights change while the column widens for the notes. */
+const WRAPPING = LONG.map((line) => line + ' More words.'.repeat(20))
 
 let wiki: WikiWindow
 
@@ -17,7 +19,7 @@ beforeAll(async () => {
     '输出/Composed.md': [text('湖水在夏天变绿。', '旧的一段。'), text('湖水在夏天慢慢变绿。', '旧的一段话。')],
     '输出/Narrow.md': [text('One.', 'Two.', 'Three.'), text('One ^abc123', 'Three.', 'Four.')],
     'concepts/Long.md': [text(...LONG, 'Old.'), text(...LONG, 'New.')],
-    'concepts/Cited.md': [text(...LONG, 'Old.'), text(...LONG.with(300, '- First\n- Cited ^abc123'), 'New.')],
+    'concepts/Cited.md': [text(...WRAPPING), text(...WRAPPING.with(300, '- First\n- Cited ^abc123'))],
     'concepts/Silt.md': [text('Fine.', 'Gone.', 'See [[Narrow]].'), text('Very fine.', 'See [[Narrow]].', 'New.')],
   })
   wiki = await startWithWiki({
@@ -165,6 +167,7 @@ test('a citation leads to its block in a page that is reviewed block by block', 
       const { x, y } = block.getBoundingClientRect()
       return block.contains(document.elementFromPoint(x + 5, y + 5))
     })
+  await cited.evaluate((block) => Promise.all(block.getAnimations().map(({ finished }) => finished)))
   await expect.poll(isInView, PATIENCE).toBe(true)
 })
 

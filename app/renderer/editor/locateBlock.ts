@@ -16,10 +16,34 @@ export function scrollToBlock(editor: Editor, blockId: string): boolean {
   const pos = findBlock(editor.state.doc, blockId)
   const element = pos === null ? null : editor.view.nodeDOM(pos)
   if (!(element instanceof HTMLElement)) return false
-  element.scrollIntoView({ block: 'center', behavior: 'smooth' })
+  keepInView(element)
   // Not a class: the editor takes any change of its elements for an edit, and draws them anew without it.
   element.animate([FLASH, { ...FLASH, offset: 0.8 }, { borderRadius: FLASH.borderRadius }], LOCATE_FLASH_MS)
   return true
+}
+
+/**
+ * A page that has just opened still moves: its column widens for a review's notes, pictures arrive. The view follows
+ * the block for as long as it flashes, unless the user takes over.
+ */
+function keepInView(element: HTMLElement): void {
+  const following = new AbortController()
+  const stop = () => following.abort()
+  const options = { capture: true, passive: true, signal: following.signal }
+  for (const type of ['wheel', 'pointerdown', 'keydown']) window.addEventListener(type, stop, options)
+  setTimeout(stop, LOCATE_FLASH_MS)
+
+  function follow(lastTop?: number): void {
+    if (following.signal.aborted || !element.isConnected) return
+    const top = unscrolledTop(element)
+    if (top !== lastTop) element.scrollIntoView({ block: 'center', behavior: 'smooth' })
+    requestAnimationFrame(() => follow(top))
+  }
+  follow()
+}
+
+function unscrolledTop({ offsetTop, offsetParent }: HTMLElement): number {
+  return offsetTop + (offsetParent instanceof HTMLElement ? unscrolledTop(offsetParent) : 0)
 }
 
 export function findBlock(doc: Node, blockId: string): number | null {
