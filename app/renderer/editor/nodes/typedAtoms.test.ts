@@ -33,3 +33,10 @@ test('links that are pasted as plain text are links, except in code', async () =
   await page.run(() => page.editor.view.pasteText(pasted))
   expect([page.text().trim(), atomsOf(page)]).toEqual([pasted, ['[[Ice]]', '[[Snow]]']])
 })
+
+test('an address that is pasted between two pairs of brackets stays', async () => {
+  vi.stubGlobal('ClipboardEvent', Event)
+  const page = await mountEditor('')
+  await page.run(() => page.editor.view.pasteHTML('<p>[[<a href="https://a.org/1">1</a>]]</p>'))
+  expect(page.text()).toContain('https://a.org/1')
+})

@@ -37,6 +37,8 @@ function typingRule(pattern: string, atomOf: (raw: string) => EditorNode): Input
 /** Leaves code alone, also code whose closing backtick is still to come. */
 function putAtom(tr: Transaction, { from, to }: Range, atom: EditorNode): void {
   const { parent, parentOffset, nodeAfter } = tr.doc.resolve(from)
+  // A picture, a line break or an address between the delimiters would be lost.
+  if ((nodeAfter?.nodeSize ?? 0) < to - from) return
   const marks = nodeAfter?.marks ?? []
   const backticks = parent.textBetween(0, parentOffset).split('`').length - 1
   if (backticks % 2 === 1 || marks.some(({ type }) => type.spec.code)) return
