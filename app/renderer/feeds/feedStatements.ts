@@ -35,6 +35,27 @@ export function buildListItemsQuery(filter: FeedItemFilter): BatchStatement {
   return buildItemsQuery(LISTED_ITEM_COLUMNS, filter, `${ITEM_TIME} DESC, rowid`, '+status')
 }
 
+/** Some feeds, some days, or both. */
+export interface ItemChoice {
+  /** None means every feed. */
+  feedIds: readonly string[]
+  /** Of the item time; `end` is not included. */
+  span: { start: number; end: number } | null
+}
+
+/** The ids of the newest chosen items. Deleted ones count too: the indexes do not hold the status. */
+export function buildChosenItemIdsQuery({ feedIds, span }: ItemChoice, limit: number): BatchStatement {
+  const conditions = [
+    ...(feedIds.length > 0 ? [`feed_id IN (${places(feedIds)})`] : []),
+    ...(span ? [`${ITEM_TIME} >= ? AND ${ITEM_TIME} < ?`] : []),
+  ]
+  const newest = `SELECT rowid FROM feed_items WHERE ${conditions.join(' AND ') || '1'} ORDER BY ${ITEM_TIME} DESC LIMIT ?`
+  return {
+    sql: `SELECT id FROM feed_items WHERE rowid IN (${newest})`,
+    params: [...feedIds, ...(span ? [span.start, span.end] : []), limit],
+  }
+}
+
 /** Null when the patch sets nothing. */
 export function buildUpdateFeedSql(id: string, patch: FeedPatch): BatchStatement | null {
   const changes = Object.entries(patch).filter(

@@ -6,11 +6,13 @@ import type { McpFeedItem } from '@quillmere/core/tools/records.ts'
 import { execute, executeAll, select } from '../db/query.ts'
 import type { FeedItemStatus, ListedFeedItem, ParsedFeedItem } from './feed.ts'
 import {
+  buildChosenItemIdsQuery,
   buildListItemsQuery,
   buildUpdateByIdsBatch,
   type FeedItemFilter,
   ID_BATCH_SIZE,
   ITEM_TIME,
+  type ItemChoice,
   LISTED_ITEM_COLUMNS,
 } from './feedStatements.ts'
 import { decodeHtmlEntities } from './htmlEntities.ts'
@@ -87,6 +89,11 @@ export async function listLatestItemIds(): Promise<string[]> {
   const latest = `SELECT id FROM feed_items WHERE feed_id = feeds.id AND +status <> 'ignored'
     ORDER BY ${ITEM_TIME} DESC, rowid LIMIT 1`
   return (await select<{ id: string | null }>(`SELECT (${latest}) AS id FROM feeds`)).flatMap(({ id }) => id ?? [])
+}
+
+export async function listChosenItemIds(choice: ItemChoice, limit: number): Promise<string[]> {
+  const { sql, params } = buildChosenItemIdsQuery(choice, limit)
+  return (await select<{ id: string }>(sql, params)).map(({ id }) => id)
 }
 
 export function countUnseenSince(since: number): Promise<number> {

@@ -2,9 +2,10 @@
 
 import { parseTerms } from '@quillmere/core/tools/searchTerms.ts'
 import { type Feed, type FeedFolder, itemTime, type ListedFeedItem } from './feed.ts'
+import type { ItemChoice } from './feedStatements.ts'
 import type { FeedFilters } from './filters.ts'
 import { type FeedScope, feedsInScope, scopedFeedIds } from './scope.ts'
-import { addLocalDays, resolveTimeFilter, startOfLocalDay } from './timeFilter.ts'
+import { addLocalDays, resolveTimeFilter, startOfLocalDay, type TimeFilterValue } from './timeFilter.ts'
 
 /** By time, status and the words of the title. The filter's folders and feeds are not applied. */
 export function filterItems(
@@ -12,8 +13,7 @@ export function filterItems(
   filters: FeedFilters,
   now = Date.now(),
 ): ListedFeedItem[] {
-  const days = resolveTimeFilter(filters.time, now)
-  const span = days && { start: days.from, end: addLocalDays(days.to, 1) }
+  const span = spanOf(filters.time, now)
   const terms = parseTerms(filters.q.toLowerCase())
   return items.filter((item) => {
     if (item.status === 'ignored') return false
@@ -32,9 +32,7 @@ export function streamItems(
   folders: readonly FeedFolder[],
   now = Date.now(),
 ): ListedFeedItem[] {
-  const chosen = new Set(scopedFeedIds(feeds, folders, scope, { ...filters, folderIds: [] }))
-  const shownFeeds = feedsInScope(feeds, folders, scope).filter(({ id }) => chosen.size === 0 || chosen.has(id))
-  const feedTitles = new Map(shownFeeds.map(({ id, title }) => [id, title]))
+  const feedTitles = new Map(shownFeeds({ feeds, folders, scope, filters }).map(({ id, title }) => [id, title]))
   const terms = parseTerms(filters.q.toLowerCase())
   const isFound = ({ feedId, title, summary }: ListedFeedItem) =>
     terms.length === 0 || hasAll(`${feedTitles.get(feedId)}\n${title}\n${summary ?? ''}`, terms)
@@ -53,6 +51,21 @@ export function streamNavigationItems(
   now = Date.now(),
 ): ListedFeedItem[] {
   return streamItems(feeds, items, scope, { ...filters, status: 'all' }, folders, now)
+}
+
+interface StreamState {
+  feeds: readonly Feed[]
+  folders: readonly FeedFolder[]
+  scope: FeedScope
+  filters: FeedFilters
+}
+
+/** The feeds and days that the stream is narrowed to; null while it shows all of both. */
+export function streamChoice(state: StreamState, now = Date.now()): ItemChoice | null {
+  const shown = shownFeeds(state)
+  const feedIds = shown.length < state.feeds.length ? shown.map(({ id }) => id) : []
+  const span = spanOf(state.filters.time, now)
+  return shown.length > 0 && (feedIds.length > 0 || span) ? { feedIds, span } : null
 }
 
 /** The keys of the days that have items. */
@@ -75,6 +88,16 @@ export function toggleRowSelection(
   const toggled = new Set(selected)
   if (!toggled.delete(id)) toggled.add(id)
   return toggled
+}
+
+function shownFeeds({ feeds, folders, scope, filters }: StreamState): Feed[] {
+  const chosen = new Set(scopedFeedIds(feeds, folders, scope, { ...filters, folderIds: [] }))
+  return feedsInScope(feeds, folders, scope).filter(({ id }) => chosen.size === 0 || chosen.has(id))
+}
+
+function spanOf(time: TimeFilterValue, now: number): ItemChoice['span'] {
+  const days = resolveTimeFilter(time, now)
+  return days && { start: days.from, end: addLocalDays(days.to, 1) }
 }
 
 function hasAll(text: string, lowerCaseTerms: readonly string[]): boolean {

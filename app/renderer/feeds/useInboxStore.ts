@@ -7,10 +7,11 @@ import { defaultFeedFilters, defaultManageFilters, defaultManageSort } from './f
 import { ALL_FEEDS, focusFeedState } from './scope.ts'
 import { feedMethods } from './store/feedMethods.ts'
 import { following } from './store/following.ts'
-import { createInbox, type Inbox } from './store/inboxLists.ts'
+import { createInbox, type Inbox, logLoadFailure } from './store/inboxLists.ts'
 import type { FolderMethods, InboxStoreState, InboxView } from './store/inboxState.ts'
 import { itemMethods } from './store/itemMethods.ts'
 import { refreshing } from './store/refreshing.ts'
+import { streamChoice } from './streamItems.ts'
 
 export { UNSUBSCRIBE_UNDO_MS } from './store/feedMethods.ts'
 
@@ -29,6 +30,12 @@ export const useInboxStore = create<InboxStoreState>()((set, get) => {
     ...following(inbox, refresh),
     ...folderMethods(inbox),
   }
+})
+
+// The items of the feeds and days that the user chooses may lie beyond those that are loaded.
+useInboxStore.subscribe((now, { scope, filters }) => {
+  const isSame = now.scope === scope && now.filters.feedIds === filters.feedIds && now.filters.time === filters.time
+  if (!isSame && streamChoice(now)) now.loadItems().catch(logLoadFailure)
 })
 
 function view({ set, get }: Inbox): InboxView {

@@ -3,7 +3,8 @@
 import { singleFlight } from '@quillmere/core/singleFlight.ts'
 import type { Feed, FeedFolder, FeedItemStatus, ListedFeedItem } from '../feed.ts'
 import { listFeeds, listFolders } from '../feedRepo.ts'
-import { countUnseenSince, listItems, listItemsById, listLatestItemIds } from '../itemRepo.ts'
+import { countUnseenSince, listChosenItemIds, listItems, listItemsById, listLatestItemIds } from '../itemRepo.ts'
+import { streamChoice } from '../streamItems.ts'
 import { startOfLocalDay } from '../timeFilter.ts'
 import type { GetInbox, SetInbox } from './inboxState.ts'
 import { type LoadedList, loadedList } from './loadedList.ts'
@@ -45,7 +46,7 @@ export function createInbox(set: SetInbox, get: GetInbox): Inbox {
     (folders) => set({ folders }),
   )
   const items = loadedList(
-    readItems,
+    () => readItems(get),
     () => get().items,
     (items) => set({ items }),
   )
@@ -60,10 +61,13 @@ export function createInbox(set: SetInbox, get: GetInbox): Inbox {
   return { get, set, feeds, folders, items, countUnseen, reload }
 }
 
-async function readItems(): Promise<ListedFeedItem[]> {
+async function readItems(get: GetInbox): Promise<ListedFeedItem[]> {
   const newest = await listItems({ statuses: INBOX_STATUSES, limit: INBOX_ITEM_LIMIT })
-  // Without its latest item, a quiet feed among busy ones would seem never to have published.
-  const wanted = keptItemIds.union(new Set(await listLatestItemIds()))
+  // A quiet feed among busy ones, or a day some weeks ago, has none of its items among the newest.
+  const choice = newest.length === INBOX_ITEM_LIMIT && streamChoice(get())
+  const chosenIds = choice ? await listChosenItemIds(choice, INBOX_ITEM_LIMIT) : []
+  // Without its latest item, such a feed would also seem never to have published.
+  const wanted = new Set([...keptItemIds, ...chosenIds, ...(await listLatestItemIds())])
   const older = await listItemsById([...wanted.difference(new Set(newest.map(({ id }) => id)))])
   return [...newest, ...older].filter(({ feedId, status }) => status !== 'ignored' && !pendingUnsubscribes.has(feedId))
 }

@@ -13,7 +13,10 @@ export interface InboxData {
   /** Without those that wait to be unsubscribed; so are the items. */
   feeds: readonly Feed[]
   folders: readonly FeedFolder[]
-  /** The newest, newest first; after them a few older ones. A deleted one stays as "ignored" until the next load. */
+  /**
+   * The newest, newest first; after them older ones, above all those of the feeds and days that the stream is narrowed
+   * to. A deleted one stays as "ignored" until the next load.
+   */
   items: readonly ListedFeedItem[]
   /** During the first load, and during a refresh that was asked for. */
   loading: boolean

@@ -3,6 +3,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { database } from '../../library/testing/testLibrary.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
+import { streamItems } from '../streamItems.ts'
 import { openFeedSite } from '../testing/feedSite.ts'
 import type { FeedSeed } from '../testing/testFeeds.ts'
 import { refuseWrites, resetInbox } from '../testing/testInbox.ts'
@@ -133,4 +134,30 @@ test('an item older than the newest 3,000 is loaded when it is opened, and stays
     loaded.push(isLoaded())
   }
   expect(loaded).toEqual([false, true, true, false])
+})
+
+test('a quiet feed and an earlier day show their items, also when these lie beyond the newest 3,000', async () => {
+  const day = new Date(2020, 2, 3).getTime()
+  await resetInbox({
+    feeds: [{ id: 'busy' }, { id: 'quiet' }],
+    items: [
+      ...Array.from({ length: 3000 }, (_, index) => ({ id: `new ${index}` })),
+      { id: 'next day', feedId: 'quiet', fetchedAt: day + 24 * 3_600_000 },
+      { id: 'deleted', feedId: 'quiet', fetchedAt: day + 2, status: 'ignored' },
+      { id: 'busy then', fetchedAt: day + 1 },
+      { id: 'quiet then', feedId: 'quiet', publishedAt: day },
+      { id: 'first', feedId: 'quiet', fetchedAt: day - 1 },
+    ],
+  })
+  function listed(): string[] {
+    const { feeds, items, scope, filters, folders } = inbox()
+    return streamItems(feeds, items, scope, filters, folders).map(({ id }) => id)
+  }
+  inbox().focusFeed('quiet')
+  await expect.poll(listed).toEqual(['next day', 'quiet then', 'first'])
+  inbox().setFeedView('stream', { feedIds: [], time: { from: day, to: day } })
+  await expect.poll(listed).toEqual(['busy then', 'quiet then'])
+  inbox().resetFilters()
+  await inbox().loadItems()
+  expect(listed().slice(3000)).toEqual(['next day'])
 })

@@ -67,6 +67,7 @@ test('undoing a deletion gives each item its own status back, also after a load 
 test('undoing "mark as seen" leaves alone what was seen before, and what has been saved since', async () => {
   await markItemsSeenWithUndo(['ice', 'silt', 'bare'])
   await useInboxStore.getState().save('ice')
+  useInboxStore.setState({ items: [] }) // as for old items, once another feed has been chosen
   await undoOf(notices()[0])
   expect(statuses()).toEqual({ ice: 'saved', silt: 'archived', bare: 'unseen' })
 })

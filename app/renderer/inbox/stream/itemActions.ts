@@ -2,6 +2,7 @@
 
 import { toast } from 'sonner'
 import type { ListedFeedItem } from '../../feeds/feed.ts'
+import { listItemsById } from '../../feeds/itemRepo.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { i18n } from '../../i18n/index.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
@@ -14,9 +15,9 @@ export async function markItemsSeenWithUndo(itemIds: readonly string[]): Promise
   else if (await setItemsStatus(unseen, 'seen')) showUndoNotice({ message, undo: () => undoMarkSeen(unseen) })
 }
 
-/** An item that was saved or deleted in the meantime stays so. */
-export function undoMarkSeen(itemIds: readonly string[]): Promise<boolean> {
-  const stillSeen = loadedItems(itemIds).filter(({ status }) => status === 'seen')
+/** An item that was saved or deleted in the meantime stays so. Older ones leave the store when another feed is chosen. */
+export async function undoMarkSeen(itemIds: readonly string[]): Promise<boolean> {
+  const stillSeen = (await listItemsById(itemIds)).filter(({ status }) => status === 'seen')
   return useInboxStore.getState().setItemsStatus(idsOf(stillSeen), 'unseen')
 }
 
