@@ -18,6 +18,11 @@ export function isInPopup({ target }: Pick<Event, 'target'>): boolean {
   return matches(target, ['dialog', 'alertdialog', 'menu'].map((role) => `[role="${role}"], [role="${role}"] *`).join())
 }
 
+/** The knowledge map that covers the window. What lies behind it must not answer to keys. */
+export function isFullMapOpen(): boolean {
+  return document.querySelector('[data-knowledge-map="true"]') !== null
+}
+
 /** While an input method composes, Enter, Escape and the arrows are its own. */
 export function isComposing(event: KeyboardEvent | { nativeEvent: KeyboardEvent }): boolean {
   const native = 'nativeEvent' in event ? event.nativeEvent : event

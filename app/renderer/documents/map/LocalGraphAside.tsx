@@ -6,7 +6,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { TopicStatusDot } from '../../filing/TopicStatusMarks.tsx'
 import { useTranslation } from '../../i18n/index.ts'
 import { Button, Chip, Hint } from '../../ui/index.ts'
-import { isComposing } from '../../widgets/keyEvents.ts'
+import { isComposing, isFullMapOpen } from '../../widgets/keyEvents.ts'
 import { relatedConceptPages } from '../../wiki/links.ts'
 import { TOPIC_STATUS_LABELS } from '../../wiki/topics/topicStatus.ts'
 import type { WikiIndex, WikiPageEntry } from '../../wiki/wikiIndex.ts'
@@ -66,7 +66,7 @@ function NarrowAside(props: LocalGraphAsideProps & { facts: ReactNode }) {
     if (!isOpen) return
     // Before the tabs hear it, which would close one.
     function closeOnEscape(event: KeyboardEvent): void {
-      if (event.key !== 'Escape' || isComposing(event) || document.querySelector('[data-knowledge-map="true"]')) return
+      if (event.key !== 'Escape' || isComposing(event) || isFullMapOpen()) return
       event.preventDefault()
       event.stopImmediatePropagation()
       toggle()

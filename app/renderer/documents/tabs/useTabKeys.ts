@@ -1,7 +1,7 @@
 // The keys of the tabs: Escape and Cmd/Ctrl-W close one, Cmd/Ctrl-Shift-T brings it back, Cmd/Ctrl-1 to 9 choose one.
 
 import { useEffect, useEffectEvent } from 'react'
-import { isComposing, isEditableTarget, isInPopup } from '../../widgets/keyEvents.ts'
+import { isComposing, isEditableTarget, isFullMapOpen, isInPopup } from '../../widgets/keyEvents.ts'
 import type { PageTabsAction } from '../../wiki/tabs/pageTabsReducer.ts'
 import { findPane, focusedTab, type PageTabsState } from '../../wiki/tabs/tabsState.ts'
 
@@ -28,8 +28,9 @@ export function useTabKeys(enabled: boolean, state: PageTabsState, dispatch: (ac
     if (event.key === 'Escape' && isFreeEscape(event)) closeFocusedTab()
     const command = commandOf(event)
     if (!command) return
+    // Also when the tabs are covered: left to the browser, Control-W would close the window.
     event.preventDefault()
-    command()
+    if (!isFullMapOpen()) command()
   })
 
   useEffect(() => {
