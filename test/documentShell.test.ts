@@ -2,41 +2,16 @@
 
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Locator } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { chooseInTabMenu, forgetTabs, page, shareWindow, shownPanel, shownText, tab, wiki } from './sharedWindow.ts'
 import { lakesFolder, pageOfTopic, topicFile } from './topicFolder.ts'
-import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
-
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
 const WIDE = { width: 1280, height: 800 }
-const PATIENCE = { timeout: 15_000 }
 
-let wiki: WikiWindow
-let page: Page
-const errors: string[] = []
-
-beforeAll(async () => {
-  // Asked whether to leave unsaved text behind, the user always stays.
-  wiki = await startWithWiki({ ...lakesFolder(), dialogAnswers: Array(10).fill(false) })
-  page = wiki.app.page
-  page.setDefaultTimeout(PATIENCE.timeout)
-  page.on('pageerror', ({ message }) => errors.push(message))
-})
-beforeEach(async () => {
-  await page.setViewportSize(WIDE)
-  await page.getByRole('button', { name: 'Topics', exact: true }).first().click()
-  await page.locator('[data-tab-dropzone]').waitFor({ state: 'detached' })
-  await page.evaluate(() => {
-    for (const key of Object.keys(localStorage)) if (key.startsWith('pageTabs:')) localStorage.removeItem(key)
-  })
-  return () => expect(errors.splice(0)).toEqual([])
-})
-afterAll(() => wiki?.app.stop())
-
-const tab = (name: string) => page.getByRole('tab', { name, exact: true })
-const shown = () => page.locator('[data-tab-panel]:not([data-hidden-panel])')
-const text = (words: string) => shown().getByText(words)
+// Asked whether to leave unsaved text behind, the user always stays.
+shareWindow(WIDE, () => ({ ...lakesFolder(), dialogAnswers: Array(10).fill(false) }))
+beforeEach(forgetTabs)
 
 /** As "a b* | c*": the strips from left to right, with their active tabs marked. */
 function strips(): Promise<string> {
@@ -50,7 +25,7 @@ function strips(): Promise<string> {
       .join(' | '),
   )
 }
-const expectStrips = (expected: string) => expect.poll(strips, PATIENCE).toBe(expected)
+const expectStrips = (expected: string) => expect.poll(strips).toBe(expected)
 
 async function openTopicWith(...titles: string[]): Promise<void> {
   await wiki.open('Lakes')
@@ -59,12 +34,6 @@ async function openTopicWith(...titles: string[]): Promise<void> {
     await page.getByRole('region', { name: 'This topic · Lakes' }).getByText(title, { exact: true }).click()
     await tab(title).waitFor()
   }
-}
-
-async function choose(title: string, entry: string): Promise<void> {
-  await tab(title).click({ button: 'right' })
-  await page.getByRole('menuitem', { name: entry, exact: true }).click()
-  await page.getByRole('menu').first().waitFor({ state: 'detached' })
 }
 
 /** Leaves the button pressed. */
@@ -76,7 +45,7 @@ async function drag(title: string, to: Locator | { x: number; y: number }): Prom
 }
 
 async function typeAfter(words: string, typed: string): Promise<void> {
-  await text(words).click()
+  await shownText(words).click()
   await page.keyboard.press('End')
   await page.keyboard.type(typed)
 }
@@ -94,13 +63,13 @@ test('tabs are dragged along their strip, to an edge and to the other pane, and 
   await expectStrips('Phosphorus* Weeds | Mud*')
   // It is still the same editor, with its caret and its history.
   await page.keyboard.type('!')
-  await text('Mud remembers. Always.!').waitFor()
+  await shownText('Mud remembers. Always.!').waitFor()
   await page.keyboard.press('Control+z')
-  await expect.poll(() => text('Always.!').count()).toBe(0)
+  await expect.poll(() => shownText('Always.!').count()).toBe(0)
 
   await drag('Weeds', tab('Mud'))
   await page.mouse.up()
-  await choose('Mud', 'Pin tab')
+  await chooseInTabMenu('Mud', 'Pin tab')
   await expectStrips('Phosphorus* | Mud* Weeds')
   await page.waitForFunction(() => localStorage['pageTabs:questions/Lakes.md']?.match(/"pinned":true/g).length === 2)
   await page.reload()
@@ -141,7 +110,7 @@ test('an Escape that ends a drag, a menu, a dialog or focus mode closes no tab; 
 
 /** Where the reader stands, whatever its format. */
 function placeInSource(): Promise<string> {
-  return shown()
+  return shownPanel()
     .locator('[data-embedded-reader]')
     .evaluate((reader) => {
       const frame = [...reader.querySelectorAll('iframe')].find((each) =>
@@ -157,26 +126,26 @@ function placeInSource(): Promise<string> {
 test.each(['Walden', 'Survey', 'On Ice'])('typing beside %s never moves it, and keeps the caret', async (title) => {
   wiki.write('输出/Weeds.md', pageOfTopic('Lakes', 'Weeds keep the water clear.'))
   await openTopicWith('Weeds', title)
-  await choose(title, 'Open in split view')
+  await chooseInTabMenu(title, 'Open in split view')
   // While the source is still opening, too.
   await typeAfter('Weeds keep', ' So it is said.')
-  await expect.poll(placeInSource, PATIENCE).not.toBe('')
-  await expect.poll(() => wiki.read('输出/Weeds.md'), PATIENCE).toContain('said.')
+  await expect.poll(placeInSource).not.toBe('')
+  await expect.poll(() => wiki.read('输出/Weeds.md')).toContain('said.')
   const place = await placeInSource()
 
   for (const key of ['ArrowDown', 'PageDown', 'ArrowRight', 'ArrowLeft', 'Space']) await page.keyboard.press(key)
   await page.keyboard.type('here')
-  await expect.poll(() => wiki.read('输出/Weeds.md'), PATIENCE).toContain('clear. So it is said here.')
+  await expect.poll(() => wiki.read('输出/Weeds.md')).toContain('clear. So it is said here.')
   expect(await placeInSource()).toBe(place)
 
   // A press on its tab hands the source the keys, and one on the page's tab brings the caret back.
-  await shown().locator('[data-embedded-reader]').click()
+  await shownPanel().locator('[data-embedded-reader]').click()
   await tab('Weeds').click()
   await page.keyboard.type(' too')
   await tab(title).click()
   await page.keyboard.press('PageDown')
-  await expect.poll(placeInSource, PATIENCE).not.toBe(place)
-  await expect.poll(() => wiki.read('输出/Weeds.md'), PATIENCE).toContain('said here too.')
+  await expect.poll(placeInSource).not.toBe(place)
+  await expect.poll(() => wiki.read('输出/Weeds.md')).toContain('said here too.')
 })
 
 test('only the last two sources stay built, and a recording shows its card', async () => {
@@ -186,8 +155,8 @@ test('only the last two sources stay built, and a recording shows its card', asy
   await page.keyboard.press('Control+2')
   await expect.poll(built).toEqual(['book:walden', 'book:ice'])
   await page.keyboard.press('Control+1')
-  await text('A Talk').click()
-  await shown().getByRole('button', { name: 'Read in focus mode' }).waitFor()
+  await shownText('A Talk').click()
+  await shownPanel().getByRole('button', { name: 'Read in focus mode' }).waitFor()
 })
 
 test('a source of the topic opens beside it from anywhere, and so does a summary', async () => {
@@ -203,10 +172,10 @@ test('a new summary and a new concept open ready for typing, and Undo takes one 
   await openTopicWith()
   await page.getByLabel('New or open').click()
   await page.getByRole('menuitem', { name: 'New summary' }).click()
-  await shown().locator('input:focus').waitFor()
+  await shownPanel().locator('input:focus').waitFor()
   await page.getByRole('button', { name: 'Undo' }).click()
   await expectStrips('')
-  await expect.poll(() => existsSync(join(wiki.root, '输出/Untitled summary.md')), PATIENCE).toBe(false)
+  await expect.poll(() => existsSync(join(wiki.root, '输出/Untitled summary.md'))).toBe(false)
 
   await page.getByRole('button', { name: 'New', exact: true }).click()
   await page.getByRole('menuitem', { name: 'New concept…' }).click()
@@ -215,9 +184,9 @@ test('a new summary and a new concept open ready for typing, and Undo takes one 
   await page.keyboard.press('Enter')
   expect(await name.getAttribute('aria-invalid')).toBe('true')
   await page.keyboard.type(' flats\n')
-  await shown().locator('[contenteditable=true]:focus').waitFor()
+  await shownPanel().locator('[contenteditable=true]:focus').waitFor()
   await page.keyboard.type('Bare at low water.')
-  await expect.poll(() => wiki.read('concepts/mud flats.md'), PATIENCE).toMatch(/topic: Lakes\n.*Bare at low water\./s)
+  await expect.poll(() => wiki.read('concepts/mud flats.md')).toMatch(/topic: Lakes\n.*Bare at low water\./s)
 })
 
 test('citing opens the source beside the page, and ending it puts the layout back as it was', async () => {
@@ -232,10 +201,10 @@ test('citing opens the source beside the page, and ending it puts the layout bac
   await expectStrips('Mud Phosphorus* | On Ice*')
   await page.getByRole('button', { name: 'Done' }).click()
   await expectStrips('Mud Phosphorus*')
-  await shown().locator('[contenteditable=true]:focus').waitFor()
+  await shownPanel().locator('[contenteditable=true]:focus').waitFor()
 
   // A pane that the user made stays, and closing the source ends the session.
-  await choose('Mud', 'Open in split view')
+  await chooseInTabMenu('Mud', 'Open in split view')
   await citeFrom('Survey')
   await page.getByRole('button', { name: 'Close Survey' }).click()
   await page.getByRole('button', { name: 'Done' }).waitFor({ state: 'detached' })
@@ -247,9 +216,9 @@ test('a linked topic takes no words that its own page would never show, and can 
   wiki.write('输出/Salt.md', pageOfTopic('Lakes', 'See [[Seas]].'))
   await page.reload()
   await openTopicWith('Salt')
-  await shown().getByRole('link', { name: 'Seas' }).click()
-  await shown().locator('.page-text[contenteditable=false]').waitFor({ state: 'attached' })
-  await shown().getByRole('button', { name: 'Open topic' }).click()
+  await shownPanel().getByRole('link', { name: 'Seas' }).click()
+  await shownPanel().locator('.page-text[contenteditable=false]').waitFor({ state: 'attached' })
+  await shownPanel().getByRole('button', { name: 'Open topic' }).click()
   await page.getByRole('heading', { level: 1, name: 'Seas' }).waitFor()
 })
 
@@ -261,10 +230,10 @@ test('tabs follow the renaming of a summary and of their topic', async () => {
   await page.getByRole('textbox', { name: 'Summary title' }).fill('Meanders')
   await page.keyboard.press('Enter')
   await expectStrips('Meanders*')
-  await choose('Meanders', 'Open in split view')
+  await chooseInTabMenu('Meanders', 'Open in split view')
   await page.waitForFunction(() => JSON.parse(localStorage['pageTabs:questions/Rivers.md'] ?? '{}').panes?.length === 2)
 
-  await shown().getByRole('heading').getByRole('button', { name: 'Rivers' }).click()
+  await shownPanel().getByRole('heading').getByRole('button', { name: 'Rivers' }).click()
   const field = page.getByRole('dialog').getByRole('textbox')
   await field.fill('Lakes')
   await page.keyboard.press('Enter')
@@ -280,8 +249,8 @@ test('a summary that is renamed on its own page keeps the tabs beside it', async
   wiki.write('输出/Draft.md', 'See [[Weeds]].\n')
   await page.reload()
   await wiki.open('Draft')
-  await text('Weeds').click()
-  await choose('Weeds', 'Open in split view')
+  await shownText('Weeds').click()
+  await chooseInTabMenu('Weeds', 'Open in split view')
   await page.waitForFunction(() => JSON.parse(localStorage['pageTabs:输出/Draft.md'] ?? '{}').panes?.length === 2)
   await page.getByRole('textbox', { name: 'Summary title' }).fill('Fair copy')
   await page.keyboard.press('Enter')
@@ -292,17 +261,17 @@ test('no key is lost while a summary is being renamed', async () => {
   wiki.write('输出/Silty.md', pageOfTopic('Lakes', 'Go:'))
   await page.reload()
   await wiki.open('Silty')
-  await text('Go:').waitFor()
+  await shownText('Go:').waitFor()
   await page.getByRole('textbox', { name: 'Summary title' }).fill('Ooze')
   await page.keyboard.press('Enter')
-  await shown().locator('[contenteditable=true]:focus').waitFor()
+  await shownPanel().locator('[contenteditable=true]:focus').waitFor()
   let typed = ''
   for (let isRenamed = false; !isRenamed; ) {
     isRenamed = (await strips()) === 'Ooze*'
     typed += ' on and on'
     await page.keyboard.type(' on and on')
   }
-  await expect.poll(() => wiki.read('输出/Ooze.md'), PATIENCE).toBe(pageOfTopic('Lakes', `Go:${typed}`))
+  await expect.poll(() => wiki.read('输出/Ooze.md')).toBe(pageOfTopic('Lakes', `Go:${typed}`))
 })
 
 test("a tab's menu outlasts a slow click, and a notice covers no tab", async () => {
@@ -311,36 +280,36 @@ test("a tab's menu outlasts a slow click, and a notice covers no tab", async () 
   await page.getByRole('menuitem', { name: 'Copy page link' }).click()
   const strip = await page.locator('[data-tab-strip]').boundingBox()
   const noticeTop = async () => (await page.locator('[data-sonner-toast]').first().boundingBox())?.y
-  await expect.poll(noticeTop, PATIENCE).toBeGreaterThan((strip?.y ?? 0) + (strip?.height ?? 0))
+  await expect.poll(noticeTop).toBeGreaterThan((strip?.y ?? 0) + (strip?.height ?? 0))
 })
 
 test('text that cannot be saved survives closing its tab, a link in it, and a narrow window', async () => {
   async function declining(leave: () => Promise<unknown>): Promise<void> {
     await leave()
-    await shown().getByText('Save failed').waitFor()
+    await shownPanel().getByText('Save failed').waitFor()
   }
 
   wiki.write('concepts/Silt.md', 'See [[Loose]].\n')
   wiki.write('输出/Loose.md', 'Loose ends.\n\nSee [[Weeds]].\n')
   await page.reload()
   await wiki.open('Silt')
-  await text('Loose').click()
-  await text('Loose ends.').waitFor()
+  await shownText('Loose').click()
+  await shownText('Loose ends.').waitFor()
   // Nothing can be written where a folder stands.
   rmSync(join(wiki.root, '输出/Loose.md'))
   mkdirSync(join(wiki.root, '输出/Loose.md'))
   await typeAfter('Loose ends.', ' Tied.')
 
   await declining(() => page.keyboard.press('Control+w'))
-  await declining(() => text('Weeds').click())
+  await declining(() => shownText('Weeds').click())
   await page.setViewportSize({ width: 900, height: 800 })
   await page.waitForFunction(() => innerWidth === 900)
   await declining(() => page.keyboard.press('Control+w'))
   await expectStrips('Silt Loose*')
-  await text('Loose ends. Tied.').waitFor()
+  await shownText('Loose ends. Tied.').waitFor()
 
   rmSync(join(wiki.root, '输出/Loose.md'), { recursive: true })
   wiki.write('输出/Loose.md', 'Loose ends.\n\nSee [[Weeds]].\n')
-  await expect.poll(() => page.keyboard.press('Control+w').then(strips), PATIENCE).toBe('')
+  await expect.poll(() => page.keyboard.press('Control+w').then(strips)).toBe('')
   expect(wiki.read('输出/Loose.md')).toContain('Loose ends. Tied.')
 })

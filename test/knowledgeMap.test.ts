@@ -1,20 +1,15 @@
 // The knowledge map under a real pointer, wheel and keyboard.
 
-import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { button, fullMap, node, page, shareWindow, wiki } from './sharedWindow.ts'
 import { lakesFolder, pageOfTopic, topicFile } from './topicFolder.ts'
-import { showTopicsHome, startWithWiki, type WikiWindow } from './wikiWindow.ts'
+import { showTopicsHome } from './wikiWindow.ts'
 
-const PATIENCE = { timeout: 15_000 }
 const MUD = 'page:输出/Mud.md'
 const TURNOVER = 'page:concepts/Turnover.md'
 const LAKES = 'page:questions/Lakes.md'
 
-let wiki: WikiWindow
-let page: Page
-const errors: string[] = []
-
-beforeAll(async () => {
+shareWindow({ width: 1400, height: 900 }, () => {
   const { files, rows } = lakesFolder()
   const more = {
     ...topicFile('Tides'),
@@ -23,21 +18,12 @@ beforeAll(async () => {
     '输出/Draft.md': 'As [[Mud#^kept]] says.\n',
     '输出/Blank.md': 'Nothing is cited yet.\n',
   }
-  wiki = await startWithWiki({ files: { ...files, ...more }, rows })
-  page = wiki.app.page
-  page.setDefaultTimeout(PATIENCE.timeout)
-  page.on('pageerror', ({ message }) => errors.push(message))
-  await page.setViewportSize({ width: 1400, height: 900 })
+  return { files: { ...files, ...more }, rows }
 })
-beforeEach(() => () => expect(errors.splice(0)).toEqual([]))
-afterAll(() => wiki?.app.stop())
 
-const button = (name: string, within: Page | Locator = page) => within.getByRole('button', { name, exact: true })
 const surface = () => page.getByRole('group', { name: 'Knowledge map canvas' })
-const node = (id: string) => page.locator(`[data-node-id="${id}"]`)
 const details = () => page.getByRole('region', { name: 'Node details' })
-const fullMap = () => page.getByRole('dialog', { name: 'Knowledge map' })
-const expectTier = (tier: string) => expect.poll(() => surface().getAttribute('data-tier'), PATIENCE).toBe(tier)
+const expectTier = (tier: string) => expect.poll(() => surface().getAttribute('data-tier')).toBe(tier)
 const opacityOf = (id: string) => node(id).evaluate((element) => getComputedStyle(element).opacity)
 const focusedName = () => page.evaluate(() => document.activeElement?.ariaLabel)
 const near = ({ x, y }: { x: number; y: number }) => ({ x: expect.closeTo(x, -0.7), y: expect.closeTo(y, -0.7) })
@@ -72,7 +58,7 @@ test('the wheel and a pinch zoom the map about the pointer, not the page; a card
   await page.keyboard.down('Control')
   await page.mouse.wheel(0, -10)
   await page.keyboard.up('Control')
-  await expect.poll(widthOf, PATIENCE).toBeCloseTo(width * Math.exp(0.2 + 0.1), 0)
+  await expect.poll(widthOf).toBeCloseTo(width * Math.exp(0.2 + 0.1), 0)
   expect([await glyphOf(MUD), await page.evaluate(() => innerWidth)]).toEqual([near(pointer), 1400])
 
   await page.mouse.wheel(0, 700)
@@ -86,7 +72,7 @@ test('the wheel and a pinch zoom the map about the pointer, not the page; a card
 test('a hover dims all but the neighbours; a line stops short of its glyphs and tells what it stands for', async () => {
   await showWholeMap()
   await node(MUD).hover()
-  await expect.poll(() => opacityOf('book:ice'), PATIENCE).toBe('0.25')
+  await expect.poll(() => opacityOf('book:ice')).toBe('0.25')
   expect(await opacityOf(TURNOVER)).toBe('1')
 
   // Out into the open, where no other label can lie across the line.
@@ -107,7 +93,7 @@ test('a hover dims all but the neighbours; a line stops short of its glyphs and 
     }, point)
   expect([await hasInk(along(4)), await hasInk(along(70))]).toEqual([false, true])
   await page.mouse.move(along(70).x, along(70).y)
-  await expect.poll(() => surface().getAttribute('title'), PATIENCE).toBe('"Turnover" links to "Mud" in its body')
+  await expect.poll(() => surface().getAttribute('title')).toBe('"Turnover" links to "Mud" in its body')
   await drag(from, 250, 0)
 })
 
@@ -161,7 +147,7 @@ test('a filter that hides everything says so, and the search finds what is hidde
 test('the enlarged map keeps the keys to itself, closes step by step and gives the focus back', async () => {
   await wiki.open('Draft')
   await button('Enlarge knowledge map').click()
-  await expect.poll(focusedName, PATIENCE).toBe('Search pages or sources')
+  await expect.poll(focusedName).toBe('Search pages or sources')
   for (const _ of [1, 2]) await page.keyboard.press('Shift+Tab')
   expect(await focusedName()).toBe('Back to this page')
   await page.keyboard.press('Tab')
@@ -181,10 +167,10 @@ test('the enlarged map keeps the keys to itself, closes step by step and gives t
     [0, 1, 1],
     [0, 0, 1],
   ]) {
-    await expect.poll(shown, PATIENCE).toEqual(expected)
+    await expect.poll(shown).toEqual(expected)
     await page.keyboard.press('Escape')
   }
-  await expect.poll(focusedName, PATIENCE).toBe('Enlarge knowledge map')
+  await expect.poll(focusedName).toBe('Enlarge knowledge map')
 
   await button('Go to: Draft').click()
   await button('Go to: Draft').waitFor({ state: 'detached' })

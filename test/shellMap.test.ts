@@ -2,55 +2,37 @@
 
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import {
+  button,
+  chooseInTabMenu,
+  forgetTabs,
+  fullMap,
+  node,
+  page,
+  shareWindow,
+  shownText,
+  tab,
+  wiki,
+} from './sharedWindow.ts'
 import { lakesFolder, pageOfTopic, topicFile } from './topicFolder.ts'
-import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
-const WIDE = { width: 1400, height: 900 }
-const PATIENCE = { timeout: 15_000 }
 const DRAFT = '输出/Draft.md'
 
-let wiki: WikiWindow
-let page: Page
-const errors: string[] = []
-
-beforeAll(async () => {
+shareWindow({ width: 1400, height: 900 }, () => {
   const { files, rows } = lakesFolder()
   const more = {
     ...topicFile('Tides'),
     'concepts/Turnover.md': pageOfTopic('Lakes', 'Twice a year. See [[Weeds]], [[Mud]] and [[Draft]].'),
     [DRAFT]: 'Begin with [[Mud]].\n\nThen more.\n',
   }
-  wiki = await startWithWiki({ files: { ...files, ...more }, rows })
-  page = wiki.app.page
-  page.setDefaultTimeout(PATIENCE.timeout)
-  page.on('pageerror', ({ message }) => errors.push(message))
+  return { files: { ...files, ...more }, rows }
 })
-beforeEach(async () => {
-  await page.setViewportSize(WIDE)
-  await page.getByRole('button', { name: 'Topics', exact: true }).first().click()
-  await page.locator('[data-tab-dropzone]').waitFor({ state: 'detached' })
-  await page.evaluate(() => {
-    for (const key of Object.keys(localStorage)) if (key.startsWith('pageTabs:')) localStorage.removeItem(key)
-  })
-  return () => expect(errors.splice(0)).toEqual([])
-})
-afterAll(() => wiki?.app.stop())
+beforeEach(forgetTabs)
 
-const button = (name: string, within: Page | Locator = page) => within.getByRole('button', { name, exact: true })
-const tab = (name: string) => page.getByRole('tab', { name, exact: true })
 const embedded = () => page.locator('[data-knowledge-map="embedded"]')
-const fullMap = () => page.getByRole('dialog', { name: 'Knowledge map' })
 const drawer = () => page.locator('[data-map-drawer]')
-const node = (id: string) => page.locator(`[data-node-id="${id}"]`)
 const expectCentre = (id: string) => node(id).and(page.locator('[aria-current]')).waitFor()
-const shownText = (words: string) => page.locator('[data-tab-panel]:not([data-hidden-panel])').getByText(words)
-
-async function choose(title: string, entry: string): Promise<void> {
-  await tab(title).click({ button: 'right' })
-  await page.getByRole('menuitem', { name: entry, exact: true }).click()
-}
 
 async function openInTopic(title: string): Promise<void> {
   await wiki.open('Lakes')
@@ -60,14 +42,14 @@ async function openInTopic(title: string): Promise<void> {
 
 async function openTurnover(): Promise<void> {
   await openInTopic('Turnover')
-  await choose('Turnover', 'Open in this page')
+  await chooseInTabMenu('Turnover', 'Open in this page')
   await page.getByRole('region', { name: 'Local graph' }).waitFor()
 }
 
 async function openDraft(): Promise<void> {
   await openTurnover()
   await page.locator('.page-link').getByText('Draft').click()
-  await choose('Draft', 'Open in this page')
+  await chooseInTabMenu('Draft', 'Open in this page')
   await expectCentre(`page:${DRAFT}`)
 }
 
@@ -116,7 +98,7 @@ test('beside two panes the local graph is a popover, which a page opened from th
   await openTurnover()
   await page.locator('.page-link').getByText('Weeds').click()
   await page.getByRole('complementary').getByText('Related concepts').waitFor()
-  await choose('Weeds', 'Open in split view')
+  await chooseInTabMenu('Weeds', 'Open in split view')
   await embedded().waitFor({ state: 'detached' })
 
   await button('Local graph').click()
@@ -141,6 +123,18 @@ test('beside two panes the local graph is a popover, which a page opened from th
   await page.getByRole('tabpanel').locator(node('page:concepts/Turnover.md')).waitFor()
 })
 
+test('the keys of the tabs rest while the map covers them', async () => {
+  await openInTopic('Weeds')
+  await button('Map').click()
+  await button('View in full knowledge map').click()
+  await fullMap().waitFor()
+  for (const keys of ['Control+w', 'Control+1', 'Escape']) await page.keyboard.press(keys)
+  await fullMap().waitFor({ state: 'detached' })
+  expect(await tab('Weeds').getAttribute('aria-selected')).toBe('true')
+  await page.keyboard.press('Control+w')
+  await tab('Weeds').waitFor({ state: 'detached' })
+})
+
 test('a summary cites a page from the full map at its caret, and is saved before that map opens', async () => {
   await openDraft()
   await shownText('Then more.').click()
@@ -153,7 +147,7 @@ test('a summary cites a page from the full map at its caret, and is saved before
   await button('Cite in body').click()
   await page.getByText('Inserted into the body').waitFor()
   await page.keyboard.type('too.')
-  await expect.poll(() => wiki.read(DRAFT), PATIENCE).toMatch(/Then more\. See \[\[Weeds\]\] ?too\./)
+  await expect.poll(() => wiki.read(DRAFT)).toMatch(/Then more\. See \[\[Weeds\]\] ?too\./)
   expect(await fullMap().count()).toBe(0)
 
   const saved = wiki.read(DRAFT)
