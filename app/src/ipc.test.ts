@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { closeDb } from './db/index.ts'
 import { emit, registerIpc } from './ipc.ts'
 import { setUiLanguage } from './language.ts'
+import { writeSecret } from './secretFile.ts'
 
 const received: unknown[][] = []
 const page: Page = { alive: true, send: (...message) => void received.push(message) }
@@ -97,6 +98,13 @@ test('only sources are read, by their full path', async () => {
   await expect(ask('velto:fs:readFile', '/etc/x.json')).rejects.toThrow("Can't read this file: /etc/x.json")
   await expect(ask('velto:fs:fileSize', '/etc/x.json')).rejects.toThrow("Can't read this file: /etc/x.json")
   await expect(ask('velto:fs:readFile', join(folder, 'none.md'))).rejects.toThrow('ENOENT')
+})
+
+test('the token is not read as a source, by any name', async () => {
+  const [token, link] = [join(folder, 'data', 'extension_token.txt'), join(folder, 'Notes.txt')]
+  await writeSecret(token, 'secret')
+  await symlink(token, link)
+  for (const path of [token, link]) await expect(ask('velto:fs:readFile', path)).rejects.toThrow('不能读取这个文件')
 })
 
 test('only what a save dialog answered is written', async () => {

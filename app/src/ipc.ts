@@ -11,7 +11,7 @@ import type {
 } from '@quillmere/core/bridge/windowBridge.ts'
 import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
 import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
-import { getAppDataDir } from '@quillmere/core/paths.ts'
+import { extensionTokenPath, getAppDataDir } from '@quillmere/core/paths.ts'
 import type { Channels } from '@quillmere/shell/channels.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
 import manifest from '../package.json' with { type: 'json' }
@@ -96,7 +96,7 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
   })
 
   channels.handle('velto:fs:readFile', (_page, path, part) => readSource(text(path, 'path'), filePart(part, 'part')))
-  channels.handle('velto:fs:fileSize', async (_page, path) => (await stat(readable(text(path, 'path')))).size)
+  channels.handle('velto:fs:fileSize', async (_page, path) => (await stat(await readable(text(path, 'path')))).size)
   channels.handle('velto:fs:writeTextFile', (_page, path, content) =>
     writeSaved(text(path, 'path'), text(content, 'text')),
   )
@@ -109,13 +109,20 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
 }
 
 /** Answers the path when the interface may read that file. */
-function readable(path: string): string {
-  if (isAbsolute(path) && READABLE_EXT.has(extname(path).toLowerCase())) return path
+async function readable(path: string): Promise<string> {
+  if (isAbsolute(path) && READABLE_EXT.has(extname(path).toLowerCase()) && !(await isTokenFile(path))) return path
   throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
 }
 
+/** By whatever name. It is a text file, so a model could have it imported as a source and then read it. */
+async function isTokenFile(path: string): Promise<boolean> {
+  const identify = (file: string) => stat(file, { bigint: true }).catch(() => null)
+  const [file, token] = await Promise.all([identify(path), identify(extensionTokenPath())])
+  return file !== null && file.ino === token?.ino && file.dev === token.dev
+}
+
 async function readSource(path: string, part: FilePart | undefined): Promise<Uint8Array> {
-  return part ? readPart(readable(path), part) : readFile(readable(path))
+  return part ? readPart(await readable(path), part) : readFile(await readable(path))
 }
 
 async function readPart(path: string, { start, length }: FilePart): Promise<Uint8Array> {
