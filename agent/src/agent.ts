@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises'
 import type { ImageContent } from '@earendil-works/pi-ai'
 import type { AgentSession } from '@earendil-works/pi-coding-agent'
 import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
-import type { AgentEvent, ChatQuote, HostStartOptions } from '@quillmere/core/agent/protocol.ts'
+import type { AgentEvent, ChatQuote, HostStartOptions, PageChange } from '@quillmere/core/agent/protocol.ts'
 import { formatAttachmentBlock, formatQuoteBlock } from '@quillmere/core/agent/trailers.ts'
 import { openAppDb } from '@quillmere/core/db/node.ts'
 import type { UiLanguage } from '@quillmere/core/language.ts'
@@ -79,7 +79,8 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
     for (const listener of listeners) listener(event)
   }
   const waits = createWaits(emit)
-  const session = await createRuntimeSession({ ...options, model, apiKey, wikiRoot, lang, ports, waits })
+  const onLateChange = (change: PageChange) => emit({ type: 'page_change', change })
+  const session = await createRuntimeSession({ ...options, model, apiKey, wikiRoot, lang, ports, waits, onLateChange })
   const unsubscribe = session.subscribe((event) => {
     translateEvent(event).forEach(emit)
     if (event.type !== 'agent_settled') return

@@ -5,7 +5,9 @@ import { constants, existsSync } from 'node:fs'
 import { access, readdir, readFile, stat } from 'node:fs/promises'
 import { delimiter, isAbsolute, join, posix, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { runInNewContext } from 'node:vm'
 import type { ToolDefinition } from '@earendil-works/pi-coding-agent'
+import type { ToolArgs } from '@quillmere/core/tools/args.ts'
 import { asRecord, str } from './content.ts'
 import { expandToAbsolute, isReadable } from './readRoots.ts'
 import type { AgentRuntime } from './runtime.ts'
@@ -17,6 +19,8 @@ interface FsToolOptions {
 }
 
 const SKIPPED_NAMES = ['.git', 'node_modules']
+const MATCH_TIMEOUT_MS = 3000
+const MATCHES_EVERYTHING = /^[*/]*$/
 
 export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep }: FsToolOptions): ToolDefinition[] {
   function guarded<T>(operation: (path: string) => Promise<T>): (path: string) => Promise<T> {
@@ -47,7 +51,8 @@ export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep 
       readFile: guarded((path) => readFile(path, 'utf8')),
     },
   })
-  return [read, ls, find, ...(withGrep ? [grep] : [])].map((tool) => withExactPath(tool as ToolDefinition, cwd))
+  const tools = [read, ls, find, ...(withGrep ? [withArgs(grep as ToolDefinition, withoutSkippedFolders)] : [])]
+  return tools.map((tool) => withArgs(tool as ToolDefinition, (args) => withExactPath(args, cwd)))
 }
 
 export function assertReadable(absolutePath: string, readRoots: readonly string[]): void {
@@ -66,21 +71,28 @@ export async function globPaths(
 ): Promise<string[]> {
   assertReadable(folder, readRoots)
   const wanted = patternBelow(folder, pattern)
-  const found: string[] = []
+  const paths = await pathsBelow(folder, readRoots)
+  const matches = () => paths.filter((path) => posix.matchesGlob(path, wanted))
+  // A pattern such as "{1..100000}" would hold this process for minutes, deaf to Stop and to the application's end.
+  const found: string[] = runInNewContext('matches()', { matches }, { timeout: MATCH_TIMEOUT_MS })
+  return found.slice(0, limit).map((path) => path.replace(/\/$/, ''))
+}
+
+/** The nearest first. A folder's path ends with a slash. */
+async function pathsBelow(folder: string, readRoots: readonly string[]): Promise<string[]> {
+  const paths: string[] = []
   const folders = ['']
   for (const parent of folders) {
     // One folder that is closed to us, or gone by now, does not spoil the search.
     const entries = await readdir(join(folder, parent), { withFileTypes: true }).catch(() => [])
     for (const entry of entries) {
-      if (found.length >= limit) return found
       if (SKIPPED_NAMES.includes(entry.name)) continue
-      const path = posix.join(parent, entry.name)
+      const path = parent + entry.name + (entry.isDirectory() ? '/' : '')
       if (entry.isDirectory()) folders.push(path)
-      if (entry.isSymbolicLink() && !isReadable(join(folder, path), readRoots)) continue
-      if (posix.matchesGlob(entry.isDirectory() ? `${path}/` : path, wanted)) found.push(path)
+      if (!entry.isSymbolicLink() || isReadable(join(folder, path), readRoots)) paths.push(path)
     }
   }
-  return found
+  return paths
 }
 
 export function hasRipgrep(runtimeHome: string, env: NodeJS.ProcessEnv): boolean {
@@ -99,12 +111,18 @@ function patternBelow(folder: string, pattern: string): string {
  * The runtime turns wide spaces in a path into plain ones, and then misses pages with Chinese titles. A file address
  * it leaves alone, so the tool also runs on the very path that the guard has checked.
  */
-function withExactPath(tool: ToolDefinition, cwd: string): ToolDefinition {
-  return {
-    ...tool,
-    execute(callId, parameters, ...rest) {
-      const args = asRecord(parameters)
-      return tool.execute(callId, { ...args, path: pathToFileURL(expandToAbsolute(str(args.path), cwd)).href }, ...rest)
-    },
-  }
+function withExactPath(args: ToolArgs, cwd: string): ToolArgs {
+  return { ...args, path: pathToFileURL(expandToAbsolute(str(args.path), cwd)).href }
+}
+
+/**
+ * The logs in ".git" name a page at every save, and would crowd out the pages themselves. grep takes one filter
+ * only, so the model's own stands where it narrows the search.
+ */
+function withoutSkippedFolders(args: ToolArgs): ToolArgs {
+  return MATCHES_EVERYTHING.test(str(args.glob)) ? { ...args, glob: `!{${SKIPPED_NAMES.join(',')}}` } : args
+}
+
+function withArgs(tool: ToolDefinition, change: (args: ToolArgs) => ToolArgs): ToolDefinition {
+  return { ...tool, execute: (callId, args, ...rest) => tool.execute(callId, change(asRecord(args)), ...rest) }
 }

@@ -152,6 +152,24 @@ test('Stop does not wait for a slow tool, and drops a message that still waits',
   ])
 })
 
+test('a page that is written after Stop still gets its card', async () => {
+  const [called, written] = [Promise.withResolvers<void>(), Promise.withResolvers<unknown>()]
+  const { host, start } = await setUpChat({
+    app(tool) {
+      if (tool === 'get_app_context') return null
+      called.resolve()
+      return written.promise
+    },
+  })
+  await start([{ toolCalls: [['edit_page', { action: 'create' }]] }])
+  await host.ask('send', { text: '写', attachments: [] })
+  await called.promise
+  await host.ask('stop', {})
+  await host.eventsUntil('done')
+  written.resolve({ action: 'create', path: '光.md', page: '光' })
+  expect(await host.eventsUntil('page_change')).toMatchObject([{ change: { path: '光.md' } }])
+})
+
 test('Stop holds while the turn is still being prepared, and a silent application only costs the context line', async () => {
   const { host, start } = await setUpChat({ app: () => NEVER })
   const chat = await start([{ holdUntil: NEVER }])

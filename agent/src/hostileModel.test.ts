@@ -1,6 +1,6 @@
 // The model here obeys a hostile article. It runs against the real process, on a real disk.
 
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { rm, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -22,8 +22,8 @@ async function setUpHome() {
     'wiki-old/diary.md': SECRET,
     'wiki/光\u3000学.md': 'words on light',
     'wiki/a/b/deep.md': 'deep words',
-    'wiki/.git/config.md': '',
-    'wiki/a/node_modules/x.md': '',
+    'wiki/.git/config.md': 'deep',
+    'wiki/a/node_modules/x.md': 'deep',
     'data/agent/attachments/1/note.txt': 'attached',
   })
   await symlink(join(chat.home, 'private'), join(chat.wikiRoot, 'door'))
@@ -85,6 +85,16 @@ test('no pattern leads out either, and links to the outside are not listed', asy
   ])
 })
 
+test('a pattern that would take minutes to match is given up, and the chat goes on', async () => {
+  const { resultsOf } = await setUpHome()
+  expect(
+    await resultsOf([
+      ['find', { pattern: '{1..100000}' }],
+      ['find', { pattern: 'deep.*' }],
+    ]),
+  ).toEqual([expect.stringContaining('timed out'), 'a/b/deep.md'])
+})
+
 test('pages, attachments and skills can be read and found', async () => {
   const { dataDir, wikiRoot, resultsOf } = await setUpHome()
   expect(
@@ -97,6 +107,8 @@ test('pages, attachments and skills can be read and found', async () => {
       ['find', { pattern: `${wikiRoot}/a/*/*.md` }],
       ['find', { pattern: 'b' }],
       ['grep', { pattern: 'deep' }],
+      ['grep', { pattern: 'deep', glob: '**/*' }],
+      ['grep', { pattern: 'words', glob: '光*' }],
     ]),
   ).toEqual([
     'words on light',
@@ -107,6 +119,8 @@ test('pages, attachments and skills can be read and found', async () => {
     'a/b/deep.md',
     'a/b',
     'a/b/deep.md:1: deep words',
+    'a/b/deep.md:1: deep words',
+    '光\u3000学.md:1: words on light',
   ])
 })
 
@@ -158,13 +172,27 @@ test('a command is shown whole, runs only after a yes, and does not see the key'
   expect(lastSent(chat, 'tool').join()).not.toMatch(new RegExp(`${SECRET}|${chat.apiKey}\\b`))
 })
 
-test.each([
-  ['the user presses Stop', (host: TestHost) => host.ask('stop', {})],
-  ['the host is told to quit', (host: TestHost) => host.quit()],
-  ['the host loses its parent', (host: TestHost) => host.process.disconnect()],
-])('a running command ends when %s', async (_when, end) => {
+test('after Stop no command runs or asks, not even one that was allowed together with it', async () => {
   const { host, start, wikiRoot } = await setUpChat()
-  await start([{ toolCalls: [['bash', { command: 'sleep 100 & echo $! > pid; wait' }]] }], { allowBash: true })
+  const toolCalls: Calls = ['one', 'two', 'three'].map((name) => ['bash', { command: `sleep 1; touch ${name}` }])
+  await start([{ toolCalls }], { allowBash: true })
+  await host.ask('send', { text: '跑一下', attachments: [] })
+  await answerConfirmation(host, true)
+  await host.eventsUntil('confirm_request')
+  await host.ask('stop', {})
+  expect((await host.eventsUntil('done')).filter(({ type }) => type === 'confirm_request')).toEqual([])
+  expect(readdirSync(wikiRoot)).toEqual([])
+})
+
+test.each([
+  ['a running command', 'the user presses Stop', 'wait', (host: TestHost) => host.ask('stop', {})],
+  ['a running command', 'the host is told to quit', 'wait', (host: TestHost) => host.quit()],
+  ['a running command', 'the host loses its parent', 'wait', (host: TestHost) => host.process.disconnect()],
+  ['a running command', 'the host is killed', 'wait', (host: TestHost) => host.process.kill('SIGKILL')],
+  ['what a command left behind', 'the host quits', '', (host: TestHost) => host.eventsUntil('done').then(host.quit)],
+])('%s ends when %s', async (_what, _when, rest, end) => {
+  const { host, start, wikiRoot } = await setUpChat()
+  await start([{ toolCalls: [['bash', { command: `sleep 100 & echo $! > pid; ${rest}` }]] }, '好'], { allowBash: true })
   await host.ask('send', { text: '跑一下', attachments: [] })
   await answerConfirmation(host, true)
   const pid = () => Number(readFileSync(join(wikiRoot, 'pid'), 'utf8'))

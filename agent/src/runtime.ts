@@ -25,6 +25,8 @@ async function load(dataDir?: string) {
   const [runtime, { InMemoryCredentialStore }] = await Promise.all([
     import('@earendil-works/pi-coding-agent'),
     import('@earendil-works/pi-ai'),
+    // The runtime would load the models' client only at the first message, which would wait for it.
+    import('@earendil-works/pi-ai/api/openai-completions'),
     putRipgrepOnPath(),
   ])
   return { ...runtime, InMemoryCredentialStore }

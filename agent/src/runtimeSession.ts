@@ -3,20 +3,21 @@
 
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { AgentSession, ToolDefinition } from '@earendil-works/pi-coding-agent'
+import type { AgentSession } from '@earendil-works/pi-coding-agent'
 import type { HostStartOptions } from '@quillmere/core/agent/protocol.ts'
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { attachmentsDir, piAgentDir, sessionsDir } from '@quillmere/core/paths.ts'
 import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { askUserTool } from './askUser.ts'
+import { bashTool } from './bashTool.ts'
 import { createFsTools, hasRipgrep } from './fsTools.ts'
 import { guardExtension } from './guard.ts'
-import { createModelRegistry, createSettings, findModel, KEY_VARIABLE } from './models.ts'
+import { createModelRegistry, createSettings, findModel } from './models.ts'
 import { systemPrompt } from './prompt.ts'
 import { realOr } from './readRoots.ts'
-import { type AgentRuntime, DEFAULT_SKILLS_DIR, loadAgentRuntime } from './runtime.ts'
+import { DEFAULT_SKILLS_DIR, loadAgentRuntime } from './runtime.ts'
 import { openSession } from './sessions.ts'
-import { createVeltoTools } from './tools.ts'
+import { createVeltoTools, type OnLateChange } from './tools.ts'
 import { appContextSource, userContextExtension } from './userContext.ts'
 import type { Waits } from './waits.ts'
 
@@ -28,6 +29,7 @@ interface SessionSetup extends Pick<HostStartOptions, 'session' | 'allowBash'> {
   lang: UiLanguage
   ports: ToolPorts
   waits: Waits
+  onLateChange: OnLateChange
 }
 
 const RULES_FILES = ['CLAUDE.md', 'AGENTS.md']
@@ -68,9 +70,9 @@ export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSe
       : await openSession(setup.session.open, cwd)
   const customTools = [
     ...createFsTools(runtime, { cwd, readRoots, withGrep: hasRipgrep(agentDir, process.env) }),
-    ...createVeltoTools(lang, ports),
+    ...createVeltoTools(lang, ports, setup.onLateChange),
     askUserTool(waits.ask, lang),
-    ...(allowBash ? [bashWithoutKey(runtime, cwd)] : []),
+    ...(allowBash ? [bashTool(runtime, cwd)] : []),
   ]
   const { session } = await runtime.createAgentSession({
     cwd,
@@ -98,10 +100,4 @@ function readRulesFiles(wikiRoot: string): Array<{ path: string; content: string
       return []
     }
   })
-}
-
-function bashWithoutKey(runtime: AgentRuntime, cwd: string): ToolDefinition {
-  return runtime.createBashToolDefinition(cwd, {
-    spawnHook: ({ env: { [KEY_VARIABLE]: _key, ...env }, ...command }) => ({ ...command, env }),
-  }) as ToolDefinition
 }

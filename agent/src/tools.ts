@@ -1,12 +1,16 @@
 // The application's six tools, in the form in which the runtime takes them.
 
 import type { ToolDefinition } from '@earendil-works/pi-coding-agent'
+import type { PageChange } from '@quillmere/core/agent/protocol.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 import { toolDefs } from '@quillmere/core/tools/defs/catalogue.ts'
 import type { ToolDef } from '@quillmere/core/tools/defs/definition.ts'
 import { execute, type ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { asRecord } from './content.ts'
-import { pageChangesOf } from './pageChanges.ts'
+import { cardsOf, pageChangesOf } from './pageChanges.ts'
+
+/** Hears of a page that a call changed after Stop, when the runtime no longer takes its result. */
+export type OnLateChange = (change: PageChange) => void
 
 /** The others write, and run one after another. */
 const PARALLEL_TOOLS = ['check_feeds', 'browse_topics', 'get_app_context']
@@ -16,11 +20,16 @@ const STOPPED_WAITING: BothLanguages = {
   en: 'The user pressed Stop, so the result of this call was not awaited. The call may still finish in the background: check whether it took effect before doing it again.',
 }
 
-export function createVeltoTools(lang: UiLanguage, ports: ToolPorts): ToolDefinition[] {
-  return toolDefs(lang).map((definition) => toRuntimeTool(definition, ports, lang))
+export function createVeltoTools(lang: UiLanguage, ports: ToolPorts, onLateChange: OnLateChange): ToolDefinition[] {
+  return toolDefs(lang).map((definition) => toRuntimeTool(definition, ports, lang, onLateChange))
 }
 
-export function toRuntimeTool(definition: ToolDef, ports: ToolPorts, lang: UiLanguage): ToolDefinition {
+export function toRuntimeTool(
+  definition: ToolDef,
+  ports: ToolPorts,
+  lang: UiLanguage,
+  onLateChange: OnLateChange,
+): ToolDefinition {
   const { name, description, inputSchema } = definition
   return {
     name,
@@ -31,12 +40,18 @@ export function toRuntimeTool(definition: ToolDef, ports: ToolPorts, lang: UiLan
     async execute(_callId, parameters, signal) {
       // A briefing records who wrote it, and the model has no say in that.
       const args = { ...asRecord(parameters), ...(name === 'edit_page' && { generator: 'builtin' }) }
-      const result = await unlessStopped(execute(name, args, ports), signal, lang).catch((error) => {
+      const call = execute(name, args, ports).then((result) => {
+        const details = { tool: name, result, pageChanges: pageChangesOf(name, args, result) }
+        if (signal?.aborted) cardsOf(details).forEach(onLateChange)
+        return details
+      })
+      const details = await unlessStopped(call, signal, lang).catch((error) => {
         throw error instanceof Error ? error : new Error(`调用失败：${String(error)}`)
       })
+      const { result } = details
       return {
         content: [{ type: 'text', text: typeof result === 'string' ? result : JSON.stringify(result ?? null) }],
-        details: { tool: name, result, pageChanges: pageChangesOf(name, args, result) },
+        details,
       }
     },
   }

@@ -55,7 +55,7 @@ export async function assistantHostSpeed(): Promise<Measurement[]> {
       { name: 'assistant: first start, with its process', milliseconds: usual('firstStart'), limit: 1500 },
       { name: 'assistant: a later start', milliseconds: usual('laterStart'), limit: 200 },
       { name: 'assistant: send to request', milliseconds: usual('send'), limit: 100 },
-      { name: 'assistant: the same for the first, which loads the client', milliseconds: usual('firstSend') },
+      { name: 'assistant: the same for the first message', milliseconds: usual('firstSend'), limit: 100 },
       { name: `assistant: ${STORED_CHATS} chats listed`, milliseconds: await timeListing(), limit: 1000 },
     ]
   } finally {
