@@ -101,7 +101,7 @@ test('only sources are read, by their full path', async () => {
 })
 
 test('the token is not read as a source, by any name', async () => {
-  const [token, link] = [join(folder, 'data', 'extension_token.txt'), join(folder, 'Notes.txt')]
+  const [token, link] = [join(folder, 'data', 'extension_token.txt'), join(folder, 'data', 'Notes.txt')]
   await writeSecret(token, 'secret')
   await symlink(token, link)
   for (const path of [token, link]) await expect(ask('velto:fs:readFile', path)).rejects.toThrow('不能读取这个文件')
