@@ -89,3 +89,10 @@ test('of briefings written at once one stays whole, and only a date names a file
   await expect(deps.readDigest('2024-02-30')).rejects.toThrow('2024-02-30')
   expect(wiki.files()).toEqual(['digests/2024-01-05.md'])
 })
+
+test('what was written into a briefing by hand is in the history before the briefing is replaced', async () => {
+  const { deps, wiki } = await open({ 'digests/2024-01-05.md': 'My own words.' })
+  await deps.writeDigest('2024-01-05', 'Rewritten.')
+  expect(wiki.git('show', 'HEAD:digests/2024-01-05.md')).toBe('My own words.')
+  expect(await deps.readDigest('2024-01-05')).toBe('Rewritten.')
+})

@@ -4,10 +4,17 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { replaceFile } from '../files/replaceFile.ts'
-import { assertDigestDate, DIGEST_DIR, digestDatesOf, digestRel, parseDigestFile } from '../tools/briefing/digest.ts'
+import {
+  assertDigestDate,
+  DIGEST_DIR,
+  type DigestEntry,
+  digestDatesOf,
+  digestRel,
+  parseDigestFile,
+} from '../tools/briefing/digest.ts'
 import { parentTopicsOf } from '../tools/frontmatter.ts'
 import type { TopicSummary } from '../tools/records.ts'
-import type { DigestEntry } from '../tools/toolDeps.ts'
+import { wikiCommit } from '../wiki/folder/git.ts'
 import { NATIVE_TOPIC_SUFFIX, OUTPUTS_DIR, QUESTIONS_DIR, TOPIC_INTRO_REL } from '../wiki/folders.ts'
 
 /** Oldest first. */
@@ -28,6 +35,8 @@ export async function readDigestFromDir(root: string, date: string): Promise<str
 export async function writeDigestToDir(root: string, date: string, text: string): Promise<void> {
   const file = digestFile(root, date)
   await mkdir(dirname(file), { recursive: true })
+  // Words that were written into it by hand, with the application closed, exist nowhere else.
+  if ((await readOptional(file)) !== null) await wikiCommit(root, digestRel(date))
   await replaceFile(file, text)
 }
 
