@@ -105,9 +105,11 @@ test('an open topic shows what is filed in it and follows its rename; what is ty
 
   await listing('Lakes').getByText('Mud', { exact: true }).click()
   await typeAfter('Mud remembers.', ' Silt too.')
-  await topics('rename', { topic: 'Lakes', new_name: 'Meres' })
+  const renaming = topics('rename', { topic: 'Lakes', new_name: 'Meres' })
+  await page().keyboard.type(' And', { delay: 100 })
+  await renaming
   await page().getByRole('navigation', { name: 'Topic navigation' }).getByText('Meres').waitFor()
-  await typeAfter('Silt too.', ' And clay.')
+  await page().keyboard.type(' clay.')
   await topics('move', { topic: 'Ponds', new_topic: true, intro: 'Small.', from_topic: 'Meres', with_pages: true })
   await expect.poll(() => wiki.read('输出/Mud.md'), PATIENCE).toMatch(/topic: .*Ponds[\s\S]*Silt too\. And clay\./)
 }, 90_000)

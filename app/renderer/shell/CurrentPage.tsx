@@ -74,7 +74,6 @@ export function CurrentPage({ route, imports }: { route: RouteEntry; imports: To
     case 'wiki':
       return (
         <TopicPage
-          key={route.rel}
           rel={route.rel}
           onBack={goBack}
           onOpenTopicsRoot={() => resetToTab('questions')}

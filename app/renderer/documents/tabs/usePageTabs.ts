@@ -46,13 +46,17 @@ export function usePageTabs(mainRel: string, options: PageTabsOptions = {}): Pag
   const [restoredKey, setRestoredKey] = useState<string | null>(null)
   const restored = storageKey === undefined || restoredKey === storageKey
 
-  const shownRel = useRef(mainRel)
-  useLayoutEffect(() => {
-    if (enabled && shownRel.current === mainRel) return
-    shownRel.current = mainRel
+  // The main tab has followed a rename of its page: the layout stays as it is, and is stored under the new key.
+  const areTabsOfPage = allTabs(state).some(({ main, rel }) => main && rel === mainRel)
+  if (areTabsOfPage && !restored && restoredKey !== null) setRestoredKey(storageKey)
+
+  const reset = useEffectEvent(() => {
+    if (enabled && areTabsOfPage) return
     setRestoredKey(null)
     apply({ type: 'reset', rel: mainRel })
-  }, [enabled, mainRel, apply])
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are the occasions
+  useLayoutEffect(() => reset(), [enabled, mainRel])
 
   useLayoutEffect(() => {
     if (!enabled || restored || (pageExists && !pageExists(mainRel))) return

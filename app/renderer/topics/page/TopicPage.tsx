@@ -40,8 +40,21 @@ export interface TopicPageProps {
 
 export function TopicPage(props: TopicPageProps) {
   const root = useWikiStore((state) => state.root)
-  if (root === null || pageTypeOfRel(props.rel) !== 'question') return <PlainPage {...props} />
-  return <Topic key={root} root={root} {...props} />
+  const viewKey = useKeyAcrossRenames(props.rel)
+  if (root === null || pageTypeOfRel(props.rel) !== 'question') return <PlainPage key={props.rel} {...props} />
+  return <Topic key={`${viewKey} ${root}`} root={root} {...props} />
+}
+
+/** Another topic gets a new view. A renamed one keeps its own: the user may be typing in one of its tabs. */
+function useKeyAcrossRenames(rel: string): number {
+  const lastMoves = useWikiStore((state) => state.lastRelMoves)
+  const [shown, setShown] = useState({ rel, lastMoves, key: 0 })
+  if (shown.rel === rel) return shown.key
+  const isRenamed =
+    lastMoves !== shown.lastMoves && lastMoves?.moves.some(({ from, to }) => from === shown.rel && to === rel)
+  const key = isRenamed ? shown.key : shown.key + 1
+  setShown({ rel, lastMoves, key })
+  return key
 }
 
 function Topic(props: TopicPageProps & { root: string }) {

@@ -11,6 +11,7 @@ import { i18n, useTranslation } from '../../i18n/index.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { ErrorState, ScreenHeader } from '../../ui/index.ts'
 import { PageBreadcrumb } from '../../widgets/PageBreadcrumb.tsx'
+import { useIsRenaming } from '../../wiki/rename/placeOnMap.ts'
 import { useWikiIndex } from '../../wiki/useWikiIndexStore.ts'
 
 export function useWikiRoute(rel: string) {
@@ -23,11 +24,17 @@ export function useWikiRoute(rel: string) {
   const storedEntry = stored.index.byRel.get(rel)
   const isLive = isLoaded && storedEntry?.type === 'question' && !storedEntry.noResearchNote
   const index = useLiveWikiIndex(stored.index, rel, isLive ? document.fullText : null)
-  const entry = useShownEntry(index.byRel.get(rel), document)
+  const isRenaming = useIsRenaming()
+  const entry = useShownEntry(index.byRel.get(rel), document, isRenaming)
 
   // The first reading of the folder decides which view the page gets. Later ones never take the view away.
   const [isDecided, setIsDecided] = useState(false)
   if (!isDecided && !document.loading && (isIndexed || !stored.loading)) setIsDecided(true)
+
+  // Nor does a rename, although the old file goes and the new one has to be read.
+  const [wasLoaded, setWasLoaded] = useState(false)
+  const isReadable = isLoaded || (wasLoaded && (isRenaming || document.loading))
+  if (wasLoaded !== isReadable) setWasLoaded(isReadable)
 
   const isShown = useRef(false)
   useEffect(() => {
@@ -45,7 +52,7 @@ export function useWikiRoute(rel: string) {
     else toast.error(failureText)
   }
 
-  return { document, index, entry, isReady: isDecided && isLoaded, isShown, saveFirst }
+  return { document, index, entry, isReady: isDecided && isReadable, isShown, saveFirst }
 }
 
 async function loadLibrary(): Promise<void> {
