@@ -94,7 +94,8 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
     if (wider || higher) show({ ...view, x: view.x + wider / 2, y: view.y + higher / 2 }, size)
     const { width, height } = fittedSize ?? size
     const change = Math.max(Math.abs(size.width - width), Math.abs(size.height - height))
-    if (inputs.mode === 'full' && isAutoFit && change >= REFIT_FROM_PX) request({ show: 'all' })
+    const showsAll = inputs.mode === 'full' && inputs.centerId === null
+    if (showsAll && isAutoFit && change >= REFIT_FROM_PX) request({ show: 'all' })
     else settle()
   }
 

@@ -65,6 +65,21 @@ describe('the view', () => {
     expect(canvas.state()).toMatchObject({ view: home, selectedId: GREEN, detailsId: null, types: ALL_MAP_TYPES })
   })
 
+  test("a topic's small map fits what arrives, until the user has touched it", () => {
+    const canvas = testCanvas({ mode: 'bare', centerId: LAKES })
+    const { positions } = canvas.state().inputs
+    const withMudAt = (x: number) => ({ positions: new Map(positions).set(MUD, at(x, placeOf(canvas, LAKES).y)) })
+    canvas.camera.resize({ width: 4000, height: 4000 })
+    canvas.change({ homeRequest: 1 })
+    canvas.change(withMudAt(placeOf(canvas, LAKES).x + 2200))
+    expect(onScreen(canvas, MUD).x).toBeLessThan(4000)
+
+    drag(canvas, null, 50, 0)
+    const { view } = canvas.state()
+    canvas.change({ positions })
+    expect(canvas.state().view).toEqual(view)
+  })
+
   test('a full map fits a new size until the user has touched it, and then only keeps its middle', () => {
     const { camera, state } = testCanvas()
     camera.resize({ width: 500, height: 480 })

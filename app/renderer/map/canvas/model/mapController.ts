@@ -57,6 +57,7 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
     const interaction = isReset ? initialInteraction(inputs.centerId) : {}
     showScene({ ...interaction, inputs, isFitted: get().isFitted && inputs.root === before.root })
     flashNewLinks(before, inputs)
+    fitNewNeighbours(before, inputs)
     // A local graph has no far tier: at the scale of a whole large wiki it would draw every node.
     if (isLocal(inputs.mode) && get().view.scale < MIN_SCALE) camera.zoom(1)
   }
@@ -79,6 +80,13 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
       hoveredId: ifVisible(hoveredId),
     })
     camera.settle()
+  }
+
+  /** What is filed in a topic must show in its small map. The layout may place it later than the graph names it. */
+  function fitNewNeighbours(before: MapInputs, { mode, centerId, graph, positions }: MapInputs): void {
+    const hasChanged = graph.edges !== before.graph.edges || positions !== before.positions
+    if (mode === 'bare' && centerId !== null && hasChanged && get().isAutoFit)
+      camera.request({ show: 'neighbourhood', id: centerId })
   }
 
   function flashNewLinks(before: MapInputs, { root, graph, centerId }: MapInputs): void {

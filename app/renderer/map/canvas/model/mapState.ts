@@ -61,8 +61,8 @@ export function initialInteraction(centerId: string | null) {
     types: ALL_MAP_TYPES as ReadonlySet<MapNodeType>,
     search: NO_SEARCH,
     request: (centerId === null ? { show: 'all' } : { show: 'neighbourhood', id: centerId }) as ViewRequest | null,
-    /** The user has not touched the view, so it is fitted again when the canvas changes its size. */
-    isAutoFit: centerId === null,
+    /** The user has not touched the view, so it may be fitted again: to a new size, or to new neighbours. */
+    isAutoFit: true,
     fittedSize: null as Size | null,
     /** How far the cards of the far tier are pushed up. It is not the view's own y, to which zooming in returns. */
     gridOffset: 0,
