@@ -16,3 +16,11 @@ export function pageNameKey(name: string): string {
 export function isReservedPageName(name: string): boolean {
   return `${pageNameKey(name)}.md` === pageNameKey(GUIDE_REL)
 }
+
+/** The name under which the sources of no topic are listed. */
+export const UNSORTED_TOPIC = '未归类'
+
+/** Whether the name means the sources of no topic, so that no topic may have it. */
+export function isUnsortedTopic(name: string): boolean {
+  return [UNSORTED_TOPIC, 'unsorted', 'uncategorized'].includes(pageNameKey(name))
+}

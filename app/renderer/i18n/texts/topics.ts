@@ -73,6 +73,10 @@ export default {
     oneTopicPerSource: { zh: '一份资料只能属于一个主题', en: 'A source can belong to only one topic' },
     titleEmpty: { zh: '标题不能为空', en: "Title can't be empty" },
     titleTooLong: { zh: '标题太长了，请缩短一些', en: 'This title is too long. Shorten it.' },
+    titleMeansUnsorted: {
+      zh: '这个名字留给不在任何主题里的资料，请换一个',
+      en: 'This name is reserved for sources in no topic. Choose another.',
+    },
     titleIllegalChars: { zh: '标题不能包含 / \\ : * ? " < > |', en: 'Titles can\'t contain / \\ : * ? " < > |' },
     titleLeadingDot: { zh: '标题不能以 . 开头', en: "Titles can't start with ." },
     createTopicFailed: { zh: '新建主题失败，请重试', en: "Couldn't create the topic. Try again." },

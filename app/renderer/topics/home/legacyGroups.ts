@@ -8,7 +8,7 @@ import { useBookStore } from '../../library/useBookStore.ts'
 import { readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { formerTopicTitles } from '../../wiki/topics/formerTopics.ts'
-import { createTopicFile } from '../../wiki/topics/topicFiles.ts'
+import { createTopicFile, topicTitleObjection } from '../../wiki/topics/topicFiles.ts'
 import { pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
 import { listTree, seedWiki } from '../../wiki/wikiService.ts'
 
@@ -55,7 +55,7 @@ export async function migrateLegacyGroups(
   const result: LegacyMigrationResult = { createdRels: [], coveredBookIds: new Set(), skipped: 0 }
   for (const { name, bookIds } of groups) {
     const title = cleanGroupName(name)
-    if (title === '' || titles.has(title)) {
+    if (topicTitleObjection(title) !== null || titles.has(title)) {
       result.skipped++
       continue
     }

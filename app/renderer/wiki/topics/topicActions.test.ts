@@ -127,6 +127,11 @@ test('a title that no file can have is refused in plain words', async () => {
   expect(await create('湖'.repeat(81))).not.toBeNull()
 })
 
+test.each(['未归类', 'UNSORTED'])('no topic can be called %s, which stands for the sources in none', async (title) => {
+  expect(await createTopicPage(wiki.root, { title, status: '未解答' })).toBeNull()
+  expect(said()).toEqual([expect.stringContaining('reserved for sources in no topic')])
+})
+
 test('a title with a lone bracket gets an intro line that goes with its topic, and a to-do can link to it', async () => {
   const rel = (await createTopicPage(wiki.root, { title: '(0,1]', status: '未解答', intro: 'half open' }))?.rel ?? ''
   const todos = useTodoStore.getState

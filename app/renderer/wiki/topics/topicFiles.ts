@@ -1,7 +1,7 @@
 // Creates topic pages. A new topic is a native document without a body of its own: its writing goes into summaries.
 
 import { QUESTIONS_DIR } from '@quillmere/core/wiki/folders.ts'
-import { ILLEGAL_TITLE_CHARS } from '@quillmere/core/wiki/titleRules.ts'
+import { ILLEGAL_TITLE_CHARS, isUnsortedTopic } from '@quillmere/core/wiki/titleRules.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { setQuestionBookIds } from '../format/frontmatter.ts'
@@ -35,6 +35,7 @@ export function titleRuleMessage(): string {
 export function topicTitleObjection(title: string): string | null {
   if (!isValidTopicTitle(title)) return titleRuleMessage()
   if (new TextEncoder().encode(title).length > MAX_TITLE_BYTES) return i18n.t('topics:errors.titleTooLong')
+  if (isUnsortedTopic(title)) return i18n.t('topics:errors.titleMeansUnsorted')
   // A file with the guide's name is no page in any folder: the topic would vanish from every list.
   return pageTypeOfRel(topicRelOf(title)) === null ? i18n.t('topics:knowledgeName.reserved') : null
 }

@@ -2,12 +2,13 @@
 // is a page of the wiki. Without it there are no pages, and the rows of the older topics table stand in for topics.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
+import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { matchByName, unmatchedText } from '../matchByName.ts'
 import { ownedByTopic } from '../pageFacts.ts'
 import type { McpBook, TopicRow, WikiPageInfo } from '../records.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { McpToolError, pick } from '../toolError.ts'
-import { isUnsortedTopic, topicsText, UNSORTED_TOPIC } from './vocabulary.ts'
+import { topicsText } from './vocabulary.ts'
 
 export interface TopicWorld {
   /** Newest first. */

@@ -2,6 +2,7 @@
 // has none. Kinds are Chinese words in both languages, since they are values that the model sends back.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
+import { UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { asString } from '../args.ts'
 import { norm } from '../matchByName.ts'
 import type { McpBook, ToolMapNode, TopicStatus, WikiPageType } from '../records.ts'
@@ -115,14 +116,6 @@ export function knownStatus(status: string | null | undefined): TopicStatus {
 
 export function topicStatusLabel(status: string | null | undefined, lang: UiLanguage = 'zh'): string {
   return pick(lang, STATUS_LABELS[knownStatus(status)])
-}
-
-/** The name under which the sources of no topic are listed. */
-export const UNSORTED_TOPIC = '未归类'
-
-/** Whether a topic argument means the sources of no topic. */
-export function isUnsortedTopic(name: string): boolean {
-  return [UNSORTED_TOPIC, 'unsorted', 'uncategorized'].includes(norm(name))
 }
 
 export function topicLabel(name: string, lang: UiLanguage = 'zh'): string {

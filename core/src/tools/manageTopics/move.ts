@@ -2,8 +2,8 @@
 // bring anything into the library. Every item gets a row; one that fails stops no other, and nothing is taken back.
 
 import type { UiLanguage } from '../../language.ts'
+import { isUnsortedTopic } from '../../wiki/titleRules.ts'
 import { asString, asStringArray, boolArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
-import { isUnsortedTopic } from '../browseTopics/vocabulary.ts'
 import { matchByName, norm } from '../matchByName.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { capResultRows, countStatus, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'

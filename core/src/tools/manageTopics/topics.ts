@@ -2,10 +2,10 @@
 // for several.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
-import { ILLEGAL_TITLE_CHARS, isReservedPageName } from '../../wiki/titleRules.ts'
+import { ILLEGAL_TITLE_CHARS, isReservedPageName, isUnsortedTopic } from '../../wiki/titleRules.ts'
 import { asString, type ToolResult } from '../args.ts'
 import { loadWorld, type TopicWorld } from '../browseTopics/topicWorld.ts'
-import { isUnsortedTopic, topicStatusValue } from '../browseTopics/vocabulary.ts'
+import { topicStatusValue } from '../browseTopics/vocabulary.ts'
 import { matchByName, type NameMatch, norm, unmatchedText } from '../matchByName.ts'
 import type { McpBook, TopicRef, TopicStatus, WikiPageInfo } from '../records.ts'
 import { countStatus, joinNotes } from '../resultRows.ts'
