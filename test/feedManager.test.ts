@@ -151,6 +151,7 @@ test('a range of rows is unsubscribed together, and comes back', async () => {
 test('an address that has no feed stays in the dialog with the reason; one that has is followed once', async () => {
   await button('Add feed').click()
   await expectFocus('[aria-label="Add feed"]')
+  site.answers['/reeds'] = '<p>No feed yet.</p>'
   await type(`${site.origin}/reeds`)
   await press('Enter')
   await page().getByRole('alert').getByText('This site has no public feed').waitFor()

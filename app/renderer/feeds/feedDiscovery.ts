@@ -1,6 +1,8 @@
 // Finds the feed behind whatever address is pasted: the address itself, the feeds that its page announces, or one of
 // the paths where sites usually keep theirs. And the icon to show beside it.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { i18n } from '../i18n/index.ts'
 import { toDataUrl } from '../library/dataUrl.ts'
 import { openPage } from '../library/import/pageDocument.ts'
 import type { Fetch } from '../platform/adapter.ts'
@@ -29,14 +31,31 @@ export interface FeedDiscovery {
 }
 
 /** Null for every failure. */
-type QuietRequest = (url: string) => Promise<FeedAnswer | null>
+type QuietRequest = (url: string, onFailure?: (reason: string) => void) => Promise<FeedAnswer | null>
 
-/** Never rejects. An address that is typed without a scheme is one of the web. */
-export async function discoverFeed(typed: string, fetch: Fetch = platformFetch): Promise<FeedDiscovery | null> {
+/** Null only for a page that opens: a site that is down must not be said to have no feed. */
+export async function discoverFeedOrFail(typed: string): Promise<FeedDiscovery | null> {
+  let reason: string | undefined
+  const found = await discoverFeed(typed, platformFetch, (why) => {
+    reason = why
+  })
+  if (found || reason === undefined) return found
+  throw new Error(i18n.t('feeds:errors.siteUnreachable', { reason }))
+}
+
+/**
+ * Never rejects. An address that is typed without a scheme is one of the web. `onUnreachable` hears why it did not
+ * open; the usual paths of its site are tried all the same.
+ */
+export async function discoverFeed(
+  typed: string,
+  fetch: Fetch = platformFetch,
+  onUnreachable?: (reason: string) => void,
+): Promise<FeedDiscovery | null> {
   const address = typed.includes('://') ? typed.trim() : `https://${typed.trim()}`
   if (!webAddress(address)) return null
   const request = quietRequests(fetch)
-  const answer = await request(address)
+  const answer = await request(address, onUnreachable)
   if (answer && looksLikeFeed(answer) && (await isFeed(answer))) return { feedUrl: address }
 
   const page = answer && openPage(answer.text, answer.address)
@@ -67,16 +86,18 @@ export async function fetchFeedIcon(
 /** A site that has stayed silent once is not asked again. */
 function quietRequests(fetch: Fetch): QuietRequest {
   const silentSites = new Set<string>()
-  return async (url) => {
+  return async (url, onFailure) => {
     const { origin } = new URL(url)
     if (silentSites.has(origin)) return null
     try {
       const answer = await requestText(url, fetch)
-      return answer.ok ? answer : null
+      if (answer.ok) return answer
+      onFailure?.(`HTTP ${answer.status}`)
     } catch (error) {
       if ((error as Error | null)?.name === 'TimeoutError') silentSites.add(origin)
-      return null
+      onFailure?.(messageOf(error))
     }
+    return null
   }
 }
 

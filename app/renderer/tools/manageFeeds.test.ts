@@ -160,6 +160,17 @@ describe('follow', () => {
     expect(titles().slice(4)).toEqual(['Slow'])
   })
 
+  test('a site that does not open is not said to have no feed', async () => {
+    site.answers['/bare'] = '<p>No feed.</p>'
+    const targets = [`${site.origin}/bare`, `${site.origin}/missing`, 'http://127.0.0.1:1/']
+    const { results } = await manage('follow', { targets })
+    expect(results.map(({ reason }: Row) => reason)).toEqual(
+      ['opens, but no feed', "Couldn't open this address (HTTP 404)", "Couldn't open"].map((text) =>
+        expect.stringContaining(text),
+      ),
+    )
+  })
+
   test('two targets with one address share its failure', async () => {
     const url = site.publish('/tides', { title: 'Tides' })
     site.answers['/'] = announce(url)
@@ -175,8 +186,8 @@ describe('follow', () => {
 
 describe('unfollow', () => {
   test('by name, a feed of the directory goes at once and one of the user waits', async () => {
-    const result = await manage('unfollow', { feeds: ['Quanta', 'quan', 'Rivers', 'Oceans'] })
-    expect(outcomes(result)).toEqual(['unfollowed', 'needs_confirm', 'failed'])
+    const result = await manage('unfollow', { feeds: ['Quanta', 'quan', 'Oceans', 'Rivers'] })
+    expect(outcomes(result)).toEqual(['unfollowed', 'failed', 'needs_confirm'])
     expect(result.note).toContain('"Rivers" is a feed the user imported')
     expect(await manage('unfollow', { feed: 'riv', confirm: true })).toMatchObject({ removed_items: 3, kept_books: 1 })
     expect([titles(), (await database.rows('books')).length]).toEqual([['Lakes', 'Print'], 1])

@@ -255,6 +255,18 @@ describe('move', () => {
     expect(topicOf('输出/Floods.md')).toBe('Unsorted thoughts')
   })
 
+  test('with_pages makes one commit, and a page that cannot be written stops no other', async () => {
+    const pages = numbered(12, (n) => [`concepts/Page ${n}.md`, '---\ntopic: "[[Old]]"\n---\nText.\n'])
+    wiki = await resetTools({ files: { ...topicFilesOf({ Old: [], New: [] }), ...Object.fromEntries(pages) } })
+    await manage('set_status', { topic: 'Old', status: '研究中' })
+    const commits = wiki.commits().length
+    wiki.fail('wiki_write_file', 'concepts/Page 3.md')
+    const { summary, results } = await manage('move', { topic: 'New', from_topic: 'Old', with_pages: true })
+    expect(summary).toMatch(/^11 of 12 succeeded/)
+    expect(results.find(({ status }: Row) => status === 'failed').input).toBe('Page 3')
+    expect([topicOf('concepts/Page 9.md'), wiki.commits().length]).toEqual(['New', commits + 1])
+  })
+
   test('from_topic writes each topic once, however many sources it carries', async () => {
     const ids = numbered(40, (n) => `book${n}`)
     wiki = await resetTools({ files: topicFilesOf({ Old: ids, New: [] }), books: ids.map((id) => ({ id })) })

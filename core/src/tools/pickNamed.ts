@@ -2,6 +2,7 @@
 // that the user can choose, and gives the model a handle to send back.
 
 import type { UiLanguage } from '../language.ts'
+import { localMinute } from './briefing/digestWindow.ts'
 import { firstSentence } from './firstSentence.ts'
 import { ambiguousText, isAmbiguous, matchByName, noMatchText } from './matchByName.ts'
 import { McpToolError, pick } from './toolError.ts'
@@ -140,12 +141,4 @@ function factsWithoutLinks({ updatedAt, timeVerb, body }: PickFacts, lang: UiLan
     )
   }
   return parts
-}
-
-/** YYYY-MM-DD HH:MM on the user's clock. */
-export function localMinute(ms: number): string {
-  const time = new Date(ms)
-  const two = (value: number) => String(value).padStart(2, '0')
-  const day = `${time.getFullYear()}-${two(time.getMonth() + 1)}-${two(time.getDate())}`
-  return `${day} ${two(time.getHours())}:${two(time.getMinutes())}`
 }

@@ -4,7 +4,7 @@
 
 import type { UiLanguage } from '../language.ts'
 import type { BookChapter } from './bookText.ts'
-import type { DigestMeta } from './briefing/digest.ts'
+import type { DigestEntry } from './briefing/digest.ts'
 import type {
   DirectoryFeed,
   DiscoveredFeed,
@@ -81,11 +81,6 @@ export interface FeedReadingDeps {
   updateFeedItemContent(itemId: string, contentHtml: string): Promise<void>
 }
 
-export interface DigestEntry {
-  date: string
-  meta: DigestMeta
-}
-
 /** Without a wiki folder these fail with a text that asks the user to choose one. Dates are YYYY-MM-DD. */
 export interface BriefingDeps {
   /** Oldest first. */
@@ -103,14 +98,15 @@ export interface FeedKeepingDeps {
   refreshDueFeeds(waitMs: number): Promise<boolean>
   /** HTML, or null when it cannot be had. */
   fetchFullContent(articleUrl: string): Promise<string | null>
+  /** Null when the page opens and has no feed. Rejects when it does not open. */
   discoverFeed(siteUrl: string): Promise<DiscoveredFeed | null>
   /** Fetches the feed at once. */
   followFeed(
     feedUrl: string,
     folderId?: string,
   ): Promise<{ feedId: string; title: string; siteUrl: string | null; itemCount: number }>
-  /** Its items go with it. */
-  unfollowFeed(feedId: string): Promise<void>
+  /** Their items go with them. Answers the errors of those that could not be deleted, by id; the others go. */
+  unfollowFeeds(feedIds: readonly string[]): Promise<ReadonlyMap<string, unknown>>
   /** Changes all of them or none. */
   updateFeeds(feedIds: readonly string[], changes: FeedChanges): Promise<void>
   createFeedFolder(name: string): Promise<McpFeedFolder>
@@ -151,7 +147,8 @@ export interface TopicDeps {
     addRel?: string | undefined
     removeRels: readonly string[]
   }): Promise<void>
-  setPageTopic(rel: string, topicName: string): Promise<void>
+  /** One commit for all. Answers the errors of the pages that could not be changed, by path; the others move. */
+  setPagesTopic(rels: readonly string[], topicName: string): Promise<ReadonlyMap<string, unknown>>
   /** `created` is false when the library held the article already. */
   saveFeedItemAsBook(itemId: string): Promise<{ bookId: string; created: boolean }>
   /** One result for each input. */

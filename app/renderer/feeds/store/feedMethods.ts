@@ -31,17 +31,11 @@ export function feedMethods(inbox: Inbox): Omit<FeedMethods, 'addFeed' | 'import
     setFeedsEnabled: (feedIds, enabled) =>
       feeds.setOptimistically(feedIds, 'enabled', enabled, () => feedRepo.setFeedsEnabled(feedIds, enabled)),
 
-    async deleteFeed(feedId) {
-      await feedRepo.deleteFeed(feedId)
-      dropFromFilter([feedId])
-      await reload()
-    },
-
-    async deleteFeeds(feedIds) {
+    async deleteFeeds(feedIds, onFailure) {
       if (feedIds.length === 0) return
       dropFromFilter(feedIds)
       try {
-        for (const id of feedIds) await feedRepo.deleteFeed(id)
+        for (const id of feedIds) await feedRepo.deleteFeed(id).catch(onFailure && ((error) => onFailure(error, id)))
       } finally {
         await reload()
       }

@@ -52,7 +52,7 @@ export function following(
       refuseFollowed(address.trim())
       const found = isRsshubUrl(address)
         ? { feedUrl: address.trim(), iconUrl: undefined }
-        : await (await feedDiscoveryModule()).discoverFeed(address)
+        : await (await feedDiscoveryModule()).discoverFeedOrFail(address)
       if (!found) throw new Error(i18n.t('feeds:errors.noPublicFeed'))
       const url = found.feedUrl
       const { title, siteUrl } = await describeFeed(url)

@@ -88,8 +88,8 @@ export interface FeedMethods {
   updateFeed(feedId: string, patch: FeedPatch): Promise<void>
   /** Changes all of them or none. */
   updateFeeds(feedIds: readonly string[], patch: FeedPatch): Promise<void>
-  deleteFeed(feedId: string): Promise<void>
-  deleteFeeds(feedIds: readonly string[]): Promise<void>
+  /** Stops at the first that fails, unless `onFailure` hears of it. The lists are loaded once, at the end. */
+  deleteFeeds(feedIds: readonly string[], onFailure?: (error: unknown, feedId: string) => void): Promise<void>
   /**
    * Hides the feeds at once and deletes them after `UNSUBSCRIBE_UNDO_MS`, or when the application ends. Answers the way
    * to undo it, which does nothing once `onCommit` has been called.

@@ -57,6 +57,8 @@ test('a pasted page becomes a feed with its title, icon and first items, once', 
 
 test('a site without a feed and a route that does not answer add nothing; a route that does stays a route', async () => {
   saveRsshubInstance(origin)
+  await expect(inbox().addFeed(origin)).rejects.toThrow("Couldn't open this address (HTTP 404)")
+  site.answers['/'] = '<p>No feed.</p>'
   await expect(inbox().addFeed(origin)).rejects.toThrow('This site has no public feed')
   await expect(inbox().addFeed('rsshub://Rivers')).rejects.toThrow("Couldn't fetch this RSSHub route: ")
   expect(await storedFeedIds()).toEqual(['lakes', 'print'])

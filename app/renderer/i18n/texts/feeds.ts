@@ -50,6 +50,10 @@ export default {
     itemFeedDeleted: { zh: '这条内容的订阅源已被删除', en: 'The feed for this item was deleted.' },
     feedGone: { zh: '这个订阅源已不存在', en: 'This feed no longer exists.' },
     fetchFailed: { zh: '拉取失败', en: "Couldn't fetch" },
+    siteUnreachable: {
+      zh: '打不开这个地址（{{reason}}）。请检查地址和网络，或稍后再试',
+      en: "Couldn't open this address ({{reason}}). Check the address and the connection, or try again later.",
+    },
     noPublicFeed: {
       zh: '这个网站没有公开订阅源（RSS/Atom）。可以直接粘贴 feed 地址、rsshub:// 路由或第三方镜像地址',
       en: 'This site has no public feed (RSS/Atom). Paste a feed URL, an rsshub:// route, or a mirror URL instead.',

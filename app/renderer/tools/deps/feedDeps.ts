@@ -41,14 +41,18 @@ export const feedKeepingDeps: FeedKeepingDeps = {
 
   fetchFullContent: async (articleUrl) => (await import('../../feeds/saveFeedItem.ts')).fetchArticleContent(articleUrl),
 
-  discoverFeed: async (siteUrl) => (await import('../../feeds/feedDiscovery.ts')).discoverFeed(siteUrl),
+  discoverFeed: async (siteUrl) => (await import('../../feeds/feedDiscovery.ts')).discoverFeedOrFail(siteUrl),
 
   async followFeed(feedUrl, folderId) {
     const { id, title, siteUrl } = await inbox().addFeed(feedUrl, folderId ?? null)
     return { feedId: id, title, siteUrl, itemCount: (await stored.countFeedItems(id)).total }
   },
 
-  unfollowFeed: (feedId) => inbox().deleteFeed(feedId),
+  async unfollowFeeds(feedIds) {
+    const errors = new Map<string, unknown>()
+    await inbox().deleteFeeds(feedIds, (error, feedId) => errors.set(feedId, error))
+    return errors
+  },
 
   updateFeeds: (feedIds, { paused, ...settings }) =>
     inbox().updateFeeds(feedIds, { ...settings, enabled: paused === undefined ? undefined : !paused }),

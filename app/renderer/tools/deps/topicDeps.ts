@@ -1,18 +1,23 @@
 // Topics and what is filed in them, for the tools. A topic is its page; its row in the older topics table follows.
 
+import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import type { TopicDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import * as topicGroups from '../../library/topicGroups.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { setPageTopic, setQuestionStatus } from '../../wiki/format/frontmatter.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
-import { freshWikiIndex, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
+import { freshWikiIndex, refreshChangedPages, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
 import { pagesReferringTo } from '../../wiki/rename/renamePage.ts'
 import { moveBooksToTopic, setBooksTopics } from '../../wiki/topics/bookTopics.ts'
 import { deleteTopicPage, renameTopicPage, validateTopicTitle } from '../../wiki/topics/topicActions.ts'
 import { createTopicFile, topicRelOf } from '../../wiki/topics/topicFiles.ts'
 import { exclusiveTopicOutputs } from '../../wiki/topics/topicRelations.ts'
-import { loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
+import { commitWiki } from '../../wiki/wikiService.ts'
+import { changePresentPage, loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
+
+/** Each waits mostly for the disk. */
+const WRITES_AT_ONCE = 16
 
 const reloadLibrary = () => useBookStore.getState().loadBooks()
 
@@ -40,7 +45,10 @@ export const topicDeps: TopicDeps = {
     return { rel, backlinks: referring.filter((page) => !failedRels.includes(page.rel)).length, failedRels }
   },
 
-  setTopicStatus: (rel, status) => changeHeader(rel, (text) => setQuestionStatus(text, status)),
+  async setTopicStatus(rel, status) {
+    await saveOpenPages(await requireWikiRoot(), [rel])
+    await rewritePage(rel, (text) => setQuestionStatus(text, status))
+  },
 
   async deleteTopic({ rel, topicId }) {
     const root = await requireWikiRoot()
@@ -60,7 +68,17 @@ export const topicDeps: TopicDeps = {
     await Promise.all(bookIds.map((bookId) => topicGroups.moveBookToTopic(bookId, topicId))).finally(reloadLibrary)
   },
 
-  setPageTopic: (rel, topicName) => changeHeader(rel, (text) => setPageTopic(text, topicName)),
+  async setPagesTopic(rels, topicName) {
+    const root = await requireWikiRoot()
+    const errors = new Map<string, unknown>()
+    const change = (text: string) => setPageTopic(text, topicName)
+    await saveOpenPages(root, rels)
+    await forEachAtOnce(rels, WRITES_AT_ONCE, (rel) =>
+      changePresentPage(root, rel, change, { commit: false }).catch((error) => void errors.set(rel, error)),
+    )
+    await Promise.all([refreshChangedPages(root, rels), commitWiki(root, rels[0])])
+    return errors
+  },
 
   async saveFeedItemAsBook(itemId) {
     const { keepItemLoaded, saveWithOrigin } = useInboxStore.getState()
@@ -71,11 +89,6 @@ export const topicDeps: TopicDeps = {
   },
 
   importToBookshelf: async (inputs) => (await import('../../library/import/chatImport.ts')).importToBookshelf(inputs),
-}
-
-async function changeHeader(rel: string, change: (text: string) => string): Promise<void> {
-  await saveOpenPages(await requireWikiRoot(), [rel])
-  await rewritePage(rel, change)
 }
 
 async function groupIdOf(name: string): Promise<string> {

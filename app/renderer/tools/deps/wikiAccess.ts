@@ -2,6 +2,7 @@
 
 import { McpToolError } from '@quillmere/core/tools/toolError.ts'
 import { i18n } from '../../i18n/index.ts'
+import type { ChangeOptions } from '../../wiki/changePage.ts'
 import { changePageForTool } from '../../wiki/pages/toolWrites.ts'
 import { freshWikiIndex } from '../../wiki/refreshWiki.ts'
 import { refreshWikiPageNow, useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
@@ -26,11 +27,22 @@ export async function loadWikiIndex(): Promise<WikiIndex> {
 /** Changes a page that exists, and shows that in its views and in the index. */
 export async function rewritePage(rel: string, change: (text: string) => string): Promise<void> {
   const root = await requireWikiRoot()
-  await changePageForTool(root, rel, (text) => {
+  await changePresentPage(root, rel, change)
+  await refreshWikiPageNow(root, rel)
+}
+
+/** Fails for a missing page. The index is the caller's to refresh. */
+export function changePresentPage(
+  root: string,
+  rel: string,
+  change: (text: string) => string,
+  options?: Pick<ChangeOptions, 'commit'>,
+): Promise<void> {
+  function changeIfPresent(text: string | null): string {
     if (text === null) throw new Error(`${i18n.t('editor:common.readFailed')}: ${rel}`)
     return change(text)
-  })
-  await refreshWikiPageNow(root, rel)
+  }
+  return changePageForTool(root, rel, changeIfPresent, options)
 }
 
 async function chosenRoot(): Promise<string | null> {

@@ -79,6 +79,7 @@ export function windowPeriod({ start, end }: DigestWindow): string {
   return `${localMinute(start)}..${localMinute(Math.max(start, end))}`
 }
 
+/** YYYY-MM-DD HH:MM on the user's clock. */
 export function localMinute(ms: number): string {
   return `${localDate(ms)} ${new Date(ms).toTimeString().slice(0, 5)}`
 }

@@ -1,7 +1,7 @@
 // One feed item's text, page by page. Reading it marks it as seen, as opening it in the application does.
 
 import type { UiLanguage } from '../../language.ts'
-import { boolArg, isoTime, type ToolArgs, type ToolResult } from '../args.ts'
+import { boolArg, isHttpUrl, isoTime, type ToolArgs, type ToolResult } from '../args.ts'
 import { paginateText } from '../lists.ts'
 import { toPlainText } from '../plainText.ts'
 import type { McpFeedItem } from '../records.ts'
@@ -10,9 +10,6 @@ import type { ToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'
 import { feedTitleLookup, pickItem, STATUS_LABEL } from './feedItems.ts'
 import { BODY_DEFAULT_CHARS, BODY_MAX_CHARS } from './limits.ts'
-
-/** The feed chooses an item's link, and must not make us read a file of this machine. */
-const WEB_ADDRESS = /^https?:\/\//i
 
 const FETCH_FAILED = {
   zh: '这个源只给了摘要，现抓全文也没抓下来，下面只有摘要——按摘要回答并说明，别当全文总结。',
@@ -58,7 +55,8 @@ async function resolveBody(
 }
 
 async function fetchContent({ id, link }: McpFeedItem, deps: ToolDeps): Promise<string> {
-  const html = link && WEB_ADDRESS.test(link) ? await deps.fetchFullContent?.(link) : null
+  // The feed chooses an item's link, and must not make us read a file of this machine.
+  const html = link && isHttpUrl(link) ? await deps.fetchFullContent?.(link) : null
   if (html) await deps.updateFeedItemContent(id, html)
   return html ?? ''
 }

@@ -7,7 +7,7 @@ import { matchForRemoval } from '../matchByName.ts'
 import type { McpFeed } from '../records.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
-import { pick } from '../toolError.ts'
+import { McpToolError, pick } from '../toolError.ts'
 import {
   cappedRowsNote,
   feedScopeArg,
@@ -20,11 +20,10 @@ import {
   selectFeeds,
 } from './subscriptions.ts'
 
-type Outcome =
+type UnfollowRow =
   | { feed: string; status: 'unfollowed'; removed_items: number; kept_books: number }
   | { feed: string; status: 'needs_confirm'; self_added: true }
-
-type UnfollowRow = Outcome | ({ feed: string } & FailedRow)
+  | ({ feed: string } & FailedRow)
 
 export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const scope = feedScopeArg(args)
@@ -32,45 +31,44 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
     const wanted = pick(lang, { zh: 'feeds（或 categories / all）', en: 'feeds (or categories / all)' })
     throw missingArgError('unfollow', wanted, '{"action":"unfollow","feeds":["Quanta Magazine"]}', lang)
   }
-  const unfollowFeed = requireFeedCapability(deps.unfollowFeed, 'unfollow', lang)
+  const deleteFeeds = requireFeedCapability(deps.unfollowFeeds, 'unfollow', lang)
   const listFeedDirectory = requireFeedCapability(deps.listFeedDirectory, 'unfollow', lang)
   const [subscriptions, directory] = await Promise.all([loadSubscriptions(deps), listFeedDirectory()])
   const isConfirmed = boolArg(args.confirm)
 
-  async function unfollow(feed: McpFeed): Promise<Outcome> {
-    if (!isConfirmed && isSelfAddedFeed(feed, directory))
-      return { feed: feed.title, status: 'needs_confirm', self_added: true }
-    const { total, saved } = await deps.countFeedItems(feed.id)
-    await unfollowFeed(feed.id)
-    return { feed: feed.title, status: 'unfollowed', removed_items: total, kept_books: saved }
+  /** All in one go: the screens load their lists again after each call. */
+  async function unfollow(feeds: readonly McpFeed[]): Promise<UnfollowRow[]> {
+    const leaving = feeds.filter((feed) => isConfirmed || !isSelfAddedFeed(feed, directory)).map(({ id }) => id)
+    const counts = new Map(await Promise.all(leaving.map(async (id) => [id, await deps.countFeedItems(id)] as const)))
+    const errors = await deleteFeeds(leaving)
+    return feeds.map(({ id, title: feed }) => {
+      const count = counts.get(id)
+      if (!count) return { feed, status: 'needs_confirm', self_added: true }
+      if (errors.has(id)) return { feed, ...failure(errors.get(id)) }
+      return { feed, status: 'unfollowed', removed_items: count.total, kept_books: count.saved }
+    })
   }
-  const rowOf = (feed: McpFeed) => unfollow(feed).catch((error) => ({ feed: feed.title, ...failure(error) }))
-  const rows: UnfollowRow[] = []
 
   if (scope.all || scope.categories.length > 0) {
     const selected = selectFeeds(scope, subscriptions, lang, matchForRemoval)
     if (selected.length === 0) return emptyScopeReceipt(lang)
     if (!isConfirmed) return impactReceipt(selected, deps, lang)
-    for (const feed of selected) rows.push(await rowOf(feed))
-    return unfollowReceipt(rows, { asked: selected.length, unmatched: 0 }, lang)
+    return unfollowReceipt(await unfollow(selected), { asked: selected.length, unmatched: 0 }, lang)
   }
 
-  const feedNamed = (name: string) => pickFollowedFeed(name, subscriptions.feeds, lang, matchForRemoval)
-  const [first = '', ...others] = scope.names
-  if (others.length === 0) return singleReceipt(await unfollow(feedNamed(first)), lang)
-  const handled = new Set<McpFeed>()
-  let unmatched = 0
+  const named = new Set<McpFeed>()
+  const unmatched: Array<{ place: number; row: UnfollowRow }> = []
   for (const name of scope.names) {
     try {
-      const feed = feedNamed(name)
-      if (!handled.has(feed)) rows.push(await rowOf(feed))
-      handled.add(feed)
+      named.add(pickFollowedFeed(name, subscriptions.feeds, lang, matchForRemoval))
     } catch (error) {
-      unmatched++
-      rows.push({ feed: name, ...failure(error) })
+      unmatched.push({ place: named.size + unmatched.length, row: { feed: name, ...failure(error) } })
     }
   }
-  return unfollowReceipt(rows, { asked: scope.names.length, unmatched }, lang)
+  const rows = await unfollow([...named])
+  for (const { place, row } of unmatched) rows.splice(place, 0, row)
+  if (scope.names.length === 1 && rows[0]) return singleReceipt(rows[0], lang)
+  return unfollowReceipt(rows, { asked: scope.names.length, unmatched: unmatched.length }, lang)
 }
 
 function emptyScopeReceipt(lang: UiLanguage): ToolResult {
@@ -105,7 +103,8 @@ async function impactReceipt(feeds: readonly McpFeed[], deps: ToolDeps, lang: Ui
   }
 }
 
-function singleReceipt(outcome: Outcome, lang: UiLanguage): ToolResult {
+function singleReceipt(outcome: UnfollowRow, lang: UiLanguage): ToolResult {
+  if (outcome.status === 'failed') throw new McpToolError(outcome.reason)
   const note =
     outcome.status === 'needs_confirm'
       ? selfAddedUnfollowNote([outcome.feed], lang)

@@ -1,13 +1,15 @@
 // Puts sources and pages into the target of a move, and words the row that tells of each. Whoever calls `fileSources`
-// or `movePageIntoTopic` holds the wiki's turn.
+// or `filePages` holds the wiki's turn.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
+import { UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { pageBookIds } from '../browseTopics/topicWorld.ts'
-import { topicLabel, UNSORTED_TOPIC } from '../browseTopics/vocabulary.ts'
+import { topicLabel } from '../browseTopics/vocabulary.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
+import { failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
-import { pick, toolError } from '../toolError.ts'
+import { pick } from '../toolError.ts'
 import { requireTopicCapability, type Topic, type WorldOfTopics } from './topics.ts'
 
 export const MOVE_STATUS = {
@@ -76,17 +78,26 @@ export function existingSource({ id, title }: McpBook, { pages, lang }: WorldOfT
   return { status: 'existing', title, book_id: bookShortId(id), pages: attached > 0 ? pagesText : undefined }
 }
 
-export async function movePageIntoTopic(page: WikiPageInfo, { target, world, deps }: Move): Promise<Moved> {
-  const { lang } = world
+/** Answers what became of each. */
+export async function filePages(
+  pages: readonly WikiPageInfo[],
+  { target, world: { lang }, deps }: Move,
+): Promise<(page: WikiPageInfo) => Moved> {
+  if (!target) return (page) => ({ status: 'failed', reason: needsTopicText(page, lang) })
+  const rels = pages.map(({ rel }) => rel)
+  const errors = await requireTopicCapability(deps.setPagesTopic, 'move', lang)(rels, target.name)
+  return (page) =>
+    errors.has(page.rel)
+      ? failure(errors.get(page.rel))
+      : { status: 'existing', title: page.title, topic: target.name, reason: pageMovedText(pageNoun(page), lang) }
+}
+
+function needsTopicText(page: WikiPageInfo, lang: UiLanguage): string {
   const noun = pageNoun(page)
-  if (!target) {
-    throw toolError(lang, {
-      zh: `「${page.title}」是${noun.zh}，一定属于某个主题，不能挪到未归类：要换主题就把 topic 传成目标主题名；不要这篇了用 edit_page 的 delete 删掉。`,
-      en: `"${page.title}" is ${page.type === 'entity' ? 'an' : 'a'} ${noun.en}; it always belongs to a topic and cannot be moved to Unsorted: to switch topics pass the target topic name as topic; to get rid of it use edit_page delete.`,
-    })
-  }
-  await requireTopicCapability(deps.setPageTopic, 'move', lang)(page.rel, target.name)
-  return { status: 'existing', title: page.title, topic: target.name, reason: pageMovedText(noun, lang) }
+  return pick(lang, {
+    zh: `「${page.title}」是${noun.zh}，一定属于某个主题，不能挪到未归类：要换主题就把 topic 传成目标主题名；不要这篇了用 edit_page 的 delete 删掉。`,
+    en: `"${page.title}" is ${page.type === 'entity' ? 'an' : 'a'} ${noun.en}; it always belongs to a topic and cannot be moved to Unsorted: to switch topics pass the target topic name as topic; to get rid of it use edit_page delete.`,
+  })
 }
 
 function pageMovedText({ zh, en }: BothLanguages, lang: UiLanguage): string {

@@ -1,15 +1,16 @@
 // The argument `from_topic` of a move: carries all that one topic holds, or every source that is in none.
 
 import type { UiLanguage } from '../../language.ts'
+import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { uncategorizedBooks } from '../browseTopics/topicWorld.ts'
-import { isUnsortedTopic, topicLabel, UNSORTED_TOPIC } from '../browseTopics/vocabulary.ts'
+import { topicLabel } from '../browseTopics/vocabulary.ts'
 import { matchForRemoval } from '../matchByName.ts'
 import { ownedByTopic } from '../pageFacts.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import { pick, toolError } from '../toolError.ts'
-import { existingSource, fileSources, type Move, type MoveRow, movePageIntoTopic, targetName } from './filing.ts'
+import { existingSource, filePages, fileSources, type Move, type MoveRow, targetName } from './filing.ts'
 import { soleTopicBooks, type Topic, topicName, unmatchedTopicText, type WorldOfTopics } from './topics.ts'
 
 export interface FromTopic {
@@ -71,8 +72,9 @@ export async function carry({ books, pages }: FromTopic, move: Move): Promise<Mo
     input: bookShortId(book.id),
     ...(failed ? { title: book.title, ...failed } : { ...existingSource(book, move.world), topic: targetName(move) }),
   }))
-  for (const page of pages) rows.push({ input: page.title, ...(await movePageIntoTopic(page, move).catch(failure)) })
-  return rows
+  if (pages.length === 0) return rows
+  const outcomeOf = await filePages(pages, move).catch((error) => () => failure(error))
+  return [...rows, ...pages.map((page) => ({ input: page.title, ...outcomeOf(page) }))]
 }
 
 /** What is left in the topic, by `pages` as they are after the move. */

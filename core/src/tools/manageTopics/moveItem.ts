@@ -7,15 +7,7 @@ import { failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import { pick, toolError } from '../toolError.ts'
 import { inWikiTurn } from '../wikiTurn.ts'
-import {
-  existingSource,
-  fileSources,
-  type Move,
-  type Moved,
-  type MoveRow,
-  movePageIntoTopic,
-  targetName,
-} from './filing.ts'
+import { existingSource, filePages, fileSources, type Move, type Moved, type MoveRow, targetName } from './filing.ts'
 import { classifyMoveInput } from './moveInput.ts'
 import { requireTopicCapability } from './topics.ts'
 
@@ -30,7 +22,7 @@ async function moveNamed(input: string, move: Move): Promise<Moved> {
     case 'source':
       return fileSource(named.book.id, existingSource(named.book, move.world), move)
     case 'page':
-      return inFilingTurn(move, () => movePageIntoTopic(named.page, move))
+      return inFilingTurn(move, async () => (await filePages([named.page], move))(named.page))
     case 'feedItem':
       return moveFeedItem(named.item, move)
     default:
