@@ -6,13 +6,17 @@ import { join } from 'node:path'
 import { SHOWN_SOURCES } from '@quillmere/core/tools/modules/testing/shownSources.ts'
 import { findModuleFences } from '@quillmere/core/wikiModuleFence.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { reactModule } from './modulePages.ts'
+import { htmlModule, reactModule } from './modulePages.ts'
 import { type CallTool, connectTools } from './toolCalls.ts'
 import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
 const PATIENCE = { timeout: 20_000 }
 const SKILL = new URL('../agent/skills/interactive-modules/SKILL.md', import.meta.url)
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
+const CLOCK = htmlModule(
+  'Clock',
+  '<script>setInterval(() => quillmereModule.setState({ at: Date.now() }), 30)</script>',
+)
 
 let wiki: WikiWindow
 let callTool: CallTool
@@ -24,6 +28,7 @@ beforeAll(async () => {
       '输出/Shared.md': text('The lake is green.', 'Notes:', 'The end.'),
       '输出/Same line.md': text('The lake is green. Notes:'),
       '输出/Listed.md': text('- The lake is green.\n- Notes:\n- Last.'),
+      '输出/Ticking.md': text('The lake is green.', 'Notes:', CLOCK),
       '输出/Doomed.md': text('Notes:'),
     },
   })
@@ -95,6 +100,22 @@ test('a user who pauses after a blank goes on at that place, though the list has
   await wiki.app.page.keyboard.type('two')
   const expected = text('- The lake is blue in winter.\n- Notes: one two\n- Last.')
   await expect.poll(() => wiki.read('输出/Listed.md'), PATIENCE).toBe(expected)
+})
+
+test('a ticking module neither holds up a rewrite nor shows as a change of the assistant', async () => {
+  const file = () => wiki.read('输出/Ticking.md')
+  await openForTyping('Ticking')
+  await expect.poll(file, PATIENCE).toContain('"at":')
+  const typed = await typeDuring(() =>
+    editPage({ action: 'edit', title: 'Ticking', old_text: 'green', new_text: 'blue' }),
+  )
+  await expect.poll(file, PATIENCE).toContain(`The lake is blue.\n\nNotes:${typed}\n`)
+  await expect.poll(() => cards().count(), PATIENCE).toBe(1)
+
+  await editPage({ action: 'edit', title: 'Ticking', rewrite: true, new_text: 'Anew.\n\n[quillmere-module m1]' })
+  await editor().getByText('Anew.').waitFor()
+  await wiki.app.page.getByRole('button', { name: 'Reject all' }).click()
+  await expect.poll(file, PATIENCE).toContain(`The lake is green.\n\nNotes:${typed}\n`)
 })
 
 test('an open page that is deleted stays deleted, and its last words are in the history', async () => {

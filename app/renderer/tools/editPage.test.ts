@@ -274,6 +274,57 @@ test('a refused call says why and changes nothing', async () => {
   expect(contents()).toEqual(before)
 })
 
+describe('when git fails', () => {
+  const NOT_COMMITTED = 'could not be committed'
+
+  test('the work is done, and no receipt claims a commit or promises recovery', async () => {
+    const wiki = await start({ 'entities/Owl.md': '', 'entities/Bat.md': '' })
+    await edit({ position: 'end', new_text: 'Committed.' })
+    wiki.write('.git/index.lock', '')
+    const receipts = [
+      await create({}),
+      await edit({ old_text: 'First', new_text: 'Second' }),
+      await edit({ position: 'end', new_text: 'More.' }),
+      await edit({ module: 'm1', width: 50 }),
+      await edit({ title: 'Dreams', rewrite: true, new_text: 'Only.' }),
+      await editPage({ action: 'delete', title: 'New' }),
+      await editPage({ action: 'delete', titles: ['Owl', 'Bat'] }),
+    ]
+    for (const receipt of receipts) {
+      expect(receipt).toMatchObject({ committed: false, note: expect.stringContaining(NOT_COMMITTED) })
+      expect(receipt.note).not.toMatch(/committed it|Committed|can recover/)
+    }
+    expect([wiki.read('concepts/Dreams.md'), wiki.exists('entities/Owl.md')]).toEqual([`${HEAD}\nOnly.\n`, false])
+
+    wiki.remove('.git/index.lock')
+    expect(await edit({ position: 'end', new_text: 'Again.' })).toMatchObject({ committed: true })
+  })
+
+  test('a deletion warns when its own commit succeeds, but the one that was to save the last words did not', async () => {
+    const wiki = await start()
+    await edit({ position: 'end', new_text: 'Committed.' })
+    wiki.write('concepts/Dreams.md', 'Never committed.\n')
+    wiki.write('.git/index.lock', '')
+    wiki.before('wiki_delete_file', () => wiki.remove('.git/index.lock'))
+    expect((await editPage({ action: 'delete', title: 'Dreams' })).note).toContain(NOT_COMMITTED)
+  })
+
+  test('so do the rewrite of a briefing and the deletion of a topic', async () => {
+    const wiki = await resetTools({
+      files: { 'questions/Sleep.md': '', '.git': 'No repository.' },
+      rows: {
+        feeds: [{ id: 'notes', title: 'Notes', url: 'http://127.0.0.1:9/feed', created_at: 1 }],
+        feed_items: [{ id: 'abcdef1234', feed_id: 'notes', guid: 'ice', title: 'Ice', fetched_at: Date.now() - 1 }],
+      },
+    })
+    const write = () => create({ kind: '速递', body: 'Ice is late. [[feed:abcdef12]]' })
+    expect((await write()).note).not.toContain(NOT_COMMITTED)
+    expect((await write()).note).toContain(NOT_COMMITTED)
+    expect((await callTool('manage_topics', { action: 'delete', topic: 'Sleep' })).warning).toContain(NOT_COMMITTED)
+    expect(wiki.exists('questions/Sleep.md')).toBe(false)
+  })
+})
+
 describe('beside other writers', () => {
   test('calls at once all take effect, each seeing the pages of those before it', async () => {
     const wiki = await start()
@@ -320,6 +371,6 @@ describe('beside other writers', () => {
     await edit({ position: 'end', new_text: 'One.' })
     wiki.calls.length = 0
     await edit({ old_text: 'One.', new_text: 'Two.' })
-    expect(wiki.calls.filter(({ rel, command }) => rel !== MEMORY && command !== 'wiki_commit')).toEqual([])
+    expect(wiki.calls.filter(({ rel, command }) => rel !== MEMORY && !command.startsWith('wiki_commit'))).toEqual([])
   })
 })

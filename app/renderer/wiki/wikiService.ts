@@ -120,6 +120,11 @@ export async function commitWiki(root: string, rel?: string | null, message?: st
   await invoke('wiki_commit', { root, rel: rel ?? null, message: message ?? null })
 }
 
+/** Nothing fails because its commit does, so whoever relies on the history asks afterwards. */
+export function commitFailedSince(root: string, since: number): Promise<boolean> {
+  return invoke('wiki_commit_failed_since', { root, since })
+}
+
 /** Answers a data URL. */
 export async function readImage(root: string, rel: string): Promise<string> {
   const { mime, data } = await invoke('wiki_read_image', { root, rel })

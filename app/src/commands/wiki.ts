@@ -1,12 +1,12 @@
 // The commands of the wiki folder. Each is told the folder: the main process remembers none between calls.
 
 import { inLanguage } from '@quillmere/core/wiki/folder/failure.ts'
-import { wikiCommit } from '@quillmere/core/wiki/folder/git.ts'
+import { wikiCommit, wikiCommitFailedSince } from '@quillmere/core/wiki/folder/git.ts'
 import { wikiReadImage } from '@quillmere/core/wiki/folder/images.ts'
 import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from '@quillmere/core/wiki/folder/pages.ts'
 import { wikiSeed } from '@quillmere/core/wiki/folder/seed.ts'
 import { wikiEnsureDir, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
-import { flag, list, optional, text } from '../arguments.ts'
+import { flag, list, number, optional, text } from '../arguments.ts'
 import { isUiEn } from '../language.ts'
 import { registerCommand } from './registry.ts'
 
@@ -42,6 +42,10 @@ registerCommand('wiki_ensure_dir', { root: text, dir: text }, ({ root, dir }) =>
 
 registerCommand('wiki_commit', { root: text, rel: optional(text), message: optional(text) }, ({ root, rel, message }) =>
   localised(wikiCommit(root, rel, message)),
+)
+
+registerCommand('wiki_commit_failed_since', { root: text, since: number }, ({ root, since }) =>
+  localised(wikiCommitFailedSince(root, since)),
 )
 
 function localised<T>(work: Promise<T>): Promise<T> {

@@ -85,6 +85,8 @@ export interface Commands {
   wiki_ensure_dir: { args: { root: string; dir: string }; result: null }
   /** Commits the whole folder; `rel` only goes into the message. */
   wiki_commit: { args: { root: string; rel?: string | null; message?: string | null }; result: null }
+  /** No command fails because its commit does. `since` is a time by `Date.now`. */
+  wiki_commit_failed_since: { args: { root: string; since: number }; result: boolean }
   /** The book's sentences are stored before they are answered. */
   transcribe_media: {
     args: { input: { bookId: string; mediaPath: string; key: string } }

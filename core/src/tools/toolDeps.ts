@@ -129,8 +129,10 @@ export interface WikiPageDeps {
   writeWikiPage(rel: string, text: string, base: string): Promise<boolean>
   /** Its last text goes into the history first. `affected` are the titles of the pages that linked to it. */
   deleteWikiPage(rel: string): Promise<{ affected: string[] }>
-  /** Saves what is typed and commits what is uncommitted, so that the history holds what a tool is about to destroy. */
+  /** Commits what is uncommitted, so that the history holds the text that a tool has read and is about to destroy. */
   commitPendingWiki(): Promise<void>
+  /** No member fails because its commit does. `time` is by `Date.now`. */
+  didCommitFailSince(time: number): Promise<boolean>
 }
 
 export interface TopicDeps {

@@ -59,6 +59,15 @@ test.each([
   expect(mergeRewrittenBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
 })
 
+test('a module keeps the state that it set meanwhile, unless the rewrite changed that module', () => {
+  const clock = (ticks: number, html = '') => ({ type: 'interactiveModule', attrs: { html, state: { ticks } } })
+  const merge = (theirs: ReturnType<typeof clock>) =>
+    mergeRewrittenBlocks([block('A'), clock(1)], [block('a'), clock(2)], [block('N'), block('A'), theirs])
+  expect([merge(clock(1)), merge(clock(0)), merge(clock(1, 'new'))]).toEqual(
+    [clock(2), clock(0), clock(1, 'new')].map((kept) => [block('N'), block('a'), kept]),
+  )
+})
+
 test('unchanged blocks keep the ids that they have now', () => {
   const cited = { ...block('A'), attrs: { blockId: 'abc123' } }
   const page = [cited, block('b')]

@@ -136,7 +136,21 @@ export function mergeRewrittenBlocks(base: Blocks, ours: Blocks, theirs: Blocks)
       if (!rewrites.some((run) => run.from <= index && index < run.to)) replaced.add(placeInTheirs(index))
     }
   }
-  return written.flatMap((blocks, place) => (replaced.has(place) ? blocks : blocks.concat(theirs[place] ?? [])))
+  const current = withOurModuleStates(base, ours, theirs)
+  return written.flatMap((blocks, place) => (replaced.has(place) ? blocks : blocks.concat(current[place] ?? [])))
+}
+
+/** A state that was set since `base` is no edit, but going back on it would show as a change of the assistant. */
+function withOurModuleStates(base: Blocks, ours: Blocks, theirs: Blocks): Blocks {
+  const [inOurs, inTheirs] = [ours, theirs].map((side) => counterparts(base.map(textOf), side.map(textOf)))
+  const blocks = [...theirs]
+  for (const [index, old] of base.entries()) {
+    const place = inTheirs?.[index] ?? -1
+    const [our, their] = [ours[inOurs?.[index] ?? -1], theirs[place]]
+    const hasNewState = our && textOf(our) === textOf(old) && compared(our).text !== compared(old).text
+    if (hasNewState && their && compared(their).text === compared(old).text) blocks[place] = our
+  }
+  return blocks
 }
 
 /**

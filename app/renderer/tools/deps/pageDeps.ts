@@ -7,7 +7,7 @@ import { createLegacySourcePage } from '../../wiki/pages/bookPages.ts'
 import { createKnowledgePage } from '../../wiki/pages/knowledgePages.ts'
 import { treeFileTitles } from '../../wiki/pages/pageNames.ts'
 import { deletePageForUser } from '../../wiki/pages/pageWrites.ts'
-import { saveEveryOpenPage, saveOpenPages } from '../../wiki/pageWriteHolds.ts'
+import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
 import { buildRelationMap, citedBookIds, type MapBooks } from '../../wiki/relationMap.ts'
@@ -15,7 +15,7 @@ import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
 import { pageTopicRels, topicMaterialBookIds } from '../../wiki/topics/topicRelations.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiIndex, WikiPageEntry } from '../../wiki/wikiIndex.ts'
-import { commitWiki, readFile } from '../../wiki/wikiService.ts'
+import { commitFailedSince, commitWiki, readFile } from '../../wiki/wikiService.ts'
 import { loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
 
 export const pageDeps: WikiPageDeps = {
@@ -68,11 +68,10 @@ export const pageDeps: WikiPageDeps = {
     return { affected: (backlinks.get(rel) ?? []).map((linking) => byRel.get(linking)?.title ?? titleOfRel(linking)) }
   },
 
-  async commitPendingWiki() {
-    const root = await requireWikiRoot()
-    await saveEveryOpenPage()
-    await commitWiki(root)
-  },
+  // Open pages are not saved again: a typist or a ticking module would then overtake every read.
+  commitPendingWiki: async () => commitWiki(await requireWikiRoot()),
+
+  didCommitFailSince: async (time) => commitFailedSince(await requireWikiRoot(), time),
 }
 
 function pageInfo(page: WikiPageEntry, index: WikiIndex, books: MapBooks): WikiPageInfo {

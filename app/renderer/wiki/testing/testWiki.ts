@@ -31,6 +31,7 @@ export interface WikiCall {
   dir?: string
   lang?: string
   message?: string
+  since?: number
 }
 
 export interface TestWiki extends TestFolder {
@@ -61,6 +62,7 @@ const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
   wiki_delete_file: ({ root, rel, base }) => core.wikiDeleteFile(root, rel, base),
   wiki_ensure_dir: ({ root, dir }) => core.wikiEnsureDir(root, dir),
   wiki_commit: ({ root, rel, message }) => core.wikiCommit(root, rel, message),
+  wiki_commit_failed_since: ({ root, since }) => core.wikiCommitFailedSince(root, since),
 }
 
 const folders: TestFolder[] = []

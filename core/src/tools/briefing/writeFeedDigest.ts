@@ -3,6 +3,8 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { asString } from '../args.ts'
+import { notCommittedNote, watchCommits } from '../history.ts'
+import { joinNotes } from '../resultRows.ts'
 import { feedItemShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
@@ -58,6 +60,7 @@ export async function writeFeedDigest(args: DigestArgs, deps: ToolDeps, now = Da
     const replaced = entries.find((entry) => entry.date === date)?.meta ?? null
     const editedByUser = replaced?.editedByUser ?? false
     const meta = { date, windowStart: window.start, windowEnd: window.end, generatedAt: now, generator, editedByUser }
+    const isCommitted = watchCommits(deps)
     await deps.writeDigest(date, serializeDigest(meta, body))
     return {
       date,
@@ -68,7 +71,10 @@ export async function writeFeedDigest(args: DigestArgs, deps: ToolDeps, now = Da
       cited_items: feedRefsOf(body).map(feedItemShortId),
       window_items: items.length,
       ...(editedByUser && { edited_by_user: true }),
-      note: receiptNote(replaced, lang),
+      note: joinNotes(
+        receiptNote(replaced, lang),
+        replaced !== null && !(await isCommitted()) && notCommittedNote(lang),
+      ),
     }
   })
 }

@@ -1,8 +1,10 @@
 // The one road on which `edit_page` changes a page: read, change and check, write, and answer with a receipt. The write
 // happens only if the file still holds what was read; otherwise the change is made again on the newer text.
 
+import type { BothLanguages } from '../../language.ts'
 import { lineAt, splitPage } from '../../wiki/headerLines.ts'
 import type { ToolResult } from '../args.ts'
+import { notCommittedNote } from '../history.ts'
 import { collapseModules } from '../modules/moduleFold.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { toolError } from '../toolError.ts'
@@ -20,7 +22,7 @@ export interface StoredBody {
 
 export interface Remarks {
   warnings: readonly string[]
-  note: string
+  note(isCommitted: boolean): string
 }
 
 export interface ChangedBody extends Remarks {
@@ -47,7 +49,7 @@ export async function changeBody(
     // In a page without a header, a body that begins with a rule could be read as one, and vanish from the editor.
     const wouldBeHeader = splitPage(head + changed.body).head.trimEnd() !== head.trimEnd()
     const after = head + (wouldBeHeader ? withLineEnds('\n') : '') + changed.body
-    // A user who is typing overtakes every commit. Only a rewrite must wait for a pause, since it drops those words too.
+    // A second attempt follows a save. Only a rewrite drops what that save brought, and so commits again.
     if (changed.drops === 'all' || (changed.drops === 'a part' && !hasCommitted)) {
       await wiki.commitPendingWiki()
       hasCommitted = true
@@ -61,13 +63,14 @@ export async function changeBody(
 }
 
 /** `text` is the page as it is stored now. */
-export function receipt(
+export async function receipt(
   action: 'create' | 'edit',
   page: WikiPageInfo,
   text: string,
-  { world, lang }: PageCall,
+  { world, lang, isCommitted }: PageCall,
   remarks: Remarks,
-): ToolResult {
+): Promise<ToolResult> {
+  const committed = await isCommitted()
   const { head, body } = splitPage(text)
   const warnings = [...remarks.warnings, ...bodyWarnings(page, collapseModules(body).text, world.pages, lang)]
   return {
@@ -76,8 +79,13 @@ export function receipt(
     kind: pageLabel(page.type, lang),
     path: page.rel,
     frontmatter: head,
-    committed: true,
+    committed,
     ...(warnings.length > 0 && { warnings }),
-    note: remarks.note,
+    note: committed ? remarks.note(true) : `${remarks.note(false).trimEnd()} ${notCommittedNote(lang)}`,
   }
+}
+
+/** Ends the sentence in which a note says what was done. */
+export function andCommitted(isCommitted: boolean): BothLanguages {
+  return isCommitted ? { zh: '，已提交', en: ' and committed it' } : { zh: '', en: '' }
 }

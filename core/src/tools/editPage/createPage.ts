@@ -4,7 +4,7 @@ import { asString, asStringArray, requiredArg, type ToolResult } from '../args.t
 import type { WikiPageInfo } from '../records.ts'
 import { pick, toolError } from '../toolError.ts'
 import { expandBookRefs, resolveBook, withBookLinks } from './bookRefs.ts'
-import { changeBody, receipt } from './changeBody.ts'
+import { andCommitted, changeBody, receipt } from './changeBody.ts'
 import { checkNewModules, rejectPlaceholders } from './moduleChecks.ts'
 import { type PageCall, titleArg } from './pageCall.ts'
 import {
@@ -53,14 +53,15 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   const page: WikiPageInfo = { ...(await wiki.createWikiPage(request)), type }
 
   const kind = pageLabel(type, lang)
-  const note = [
-    askedType === 'source' ? pick(lang, MERGED_NOTE) : '',
-    pick(lang, {
-      zh: `已新建${kind}「${page.title}」并写进正文，已提交。页头是本地生成的，别在正文里重写一遍；后续补充用 edit。`,
-      en: `Created ${kind} page "${page.title}" with the body and committed it. The frontmatter is generated locally; do not rewrite it in the body. Use edit for later additions. `,
-    }),
-    fixLeadingTitle(body, page.title, lang).note,
-  ].join('')
+  const note = (isCommitted: boolean) =>
+    [
+      askedType === 'source' ? pick(lang, MERGED_NOTE) : '',
+      pick(lang, {
+        zh: `已新建${kind}「${page.title}」并写进正文${andCommitted(isCommitted).zh}。页头是本地生成的，别在正文里重写一遍；后续补充用 edit。`,
+        en: `Created ${kind} page "${page.title}" with the body${andCommitted(isCommitted).en}. The frontmatter is generated locally; do not rewrite it in the body. Use edit for later additions. `,
+      }),
+      fixLeadingTitle(body, page.title, lang).note,
+    ].join('')
 
   // When the file name was taken the page has another title, and the heading that was dropped no longer repeats it.
   const repaired = bodyUnder(page.title)

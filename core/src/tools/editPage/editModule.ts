@@ -14,7 +14,7 @@ import { norm } from '../matchByName.ts'
 import { collapseModules, moduleId, moduleListText, reindent } from '../modules/moduleFold.ts'
 import { moduleTitleLabel } from '../modules/moduleIssues.ts'
 import { pick, toolError } from '../toolError.ts'
-import { changeBody } from './changeBody.ts'
+import { andCommitted, changeBody } from './changeBody.ts'
 import { checkModuleAttrs, checkModuleCompiles, editableTextWarnings } from './moduleChecks.ts'
 import { flag, type PageCall, titleArg } from './pageCall.ts'
 import { resolvePage } from './pageLookup.ts'
@@ -47,15 +47,17 @@ export async function editModule(call: PageCall): Promise<ToolResult> {
 
     const written = reindent(serializeModuleFence(attrs as Partial<ModuleAttrs>), ' '.repeat(leadingSpaces(fence.raw)))
     const label = moduleTitleLabel(attrs.title, lang)
-    const note = pick(lang, {
-      zh: `已改「${page.title}」里的模块 ${id}${label}（${described.map(({ zh }) => zh).join('、') || '属性没有变化'}），页面其余部分一个字没动，已提交。`,
-      en: `Changed module ${id}${label} in "${page.title}" (${described.map(({ en }) => en).join('; ') || 'no attribute changed'}); the rest of the page was left untouched. Committed. `,
-    })
+    const hint = hasNewSource && !(changes.state && changes.texts) ? pick(lang, RESET_HINT) : ''
+    const note = (isCommitted: boolean) =>
+      pick(lang, {
+        zh: `已改「${page.title}」里的模块 ${id}${label}（${described.map(({ zh }) => zh).join('、') || '属性没有变化'}），页面其余部分一个字没动${andCommitted(isCommitted).zh}。${hint}`,
+        en: `Changed module ${id}${label} in "${page.title}" (${described.map(({ en }) => en).join('; ') || 'no attribute changed'}); the rest of the page was left untouched. ${isCommitted ? 'Committed. ' : ''}${hint}`,
+      })
     return {
       body: body.slice(0, fence.start) + withLineEnds(written) + body.slice(fence.end),
       drops: 'a part',
       warnings: editableTextWarnings(attrs, lang),
-      note: hasNewSource && !(changes.state && changes.texts) ? note + pick(lang, RESET_HINT) : note,
+      note,
     }
   })
 }

@@ -2,13 +2,14 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { requiredArg, type ToolArgs } from '../args.ts'
+import { watchCommits } from '../history.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import type { ToolDeps, WikiPageDeps } from '../toolDeps.ts'
 import { toolError } from '../toolError.ts'
 
 export type PageAction = 'create' | 'edit' | 'delete'
 
-type PageMembers = Omit<WikiPageDeps, 'getRelationMap'>
+type PageMembers = Omit<WikiPageDeps, 'getRelationMap' | 'didCommitFailSince'>
 
 /** Pages that the call creates or deletes do not change it. */
 export interface PageWorld {
@@ -21,6 +22,8 @@ export interface PageCall {
   lang: UiLanguage
   wiki: PageMembers
   world: PageWorld
+  /** Whether all that the call has written so far is in the history. */
+  isCommitted(): Promise<boolean>
 }
 
 /** Fails outside the application, which alone can change pages. */
@@ -39,7 +42,7 @@ export async function beginCall(
     commitPendingWiki: requireApp(deps.commitPendingWiki, action, lang),
   }
   const [books, pages] = await Promise.all([deps.listBooks(), wiki.listWikiPages()])
-  return { args, lang, wiki, world: { books, pages } }
+  return { args, lang, wiki, world: { books, pages }, isCommitted: watchCommits(deps) }
 }
 
 function requireApp<Member>(capability: Member | undefined, action: PageAction, lang: UiLanguage): Member {

@@ -1,10 +1,11 @@
 // Deletes one page or several. Nothing cascades: the receipt names the pages whose links now dangle.
 
 import type { UiLanguage } from '../../language.ts'
-import { messageOf } from '../../messageOf.ts'
 import { asString, asStringArray, type ToolResult } from '../args.ts'
+import { notCommittedNote } from '../history.ts'
 import { matchForRemoval } from '../matchByName.ts'
 import type { WikiPageInfo } from '../records.ts'
+import { failure } from '../resultRows.ts'
 import { joinNames, pick } from '../toolError.ts'
 import { type PageCall, titleArg } from './pageCall.ts'
 import { pageLabel } from './pageKinds.ts'
@@ -25,13 +26,15 @@ async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
   const { lang } = call
   const page = await findRemovable(name, call)
   const { affected } = await call.wiki.deleteWikiPage(page.rel)
+  const committed = await call.isCommitted()
+  const recovery = recoveryNote(committed, 'it', lang)
   const kind = pageLabel(page.type, lang)
   const [count, titles] = [affected.length, joinNames(lang, affected)]
   const note = pick(lang, {
-    zh: `已删除${kind}「${page.title}」。只删了这一张，没有级联；${count > 0 ? `${count} 张页面里指向它的链接变成了悬空：${titles}。要清理就逐张 edit 把那些 [[链接]] 改掉。` : '没有别的页面链到它。'}删错了可以让用户在 app 的 git 历史里找回。`,
-    en: `Deleted ${kind} page "${page.title}". Only this page was deleted, nothing cascaded; ${count > 0 ? `links to it in ${count} page(s) are now dangling: ${titles}. To clean up, edit each of them and change those [[links]].` : 'no other page links to it.'} If this was a mistake, the user can recover it from the app's git history.`,
+    zh: `已删除${kind}「${page.title}」。只删了这一张，没有级联；${count > 0 ? `${count} 张页面里指向它的链接变成了悬空：${titles}。要清理就逐张 edit 把那些 [[链接]] 改掉。` : '没有别的页面链到它。'}${recovery}`,
+    en: `Deleted ${kind} page "${page.title}". Only this page was deleted, nothing cascaded; ${count > 0 ? `links to it in ${count} page(s) are now dangling: ${titles}. To clean up, edit each of them and change those [[links]].` : 'no other page links to it.'} ${recovery}`,
   })
-  return { action: 'delete', page: page.title, kind, path: page.rel, committed: true, affected_pages: affected, note }
+  return { action: 'delete', page: page.title, kind, path: page.rel, committed, affected_pages: affected, note }
 }
 
 /** A name that fails has a row that says why, and does not stop the others. */
@@ -50,11 +53,14 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
       const row = { title: page.title, kind: pageLabel(page.type, lang), status: 'deleted' }
       results.push(affected.length > 0 ? { ...row, affected_pages: affected } : row)
     } catch (error) {
-      results.push({ title: name, status: 'failed', reason: messageOf(error) })
+      results.push({ title: name, ...failure(error) })
     }
   }
   const dangling = [...allAffected].filter((title) => !deleted.some((page) => page.title === title))
   const failed = results.length - deleted.length
+  // Without a deletion there is no commit to ask about, and perhaps no folder.
+  const isCommitted = deleted.length === 0 || (await call.isCommitted())
+  const recovery = recoveryNote(isCommitted, 'them', lang)
   return {
     action: 'delete',
     results,
@@ -62,17 +68,25 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
       zh: `${results.length} 篇里删除了 ${deleted.length} 篇、失败 ${failed} 篇。`,
       en: `Of ${results.length}: ${deleted.length} deleted, ${failed} failed.`,
     }),
-    committed: deleted.length > 0,
+    committed: deleted.length > 0 && isCommitted,
     affected_pages: dangling,
-    note: [danglingNote(dangling, lang), ...(failed > 0 ? [pick(lang, RETRY_HINT)] : [])].join(' '),
+    note: [danglingNote(dangling, recovery, lang), ...(failed > 0 ? [pick(lang, RETRY_HINT)] : [])].join(' '),
   }
 }
 
-function danglingNote(dangling: readonly string[], lang: UiLanguage): string {
+function danglingNote(dangling: readonly string[], recovery: string, lang: UiLanguage): string {
   const [count, titles] = [dangling.length, joinNames(lang, dangling)]
   return pick(lang, {
-    zh: `每篇只删它自己，没有级联。${count > 0 ? `${count} 张页面里指向它们的链接变成了悬空：${titles}。要清理就逐张 edit 把那些 [[链接]] 改掉。` : '没有留下的页面链到它们。'}删错了可以让用户在 app 的 git 历史里找回。`,
-    en: `Each deletion removed only that page, nothing cascaded. ${count > 0 ? `Links to them in ${count} page(s) are now dangling: ${titles}. To clean up, edit each of them and change those [[links]].` : 'No remaining page links to them.'} If this was a mistake, the user can recover them from the app's git history.`,
+    zh: `每篇只删它自己，没有级联。${count > 0 ? `${count} 张页面里指向它们的链接变成了悬空：${titles}。要清理就逐张 edit 把那些 [[链接]] 改掉。` : '没有留下的页面链到它们。'}${recovery}`,
+    en: `Each deletion removed only that page, nothing cascaded. ${count > 0 ? `Links to them in ${count} page(s) are now dangling: ${titles}. To clean up, edit each of them and change those [[links]].` : 'No remaining page links to them.'} ${recovery}`,
+  })
+}
+
+function recoveryNote(isCommitted: boolean, pronoun: 'it' | 'them', lang: UiLanguage): string {
+  if (!isCommitted) return notCommittedNote(lang)
+  return pick(lang, {
+    zh: '删错了可以让用户在 app 的 git 历史里找回。',
+    en: `If this was a mistake, the user can recover ${pronoun} from the app's git history.`,
   })
 }
 

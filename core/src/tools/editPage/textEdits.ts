@@ -14,7 +14,7 @@ import {
 import { moduleTitleLabel } from '../modules/moduleIssues.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
 import { expandBookRefs } from './bookRefs.ts'
-import { changeBody } from './changeBody.ts'
+import { andCommitted, changeBody } from './changeBody.ts'
 import { checkModulesKept, checkNewModules, rejectPlaceholders } from './moduleChecks.ts'
 import { type PageCall, titleArg } from './pageCall.ts'
 import { checkBlockIds, checkLinks, checkNoFrontmatter, fixLeadingTitle } from './pageChecks.ts'
@@ -47,16 +47,12 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
       lang,
       removed.map(({ label }) => label),
     )
-    const note = pick(lang, {
-      zh: `已替换「${page.title}」里的那一段，已提交。改别处再调一次 edit，别整页重写。${labels && `删掉了 ${removed.length} 个自定义模块：${labels}。`}`,
-      en: `Replaced that passage in "${page.title}" and committed it. To change something else, call edit again; do not rewrite the whole page. ${labels && `Deleted ${removed.length} custom module(s): ${labels}. `}`,
-    })
-    return {
-      body: fixed.body,
-      drops: newText.includes(oldText) ? 'nothing' : 'a part',
-      warnings,
-      note: note + fixed.note,
-    }
+    const note = (isCommitted: boolean) =>
+      pick(lang, {
+        zh: `已替换「${page.title}」里的那一段${andCommitted(isCommitted).zh}。改别处再调一次 edit，别整页重写。${labels && `删掉了 ${removed.length} 个自定义模块：${labels}。`}${fixed.note}`,
+        en: `Replaced that passage in "${page.title}"${andCommitted(isCommitted).en}. To change something else, call edit again; do not rewrite the whole page. ${labels && `Deleted ${removed.length} custom module(s): ${labels}. `}${fixed.note}`,
+      })
+    return { body: fixed.body, drops: newText.includes(oldText) ? 'nothing' : 'a part', warnings, note }
   })
 }
 
@@ -72,10 +68,11 @@ export async function appendPassage(call: PageCall): Promise<ToolResult> {
     const kept = body.trimEnd()
     const fixed = fixLeadingTitle(kept + withLineEnds(`${kept ? '\n\n' : '\n'}${newText}\n`), page.title, lang)
     checkModulesKept(body, fixed.body, 0, lang)
-    const note = pick(lang, {
-      zh: `已在「${page.title}」末尾追加一段，已提交。${fixed.note || '原有正文一个字没动。'}`,
-      en: `Appended a passage to the end of "${page.title}" and committed it. ${fixed.note || 'The existing body was left untouched.'}`,
-    })
+    const note = (isCommitted: boolean) =>
+      pick(lang, {
+        zh: `已在「${page.title}」末尾追加一段${andCommitted(isCommitted).zh}。${fixed.note || '原有正文一个字没动。'}`,
+        en: `Appended a passage to the end of "${page.title}"${andCommitted(isCommitted).en}. ${fixed.note || 'The existing body was left untouched.'}`,
+      })
     return { body: fixed.body, drops: 'nothing', warnings, note }
   })
 }
@@ -95,11 +92,12 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
     const fixed = fixLeadingTitle(unfolded, page.title, lang)
     checkBlockIds(body, fixed.body, lang)
     checkModulesKept(body, fixed.body, 0, lang)
-    const note = pick(lang, {
-      zh: `已整页重写「${page.title}」，已提交。这一版覆盖了之前的全部正文，如果用户没要求整体重写，下次改一句就用精确替换（old_text + new_text）。`,
-      en: `Rewrote the whole of "${page.title}" and committed it. This version replaced the entire previous body; unless the user asked for a full rewrite, use an exact replacement (old_text + new_text) to change a sentence next time. `,
-    })
-    return { body: fixed.body, drops: 'all', warnings, note: note + fixed.note }
+    const note = (isCommitted: boolean) =>
+      pick(lang, {
+        zh: `已整页重写「${page.title}」${andCommitted(isCommitted).zh}。这一版覆盖了之前的全部正文，如果用户没要求整体重写，下次改一句就用精确替换（old_text + new_text）。${fixed.note}`,
+        en: `Rewrote the whole of "${page.title}"${andCommitted(isCommitted).en}. This version replaced the entire previous body; unless the user asked for a full rewrite, use an exact replacement (old_text + new_text) to change a sentence next time. ${fixed.note}`,
+      })
+    return { body: fixed.body, drops: 'all', warnings, note }
   })
 }
 

@@ -3,6 +3,7 @@
 import type { UiLanguage } from '../../language.ts'
 import { listArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { knownStatus, topicStatusLabel, topicStatusValue } from '../browseTopics/vocabulary.ts'
+import { notCommittedNote, watchCommits } from '../history.ts'
 import { matchForRemoval } from '../matchByName.ts'
 import { failure, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -86,8 +87,13 @@ export async function deleteTopicsAction(args: ToolArgs, deps: ToolDeps, lang: U
   const deleteTopic = requireTopicCapability(deps.deleteTopic, 'delete', lang)
   return withTopicWorld(deps, 'delete', lang, async (world) => {
     async function remove(topic: Topic) {
+      const isCommitted = watchCommits(deps)
       const { removedPages } = await deleteTopic(topic)
-      return { removed_topic_pages: removedPages, books_to_uncategorized: soleTopicBooks(topic, world).length }
+      return {
+        removed_topic_pages: removedPages,
+        books_to_uncategorized: soleTopicBooks(topic, world).length,
+        ...(!(await isCommitted()) && { warning: notCommittedNote(lang) }),
+      }
     }
 
     if (names.length === 1) {

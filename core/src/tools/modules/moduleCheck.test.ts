@@ -22,6 +22,8 @@ test.each([
   [`\r\n  import("react")\nimport(name)${SHOWN}`, ['dynamic-import 2:3 react', 'dynamic-import 3:1']],
   [`require("node:fs")\nimport "//host/a"${SHOWN}`, ['remote-import 1:9 node:fs', 'remote-import 2:8 //host/a']],
   [`import "./a.CSS?raw"\nimport "."${SHOWN}`, ['css-import 1:8 ./a.CSS?raw', 'import-not-allowed 2:8 .']],
+  [`const here = () => import.meta.url${SHOWN}`, ['syntax 1:20 import.meta is not available']],
+  [`async function a() {}\nif (a) { await a() }${SHOWN}`, ['syntax 2:10 await is only valid inside an async function']],
   ['export * from "d3"', ['import-not-allowed 1:15 d3']],
   ['export * as Icons from "lucide-react"', ['no-export']],
   ['export { A, B } from "/a"', ['relative-import 1:22 /a', 'no-export A, B']],

@@ -7,7 +7,7 @@ import { checkModuleHtml, MODULE_ALLOWED_IMPORTS, MODULE_SOURCE_LIMIT, moduleByt
 import { asString } from '../args.ts'
 import { McpToolError } from '../toolError.ts'
 import { formatModuleIssues, type ModuleIssue } from './moduleIssues.ts'
-import { type ExportFacts, type ImportRef, scanTokens } from './scanTokens.ts'
+import { type ExportFacts, findModuleOnlySyntax, type ImportRef, scanTokens } from './scanTokens.ts'
 
 /** Refuses the write when the source has issues. `label` names the module in the refusal, and may be empty. */
 export async function checkModuleCode(
@@ -33,8 +33,12 @@ async function checkReact(source: string): Promise<ModuleIssue[]> {
   const fault = findSyntaxFault(source)
   if (fault) return [{ kind: 'syntax', ...fault.place, detail: fault.message }]
 
-  const { imports, exports } = scanTokens(tokenize(source))
+  const tokens = tokenize(source)
   const placeOf = placeFinder(source)
+  const misfit = findModuleOnlySyntax(tokens)
+  if (misfit) return [{ kind: 'syntax', ...placeOf(misfit.offset), detail: misfit.message }]
+
+  const { imports, exports } = scanTokens(tokens)
   const issues = imports.flatMap((ref): ModuleIssue[] => {
     const kind = importIssue(ref)
     return kind ? [{ kind, ...placeOf(ref.offset), detail: ref.path }] : []

@@ -35,7 +35,20 @@ export function findSyntaxFault(source: string): SyntaxFault | null {
  * public listing of tokens takes fifteen times as long.
  */
 export function tokenize(source: string): SourceToken[] {
-  return parse(source, true, true, false)
-    .tokens.filter(({ isType }) => !isType)
-    .map(({ type, start, end }) => ({ label: formatTokenType(type), text: source.slice(start, end), offset: start }))
+  const { tokens, scopes } = parse(source, true, true, false)
+  const inFunction = new Uint8Array(tokens.length)
+  // The last scope is the source itself.
+  for (const { isFunctionScope, startTokenIndex, endTokenIndex } of scopes.slice(0, -1)) {
+    if (isFunctionScope) inFunction.fill(1, startTokenIndex, endTokenIndex)
+  }
+  // The parser notes no scope for `async <T>() => …`, so from there on nothing is known to lie outside a function.
+  const unnoted = tokens.findIndex(
+    ({ start, end }, at) => source.slice(start, end) === 'async' && tokens[at + 1]?.isType,
+  )
+  if (unnoted >= 0) inFunction.fill(1, unnoted)
+  return tokens.flatMap(({ isType, type, start, end }, at) =>
+    isType
+      ? []
+      : { label: formatTokenType(type), text: source.slice(start, end), offset: start, isTopLevel: !inFunction[at] },
+  )
 }

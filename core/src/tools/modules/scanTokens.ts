@@ -1,4 +1,4 @@
-// Finds what the source of a React module imports and exports, in one walk over its tokens.
+// Finds in the tokens of a React module what it imports and exports, and what its frame could not run.
 
 export interface SourceToken {
   /** "name", "string", or a keyword or punctuation mark itself. */
@@ -6,6 +6,8 @@ export interface SourceToken {
   /** As written: a string keeps its quotes. */
   text: string
   offset: number
+  /** Outside every function. */
+  isTopLevel: boolean
 }
 
 export interface ImportRef {
@@ -25,7 +27,7 @@ export interface ExportFacts {
 }
 
 const IMPORT_LIST_LABELS = ['name', '{', '}', ',', '*', 'as', 'default']
-const END: SourceToken = { label: 'eof', text: '', offset: 0 }
+const END: SourceToken = { label: 'eof', text: '', offset: 0, isTopLevel: true }
 
 export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef[]; exports: ExportFacts } {
   const imports: ImportRef[] = []
@@ -106,6 +108,18 @@ export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef
       addImportOf(at + 2)
   }
   return { imports, exports }
+}
+
+/** The frame runs a source as a plain script, which cannot hold these two; the transformer lets them through. */
+export function findModuleOnlySyntax(tokens: readonly SourceToken[]): { message: string; offset: number } | null {
+  for (const [at, { label, text, offset, isTopLevel }] of tokens.entries()) {
+    const [before, after] = [tokens[at - 1] ?? END, tokens[at + 1] ?? END]
+    const isProperty = ['.', '?.'].includes(before.text) || after.text === ':'
+    if (label !== 'name' || isProperty) continue
+    if (text === 'import' && after.text === '.') return { message: 'import.meta is not available', offset }
+    if (text === 'await' && isTopLevel) return { message: 'await is only valid inside an async function', offset }
+  }
+  return null
 }
 
 /** Escapes are not decoded: no allowed path has one. */

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { chmodSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { gitCommit, wikiCommit } from './git.ts'
+import { gitCommit, wikiCommit, wikiCommitFailedSince } from './git.ts'
 import { wikiWriteFile } from './pages.ts'
 import { folderForTest } from './testing/testFolder.ts'
 
@@ -73,6 +73,20 @@ test("without git, or behind another git's lock, the write succeeds and a later 
   expect(folder.git('ls-tree', '--name-only', 'HEAD')).toBe('a.md\nb.md')
 })
 
+test.skipIf(process.platform === 'win32')(
+  'a hook that refuses is a failure, and nothing to commit is none',
+  async () => {
+    const folder = folderForTest({ 'a.md': 'text' })
+    await wikiCommit(folder.root)
+    await wikiCommit(folder.root)
+    expect(await wikiCommitFailedSince(folder.root, 0)).toBe(false)
+    folder.write('.git/hooks/pre-commit', '#!/bin/sh\nexit 1\n')
+    chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
+    await wikiWriteFile(folder.root, 'a.md', 'other')
+    expect(await wikiCommitFailedSince(folder.root, 0)).toBe(true)
+  },
+)
+
 test.skipIf(process.platform === 'win32')('a commit that hangs is not waited for, and runs on', async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   folder.git('init')
@@ -80,7 +94,7 @@ test.skipIf(process.platform === 'win32')('a commit that hangs is not waited for
   folder.write('.git/wait', '')
   chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
   await gitCommit(folder.root, 'slow', 100)
-  expect(folder.commits()).toEqual([])
+  expect([folder.commits(), await wikiCommitFailedSince(folder.root, 0)]).toEqual([[], true])
   folder.remove('.git/wait')
   await gitCommit(folder.root, 'nothing left', 50_000)
   expect(folder.commits()).toEqual(['slow'])

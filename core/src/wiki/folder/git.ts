@@ -1,5 +1,5 @@
 // The wiki folder's history, kept with the user's own `git`. It is best effort: the pages are already on the disk, so a
-// commit that fails is only logged, and the next one carries its changes.
+// commit that fails is only logged and noted, and the next one carries its changes.
 
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
@@ -14,10 +14,17 @@ const COMMIT_WAIT_MS = 10_000
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
 const commitQueues = new Map<string, ReturnType<typeof serialQueue>>()
+/** By folder: when a commit last left changes out of the history. */
+const lastFailures = new Map<string, number>()
 
 /** Commits the whole folder; `rel` only goes into the message. */
 export async function wikiCommit(root: string, rel?: string | null, message?: string | null): Promise<void> {
   await gitCommit(await canonicalRoot(root), message?.trim() || (rel ? `wiki: 更新 ${rel}` : 'wiki: 更新'))
+}
+
+/** `since` is a time by `Date.now`. A commit that hangs has failed; one that finds nothing to commit has not. */
+export async function wikiCommitFailedSince(root: string, since: number): Promise<boolean> {
+  return (lastFailures.get(await canonicalRoot(root)) ?? -1) >= since
 }
 
 /** `root` must be canonical: the commits of one folder take turns. Never fails. */
@@ -25,9 +32,15 @@ export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS
   const enqueue = commitQueues.get(root) ?? serialQueue()
   commitQueues.set(root, enqueue)
   return new Promise((resolve) => {
-    const timer = setTimeout(resolve, waitMs)
+    const timer = setTimeout(() => {
+      lastFailures.set(root, Date.now())
+      resolve()
+    }, waitMs)
     enqueue(() => commitAll(root, message))
-      .catch((error) => console.warn(`[wiki] git commit skipped: ${messageOf(error)}`))
+      .catch((error) => {
+        lastFailures.set(root, Date.now())
+        warnOfSkippedCommit(error)
+      })
       .finally(() => {
         clearTimeout(timer)
         resolve()
@@ -43,7 +56,17 @@ async function commitAll(root: string, message: string): Promise<void> {
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
   // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
   const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false']
-  await runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message])
+  try {
+    await runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message])
+  } catch (error) {
+    // Git fails in the same way when there is nothing to commit and when a hook refuses without a word.
+    await runGit(root, ['diff', '--cached', '--quiet']).catch(() => Promise.reject(error))
+    warnOfSkippedCommit(error)
+  }
+}
+
+function warnOfSkippedCommit(error: unknown): void {
+  console.warn(`[wiki] git commit skipped: ${messageOf(error)}`)
 }
 
 /** Answers what git printed, trimmed. */

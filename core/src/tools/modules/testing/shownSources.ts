@@ -14,6 +14,12 @@ export type { Column } from "./column"
 export declare function Elsewhere(): void
 export function Only(): string
 export function Only() { return "shown" }`,
+  'await in functions': `const a = async () => await 1, b = async x => await x, c = { await: 1, async d() { await 1 } }
+const f = c.await + c?.await
+async function g() { for await (const x of []) await x }
+class H { async i() { await 1 }; j = async () => { await 1 } }
+const e = async <T,>(x: T): Promise<T> => await x
+export default <p>shown await</p>`,
   'words that look like imports': `const loader = { require: (_: string) => 1, import: (_: string) => 1 }
 loader.require("fs"), loader.import("fs") // import "fs"
 export default () => <p title='import "fs"'>shown, import("fs")</p>`,
