@@ -13,6 +13,8 @@ export default defineConfig({
   base: '/',
   plugins: [react(), tailwind(), textsAsJson(), facesFirst(), pdfFiles(), moduleScripts()],
   server: { host: '127.0.0.1', port: 5173, strictPort: true },
+  // Only a worker imports it. Found late, it would make the development server reload the window at the first map.
+  optimizeDeps: { include: ['d3-force'] },
   build: {
     outDir: '../dist',
     emptyOutDir: true,

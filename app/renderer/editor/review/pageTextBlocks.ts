@@ -40,14 +40,14 @@ export function tryPageBlocks(text: string, rel: string): Blocks | null {
 }
 
 /**
- * `frame` gives the header, the materials, and the spelling of the blocks that it has too. The blocks must have been
+ * `frame` gives the header, the materials, the ending and the spelling of the blocks that it has too. The blocks must have been
  * read from page texts: they are remembered as those of the result.
  */
 export function blocksToPageText(blocks: Blocks, frame: string, rel: string): string {
   const doc = { type: 'doc', content: blocks.length > 0 ? [...blocks] : [{ type: 'paragraph' }] }
   const text = isNativePage(frame, rel)
     ? serializeNativeTopicDoc({ ...toNativeTopicDoc(frame), doc })
-    : `${joinPageText(pageHead(frame), writerOf(frame, rel)(wikiEditorSchema().nodeFromJSON(doc)))}\n`
+    : `${joinPageText(pageHead(frame), writerOf(frame, rel)(wikiEditorSchema().nodeFromJSON(doc)))}${tailOf(frame)}`
   if (text !== frame) remember({ text, rel, blocks: doc.content })
   return text
 }
@@ -84,6 +84,12 @@ export function mergeRewrittenText(base: string, typed: string, rewritten: strin
     // The caller lets the user choose a version.
     return null
   }
+}
+
+/** The white space at the end of the file, where there is a body to end. */
+function tailOf(text: string): string {
+  const body = text.slice(pageHead(text).length)
+  return body.trim() ? body.slice(body.trimEnd().length) : '\n'
 }
 
 function knownText(text: string, rel: string): KnownText {

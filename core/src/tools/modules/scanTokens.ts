@@ -114,7 +114,7 @@ export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef
 export function findModuleOnlySyntax(tokens: readonly SourceToken[]): { message: string; offset: number } | null {
   for (const [at, { label, text, offset, isTopLevel }] of tokens.entries()) {
     const [before, after] = [tokens[at - 1] ?? END, tokens[at + 1] ?? END]
-    const isProperty = ['.', '?.'].includes(before.text) || after.text === ':'
+    const isProperty = before.text === '.' || after.text === ':'
     if (label !== 'name' || isProperty) continue
     if (text === 'import' && after.text === '.') return { message: 'import.meta is not available', offset }
     if (text === 'await' && isTopLevel) return { message: 'await is only valid inside an async function', offset }

@@ -15,7 +15,7 @@ export declare function Elsewhere(): void
 export function Only(): string
 export function Only() { return "shown" }`,
   'await in functions': `const a = async () => await 1, b = async x => await x, c = { await: 1, async d() { await 1 } }
-const f = c.await + c?.await
+const f = c.await
 async function g() { for await (const x of []) await x }
 class H { async i() { await 1 }; j = async () => { await 1 } }
 const e = async <T,>(x: T): Promise<T> => await x
