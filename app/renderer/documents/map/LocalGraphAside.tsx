@@ -67,6 +67,7 @@ function NarrowAside(props: LocalGraphAsideProps & { facts: ReactNode }) {
     // Before the tabs hear it, which would close one.
     function closeOnEscape(event: KeyboardEvent): void {
       if (event.key !== 'Escape' || isComposing(event) || isFullMapOpen()) return
+      if (event.target instanceof Element && event.target.closest('[data-assistant-panel]')) return
       event.preventDefault()
       event.stopImmediatePropagation()
       toggle()
