@@ -107,12 +107,17 @@ export async function writeFile(root: string, rel: string, content: string, opti
 }
 
 /** Fails when the page exists. */
-export async function createFile(root: string, rel: string, content: string): Promise<void> {
-  await invoke('wiki_create_file', { root, rel: checked(rel), content })
+export async function createFile(
+  root: string,
+  rel: string,
+  content: string,
+  options: Pick<WriteOptions, 'commit'> = {},
+): Promise<void> {
+  await invoke('wiki_create_file', { root, rel: checked(rel), content, ...options })
 }
 
-export async function deleteFile(root: string, rel: string, { base }: Pick<WriteOptions, 'base'> = {}): Promise<void> {
-  await invoke('wiki_delete_file', { root, rel: checked(rel), base }).catch(rethrowTyped)
+export async function deleteFile(root: string, rel: string, options: WriteOptions = {}): Promise<void> {
+  await invoke('wiki_delete_file', { root, rel: checked(rel), ...options }).catch(rethrowTyped)
 }
 
 /** Commits the whole folder. Without a message, one is made from `rel`. */

@@ -30,12 +30,16 @@ registerCommand(
   ({ root, rel, content, commit, base }) => localised(wikiWriteFile(root, rel, content, { commit, base })),
 )
 
-registerCommand('wiki_create_file', { ...page, content: text }, ({ root, rel, content }) =>
-  localised(wikiCreateFile(root, rel, content)),
+registerCommand(
+  'wiki_create_file',
+  { ...page, content: text, commit: optional(flag) },
+  ({ root, rel, content, commit }) => localised(wikiCreateFile(root, rel, content, { commit })),
 )
 
-registerCommand('wiki_delete_file', { ...page, base: optional(text) }, ({ root, rel, base }) =>
-  localised(wikiDeleteFile(root, rel, base)),
+registerCommand(
+  'wiki_delete_file',
+  { ...page, commit: optional(flag), base: optional(text) },
+  ({ root, rel, commit, base }) => localised(wikiDeleteFile(root, rel, { commit, base })),
 )
 
 registerCommand('wiki_ensure_dir', { root: text, dir: text }, ({ root, dir }) => localised(wikiEnsureDir(root, dir)))

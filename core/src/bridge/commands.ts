@@ -78,9 +78,12 @@ export interface Commands {
     result: null
   }
   /** Fails when the page exists. */
-  wiki_create_file: { args: { root: string; rel: string; content: string }; result: null }
+  wiki_create_file: { args: { root: string; rel: string; content: string; commit?: boolean | undefined }; result: null }
   /** With `base`, only a page that holds exactly that text is deleted. */
-  wiki_delete_file: { args: { root: string; rel: string; base?: string | undefined }; result: null }
+  wiki_delete_file: {
+    args: { root: string; rel: string; commit?: boolean | undefined; base?: string | undefined }
+    result: null
+  }
   /** Directly under the root. */
   wiki_ensure_dir: { args: { root: string; dir: string }; result: null }
   /** Commits the whole folder; `rel` only goes into the message. */

@@ -40,6 +40,16 @@ test('a topic goes with its own pages and its line, and comes back as it was, wi
   expect((await readReviewState(wiki.root, '输出/Old.md'))?.reviewSnapshot).toBe(pageOf('C', 'Reviewed.'))
 })
 
+test('the pages go in one commit, and come back in one', async () => {
+  const { backups } = await deleteTopicFiles(wiki.root, TOPIC)
+  await restoreTopicFiles(wiki.root, backups ?? [])
+  expect(wiki.commits().filter((message) => /删除|新建/.test(message))).toEqual([
+    `wiki: 删除 ${TOPIC}`,
+    `wiki: 新建 ${TOPIC}`,
+  ])
+  expect(wiki.git('status', '--porcelain')).toBe('')
+})
+
 test('the intro line stays while a topic in another folder has the same title', async () => {
   const before = contents()
   wiki.write('questions/old/C.md', '')

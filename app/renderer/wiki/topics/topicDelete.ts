@@ -66,13 +66,15 @@ async function deletePages(root: string, rels: readonly string[]): Promise<PageB
   try {
     for (const [at, rel] of rels.entries()) {
       const text = texts[at]
-      await inPageQueue(root, rel, () => deleteFile(root, rel, { base: text }))
+      await inPageQueue(root, rel, () => deleteFile(root, rel, { commit: false, base: text }))
       if (text !== undefined) deleted.push({ rel, text })
     }
   } catch (error) {
     for (const failure of await recreatePages(root, deleted)) console.warn('[deleteTopic] could not put back:', failure)
     throw error
   }
+  // One for all: a commit for each of some hundred pages takes a minute.
+  await commitPages(root, `wiki: 删除 ${rels[0]}`)
   return deleted.length === rels.length ? deleted : null
 }
 
@@ -82,10 +84,16 @@ async function recreatePages(root: string, backups: readonly PageBackup[]): Prom
   for (const { rel, text } of backups) {
     // In one turn of the page's queue, or a scan in between would take the page for the assistant's.
     await inPageQueue(root, rel, async () => {
-      await createFile(root, rel, text)
+      await createFile(root, rel, text, { commit: false })
       // The page's review state outlived it: what was pending is pending again.
       await markUserRewrite(root, rel, { before: text, after: text }).catch(() => {})
     }).catch((error) => failures.push(error))
   }
+  if (backups[0]) await commitPages(root, `wiki: 新建 ${backups[0].rel}`)
   return failures
+}
+
+function commitPages(root: string, message: string): Promise<void> {
+  // After a failure the folder's next commit carries the change.
+  return commitWiki(root, null, message).catch(() => {})
 }

@@ -113,7 +113,7 @@ test('a change that names its base is refused when the page differs or is gone',
   const outcomes = await Promise.allSettled(texts.map(write))
   expect(texts.filter((_, at) => outcomes[at]?.status === 'fulfilled')).toEqual([folder.read('a.md')])
 
-  await expect(wikiDeleteFile(folder.root, 'a.md', 'base')).rejects.toThrow(STALE_WRITE_PREFIX)
+  await expect(wikiDeleteFile(folder.root, 'a.md', { base: 'base' })).rejects.toThrow(STALE_WRITE_PREFIX)
   folder.remove('a.md')
   await expect(write('revived')).rejects.toThrow(STALE_WRITE_PREFIX)
   expect(readdirSync(folder.root)).toEqual([])

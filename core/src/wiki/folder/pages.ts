@@ -71,7 +71,12 @@ export async function wikiWriteFile(
   if (commit) await wikiCommit(root, rel)
 }
 
-export async function wikiCreateFile(root: string, rel: string, content: string): Promise<void> {
+export async function wikiCreateFile(
+  root: string,
+  rel: string,
+  content: string,
+  { commit = true }: Pick<WriteOptions, 'commit'> = {},
+): Promise<void> {
   const page = await locate(root, rel)
   function checkAbsent(): void {
     if (filesOf(page).length > 0) throw new WikiFailure(`${rel} 已存在`, `${rel} already exists`)
@@ -82,10 +87,14 @@ export async function wikiCreateFile(root: string, rel: string, content: string)
     if (error instanceof WikiFailure) throw error
     throw target === page.twin ? twinFailure(error) : failedTo(`新建 ${rel} 失败`, `Failed to create ${rel}`, error)
   })
-  await gitCommit(await canonicalRoot(root), `wiki: 新建 ${rel}`)
+  if (commit) await gitCommit(await canonicalRoot(root), `wiki: 新建 ${rel}`)
 }
 
-export async function wikiDeleteFile(root: string, rel: string, base?: string): Promise<void> {
+export async function wikiDeleteFile(
+  root: string,
+  rel: string,
+  { commit = true, base }: WriteOptions = {},
+): Promise<void> {
   const page = await locate(root, rel)
   checkBase(page, base)
   const files = filesOf(page)
@@ -95,7 +104,7 @@ export async function wikiDeleteFile(root: string, rel: string, base?: string): 
   } catch (error) {
     throw failedTo(`删除 ${rel} 失败`, `Failed to delete ${rel}`, error)
   }
-  await gitCommit(await canonicalRoot(root), `wiki: 删除 ${rel}`)
+  if (commit) await gitCommit(await canonicalRoot(root), `wiki: 删除 ${rel}`)
 }
 
 async function locate(root: string, rel: string): Promise<Page> {
