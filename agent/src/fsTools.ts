@@ -1,7 +1,7 @@
 // The runtime's own read, ls, find and grep, on file operations of ours. The guard checks the path that the model
 // names; these check every path that a tool then touches by itself.
 
-import { constants, existsSync } from 'node:fs'
+import { constants, createReadStream, existsSync } from 'node:fs'
 import { access, readdir, readFile, stat } from 'node:fs/promises'
 import { delimiter, isAbsolute, join, posix, relative } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -34,6 +34,11 @@ export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep 
   const read = runtime.createReadToolDefinition(cwd, {
     operations: {
       readFile: guarded((path) => readFile(path)),
+      // An attachment may have 200 MB, of which the model gets a few pages.
+      createReadStream(path) {
+        assertReadable(path, readRoots)
+        return createReadStream(path)
+      },
       access: guarded((path) => access(path, constants.R_OK)),
       // Without this a picture would be read as text.
       detectImageMimeType: guarded(runtime.detectSupportedImageMimeTypeFromFile),

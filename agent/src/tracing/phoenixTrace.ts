@@ -13,6 +13,7 @@ import {
   textsOf,
   toolCalls,
 } from '@quillmere/mcp/eval/trace.ts'
+import { clip } from '../content.ts'
 import { USER_CONTEXT_TYPE } from '../userContext.ts'
 import { callInfoOf, decorateRound } from './decorateRound.ts'
 import { createExportBacklog } from './exportBacklog.ts'
@@ -84,7 +85,7 @@ function spansOf(round: Round, session: TracedSession, model: string, stopped: b
   const { number, messages, collector } = round
   if (stopped) collector.markAborted('error', '用户点了停止')
   const root = buildSpanTree(recordOf(round, session.sessionId, model))
-  root.name = roundName(round)
+  root.name = clip(round.prompt, NAME_MAX_CHARS) || `round ${number}`
   delete root.attributes['eval.layout']
   root.attributes['session.id'] = session.sessionId
   root.attributes.metadata = JSON.stringify({ session: session.sessionFile ?? null, round: number, model, stopped })
@@ -121,10 +122,4 @@ function recordOf({ number, prompt, startedAt, messages, collector }: Round, run
     usage: { ...sumUsage(messages), turns: turnsStarted, toolCalls: toolCalls(events).length },
     verdict: { pass: true, reasons: [] },
   }
-}
-
-function roundName({ prompt, number }: Round): string {
-  const characters = [...prompt.replace(/\s+/g, ' ').trim()]
-  if (characters.length === 0) return `round ${number}`
-  return characters.slice(0, NAME_MAX_CHARS).join('') + (characters.length > NAME_MAX_CHARS ? '…' : '')
 }

@@ -8,7 +8,6 @@ import { editPageDefinition } from './editPage.ts'
 import { getAppContextDefinition } from './getAppContext.ts'
 import { manageFeedsDefinition } from './manageFeeds.ts'
 import { manageTopicsDefinition } from './manageTopics.ts'
-import { MCP_TOOLS } from './toolNames.ts'
 
 const DEFINITIONS: readonly ToolDefinition[] = [
   checkFeedsDefinition,
@@ -44,15 +43,13 @@ export function toolDefs(lang?: string): readonly ToolDef[] {
 }
 
 function tableIn(lang: UiLanguage): readonly ToolTableEntry[] {
-  return DEFINITIONS.toSorted((a, b) => MCP_TOOLS.indexOf(a.name) - MCP_TOOLS.indexOf(b.name)).map(
-    ({ name, summary, rules, inputSchema, annotations }) => ({
-      name,
-      summary: summary[lang],
-      rules: rules[lang],
-      inputSchema: schemaIn(lang, inputSchema),
-      annotations: { ...annotations, title: annotations.title[lang] },
-    }),
-  )
+  return DEFINITIONS.map(({ name, summary, rules, inputSchema, annotations }) => ({
+    name,
+    summary: summary[lang],
+    rules: rules[lang],
+    inputSchema: schemaIn(lang, inputSchema),
+    annotations: { ...annotations, title: annotations.title[lang] },
+  }))
 }
 
 function schemaIn(lang: UiLanguage, schema: Schema<BothLanguages>): Schema {
