@@ -12,7 +12,7 @@ import { asSentence, type Browsing, joinNotes } from './browsing.ts'
 import { RAW_DEFAULT_CHARS, RAW_MAX_CHARS } from './limits.ts'
 import { stripBlockIds, wikiBody } from './pageText.ts'
 import { bookPlainText } from './sourceText.ts'
-import { booksWithIds, bookTopicsText, pageBookIds, pageTopics, withoutUnsorted } from './topicWorld.ts'
+import { appOffNote, booksWithIds, bookTopicsText, pageBookIds, pageTopics, withoutUnsorted } from './topicWorld.ts'
 import { bookTypeLabel, isTranscribing, nodeKind, PAGE_TYPE_LABEL, TRANSCRIBING, topicsText } from './vocabulary.ts'
 
 const REFERENCED_MAX = 5
@@ -61,6 +61,7 @@ export async function readBook(book: McpBook, browsing: Browsing): Promise<ToolR
     topic: bookTopicsText(book, world, lang),
     author: book.author || undefined,
     source_url: book.sourceUrl || undefined,
+    data_note: world.pages ? undefined : appOffNote(lang),
   }
   if (isTranscribing(book)) return { ...head, status: pick(lang, TRANSCRIBING), note: pick(lang, NOTES.transcribing) }
   const { text, toc } = await bookPlainText(book, deps)
