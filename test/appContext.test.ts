@@ -20,8 +20,8 @@ let callTool: CallTool
 
 beforeAll(async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quillmere-context-'))
-  const [book, paper] = [join(folder, 'ponds.epub'), join(folder, 'tides.pdf')]
-  writeFileSync(book, epub({ title: 'The Ponds', pages: ['<p>Skywater</p>'] }))
+  const [book, copy, paper] = [join(folder, 'ponds.epub'), join(folder, 'copy.epub'), join(folder, 'tides.pdf')]
+  for (const path of [book, copy]) writeFileSync(path, epub({ title: 'The Ponds', pages: ['<p>Skywater</p>'] }))
   writeFileSync(paper, pdf([{ lines: ['Ebbing'] }]))
   const item = { id: 'ice0000001', feed_id: 'notes', guid: 'ice', title: ICE.title, content_html: '<p>Gauge</p>' }
   wiki = await startWithWiki({
@@ -33,6 +33,7 @@ beforeAll(async () => {
     rows: {
       books: [
         { id: 'ponds001', title: PONDS.title, file_path: book, created_at: 1 },
+        { id: 'unfiled1', title: 'Unfiled', file_path: copy, created_at: 1 },
         { id: 'tides001', title: 'Tides', format: 'pdf', file_path: paper, created_at: 2 },
       ],
       feeds: [{ id: 'notes', title: 'Field Notes', url: 'http://127.0.0.1:9/feed', enabled: 0, created_at: 1 }],
@@ -66,6 +67,23 @@ function expectAfterSelecting(word: Locator, facts: object): Promise<void> {
   }, PATIENCE)
 }
 
+/** The assistant is told what was selected when the user turned to it. */
+async function expectWhileAsking(facts: object): Promise<void> {
+  const { page } = wiki.app
+  const panel = page.locator('[data-assistant-panel]')
+  await page.locator('[data-assistant-disc]').click()
+  await panel.locator('textarea').click()
+  await page.keyboard.type('Why?')
+  expect(await context()).toEqual(facts)
+  await panel.getByRole('button', { name: /^Model/ }).click()
+  await page.getByRole('menuitemradio').first().click()
+  await panel.getByRole('heading').first().click()
+  expect(await context()).toEqual(facts)
+  await page.locator('[data-assistant-disc]').click()
+  await panel.waitFor({ state: 'detached' })
+  expect(await context()).toEqual(facts)
+}
+
 test('the overview, the library, and a selection in a PDF', async () => {
   await expectContext({ view: 'home' })
   await press('Sources')
@@ -73,6 +91,16 @@ test('the overview, the library, and a selection in a PDF', async () => {
   await text('Tides').click()
   const tides = { title: 'Tides', short_id: 'b_tides0' }
   await expectAfterSelecting(text('Ebbing'), { view: 'reader', book: tides, selection: 'Ebbing' })
+  await expectWhileAsking({ view: 'reader', book: tides, selection: 'Ebbing' })
+  await press('Sources')
+  await expectContext({ view: 'materials' })
+})
+
+test('a selection in an EPUB that is read by itself', async () => {
+  await text('Unfiled').click()
+  const facts = { view: 'reader', book: { title: 'Unfiled', short_id: 'b_unfile' }, selection: 'Skywater' }
+  await expectAfterSelecting(main().frameLocator('iframe').getByText('Skywater'), facts)
+  await expectWhileAsking(facts)
 })
 
 test('a topic, a selection in its book for as long as that is shown, and one in a page', async () => {
@@ -92,7 +120,11 @@ test('a topic, a selection in its book for as long as that is shown, and one in 
   await expectContext({ ...topic, page, open_tabs: [...open_tabs, silt] })
 
   await wiki.open('Silt')
-  await expectAfterSelecting(text('Sediment'), { view: 'document', page, open_tabs: [silt], selection: 'Sediment' })
+  const inPage = { view: 'document', page, open_tabs: [silt] }
+  await expectAfterSelecting(text('Sediment'), { ...inPage, selection: 'Sediment' })
+  await expectWhileAsking({ ...inPage, selection: 'Sediment' })
+  await text('Sediment').click()
+  await expectContext(inPage)
 })
 
 test("the feeds: today's briefing, the stream, an item with a selection, and the directory", async () => {
@@ -103,6 +135,7 @@ test("the feeds: today's briefing, the stream, an item with a selection, and the
   await text(ICE.title).click()
   const open_tabs = [{ title: ICE.title, kind: '订阅文章' }]
   await expectAfterSelecting(text('Gauge'), { view: 'feed_item', feed_item: ICE, open_tabs, selection: 'Gauge' })
+  await expectWhileAsking({ view: 'feed_item', feed_item: ICE, open_tabs, selection: 'Gauge' })
   await wiki.app.page
     .getByRole('button', { name: /^Manage/ })
     .first()

@@ -2,6 +2,7 @@
 
 import { useEffect, useRef } from 'react'
 import { useTranslation } from '../i18n/index.ts'
+import { holdSelectionWhileIn } from '../tools/userSelection.ts'
 import { AssistantDisc, cn, focusRing, Tooltip, TooltipContent, TooltipTrigger } from '../ui/index.ts'
 import { onDemand } from '../widgets/onDemand.tsx'
 import { busyStatusText, type Pill, pillOf, useSettledStatus, waitingFor } from './agentStatus.ts'
@@ -34,6 +35,8 @@ export function AgentPanel({ onOpenPage }: AgentPanelProps) {
     const timer = setTimeout(() => PanelFrame.preload().catch(() => {}), PRELOAD_AFTER_MS)
     return () => clearTimeout(timer)
   }, [])
+
+  useEffect(() => holdSelectionWhileIn('[data-assistant-panel], [data-assistant-disc]'), [])
 
   function close(): void {
     setPanelOpen(false)

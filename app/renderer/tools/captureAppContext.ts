@@ -10,6 +10,7 @@ import { feedItemIdOfTab } from '../wiki/tabs/tabsState.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { appContextDigest, appContextRoute, appContextTabSets } from './appContext.ts'
 import { buildAppContext } from './buildAppContext.ts'
+import { currentSelectionText } from './userSelection.ts'
 
 export async function captureAppContext(now = new Date()): Promise<AppContext> {
   const feedItems = await resolveFeedItemTitles(openFeedItemIds())
@@ -24,19 +25,6 @@ export async function captureAppContext(now = new Date()): Promise<AppContext> {
     bookById: (bookId) => useBookStore.getState().books.find(({ id }) => id === bookId),
     feedItemById: (itemId) => feedItems.find(({ id }) => id === itemId),
   })
-}
-
-/**
- * A book's frame has a selection of its own, which outlasts one that is made elsewhere: what has the keyboard goes
- * first. A frame of another origin, such as a module's, cannot be looked into.
- */
-export function currentSelectionText(): string | null {
-  const focused = document.activeElement instanceof HTMLIFrameElement ? document.activeElement.contentDocument : null
-  const frames = [...document.querySelectorAll('iframe')].filter((frame) =>
-    frame.checkVisibility({ visibilityProperty: true }),
-  )
-  const documents = [focused, document, ...frames.map((frame) => frame.contentDocument)]
-  return documents.map((shown) => shown?.getSelection()?.toString()).find((text) => text?.trim()) ?? null
 }
 
 function openFeedItemIds(): Set<string> {

@@ -1,0 +1,80 @@
+// The text that the user has selected, for the assistant. A page has one selection only, so a click into the message
+// box ends it just before the question about it is asked: it is then held, and stays marked, until the user selects
+// or clicks anywhere else.
+
+const HELD_HIGHLIGHT = 'held-selection'
+
+interface LastSelection {
+  range: Range
+  /** With its line breaks, which a range leaves out. */
+  text: string
+  /** What the range held when the user turned to the assistant. */
+  held?: string
+}
+
+/** The newest one outside the assistant. */
+let last: LastSelection | null = null
+
+/** `assistant` is a selector for the elements that the user asks in. Answers the way to stop. */
+export function holdSelectionWhileIn(assistant: string): () => void {
+  const isInAssistant = (node: Node | null) => Boolean(node && elementAt(node)?.closest(assistant))
+
+  function follow(): void {
+    const selection = getSelection()
+    const anchor = selection?.anchorNode ?? null
+    // A menu of the assistant floats outside it, and leaves no selection at all.
+    if (isInAssistant(anchor) || (!anchor && (last?.held || isInAssistant(document.activeElement)))) {
+      hold()
+      return
+    }
+    forget()
+    if (!selection || selection.isCollapsed) return
+    last = { range: selection.getRangeAt(0).cloneRange(), text: selection.toString() }
+  }
+
+  function leaveForFrame(): void {
+    if (last?.held && document.activeElement instanceof HTMLIFrameElement) forget()
+  }
+
+  document.addEventListener('selectionchange', follow)
+  window.addEventListener('blur', leaveForFrame)
+  return () => {
+    document.removeEventListener('selectionchange', follow)
+    window.removeEventListener('blur', leaveForFrame)
+    forget()
+  }
+}
+
+/**
+ * A book's frame has a selection of its own, which outlasts one that is made elsewhere: what has the keyboard goes
+ * first. A frame of another origin, such as a module's, cannot be looked into.
+ */
+export function currentSelectionText(): string | null {
+  const focused = document.activeElement instanceof HTMLIFrameElement ? document.activeElement.contentDocument : null
+  const frames = [...document.querySelectorAll('iframe')].filter(isShown).map((frame) => frame.contentDocument)
+  const texts = [selectedIn(focused), selectedIn(document), heldText(), ...frames.map(selectedIn)]
+  return texts.find((text) => text?.trim()) ?? null
+}
+
+function hold(): void {
+  if (!last || last.held) return
+  last.held = last.range.toString()
+  CSS.highlights.set(HELD_HIGHLIGHT, new Highlight(last.range))
+}
+
+function forget(): void {
+  if (last?.held) CSS.highlights.delete(HELD_HIGHLIGHT)
+  last = null
+}
+
+/** Nothing once that text has been rewritten, or its screen was left. */
+function heldText(): string | undefined {
+  if (!last?.held || last.range.toString() !== last.held) return undefined
+  return isShown(elementAt(last.range.commonAncestorContainer)) ? last.text : undefined
+}
+
+const selectedIn = (shown: Document | null) => shown?.getSelection()?.toString()
+
+const elementAt = (node: Node) => (node instanceof Element ? node : node.parentElement)
+
+const isShown = (element: Element | null) => element?.checkVisibility({ visibilityProperty: true })
