@@ -11,6 +11,8 @@ const LINES = new Set('div li dt dd tr br caption figcaption summary details add
 const CELLS = new Set(['td', 'th'])
 /** Leaves out the single blank, which is nearly all of it and needs no replacing. */
 const WHITE_SPACE = /[ \t\r\n\f]{2,}|[\t\r\n\f]/g
+/** Some books have one in every long word, where no search would find that word. */
+const SOFT_HYPHEN = '\u00ad'
 const MARKUP = /<(?:\/?[a-z][^<>]*>|!--)/i
 /** XHTML may close these at once, which the parser takes for one that never ends. */
 const EMPTY_RAW_ELEMENT = /<(?:title|script|style|textarea|iframe|noscript|template|annotation|rt|rp)\b[^<>]*\/>/gi
@@ -77,7 +79,7 @@ function textReader(): { write(html: string): void; end(): string } {
       add(raw)
       return
     }
-    const run = raw.replace(WHITE_SPACE, ' ')
+    const run = raw.replaceAll(SOFT_HYPHEN, '').replace(WHITE_SPACE, ' ')
     if (run.startsWith(' ')) gap = Math.max(gap, BLANK)
     const words = run.replace(/^ | $/g, '')
     if (words) add(words)

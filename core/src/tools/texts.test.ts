@@ -34,6 +34,7 @@ test.each([
   ],
   ['what nobody reads', '<style>p{}</style><script>a<b</script><!-- c --><p> </p><img alt="x">', ''],
   ['an empty title of XHTML', '<html><head><title/></head><body><p>Page</p></body></html>', 'Page'],
+  ['soft hyphens', '<p>Brü&shy;cken\u00adbau</p>', 'Brückenbau'],
   ['references', '<p>a &lt; b &amp; c&#x4E2D;</p>', 'a < b & c中'],
   [
     'cells and code',
