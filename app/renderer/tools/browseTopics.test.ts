@@ -185,6 +185,17 @@ describe('search', () => {
     expect(titlesOf(hitsOf(await search(query, args)))).toEqual(titles)
   })
 
+  test('a long book is searched in pieces, and at their seams no match is lost or counted twice', async () => {
+    const seam = 2 ** 20
+    const raw_text = `${'湖'.repeat(seam - 3)}Pond${'.'.repeat(seam - 4)}aaaaaa${'.'.repeat(seam - 4)}😀!`
+    await resetTools({ books: [{ id: 'long0000' }], rows: { content_raw: [{ book_id: 'long0000', raw_text }] } })
+    const offsets = async (query: string) =>
+      hitsOf(await search(query)).flatMap(({ snippets }) => snippets.map(({ offset }: Answer) => offset))
+    expect(await offsets('pond 😀')).toEqual([seam - 3, 3 * seam - 1])
+    expect(await offsets('aa')).toEqual([2 * seam - 3, 2 * seam - 1, 2 * seam + 1])
+    expect(await offsets('aaaa')).toEqual([2 * seam - 3])
+  })
+
   test('beyond twenty hits the best are kept, and the spread counts all', async () => {
     const ids = range(21).map((n) => `s${n}`)
     await resetTools({

@@ -1,14 +1,34 @@
 // The stored text of a source, as it stands in the database and as a reader shows it.
 
+import { inSlices } from '@quillmere/core/timeSlices.ts'
 import { select } from '../../db/query.ts'
 import { convertFileSrc } from '../../platform/index.ts'
 import { textToArticleHtml } from './plainText.ts'
 import { LOCAL_FILE, sanitizeArticleHtml } from './sanitizeArticleHtml.ts'
 
+/** Received and decoded in a few milliseconds. */
+const PIECE_BYTES = 2 ** 20
+
+/**
+ * Each row's bytes cross the bridge as a message of their own; as one text, a huge book would stop the window for
+ * seconds. The text is read by a sub-query, which runs once: in a join it would be read anew for every piece.
+ */
+const TEXT_IN_PIECES = `WITH RECURSIVE pieces (start) AS (
+    SELECT 1 UNION ALL SELECT start + ${PIECE_BYTES} FROM pieces
+    WHERE start + ${PIECE_BYTES} <= (SELECT octet_length(raw_text) FROM content_raw WHERE book_id = ?))
+  SELECT substr((SELECT CAST(raw_text AS BLOB) FROM content_raw WHERE book_id = ?), start, ${PIECE_BYTES}) AS bytes
+  FROM pieces`
+
 /** HTML or plain text; empty where there is none. */
 export async function getContentRawText(bookId: string): Promise<string> {
-  const [row] = await select<{ raw_text: string }>('SELECT raw_text FROM content_raw WHERE book_id = ?', [bookId])
-  return row?.raw_text ?? ''
+  const [first, ...further] = await select<{ bytes: Uint8Array | null }>(TEXT_IN_PIECES, [bookId, bookId])
+  const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
+  const decode = (bytes?: Uint8Array | null) => (bytes ? decoder.decode(bytes, { stream: true }) : '')
+  let text = decode(first?.bytes)
+  await inSlices(further, ({ bytes }) => {
+    text += decode(bytes)
+  })
+  return text
 }
 
 /** How the HTML of a page stands in the database: with a tag, so that it is never taken for plain text. */

@@ -93,10 +93,12 @@ export async function search(query: string, args: ToolArgs, deps: ToolDeps, lang
 async function topicHits({ deps, world, terms, kind, scope }: Searching): Promise<Hit[]> {
   if ((kind && kind !== '主题') || scope?.uncategorized) return []
   const intros = await topicIntros(deps, world)
-  return (scope ? [scope] : world.scopes).flatMap(({ name, legacy }) => {
-    const match = matchText(`${name}\n${(legacy ? legacy.summary : intros.get(name)) ?? ''}`, terms)
-    return match ? { kind: '主题', title: name, topic: name, ...found(match) } : []
-  })
+  const hits: Hit[] = []
+  for (const { name, legacy } of scope ? [scope] : world.scopes) {
+    const match = await matchText(`${name}\n${(legacy ? legacy.summary : intros.get(name)) ?? ''}`, terms)
+    if (match) hits.push({ kind: '主题', title: name, topic: name, ...found(match) })
+  }
+  return hits
 }
 
 async function sourceHits({ deps, lang, world, terms, kind, scope }: Searching): Promise<Hit[]> {
@@ -104,7 +106,7 @@ async function sourceHits({ deps, lang, world, terms, kind, scope }: Searching):
   const hits: Hit[] = []
   for (const book of (scope ?? world).books) {
     if (isTranscribing(book)) continue
-    const match = matchText((await bookPlainText(book, deps)).text, terms, true)
+    const match = await matchText((await bookPlainText(book, deps)).text, terms, true)
     if (!match) continue
     const topic = bookTopicsText(book, world, lang)
     hits.push({ kind: '原文', title: book.title, topic, id: bookShortId(book.id), ...found(match) })
@@ -119,7 +121,7 @@ async function pageHits({ deps, lang, world, terms, kind, scope }: Searching): P
   for (const page of scope ? pagesOfTopic(scope, world.pages) : world.pages) {
     if (!types.includes(page.type)) continue
     const body = stripBlockIds(collapseModules((await bodyIfReadable(page, deps)) ?? '').text)
-    const match = matchText(`${page.title}\n${body}`, terms)
+    const match = await matchText(`${page.title}\n${body}`, terms)
     if (!match) continue
     const topic = pageTopicsText(page, world, lang)
     hits.push({ kind: PAGE_TYPE_LABEL[page.type], title: page.title, topic, path: page.rel, ...found(match) })
