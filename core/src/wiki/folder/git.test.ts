@@ -1,4 +1,6 @@
+import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import { chmodSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -122,4 +124,24 @@ test.each([
   folder.write('.git/index.lock', '', Date.now() + laterMs)
   await gitCommit(folder.root, 'refused')
   expect([folder.commits(), folder.exists('.git/index.lock')]).toEqual([[], true])
+})
+
+test('the lock of a git that outlived the application is cleared when that git is killed too', async () => {
+  const folder = folderForTest({ 'a.md': 'text' })
+  folder.git('init')
+  const survivor = spawn('git', ['hash-object', '--stdin'])
+  folder.write('.git/quillmere-run', String(survivor.pid))
+  folder.write('.git/index.lock', '')
+  await gitCommit(folder.root, 'refused')
+  survivor.kill('SIGKILL')
+  await once(survivor, 'exit')
+  await gitCommit(folder.root, 'next')
+  expect(folder.commits()).toEqual(['next'])
+})
+
+test('a repository whose making was cut off is finished, and the one above it gets no commit', async () => {
+  const above = folderForTest({ 'wiki/a.md': 'text', 'wiki/.git/description': '', 'wiki/.git/HEAD.lock': '' })
+  above.git('init')
+  await gitCommit(join(above.root, 'wiki'), 'first')
+  expect([above.commits(), above.git('-C', 'wiki', 'log', '--format=%s')]).toEqual([[], 'first'])
 })

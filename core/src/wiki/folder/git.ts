@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { DRAFT_GLOB } from '../../files/replaceFile.ts'
 import { messageOf } from '../../messageOf.ts'
 import { serialQueue } from '../../serialQueue.ts'
-import { clearLocksOfKilledRun, forgetGitRun, noteGitRun } from './gitLocks.ts'
+import { clearHalfMadeRepository, clearLocksOfKilledRun, forgetGitRun, noteGitRun } from './gitLocks.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 
 /** A hook or a network drive can make git hang. The command then answers, and the commit runs on. */
@@ -50,7 +50,7 @@ export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS
 
 async function commitAll(root: string, message: string): Promise<void> {
   clearLocksOfKilledRun(root)
-  if (!present(join(root, '.git'))) await runGit(root, ['init'])
+  if (!present(join(root, '.git')) || clearHalfMadeRepository(root)) await runGit(root, ['init'])
   // A page that is being replaced at this moment has a draft beside it.
   await runGit(root, ['add', '-A', '--', '.', `:(exclude,glob)**/${DRAFT_GLOB}`])
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
@@ -72,6 +72,8 @@ function warnOfSkippedCommit(error: unknown): void {
 /** Answers what git printed, trimmed. */
 export function runGit(root: string, args: readonly string[]): Promise<string> {
   return new Promise((resolve, reject) => {
+    // Git may take its lock before we learn its id.
+    noteGitRun(root, process.pid)
     const git = spawn('git', args, { cwd: root, env: gitEnv(), stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
     if (git.pid !== undefined) noteGitRun(root, git.pid)
     const [output, complaints]: [Buffer[], Buffer[]] = [[], []]

@@ -3,9 +3,10 @@
 //
 // To tell the two apart, each of our runs leaves a note in the repository for as long as it lasts.
 
-import { globSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { globSync, lstatSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
+import { present } from './pathGuard.ts'
 
 const NOTE = '.git/quillmere-run'
 const LOCKS = ['.git/*.lock', '.git/refs/heads/**/*.lock']
@@ -29,12 +30,26 @@ export function forgetGitRun(root: string): void {
   }
 }
 
+/** Fails while that run may still hold a lock: a new run would replace its note, and the lock could never be cleared. */
 export function clearLocksOfKilledRun(root: string): void {
   const run = notedRun(root)
-  if (!run || isRunning(run)) return
+  if (!run) return
   for (const lock of globSync(LOCKS, { cwd: root }).map((rel) => join(root, rel))) {
-    if (Math.abs(statSync(lock).mtimeMs - run.startedAt) < LOCKING_MS) rmSync(lock)
+    if (Math.abs(statSync(lock).mtimeMs - run.startedAt) >= LOCKING_MS) continue
+    if (isRunning(run)) throw new Error(`An earlier git still holds ${lock}`)
+    rmSync(lock)
   }
+}
+
+/**
+ * True for what a `git init` leaves that met a kill or a full disk; it is then ready for another one. Git would pass
+ * over such a folder, and commit to whatever repository lies above the wiki.
+ */
+export function clearHalfMadeRepository(root: string): boolean {
+  // The objects' folder is made last, and without it there is no history to harm.
+  if (!lstatSync(join(root, '.git')).isDirectory() || present(join(root, '.git/objects'))) return false
+  for (const lock of globSync(LOCKS, { cwd: root })) rmSync(join(root, lock))
+  return true
 }
 
 interface GitRun {
@@ -55,8 +70,13 @@ function notedRun(root: string): GitRun | null {
 function isRunning({ pid, startedAt }: GitRun): boolean {
   if (startedAt < Date.now() - uptime() * 1000) return false
   try {
-    return pid > 0 && process.kill(pid, 0)
+    return pid > 0 && process.kill(pid, 0) && !isZombie(pid)
   } catch {
     return false
   }
+}
+
+/** A killed process keeps its id until the system has collected it, which in a container may never happen. */
+function isZombie(pid: number): boolean {
+  return process.platform === 'linux' && readFileSync(`/proc/${pid}/stat`, 'latin1').includes(') Z ')
 }
