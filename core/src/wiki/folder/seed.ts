@@ -1,14 +1,15 @@
 // Makes a folder a wiki folder: the guide for agents, and a folder for each kind of page. It only adds what is missing,
 // so it can run before every creation.
 
-import { mkdir, realpath, writeFile } from 'node:fs/promises'
+import { mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
+import { replaceFile } from '../../files/replaceFile.ts'
 import { CONCEPTS_DIR, ENTITIES_DIR, EXCERPTS_DIR, GUIDE_REL, LEGACY_SOURCES_DIR, QUESTIONS_DIR } from '../folders.ts'
 import { folderFailure, writeFailure } from './failure.ts'
 import { gitCommit } from './git.ts'
 import { SEED_CLAUDE_EN } from './guide.en.ts'
 import { SEED_CLAUDE } from './guide.zh.ts'
-import { canonicalRoot, within } from './pathGuard.ts'
+import { canonicalRoot, present, within } from './pathGuard.ts'
 
 const SEED_DIRS = [QUESTIONS_DIR, LEGACY_SOURCES_DIR, EXCERPTS_DIR, CONCEPTS_DIR, ENTITIES_DIR]
 
@@ -33,9 +34,13 @@ async function seedDir(root: string, dir: string): Promise<void> {
   if (within(path, root)) await writeIfMissing(join(path, '.gitkeep'), '')
 }
 
-/** Exclusive creation follows no link, not even one that leads nowhere. */
+/** Whole or not at all: what a kill or a full disk had cut short would never be written again. */
 async function writeIfMissing(path: string, text: string): Promise<void> {
-  await writeFile(path, text, { flag: 'wx' }).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'EEXIST') throw error
+  function lastCheck(): void {
+    if (present(path)) throw new Error('Made meanwhile')
+  }
+  if (present(path)) return
+  await replaceFile(path, text, { lastCheck }).catch((error) => {
+    if (!present(path)) throw error
   })
 }
