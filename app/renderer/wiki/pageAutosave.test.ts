@@ -60,6 +60,16 @@ test('ten seconds of typing make one write and, after a longer quiet, one commit
   expect([page.state, page.log]).toEqual(['saved', ['10300 write 20', '16300 commit']])
 })
 
+test('a minute of typing without a pause is written on the way', async () => {
+  const page = openPage()
+  for (let key = 1; key <= 120; key++) {
+    page.type(`${key}`)
+    await pass(500)
+  }
+  const writes = page.log.filter((line) => line.includes('write'))
+  expect(writes).toEqual(['12300 write 25', '24800 write 50', '37300 write 75', '49800 write 100'])
+})
+
 test('a module that sets its state on a timer puts off neither the save nor the commit', async () => {
   const page = openPage()
   page.type('word')

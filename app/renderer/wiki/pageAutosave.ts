@@ -9,6 +9,8 @@ import { commitWiki } from './wikiService.ts'
 
 export const AUTOSAVE_DEBOUNCE_MS = 800
 export const AUTOSAVE_COMMIT_IDLE_MS = 6000
+/** Typing without a pause puts a save off for no longer, so that a kill costs seconds at most. */
+const LONGEST_DELAY_MS = 12_000
 
 export type SaveState = 'saved' | 'pending' | 'saving' | 'error'
 
@@ -50,6 +52,8 @@ export interface PageAutosave {
 export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki): PageAutosave {
   const { root, rel, commitIdleMs = AUTOSAVE_COMMIT_IDLE_MS } = page
   let saveTimer: ReturnType<typeof setTimeout> | undefined
+  /** When the first edit since the last save began was made. */
+  let firstEditAt: number | undefined
   let commitTimer: ReturnType<typeof setTimeout> | undefined
   let isRunning = false
   let isPaused = false
@@ -74,7 +78,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
   }
 
   function schedule(): void {
-    if (!page.isUnsaved()) hasFailed = false
+    if (!page.isUnsaved()) [hasFailed, firstEditAt] = [false, undefined]
     if (isRunning && !isPaused && page.isUnsaved()) saveTimer ??= setTimeout(save, AUTOSAVE_DEBOUNCE_MS)
     else stopSaveTimer()
     showState()
@@ -82,6 +86,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
 
   async function save(): Promise<boolean> {
     stopSaveTimer()
+    firstEditAt = undefined
     // A running write may be taking the file away from a text that has since gone back to the old one.
     if (!isWriting && !page.isUnsaved()) return true
     return inPageQueue(root, rel, async () => {
@@ -144,7 +149,8 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     noteEdit() {
       wasEdited = true
       hasFailed = false
-      stopSaveTimer()
+      firstEditAt ??= Date.now()
+      if (Date.now() - firstEditAt < LONGEST_DELAY_MS) stopSaveTimer()
       schedule()
     },
     noteChange: schedule,
