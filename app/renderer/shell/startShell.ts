@@ -10,6 +10,7 @@ import { registerToolCallListener } from '../tools/toolCalls.ts'
 import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
 import { askBeforeClosingUnsaved } from '../wiki/leavingPages.ts'
 import { startWikiMigrations } from '../wiki/migrations/startMigrations.ts'
+import { finishCutOffRename } from '../wiki/rename/finishRename.ts'
 import { followWikiRoot } from '../wiki/useWikiIndexStore.ts'
 import { followInboxRequests } from './feedsNavigation.ts'
 import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
@@ -32,6 +33,7 @@ export function startShell(): () => void {
   const stopMigrating = startWikiMigrations()
   const stopFollowingMoves = followPageMoves()
   const stopMovingKeptTexts = moveKeptTextsWithPages()
+  finishCutOffRename().catch((error) => console.warn('[wiki] could not look for a cut-off rename:', error))
   const stopAsking = askBeforeClosingUnsaved()
   const stopFollowingRequests = followInboxRequests()
   const stopResuming = startResumingDeepParses()

@@ -67,6 +67,10 @@ export default {
     introNotSaved: { zh: '「{{title}}」的主题介绍没能保存：', en: "The intro of “{{title}}” couldn't be saved:" },
     gotIt: { zh: '知道了', en: 'Got it' },
     noFreeFileName: { zh: '「{{title}}」找不到能落脚的文件名', en: "Couldn't find a free file name for “{{title}}”" },
+    renameCutOff: {
+      zh: '「{{from}}」改名为「{{to}}」时被打断了，两页都还在',
+      en: 'Renaming “{{from}}” to “{{to}}” was interrupted. Both pages are kept.',
+    },
     caseOnly: { zh: '暂不支持只改大小写', en: "Changing only letter case isn't supported yet" },
     pageNameTaken: { zh: '已有同名页面「{{title}}」', en: 'A page named “{{title}}” already exists' },
     topicNameTaken: { zh: '已有同名主题「{{title}}」', en: 'A topic named “{{title}}” already exists' },

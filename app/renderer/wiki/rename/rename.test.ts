@@ -1,10 +1,13 @@
-import { expect, test } from 'vitest'
+import { toast } from 'sonner'
+import { expect, test, vi } from 'vitest'
 import { readRootLayout, saveRootLayout } from '../layoutStorage.ts'
 import { freshWikiIndex } from '../refreshWiki.ts'
 import { markUserEdited, readReviewState } from '../review/pageState.ts'
 import { resetWiki } from '../testing/testWiki.ts'
 import { topicFileContent } from '../topics/topicFiles.ts'
 import { useWikiStore } from '../useWikiStore.ts'
+import { noteBegunRename, readBegunRename } from './begunRename.ts'
+import { finishCutOffRename } from './finishRename.ts'
 import { renameOutput, renameTopic, validateKnowledgeName } from './renamePage.ts'
 
 const SUMMARY = '输出/Notes.md'
@@ -132,4 +135,25 @@ test('a renamed page keeps its place on the map', async () => {
   await saveRootLayout(root, new Map([[`page:${SUMMARY}`, { x: 7, y: 9 }]]), [], false)
   const rel = await renameOutput(root, SUMMARY, 'Thoughts')
   expect((await readRootLayout(root)).get(`page:${rel}`)).toEqual({ x: 7, y: 9 })
+})
+
+test.each([
+  ['is finished by the next start', 'See [[New]].', ['concepts/New.md', SUMMARY], '[[New]]', 0],
+  [
+    'stays, with a word, when a page has changed since',
+    'Mine.',
+    ['concepts/New.md', 'concepts/Old.md', SUMMARY],
+    '[[Old]]',
+    1,
+  ],
+])('a rename that was cut off %s', async (_case, newText, files, link, warnings) => {
+  const warning = vi.spyOn(toast, 'warning').mockClear()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const wiki = await resetWiki({ 'concepts/Old.md': 'See [[Old]].', 'concepts/New.md': newText, [SUMMARY]: '[[Old]]' })
+  await markUserEdited(wiki.root, 'concepts/New.md', newText, 'With changes to review.')
+  await noteBegunRename({ root: wiki.root, rel: 'concepts/Old.md', newRel: 'concepts/New.md' })
+  await finishCutOffRename()
+  expect([wiki.files(), wiki.read(SUMMARY), wiki.read('concepts/New.md')]).toEqual([files, link, newText])
+  expect((await readReviewState(wiki.root, 'concepts/New.md'))?.reviewSnapshot).toBe('With changes to review.')
+  expect([await readBegunRename(), warning.mock.calls.length]).toEqual([null, warnings])
 })

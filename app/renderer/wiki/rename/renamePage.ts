@@ -1,5 +1,6 @@
 // Gives a page a new name and makes the references to it follow. The new file comes first and the old one goes last,
-// so that a rename which is cut off leaves both, and no link that leads nowhere.
+// so that a rename which is cut off leaves both, and no link that leads nowhere. The next start finishes it
+// (`finishRename.ts`).
 
 import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
@@ -15,7 +16,7 @@ import { noteRewrite, rewritePage } from '../pages/pageRewrites.ts'
 import { holdPageWrites, isPageOpen, releasePageWrites, saveEveryOpenPage, saveOpenPages } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
-import { markUserRewrite } from '../review/pageState.ts'
+import { markUserRewrite, readReviewState } from '../review/pageState.ts'
 import { moveStoredTabsKey, renameStoredTabs } from '../tabs/storedTabs.ts'
 import { TODO_FILE_REL } from '../todos/todoFile.ts'
 import { useTodoStore } from '../todos/useTodoStore.ts'
@@ -25,7 +26,8 @@ import { isUntitledOutputTitle, nextOutputRel } from '../topics/topicOutputs.ts'
 import { pagesNamingTopic, pageTopicRels } from '../topics/topicRelations.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { pageTypeOfRel, type WikiIndex, type WikiPageEntry, type WikiPageType } from '../wikiIndex.ts'
-import { createFile, deleteFile, readFile } from '../wikiService.ts'
+import { createFile, deleteFile, readFile, readFileIfPresent } from '../wikiService.ts'
+import { type BegunRename, noteBegunRename, readBegunRename } from './begunRename.ts'
 import { folderOf } from './linkTargets.ts'
 import { handOnPlace, withMapsPaused } from './placeOnMap.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
@@ -129,6 +131,7 @@ async function renamePage(root: string, rel: string, title: string, steps: Renam
       await withMapsPaused(() => movePage(root, rel, newRel, steps))
     } finally {
       releasePageWrites(root, rel)
+      await noteBegunRename(null)
     }
   })
   await awaitedByEnding(renaming)
@@ -138,7 +141,6 @@ async function renamePage(root: string, rel: string, title: string, steps: Renam
 async function movePage(root: string, rel: string, newRel: string, steps: RenameSteps): Promise<void> {
   await saveEveryOpenPage()
   const index = await freshWikiIndex(root)
-  steps.check(index, newRel)
   const names = buildTitleIndex(index)
   const rewriteFor = (type: WikiPageType) => (text: string) => rewriteTopicLinksInText(text, names, type, rel, newRel)
   const skip = (skippedRel: string) => (error: unknown) => {
@@ -149,9 +151,13 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   const transform = rewriteFor(pageTypeOfRel(rel) ?? 'output')
   const before = await readFile(root, rel)
   const after = transform(before)
+  const isResumed = await wasCutOff({ root, rel, newRel }, after)
+  if (!isResumed) steps.check(index, newRel)
+  await noteBegunRename({ root, rel, newRel })
   if (isPageOpen(root, rel)) noteRewrite(root, newRel, { before, after, transform })
   await inPageQueue(root, newRel, async () => {
-    await createFile(root, newRel, after)
+    if (!isResumed) await createFile(root, newRel, after)
+    else if ((await readReviewState(root, newRel))?.editedByUser) return
     // Failures to record are left to the next scan, here and below.
     await markUserRewrite(root, newRel, { before, after }, { transform, movedFrom: rel }).catch(() => {})
   })
@@ -172,6 +178,13 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   moveStoredTabsKey(rel, newRel)
   renameStoredTabs(rel, newRel)
   useWikiStore.getState().noteRelMoves(root, [{ from: rel, to: newRel }])
+}
+
+/** This very rename has made the new file before a kill, and neither page has changed since. */
+async function wasCutOff({ root, rel, newRel }: BegunRename, newText: string): Promise<boolean> {
+  const begun = await readBegunRename()
+  if (begun?.root !== root || begun.rel !== rel || begun.newRel !== newRel) return false
+  return (await readFileIfPresent(root, newRel)) === newText
 }
 
 /** Those that link to the page, and those that name it as their topic. */
