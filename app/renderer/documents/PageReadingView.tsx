@@ -13,9 +13,9 @@ import { DocumentShell } from './DocumentShell.tsx'
 import { PageTitleWithMeta, TopicTitleBlock } from './PageTitles.tsx'
 import { BookBacklinksRow } from './page/BookSourceCard.tsx'
 import { DOC_SCROLL_CLASS, SHARED_EDITING_CLASS } from './page/docCardClasses.ts'
-import { ExternalWriteBanner } from './page/ExternalWriteBanner.tsx'
 import { PageDocumentBody, type PageDocumentBodyProps, useReviewNotes } from './page/PageDocumentBody.tsx'
 import { SharedByTopicsBanner, useSharedEditing } from './page/SharedByTopicsBanner.tsx'
+import { UnsavedTextBanner } from './page/UnsavedTextBanner.tsx'
 import type { PageDocument } from './page/usePageDocument.ts'
 import type { DocumentShellProps, OpenInShell, TopicShellProps } from './shellProps.ts'
 
@@ -59,13 +59,7 @@ function TopicReadingView({ document, bodyOf, onRenameTopic, ...shell }: ViewPro
     <>
       <TopicTitleBlock page={shell.page} onRename={onRenameTopic} />
       {/* Without a note there is no body to ask, yet the topic's status and sources can be unsaved. */}
-      {shell.page.noResearchNote && document.externalChange && (
-        <ExternalWriteBanner
-          isDeleted={document.externalChange === 'deleted'}
-          onLoadDisk={document.loadExternalVersion}
-          onKeepMine={document.keepLocalVersion}
-        />
-      )}
+      {shell.page.noResearchNote && <UnsavedTextBanner page={document} />}
     </>
   )
   async function beforeOpenMap(): Promise<void> {

@@ -3,7 +3,9 @@
 
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
+import { finishBeforeEnding } from '../platform/ending.ts'
 import { useWikiStore } from './useWikiStore.ts'
+import { listTree, readFile } from './wikiService.ts'
 
 const SETTING = 'wiki_kept_texts'
 
@@ -18,9 +20,18 @@ export interface KeptText {
 
 const inTurn = serialQueue()
 let known: readonly KeptText[] | undefined
+/** False while the database refuses what is `known`, as it does on a full disk. */
+let isStored = true
+finishBeforeEnding(() => isStored || changeKept((all) => all))
 
-export function findKeptText(root: string, rel: string): Promise<KeptText | undefined> {
-  return inTurn(async () => (await allKept()).find((kept) => kept.root === root && kept.rel === rel))
+export async function findKeptText(root: string, rel: string): Promise<KeptText | undefined> {
+  const ofRel = (await inTurn(allKept)).filter((kept) => kept.rel === rel)
+  return ofRel.find((kept) => kept.root === root) ?? takeOverFromMovedFolder(root, ofRel)
+}
+
+/** Such a text would go with the application. */
+export function isKeptTextInMemoryOnly(): boolean {
+  return !isStored && Boolean(known?.length)
 }
 
 /** Never fails: when the database cannot be written, the text is at least kept while the application runs. */
@@ -46,14 +57,29 @@ export function moveKeptTextsWithPages(): () => void {
   })
 }
 
+/** A text whose folder is gone belongs to the page of the same path and text in this one: the user has moved it. */
+async function takeOverFromMovedFolder(root: string, ofRel: readonly KeptText[]): Promise<KeptText | undefined> {
+  for (const kept of ofRel) {
+    const isSamePage = kept.base === (await readFile(root, kept.rel).catch(() => null))
+    if (!isSamePage || (await listTree(kept.root).catch(() => null))) continue
+    const moved = { ...kept, root }
+    await changeKept((all) => [...without(all, kept.root, kept.rel), moved])
+    return moved
+  }
+}
+
 function changeKept(change: (all: readonly KeptText[]) => readonly KeptText[]): Promise<void> {
   return inTurn(async () => {
     const before = await allKept()
     known = change(before)
-    if (known.length === before.length && known.every((kept, place) => kept === before[place])) return
-    await saveSetting(SETTING, JSON.stringify(known)).catch((error: unknown) =>
-      console.error('[wiki] could not store unsaved text:', error),
-    )
+    if (isStored && known.length === before.length && known.every((kept, place) => kept === before[place])) return
+    try {
+      await saveSetting(SETTING, JSON.stringify(known))
+      isStored = true
+    } catch (error) {
+      console.error('[wiki] could not store unsaved text:', error)
+      isStored = false
+    }
   })
 }
 

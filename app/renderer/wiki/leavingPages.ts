@@ -4,6 +4,7 @@
 import { i18n } from '../i18n/index.ts'
 import { askBeforeClosing } from '../platform/ending.ts'
 import { confirmAction } from '../widgets/confirmAction.ts'
+import { isKeptTextInMemoryOnly } from './keptTexts.ts'
 import { saveEveryOpenPage, saveOpenPages } from './pageWriteHolds.ts'
 import { useWikiStore } from './useWikiStore.ts'
 
@@ -21,7 +22,7 @@ export async function canLeavePage(): Promise<boolean> {
 
 /** By then the ending has tried to save every page. Answers the way to stop. */
 export function askBeforeClosingUnsaved(): () => void {
-  return askBeforeClosing(() => !useWikiStore.getState().dirty || askToLeave())
+  return askBeforeClosing(() => !(useWikiStore.getState().dirty || isKeptTextInMemoryOnly()) || askToLeave())
 }
 
 export function askToLeave(): Promise<boolean> {

@@ -2,6 +2,7 @@
 // the folder is read again and when one page is enough. The reading needs the editor library, so it is loaded on
 // first use: the sidebar imports this file at start.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { useEffect } from 'react'
 import { create } from 'zustand'
@@ -25,6 +26,8 @@ interface WikiIndexState extends EditMarks {
   loading: boolean
   /** Why the last full refresh failed; the index is then the one before. */
   error: string | null
+  /** What the folder said then, such as that it is no longer there. */
+  errorReason: string | null
   warnings: readonly string[]
   /** Settles when the index holds all that was written before the call; the marks follow later. Never fails. */
   refresh(): Promise<void>
@@ -129,18 +132,22 @@ function keepFresh(): () => void {
 }
 
 async function scan(work: FolderWork): Promise<void> {
+  let errorReason: string | null = null
   const index = await indexerOf(work)
     .finally(() => {
       work.waitingScan = null
     })
     .then((indexer) => indexer.scan())
-    .catch((error) => void console.warn('[wiki] failed to read the folder:', error))
+    .catch((error) => {
+      console.warn('[wiki] failed to read the folder:', error)
+      errorReason = messageOf(error)
+    })
   if (!isWanted(work)) return
   const loading = work.waitingScan !== null
   useWikiIndexStore.setState(
     index
       ? { index, warnings: index.warnings, indexedRoot: work.root, loading, error: null }
-      : { loading, error: i18n.t('map:index.readFailed') },
+      : { loading, error: i18n.t('map:index.readFailed'), errorReason },
   )
 }
 
@@ -200,6 +207,7 @@ function nothingIndexed() {
     indexedRoot: null,
     loading: false,
     error: null,
+    errorReason: null,
     warnings: [],
     attribution: new Map(),
     reviewStates: new Map(),

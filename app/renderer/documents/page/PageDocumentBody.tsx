@@ -8,8 +8,8 @@ import { useTranslation } from '../../i18n/index.ts'
 import { cn, ErrorState } from '../../ui/index.ts'
 import type { TitleIndex } from '../../wiki/links.ts'
 import { INLINE_EDITOR_CLASS } from './docCardClasses.ts'
-import { ExternalWriteBanner } from './ExternalWriteBanner.tsx'
 import { PageEditor, type PageEditorProps } from './PageEditor.tsx'
+import { UnsavedTextBanner } from './UnsavedTextBanner.tsx'
 import type { PageDocument } from './usePageDocument.ts'
 
 export interface ReviewNotes {
@@ -49,13 +49,7 @@ export function PageDocumentBody({ notes, bodyRef, className, ...editorProps }: 
   const editor = readOnly && notes.areShown ? undefined : <PageEditor {...editorProps} />
   return (
     <>
-      {page.externalChange && (
-        <ExternalWriteBanner
-          isDeleted={page.externalChange === 'deleted'}
-          onLoadDisk={page.loadExternalVersion}
-          onKeepMine={page.keepLocalVersion}
-        />
-      )}
+      <UnsavedTextBanner page={page} />
       {review.state === 'dirty' && (
         <CollapsedReviewBar
           open={notes.open}

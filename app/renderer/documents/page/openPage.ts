@@ -46,6 +46,8 @@ export interface OpenPageState {
   /** Grows with each change that came from the editor, which shows it already. */
   editorChanges: number
   saveState: SaveState
+  /** Why the last write failed. It stays while the user types on, until one succeeds or none is needed. */
+  saveFailure: string | null
   externalChange: ExternalChange | null
   /** The last look at the folder did not find the page. */
   isFileGone: boolean
@@ -85,6 +87,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     editorKey: 0,
     editorChanges: 0,
     saveState: 'saved',
+    saveFailure: null,
     externalChange: null,
     isFileGone: false,
   }))
@@ -108,6 +111,8 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   let isEdited = false
   /** The draft after the user's last edit, until that is written. A background change is no such edit. */
   let unwrittenEdit: PageDraft | null = null
+  /** An older topic's native form could not be written. Reading it needs none, so it waits for the first edit. */
+  let isConversionPutOff = false
   let isKept = false
   /** The page has a new path, and the view of that path has taken the unsaved text over. */
   let isHandedOver = false
@@ -118,6 +123,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   function isUnsaved(): boolean {
     const { draft, externalChange, isFileGone } = getState()
     if (draft === null || isHandedOver || (isFileGone && unwrittenEdit === null)) return false
+    if (isConversionPutOff && !isEdited) return false
     return externalChange !== null || draft.fullText !== fileText
   }
 
@@ -132,7 +138,9 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
 
   function showSaveState(saveState: SaveState): void {
     if (saveState !== getState().saveState) setState({ saveState })
-    if (saveState === 'saved') forget()
+    if (saveState !== 'saved') return
+    if (getState().saveFailure !== null) setState({ saveFailure: null })
+    forget()
   }
 
   async function keep(underRel = rel): Promise<void> {
@@ -252,7 +260,11 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     try {
       await writeFile(root, rel, text, { commit: false, base: base ?? undefined })
     } catch (error) {
-      if (!isStaleWrite(error)) throw error
+      if (!isStaleWrite(error)) {
+        if (isEdited) setState({ saveFailure: errorMessageOr(error, i18n.t('editor:common.saveFailed')) })
+        else isConversionPutOff = true
+        throw error
+      }
       await composition.ended()
       seeFile(await readFileIfPresent(root, rel))
       // A merged text is written at once: this may be the last save before the application ends.
@@ -267,7 +279,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
       : recordUserSave(root, rel, merged?.text ?? content, text, merged?.edits)
     // The file is written; when its record fails, a later save or scan corrects it.
     await recording.catch(() => {})
-    setState({ content: text, isFileGone: false })
+    setState({ content: text, isFileGone: false, saveFailure: null })
     useWikiIndexStore.getState().updatePageSoon(rel)
     return true
   }

@@ -328,6 +328,20 @@ const paragraphs = (...texts: string[]) => ({
 const topicText = (fields = {}) =>
   serializeNativeTopicDoc({ format: 'quillmere-topic', version: 1, head: '', doc: paragraphs('A note.'), ...fields })
 
+test('an older topic in a folder that refuses writes can be read and left, with nothing called unsaved', async () => {
+  wiki = await resetWiki({ [TOPIC]: 'Old.\n' })
+  failWrites()
+  const view = await open(TOPIC)
+  expect([await view.flush(), view.page.saveState, view.page.saveFailure, isDirty()]).toEqual([
+    true,
+    'saved',
+    null,
+    false,
+  ])
+  await act(() => view.page.setDocument({ type: 'doc', content: [] }))
+  expect([await view.flush(), view.page.saveFailure]).toEqual([false, 'disk failure'])
+})
+
 test("a topic's text is saved without touching its header, its folders or what a newer release added", async () => {
   const rest = {
     head: '---\nstatus: 已回答\n---\n',

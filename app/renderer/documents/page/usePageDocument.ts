@@ -37,6 +37,8 @@ export interface PageActions {
   reread(): Promise<void>
   loadExternalVersion(): Promise<void>
   keepLocalVersion(): Promise<void>
+  /** Puts the body on the clipboard, for text that cannot be saved. */
+  copyText(): void
 }
 
 /** A key in the editor draws no view again. `draft`, `document` and `fullText` are current whenever they are read. */
@@ -55,6 +57,7 @@ export interface PageDocument extends PageActions {
   /** Grows whenever the editor has to be rebuilt from the draft. */
   editorKey: number
   saveState: SaveState
+  saveFailure: string | null
   unsaved: boolean
   externalChange: ExternalChange | null
   isFileGone: boolean
@@ -127,6 +130,7 @@ function actionsOf(page: OpenPage, indexDraft: IndexDraft): PageActions {
     },
     flush: page.flush,
     reread: page.reread,
+    copyText: () => copyText(page),
     setDraft: (body, change) => page.edit({ body }, change),
     setDocument: (doc, change) => page.edit({ doc }, change),
     loadExternalVersion: () => page.loadExternalVersion().catch(showReadFailure),
@@ -158,16 +162,17 @@ function followIndex(page: OpenPage, rel: string): () => void {
 
 /** Offers the text for copying as well, since a page that was deleted cannot be opened again. */
 function tellOfKeptText(page: OpenPage, rel: string): void {
-  const { draft } = page.store.getState()
-  if (!draft || !page.isTextKept()) return
-  function copy(): void {
-    const text = draft?.topic ? docToMarkdown(draft.topic.doc) : (draft?.body ?? '')
-    void copyTextWithToast(text, i18n.t('page:keptText.copied'), i18n.t('page:keptText.copyFailed'))
-  }
+  if (!page.isTextKept()) return
   toast.warning(i18n.t('page:keptText.notice', { title: shortened(titleOfRel(rel), KEPT_NOTICE_TITLE_LENGTH) }), {
     duration: KEPT_NOTICE_MS,
-    action: { label: i18n.t('page:keptText.copy'), onClick: copy },
+    action: { label: i18n.t('page:keptText.copy'), onClick: () => copyText(page) },
   })
+}
+
+function copyText(page: OpenPage): void {
+  const { draft } = page.store.getState()
+  const text = draft?.topic ? docToMarkdown(draft.topic.doc) : (draft?.body ?? '')
+  void copyTextWithToast(text, i18n.t('page:keptText.copied'), i18n.t('page:keptText.copyFailed'))
 }
 
 function showReadFailure(error: unknown): void {

@@ -71,6 +71,11 @@ export default {
     },
     keepMine: { zh: '保留我的改动', en: 'Keep my changes' },
   },
+  saveFailure: {
+    label: { zh: '未保存的改动', en: 'Unsaved changes' },
+    message: { zh: '你的改动还没有保存。{{reason}}', en: "Your changes aren't saved yet. {{reason}}" },
+    retry: { zh: '重试', en: 'Retry' },
+  },
   keptText: {
     notice: {
       zh: '「{{title}}」还没保存，改动已留存，再打开时还在',

@@ -97,6 +97,7 @@ export function HomeBody({ root, store, prefs, display, onOpenPage, onOpenBook }
 /** Says why topics may be missing. A folder that has been moved can only be found again by choosing it. */
 function ReadingTrouble({ error, index }: { error: string | null; index: WikiIndex }) {
   const { t } = useTranslation(['topics', 'map'])
+  const reason = useWikiIndexStore((state) => state.errorReason)
   const unread = index.readFailures.filter((rel) => pageTypeOfRel(rel) === 'question')
   if (error === null && unread.length === 0) return null
   const titles = unread.map(titleOfRel).join(t('listSeparator'))
@@ -111,6 +112,7 @@ function ReadingTrouble({ error, index }: { error: string | null; index: WikiInd
   return (
     <Notice actions={error !== null && waysOn} className="mx-gutter mt-2 mb-1">
       {error ?? t('home.unreadable', { count: unread.length, titles: shortened(titles, LISTED_TITLES_LENGTH) })}
+      {error !== null && <p className="wrap-anywhere text-small">{reason}</p>}
     </Notice>
   )
 }

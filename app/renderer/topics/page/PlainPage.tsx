@@ -3,8 +3,8 @@
 import { Code } from 'lucide-react'
 import { useState } from 'react'
 import { PageReadingView, type PageReadingViewProps } from '../../documents/PageReadingView.tsx'
-import { ExternalWriteBanner } from '../../documents/page/ExternalWriteBanner.tsx'
 import { SaveStateLabel } from '../../documents/page/SaveStateLabel.tsx'
+import { UnsavedTextBanner } from '../../documents/page/UnsavedTextBanner.tsx'
 import type { PageDocument } from '../../documents/page/usePageDocument.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { IconButton } from '../../ui/index.ts'
@@ -60,15 +60,9 @@ function SourceText({ document }: { document: PageDocument }) {
   const lineEnd = document.content.includes('\r\n') ? '\r\n' : '\n'
   return (
     <div className="flex min-h-0 flex-1 flex-col *:px-[max(var(--gutter),50%-380px)]">
-      {document.externalChange && (
-        <div className="pt-4">
-          <ExternalWriteBanner
-            isDeleted={document.externalChange === 'deleted'}
-            onLoadDisk={document.loadExternalVersion}
-            onKeepMine={document.keepLocalVersion}
-          />
-        </div>
-      )}
+      <div className="pt-4 empty:hidden">
+        <UnsavedTextBanner page={document} />
+      </div>
       <textarea
         aria-label={t('topic.editSource')}
         spellCheck={false}

@@ -13,9 +13,28 @@ export class WikiFailure extends Error {
   }
 }
 
-/** Says what could not be done, then the reason in the words of the system. */
+const DISK_FULL = { zh: '磁盘已满', en: 'the disk is full' }
+const NO_PERMISSION = { zh: '没有权限', en: 'permission denied' }
+
+/** What the user can mend. The system's words for it are in English, and name a draft that the user never sees. */
+const PLAIN_REASONS: Record<string, BothLanguages> = {
+  ENOSPC: DISK_FULL,
+  EDQUOT: DISK_FULL,
+  EROFS: { zh: '文件夹是只读的', en: 'the folder is read-only' },
+  EACCES: NO_PERMISSION,
+  EPERM: NO_PERMISSION,
+}
+
+/** Says what could not be done, then why. */
 export function failedTo(zh: string, en: string, cause: unknown): WikiFailure {
-  return new WikiFailure(`${zh}: ${messageOf(cause)}`, `${en}: ${messageOf(cause)}`)
+  const plain = PLAIN_REASONS[codeOf(cause)]
+  return new WikiFailure(`${zh}: ${plain?.zh ?? messageOf(cause)}`, `${en}: ${plain?.en ?? messageOf(cause)}`)
+}
+
+export function rootFailure(root: string, cause: unknown): WikiFailure {
+  const [zh, en] = ['读取 wiki 根目录失败', 'Failed to read wiki root folder']
+  if (codeOf(cause) !== 'ENOENT') return failedTo(zh, en, cause)
+  return new WikiFailure(`${zh}: ${root} 已不在原处`, `${en}: ${root} is no longer there`)
 }
 
 export function readFailure(rel: string, cause: unknown): WikiFailure {
@@ -33,4 +52,8 @@ export function folderFailure(dir: string, cause: unknown): WikiFailure {
 /** The error to hand to the user; any other than a `WikiFailure` stays as it is. */
 export function inLanguage(error: unknown, language: UiLanguage): unknown {
   return error instanceof WikiFailure ? new Error(error.texts[language]) : error
+}
+
+function codeOf(error: unknown): string {
+  return (error as NodeJS.ErrnoException | null)?.code ?? ''
 }

@@ -5,7 +5,7 @@ import { lstatSync, type Stats } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import { liesBelow } from '../../files/liesBelow.ts'
-import { failedTo, WikiFailure } from './failure.ts'
+import { failedTo, rootFailure, WikiFailure } from './failure.ts'
 
 /** Answers the absolute path to use in place of `rel`. The parent folder must exist; the file need not. */
 export async function safeJoin(root: string, rel: string, requireMd: boolean): Promise<string> {
@@ -42,7 +42,7 @@ export function checkRelShape(rel: string): void {
 export async function canonicalRoot(root: string): Promise<string> {
   if (root.trim() === '') throw new WikiFailure('wiki 根目录未配置', "Wiki root folder isn't set")
   return realpath(root).catch((error) => {
-    throw failedTo('读取 wiki 根目录失败', 'Failed to read wiki root folder', error)
+    throw rootFailure(root, error)
   })
 }
 
