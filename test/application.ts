@@ -37,6 +37,8 @@ export interface StartOptions {
   launcher?: boolean
   /** What the system's dialogs answer, in order. */
   dialogAnswers?: readonly unknown[]
+  /** A command that is put before the application's own, and then becomes that process. */
+  through?: readonly string[]
 }
 
 export interface LaunchedApplication {
@@ -60,7 +62,8 @@ export async function launchApplication(options: StartOptions = {}): Promise<Lau
   mkdirSync(home, { recursive: true })
   writeFileSync(answers, (options.dialogAnswers ?? []).map((answer) => `${JSON.stringify(answer)}\n`).join(''))
   const entry = options.launcher ? 'tools/start.ts' : 'app/src/main.ts'
-  const child = spawn(process.execPath, [join(ROOT, entry), '--dev'], {
+  const [program, ...args] = [...(options.through ?? []), process.execPath, join(ROOT, entry), '--dev']
+  const child = spawn(program, args, {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: {
       ...process.env,

@@ -1,11 +1,12 @@
 // Starting and ending: one instance, nothing left behind whoever is killed, and a clear word where something is missing.
 
 import { spawn } from 'node:child_process'
-import { globSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type RunningApplication, startApplication } from './application.ts'
+import { processesIn } from './processes.ts'
 
 const MAIN = join(import.meta.dirname, '..', 'app/src/main.ts')
 const PATIENCE = { timeout: 10_000 }
@@ -15,20 +16,6 @@ afterEach(async () => {
   await app?.stop()
   app = undefined
 })
-
-/** Every process whose command line or environment names the folder. */
-function processesIn(home: string): number[] {
-  const mentions = (file: string) => {
-    try {
-      return readFileSync(file, 'latin1').includes(home)
-    } catch {
-      return false // ended meanwhile
-    }
-  }
-  return globSync('/proc/[0-9]*')
-    .filter((dir) => mentions(`${dir}/cmdline`) || mentions(`${dir}/environ`))
-    .map((dir) => Number(dir.slice('/proc/'.length)))
-}
 
 const nothingRuns = (home: string) => vi.waitFor(() => expect(processesIn(home)).toEqual([]), PATIENCE)
 

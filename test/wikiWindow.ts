@@ -10,7 +10,7 @@ import type { UiLanguage } from '@quillmere/core/language.ts'
 import type { Locator, Page } from 'playwright-core'
 import { type RunningApplication, type StartOptions, startApplication } from './application.ts'
 
-export interface WikiOptions extends Pick<StartOptions, 'dialogAnswers' | 'env' | 'launcher'> {
+export interface WikiOptions extends Pick<StartOptions, 'dialogAnswers' | 'env' | 'launcher' | 'through'> {
   /** From a path inside the folder to the file's content. */
   files?: Record<string, string | Uint8Array>
   /** Rows for the database, by table; "{root}" as a value stands for the folder. */
@@ -32,10 +32,7 @@ export interface WikiWindow {
 export async function homeWithWiki({ files = {}, rows = {}, language = 'en' }: WikiOptions) {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-wiki-'))
   const root = join(home, 'wiki')
-  function write(rel: string, content: string | Uint8Array): void {
-    mkdirSync(dirname(join(root, rel)), { recursive: true })
-    writeFileSync(join(root, rel), content)
-  }
+  const write = writerInto(root)
   mkdirSync(root)
   for (const [rel, content] of Object.entries(files)) write(rel, content)
 
@@ -53,8 +50,12 @@ export async function homeWithWiki({ files = {}, rows = {}, language = 'en' }: W
 }
 
 export async function startWithWiki(options: WikiOptions = {}): Promise<WikiWindow> {
-  const { files = {}, rows = {}, language = 'en', ...start } = options
-  const { home, root, write } = await homeWithWiki({ files, rows, language })
+  return startInHome((await homeWithWiki(options)).home, options)
+}
+
+/** Also for a further start, where an earlier run ended. */
+export async function startInHome(home: string, { language = 'en', ...start }: WikiOptions = {}): Promise<WikiWindow> {
+  const root = join(home, 'wiki')
   const app = await startApplication({ home, ...start })
   await app.page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
   await app.page.reload()
@@ -65,7 +66,14 @@ export async function startWithWiki(options: WikiOptions = {}): Promise<WikiWind
     const button = isTopic ? await findTopic(app.page, title) : await findOnMap(app.page, title)
     await button.click()
   }
-  return { app, root, write, open, read: (rel) => readFileSync(join(root, rel), 'utf8') }
+  return { app, root, open, write: writerInto(root), read: (rel) => readFileSync(join(root, rel), 'utf8') }
+}
+
+function writerInto(root: string): WikiWindow['write'] {
+  return (rel, content) => {
+    mkdirSync(dirname(join(root, rel)), { recursive: true })
+    writeFileSync(join(root, rel), content)
+  }
 }
 
 /** Answers the button that opens the page. */

@@ -1,0 +1,58 @@
+// A small disk for all that an application stores, which a test can fill, or make read-only even for root. It is
+// mounted in a namespace of its own: no other program sees it, and it goes with the test, however that ends.
+
+import { execFileSync, spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+
+export interface SmallDisk {
+  /** For `StartOptions`: the application that is started so finds its folders on this disk. */
+  readonly through: readonly string[]
+  /** A file of the wiki folder. */
+  read(rel: string): string
+  /** Answers the way to make room again. */
+  fill(): () => void
+  /** Answers the way to undo it. */
+  makeWikiReadOnly(): () => void
+  git(...args: string[]): string
+  remove(): void
+}
+
+const MOUNT = `
+set -e
+mkdir -p disk config
+mount -t tmpfs -o size=96m none disk
+for folder in wiki data config; do cp -a $folder disk; mount --bind disk/$folder $folder; done
+echo mounted
+read _until_the_test_ends`
+
+export function canMount(): boolean {
+  const attempt = 'mount -t tmpfs none /tmp && nsenter --target $$ --mount true'
+  return spawnSync('unshare', ['--mount', 'sh', '-c', attempt]).status === 0
+}
+
+/** Moves the wiki folder, the database and the browser's profile of this home onto it. */
+export async function mountSmallDisk(home: string): Promise<SmallDisk> {
+  const holder = spawn('unshare', ['--mount', 'sh', '-c', MOUNT], { cwd: home, stdio: ['pipe', 'pipe', 'inherit'] })
+  await once(holder.stdout, 'data')
+  const entering = ['--target', String(holder.pid), '--mount']
+  const run = (...command: string[]) =>
+    execFileSync('nsenter', [...entering, ...command], { encoding: 'utf8', stdio: 'pipe' })
+  const fromOutside = (rel: string) => join(`/proc/${holder.pid}/root`, home, rel)
+  const remountWiki = (mode: string) => void run('mount', '-o', `remount,bind,${mode}`, join(home, 'wiki'))
+  return {
+    through: ['nsenter', ...entering],
+    read: (rel) => readFileSync(fromOutside(`wiki/${rel}`), 'utf8'),
+    fill() {
+      spawnSync('dd', ['if=/dev/zero', `of=${fromOutside('disk/filling')}`, 'bs=1M'])
+      return () => rmSync(fromOutside('disk/filling'))
+    },
+    makeWikiReadOnly() {
+      remountWiki('ro')
+      return () => remountWiki('rw')
+    },
+    git: (...args) => run('git', '-C', join(home, 'wiki'), ...args),
+    remove: () => void holder.stdin.end(),
+  }
+}
