@@ -17,9 +17,16 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
   const [earlier, setEarlier] = useState({ turnsShown: TURNS_AT_ONCE, fromEnd: 0 })
   const messages = blocks.filter(({ kind }) => kind === 'user')
 
+  /** A touchpad moves a few pixels in a frame, and would never get away from an end that pulls it back in each. */
+  function hasMovedUp(element: Element): boolean {
+    return element.scrollTop < lastTop.current && distanceToEnd(element) > 1
+  }
+
   function follow(): void {
     const element = viewport.current
     if (!element) return
+    // The scroll event of that movement comes only with the next frame.
+    if (hasMovedUp(element)) sticks.current = false
     if (sticks.current) {
       element.scrollTop = element.scrollHeight
       lastTop.current = element.scrollTop
@@ -30,6 +37,7 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what counts is that a message has been sent
   useLayoutEffect(() => {
     sticks.current = true
+    lastTop.current = 0
   }, [messages.at(-1)])
   useLayoutEffect(() => {
     const element = viewport.current
@@ -51,12 +59,10 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
   function onScroll(): void {
     const element = viewport.current
     if (!element) return
-    const { scrollTop } = element
     const distance = distanceToEnd(element)
-    // A touchpad moves a few pixels in a frame, and would never get away from an end that pulls it back in each.
-    if (scrollTop < lastTop.current && distance > 1) sticks.current = false
+    if (hasMovedUp(element)) sticks.current = false
     else if (distance < AT_BOTTOM_PX) sticks.current = true
-    lastTop.current = scrollTop
+    lastTop.current = element.scrollTop
     setIsAtBottom(sticks.current || distance < AT_BOTTOM_PX)
     showEarlierTurns()
   }
