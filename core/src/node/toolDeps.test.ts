@@ -94,5 +94,9 @@ test('what was written into a briefing by hand is in the history before the brie
   const { deps, wiki } = await open({ 'digests/2024-01-05.md': 'My own words.' })
   await deps.writeDigest('2024-01-05', 'Rewritten.')
   expect(wiki.git('show', 'HEAD:digests/2024-01-05.md')).toBe('My own words.')
-  expect(await deps.readDigest('2024-01-05')).toBe('Rewritten.')
+  expect([await deps.readDigest('2024-01-05'), await deps.didCommitFailSince(0)]).toEqual(['Rewritten.', false])
+
+  wiki.write('.git/index.lock', '')
+  await deps.writeDigest('2024-01-05', 'Again.')
+  expect(await deps.didCommitFailSince(0)).toBe(true)
 })

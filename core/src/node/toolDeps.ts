@@ -10,6 +10,7 @@ import { feedQueries } from '../tools/feedQueries.ts'
 import { listIndexStatusFromDb, listTopicsFromDb } from '../tools/libraryQueries.ts'
 import type { SharedToolDeps } from '../tools/toolDeps.ts'
 import { McpToolError } from '../tools/toolError.ts'
+import { wikiCommitFailedSince } from '../wiki/folder/git.ts'
 import { WIKI_ROOT_KEY } from '../wiki/folders.ts'
 import { findBookBySourceUrlFromDb, getBookRawTextFromDb, listBooksFromDb } from './bookReaders.ts'
 import { searchBooksOn } from './searchBooks.ts'
@@ -34,6 +35,7 @@ export function createNodeToolDeps(db: DbConnection): SharedToolDeps {
 
   return {
     uiLanguage: () => readUiLanguageFromDb(db),
+    didCommitFailSince: async (time) => wikiCommitFailedSince(await wikiRoot(), time),
 
     listBooks: () => listBooksFromDb(db),
     listTopics: () => listTopicsFromDb(db),

@@ -13,8 +13,7 @@ const NOT_COMMITTED_NOTE = {
 /** Call it before the first write. Its answer tells whether every commit since then has succeeded. */
 export function watchCommits(deps: ToolDeps): () => Promise<boolean> {
   const since = Date.now()
-  // The assistant's own process makes no commits, and its receipts speak of none.
-  return async () => !(await deps.didCommitFailSince?.(since))
+  return async () => !(await deps.didCommitFailSince(since))
 }
 
 export function notCommittedNote(lang: UiLanguage): string {

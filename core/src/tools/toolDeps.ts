@@ -34,6 +34,8 @@ import type { ToolSearchResult } from './refs.ts'
 export interface SharedToolDeps extends LibraryDeps, PassageDeps, FeedReadingDeps, BriefingDeps {
   /** Read anew at every call. */
   uiLanguage(): Promise<UiLanguage>
+  /** No member fails because its commit does. `time` is by `Date.now`. */
+  didCommitFailSince(time: number): Promise<boolean>
 }
 
 export interface AppOnlyToolDeps extends FeedKeepingDeps, WikiPageDeps, TopicDeps {}
@@ -131,8 +133,6 @@ export interface WikiPageDeps {
   deleteWikiPage(rel: string): Promise<{ affected: string[] }>
   /** Commits what is uncommitted, so that the history holds the text that a tool has read and is about to destroy. */
   commitPendingWiki(): Promise<void>
-  /** No member fails because its commit does. `time` is by `Date.now`. */
-  didCommitFailSince(time: number): Promise<boolean>
 }
 
 export interface TopicDeps {

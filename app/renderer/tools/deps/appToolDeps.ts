@@ -3,14 +3,17 @@
 
 import type { AppOnlyToolDeps, SharedToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { currentUiLanguage } from '../../i18n/index.ts'
+import { commitFailedSince } from '../../wiki/wikiService.ts'
 import { briefingDeps } from './briefingDeps.ts'
 import { feedKeepingDeps, feedReadingDeps } from './feedDeps.ts'
 import { libraryDeps, passageDeps } from './libraryDeps.ts'
 import { pageDeps } from './pageDeps.ts'
 import { topicDeps } from './topicDeps.ts'
+import { requireWikiRoot } from './wikiAccess.ts'
 
 export const appToolDeps: SharedToolDeps & AppOnlyToolDeps = {
   uiLanguage: async () => currentUiLanguage(),
+  didCommitFailSince: async (time) => commitFailedSince(await requireWikiRoot(), time),
   ...libraryDeps,
   ...passageDeps,
   ...feedReadingDeps,

@@ -15,7 +15,7 @@ import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
 import { pageTopicRels, topicMaterialBookIds } from '../../wiki/topics/topicRelations.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiIndex, WikiPageEntry } from '../../wiki/wikiIndex.ts'
-import { commitFailedSince, commitWiki, readFile } from '../../wiki/wikiService.ts'
+import { commitWiki, readFile } from '../../wiki/wikiService.ts'
 import { loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
 
 export const pageDeps: WikiPageDeps = {
@@ -70,8 +70,6 @@ export const pageDeps: WikiPageDeps = {
 
   // Open pages are not saved again: a typist or a ticking module would then overtake every read.
   commitPendingWiki: async () => commitWiki(await requireWikiRoot()),
-
-  didCommitFailSince: async (time) => commitFailedSince(await requireWikiRoot(), time),
 }
 
 function pageInfo(page: WikiPageEntry, index: WikiIndex, books: MapBooks): WikiPageInfo {

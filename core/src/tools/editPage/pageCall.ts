@@ -9,7 +9,7 @@ import { toolError } from '../toolError.ts'
 
 export type PageAction = 'create' | 'edit' | 'delete'
 
-type PageMembers = Omit<WikiPageDeps, 'getRelationMap' | 'didCommitFailSince'>
+type PageMembers = Omit<WikiPageDeps, 'getRelationMap'>
 
 /** Pages that the call creates or deletes do not change it. */
 export interface PageWorld {
