@@ -196,6 +196,13 @@ describe('search', () => {
     expect(await offsets('aaaa')).toEqual([2 * seam - 3])
   })
 
+  test('a page that a hit calls unsorted is found and read under that name', async () => {
+    await resetTools({ ...lakes, files: { ...lakes.files, 'concepts/Stray.md': 'A pond of nobody.' } })
+    const topic = hitsOf(await search('nobody'))[0]?.topic
+    expect(titlesOf(hitsOf(await search('pond', { topic })))).toEqual(['Stray'])
+    expect(await read('Stray', { topic })).toMatchObject({ text: 'A pond of nobody.' })
+  })
+
   test('beyond twenty hits the best are kept, and the spread counts all', async () => {
     const ids = range(21).map((n) => `s${n}`)
     await resetTools({

@@ -109,7 +109,9 @@ export function booksWithIds(ids: readonly string[], world: TopicWorld): McpBook
 export function pagesOfTopic(scope: TopicScope, pages: readonly WikiPageInfo[]): WikiPageInfo[] {
   const bookIds = new Set(scope.books.map(({ id }) => id))
   return pages.filter((page) => {
-    if (ownedByTopic(page)) return page.topicNames?.includes(scope.name)
+    // Hits and lists call a page of no topic unsorted, and the model narrows by that name.
+    if (ownedByTopic(page))
+      return scope.uncategorized ? !page.topicNames?.length : page.topicNames?.includes(scope.name)
     return page.type !== 'question' && pageBookIds(page).some((id) => bookIds.has(id))
   })
 }
