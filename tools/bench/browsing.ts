@@ -23,7 +23,7 @@ const CHINESE = '浅水湖泊的富营养化已经持续了五十年，湖水因
 const range = (count: number) => Array.from({ length: count }, (_, n) => n)
 
 export async function browsingSpeed(): Promise<Measurement[]> {
-  return [...(await searchSpeed()), ...(await listAndReadSpeed())]
+  return [...(await searchSpeed()), ...(await longBookSpeed()), ...(await listAndReadSpeed())]
 }
 
 /** Ten books of two million characters, and 990 sources of 30,000, half of them articles in HTML. */
@@ -45,6 +45,21 @@ async function searchSpeed(): Promise<Measurement[]> {
   return [
     { name: 'search in 1,000 sources of 50 million characters: no hit', milliseconds: absent, limit: 4000 },
     { name: '  words that are in every sentence', milliseconds: everywhere, limit: 4000 },
+    { name: '  the longest that the window did not answer', milliseconds: longestWait, limit: 100 },
+  ]
+}
+
+/** As long as the longest serial novels. */
+async function longBookSpeed(): Promise<Measurement[]> {
+  const books = sources(1)
+  const content_raw = books.map(({ id }) => ({ book_id: id, raw_text: CHINESE.repeat(300_000) }))
+  const { page, time, stop } = await start({ rows: { books, content_raw } })
+  await page.evaluate(watchWaits, null)
+  const milliseconds = await time({ action: 'search', query: '湖水' }, 3)
+  const longestWait = await page.evaluate(() => window.longestWait, null)
+  await stop()
+  return [
+    { name: 'search in one book of 10 million characters', milliseconds },
     { name: '  the longest that the window did not answer', milliseconds: longestWait, limit: 100 },
   ]
 }
