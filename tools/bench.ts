@@ -14,6 +14,7 @@ import { editorSpeed } from './bench/editor.ts'
 import { editPageSpeed } from './bench/editPage.ts'
 import { epubTextSpeed } from './bench/epubText.ts'
 import { feedsSpeed } from './bench/feeds.ts'
+import { fullLibrarySpeed } from './bench/fullLibrary.ts'
 import { importSpeed } from './bench/import.ts'
 import { librarySpeed } from './bench/library.ts'
 import { managingSpeed } from './bench/managing.ts'
@@ -40,12 +41,15 @@ export interface Measurement {
   name: string
   milliseconds?: number
   megabytes?: number
+  /** Of one core's time. */
+  percent?: number
   /** What it must not exceed; absent for a figure that is only there to compare with. */
   limit?: number
 }
 
 const BENCHMARKS = {
   start: startSpeed,
+  fullLibrary: fullLibrarySpeed,
   bridge: bridgeSpeed,
   import: importSpeed,
   epubText: epubTextSpeed,
@@ -85,13 +89,19 @@ async function measure(): Promise<void> {
   const wanted = process.argv[2] ?? ''
   for (const [name, run] of Object.entries(BENCHMARKS)) {
     if (!name.includes(wanted)) continue
-    for (const { name, milliseconds, megabytes, limit } of await run()) {
-      const [value, unit] = milliseconds === undefined ? [megabytes ?? 0, 'MB'] : [milliseconds, 'ms']
+    for (const measurement of await run()) {
+      const { name, limit } = measurement
+      const [value, unit] = amountOf(measurement)
       const verdict = limit === undefined ? '' : `${value <= limit ? 'within' : 'OVER'} ${limit} ${unit}`
       console.log(`${name.padEnd(64)}${value.toFixed(value < 10 ? 2 : 0).padStart(8)} ${unit}  ${verdict}`)
     }
   }
   screen.stop()
+}
+
+function amountOf({ milliseconds, megabytes, percent = 0 }: Measurement): [value: number, unit: string] {
+  if (milliseconds !== undefined) return [milliseconds, 'ms']
+  return megabytes === undefined ? [percent, '%'] : [megabytes, 'MB']
 }
 
 function runInSession(): void {

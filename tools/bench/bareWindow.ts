@@ -7,6 +7,8 @@ import { launchApplication, type StartOptions } from '../../test/application.ts'
 
 export interface BareWindow {
   readonly home: string
+  /** Of the main process. */
+  readonly pid: number
   /** Runs a function in the page, with one plain argument. */
   evaluate<A, R>(run: (argument: A) => R | Promise<R>, argument: A): Promise<R>
   close(): Promise<void>
@@ -18,7 +20,7 @@ export interface BareWindowOptions extends StartOptions {
 }
 
 export async function openBareWindow({ leaveAloneMs = 0, ...options }: BareWindowOptions = {}): Promise<BareWindow> {
-  const { port, home, ended } = await launchApplication(options)
+  const { port, home, ended, process: child } = await launchApplication(options)
   await sleep(leaveAloneMs)
   const socket = new WebSocket(await addressOfPage(port))
   await new Promise((resolve) => socket.addEventListener('open', resolve, { once: true }))
@@ -41,6 +43,7 @@ export async function openBareWindow({ leaveAloneMs = 0, ...options }: BareWindo
 
   return {
     home,
+    pid: child.pid ?? 0,
     evaluate: (run, argument) => evaluateText(`(${run})(${JSON.stringify(argument)})`),
     async close() {
       socket.send(JSON.stringify({ id: 2, method: 'Page.close' }))

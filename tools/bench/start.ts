@@ -24,18 +24,24 @@ function whenPainted(): Promise<number> {
 
 export async function startSpeed(): Promise<Measurement[]> {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
+  const { application, browser } = await timeStarts(home)
+  rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
+  return [
+    { name: 'start to painted window', milliseconds: application, limit: 1000 },
+    { name: '  the browser alone, with one word on the page', milliseconds: browser },
+  ]
+}
+
+/** The application in this home and the bare browser, by turns. */
+export async function timeStarts(home: string): Promise<{ application: number; browser: number }> {
   const application: number[] = []
   const emptyWindow: number[] = []
   for (let run = 0; run <= RUNS; run++) {
-    application.push(await startedApplication(join(home, 'application')))
+    application.push(await startedApplication(home))
     emptyWindow.push(await startedBrowser(join(home, 'browser')))
   }
-  rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
   // The first run of each makes its profile and warms the disk.
-  return [
-    { name: 'start to painted window', milliseconds: median(application.slice(1)), limit: 1000 },
-    { name: '  the browser alone, with one word on the page', milliseconds: median(emptyWindow.slice(1)) },
-  ]
+  return { application: median(application.slice(1)), browser: median(emptyWindow.slice(1)) }
 }
 
 async function startedApplication(home: string): Promise<number> {

@@ -2,6 +2,7 @@
 // whatever is costly lives in the editor instance or in a component of its own.
 
 import type { Editor } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
 import { EditorContent } from '@tiptap/react'
 import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { isAgentAvailable } from '../platform/index.ts'
@@ -128,11 +129,15 @@ function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }
     if (latest.current.place && !editor.isDestroyed) restoreEditorPlace(editor, latest.current.place)
   }, [editor, latest])
 
-  useEffect(() => {
-    if (!focusEnd || readOnly) return
+  useLayoutEffect(() => {
+    if (!focusEnd || readOnly || editor.isDestroyed) return
+    // At once: the editor's own command waits for the next frame, and keys typed until then would go nowhere.
+    editor.view.dispatch(editor.state.tr.setSelection(Selection.atEnd(editor.state.doc)).scrollIntoView())
+    editor.view.focus()
     const timer = setTimeout(() => {
       if (editor.isDestroyed) return
-      editor.commands.focus('end')
+      // A menu that closes takes the focus back.
+      editor.commands.focus()
       latest.current.onFocusedEnd?.()
     })
     return () => clearTimeout(timer)
