@@ -29,6 +29,7 @@ beforeAll(async () => {
       '输出/Same line.md': text('The lake is green. Notes:'),
       '输出/Listed.md': text('- The lake is green.\n- Notes:\n- Last.'),
       '输出/Ticking.md': text('The lake is green.', 'Notes:', CLOCK),
+      '输出/Reborn.md': text('Notes:'),
       '输出/Doomed.md': text('Notes:'),
     },
   })
@@ -127,6 +128,14 @@ test('an open page that is deleted stays deleted, and its last words are in the 
   expect(() => wiki.read('输出/Doomed.md')).toThrow('ENOENT')
   const history = execFileSync('git', ['log', '-p', '--', '输出/Doomed.md'], { cwd: wiki.root, encoding: 'utf8' })
   expect(history).toContain('+Notes: last words')
+})
+
+test('the tab of a deleted page does not keep its title taken, and shows the page that is made in its place', async () => {
+  await openForTyping('Reborn')
+  await editPage({ action: 'delete', title: 'Reborn' })
+  await editor().waitFor({ state: 'detached' })
+  await editPage({ action: 'create', kind: '总结', topic: 'Lakes', title: 'Reborn', body: 'Second life.' })
+  await editor().getByText('Second life.').waitFor()
 })
 
 test('a link that leads out of the folder reaches no file', async () => {

@@ -153,10 +153,12 @@ function followWindow(page: OpenPage): () => void {
   }
 }
 
-/** A page that leaves the index has probably been deleted. */
+/** A page that leaves the index has probably been deleted. One that comes back may have another text. */
 function followIndex(page: OpenPage, rel: string): () => void {
   return useWikiIndexStore.subscribe(({ index }, before) => {
-    if (before.index.byRel.has(rel) && !index.byRel.has(rel)) void page.reread()
+    const isIndexed = index.byRel.has(rel)
+    if (isIndexed === before.index.byRel.has(rel)) return
+    if (!isIndexed || page.store.getState().isFileGone) void page.reread()
   })
 }
 

@@ -6,7 +6,7 @@ import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { currentUiLanguage, type UiLanguage } from '../../i18n/index.ts'
 import type { PageText } from '../review/attribution.ts'
 import { wasRecordedSince } from '../review/pageState.ts'
-import { pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
+import type { WikiIndex } from '../wikiIndex.ts'
 import { bulkReader, listTree, readFile } from '../wikiService.ts'
 import { withIndexInput } from './buildWikiIndex.ts'
 import { type EditMarks, findEditMarks, marksOfPagesIn, withFoundMarks } from './editMarks.ts'
@@ -99,10 +99,11 @@ export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIn
 
   function withDraft(rel: string, text: string): WikiIndex {
     const index = ports.index()
-    if (pageTypeOfRel(rel) === null) return index
     const entry = index.byRel.get(rel)
-    const draft = inputFromText(rel, text, entry?.mtimeMs ?? null)
-    if ('failed' in draft || (entry && indexFingerprint(entry) === indexFingerprint(draft))) return index
+    // Only a file makes a page: the view of one that was deleted still has its text.
+    if (!entry) return index
+    const draft = inputFromText(rel, text, entry.mtimeMs)
+    if ('failed' in draft || indexFingerprint(entry) === indexFingerprint(draft)) return index
     readings.delete(rel)
     return withIndexInput(index, draft)
   }
