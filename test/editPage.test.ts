@@ -30,6 +30,8 @@ beforeAll(async () => {
       '输出/Listed.md': text('- The lake is green.\n- Notes:\n- Last.'),
       '输出/Ticking.md': text('The lake is green.', 'Notes:', CLOCK),
       '输出/Reborn.md': text('Notes:'),
+      '输出/Unfiled.md': 'Once here.\n',
+      'concepts/Algae.md': text('Once here.'),
       '输出/Doomed.md': text('Notes:'),
     },
   })
@@ -136,6 +138,13 @@ test('the tab of a deleted page does not keep its title taken, and shows the pag
   await editor().waitFor({ state: 'detached' })
   await editPage({ action: 'create', kind: '总结', topic: 'Lakes', title: 'Reborn', body: 'Second life.' })
   await editor().getByText('Second life.').waitFor()
+})
+
+test.each(['Unfiled', 'Algae'])('the screen of the deleted page %s no longer shows it as saved', async (title) => {
+  await wiki.open(title)
+  await wiki.app.page.locator('.page-text:visible').getByText('Once here.').waitFor()
+  await editPage({ action: 'delete', title })
+  await wiki.app.page.getByText("This page isn't in the wiki").waitFor()
 })
 
 test('a link that leads out of the folder reaches no file', async () => {

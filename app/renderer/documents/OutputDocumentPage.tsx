@@ -9,7 +9,7 @@ import { i18n, useTranslation } from '../i18n/index.ts'
 import type { ReaderPosition } from '../library/position.ts'
 import type { OutputMapOptions } from '../map/canvas/knowledgeMapProps.ts'
 import type { ReaderOrigin } from '../navigation/routes.ts'
-import { ErrorState, Hint, IconButton, ScreenHeader } from '../ui/index.ts'
+import { EmptyState, ErrorState, Hint, IconButton, ScreenHeader } from '../ui/index.ts'
 import { buildTitleIndex } from '../wiki/links.ts'
 import { titleOfRel } from '../wiki/paths.ts'
 import { pageEntryFromText } from '../wiki/scan/pageEntry.ts'
@@ -38,7 +38,8 @@ export function OutputDocumentPage({ rel, onBack, onRenamed, ...links }: OutputD
   const { t } = useTranslation(['editor', 'page'])
   const page = usePageDocument(rel)
   const [isRenaming, setIsRenaming] = useState(false)
-  const isLoaded = !page.loading && page.error === null
+  const isDeleted = page.isFileGone && !page.unsaved && !isRenaming
+  const isLoaded = !page.loading && page.error === null && !isDeleted
 
   async function rename(typed: string | null): Promise<void> {
     if (typed === null) return
@@ -76,6 +77,7 @@ export function OutputDocumentPage({ rel, onBack, onRenamed, ...links }: OutputD
       </ScreenHeader>
       {page.loading && <LoadingText text={t('common.loading')} className="m-auto pb-24" />}
       {page.error !== null && <ErrorState title={page.error} className="flex-1 pb-24" />}
+      {isDeleted && <EmptyState title={t('page:peek.missing')} className="flex-1 pb-24" />}
       {isLoaded && <OutputDocEditor page={page} {...links} />}
     </>
   )

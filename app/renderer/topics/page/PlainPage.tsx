@@ -7,7 +7,7 @@ import { SaveStateLabel } from '../../documents/page/SaveStateLabel.tsx'
 import { UnsavedTextBanner } from '../../documents/page/UnsavedTextBanner.tsx'
 import type { PageDocument } from '../../documents/page/usePageDocument.ts'
 import { useTranslation } from '../../i18n/index.ts'
-import { IconButton } from '../../ui/index.ts'
+import { EmptyState, IconButton } from '../../ui/index.ts'
 import { BackHeader, PagePlaceholder, useWikiRoute } from './useWikiRoute.tsx'
 
 interface PlainPageProps extends Pick<PageReadingViewProps, 'onOpenPage' | 'onOpenBook'> {
@@ -20,7 +20,10 @@ export function PlainPage({ rel, onBack, onOpenPage, onOpenBook }: PlainPageProp
   const { document, index, entry, isReady, saveFirst } = useWikiRoute(rel)
   const [showsSource, setShowsSource] = useState(false)
 
+  const isDeleted = entry === null && document.isFileGone && !document.unsaved
+
   function content() {
+    if (isDeleted) return <EmptyState title={t('peek.missing')} className="flex-1 pb-24" />
     if (!isReady) return <PagePlaceholder error={document.error} />
     if (showsSource) return <SourceText document={document} />
     return (
@@ -35,7 +38,7 @@ export function PlainPage({ rel, onBack, onOpenPage, onOpenBook }: PlainPageProp
   return (
     <>
       <BackHeader title={rel} onBack={onBack}>
-        {isReady && (
+        {isReady && !isDeleted && (
           <>
             <SaveStateLabel state={document.saveState} className="text-ink-3 text-small" />
             <IconButton
