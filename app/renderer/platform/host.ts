@@ -16,4 +16,9 @@ export function isDesktop(): boolean {
 /** The assistant runs beside the main process, so it is there exactly when the desktop shell is. */
 export const isAgentAvailable = isDesktop
 
-export const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform || navigator.userAgent)
+const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform || navigator.userAgent)
+
+/** The texts name a shortcut by the keys of a Mac; elsewhere those have other names. */
+export function withSystemKeys(text: string): string {
+  return IS_MAC ? text : text.replaceAll('⌘', 'Ctrl+').replaceAll('⇧', 'Shift').replaceAll('⌫', 'Backspace')
+}

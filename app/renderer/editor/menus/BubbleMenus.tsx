@@ -8,7 +8,7 @@ import { Bold, Italic, Link, Quote, Trash2 } from 'lucide-react'
 import { type ReactNode, useCallback } from 'react'
 import { AskAiOrbIcon } from '../../assistant/AskAiOrbIcon.tsx'
 import { i18n } from '../../i18n/index.ts'
-import { IS_MAC } from '../../platform/index.ts'
+import { withSystemKeys } from '../../platform/index.ts'
 import { cn } from '../../ui/index.ts'
 import { deleteWithUndo } from '../undoableDeletion.ts'
 import { Toolbar, ToolbarButton, ToolbarRule } from './Toolbar.tsx'
@@ -91,7 +91,6 @@ export function MediaBubbleMenu({ editor }: { editor: Editor }) {
     const kind = selectedMediaKind(editor.state)
     if (kind) deleteWithUndo(editor, i18n.t(`editor:media.deleted.${kind}`), (chain) => chain.deleteSelection())
   }
-  const hint = i18n.t('editor:media.deleteTitle')
   return (
     <SelectionBubble editor={editor} pluginKey="mediaBubbleMenu" showsFor={selectedMediaKind}>
       <Toolbar label={i18n.t('editor:selectionBar.label')}>
@@ -99,7 +98,7 @@ export function MediaBubbleMenu({ editor }: { editor: Editor }) {
           icon={<Trash2 />}
           variant="destructive-ghost"
           label={i18n.t('editor:common.delete')}
-          title={IS_MAC ? hint : hint.replace('⌘', 'Ctrl+')}
+          title={withSystemKeys(i18n.t('editor:media.deleteTitle'))}
           onClick={remove}
         />
       </Toolbar>
