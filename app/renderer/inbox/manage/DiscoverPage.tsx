@@ -16,8 +16,8 @@ import {
   DropdownMenuTrigger,
   ScreenHeader,
 } from '../../ui/index.ts'
+import { BulkActionBar, BulkButton } from '../../widgets/BulkActionBar.tsx'
 import { PageBreadcrumb } from '../../widgets/PageBreadcrumb.tsx'
-import { BulkActionBar, BulkButton } from '../BulkActionBar.tsx'
 import { FeedsLoadingSkeleton, NoRows } from '../emptyLists.tsx'
 import {
   DirectoryCategoryFilter,
@@ -160,7 +160,7 @@ function DirectoryBulkBar({ rows, folders, onClear }: DirectoryBulkBarProps) {
     action()
   }
   return (
-    <BulkActionBar onClear={onClear}>
+    <BulkActionBar label={t('bulk.label')} clearLabel={t('bulk.clear')} onClear={onClear}>
       <FolderPicker
         folders={folders}
         hint={t(followed.length > 0 ? 'discover.pickFolderSkip' : 'discover.pickFolder')}

@@ -9,7 +9,7 @@ import { effectiveFolderId } from '../../feeds/scope.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { Button } from '../../ui/index.ts'
-import { BulkActionBar, BulkButton } from '../BulkActionBar.tsx'
+import { BulkActionBar, BulkButton } from '../../widgets/BulkActionBar.tsx'
 import { FeedsLoadingSkeleton, NoFeedsYet, NoRows } from '../emptyLists.tsx'
 import { FeedsHeader, RefreshButton } from '../FeedsHeader.tsx'
 import { ManageFiltersBar } from '../filters/FilterBars.tsx'
@@ -117,7 +117,7 @@ function ManagerBulkBar({ rows, folders, onClear }: ManagerBulkBarProps) {
     action()
   }
   return (
-    <BulkActionBar onClear={onClear}>
+    <BulkActionBar label={t('bulk.label')} clearLabel={t('bulk.clear')} onClear={onClear}>
       <FolderPicker
         folders={folders}
         current={rows.every(({ folderId }) => folderId === firstFolderId) ? firstFolderId : undefined}

@@ -8,7 +8,7 @@ import { itemDaysOf } from '../../feeds/streamItems.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { Button, cn } from '../../ui/index.ts'
-import { BulkActionBar, BulkButton } from '../BulkActionBar.tsx'
+import { BulkActionBar, BulkButton } from '../../widgets/BulkActionBar.tsx'
 import { FeedsLoadingSkeleton, NoFeedsYet, NoRows } from '../emptyLists.tsx'
 import { StreamFiltersBar } from '../filters/FilterBars.tsx'
 import { useRowSelection } from '../useRowSelection.ts'
@@ -104,7 +104,7 @@ function StreamBulkBar({ itemIds, onClear }: { itemIds: readonly string[]; onCle
     void action(itemIds)
   }
   return (
-    <BulkActionBar onClear={onClear}>
+    <BulkActionBar label={t('bulk.label')} clearLabel={t('bulk.clear')} onClear={onClear}>
       <BulkButton onClick={run(markItemsSeenWithUndo)}>
         <Eye />
         {t('bulk.markSeen')}
@@ -136,6 +136,7 @@ function BackToTopButton({ scrollRoot, lifted }: { scrollRoot: HTMLElement; lift
     <Button
       variant="outline"
       size="sm"
+      data-bottom-bar
       onClick={() => scrollRoot.scrollTo({ top: 0, behavior: 'smooth' })}
       className={cn(
         'absolute inset-x-0 z-bar mx-auto w-fit rounded-full border-transparent shadow-menu',

@@ -1,19 +1,11 @@
 // What can be done with all selected topics at once. While it shows, Escape clears the selection.
 
-import { ChevronUp, CircleDot, Trash2, X } from 'lucide-react'
+import { ChevronUp, CircleDot, Trash2 } from 'lucide-react'
 import { useEffect } from 'react'
 import { StatusInMenu } from '../../filing/TopicMenus.tsx'
 import { useTranslation } from '../../i18n/index.ts'
-import {
-  Button,
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-  FloatingBar,
-  IconButton,
-  Separator,
-} from '../../ui/index.ts'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../../ui/index.ts'
+import { BulkActionBar, BulkButton } from '../../widgets/BulkActionBar.tsx'
 import { isTextField } from '../../widgets/keyEvents.ts'
 import { TOPIC_STATUS_ORDER } from '../../wiki/topics/topicStatus.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
@@ -41,9 +33,13 @@ export function SelectionBar({ pages, handlers }: { pages: readonly WikiPageEntr
   }, [handlers])
 
   return (
-    <FloatingBar label={t('selectionBar.label')}>
+    <BulkActionBar
+      label={t('selectionBar.label')}
+      clearLabel={t('selectionBar.clear')}
+      onClear={handlers.onClearSelection}
+    >
       <DropdownMenu>
-        <DropdownMenuTrigger render={<Button variant="ghost" size="sm" className="h-8 text-ink" />}>
+        <DropdownMenuTrigger render={<BulkButton />}>
           <CircleDot />
           {t('selectionBar.setStatus')}
           <ChevronUp className="size-3.5 text-ink-3" />
@@ -56,14 +52,10 @@ export function SelectionBar({ pages, handlers }: { pages: readonly WikiPageEntr
           ))}
         </DropdownMenuContent>
       </DropdownMenu>
-      <Button variant="destructive-ghost" size="sm" onClick={() => handlers.onDelete(pages)} className="h-8">
+      <BulkButton variant="destructive-ghost" onClick={() => handlers.onDelete(pages)}>
         <Trash2 />
         {t('delete')}
-      </Button>
-      <Separator orientation="vertical" className="my-1.5" />
-      <IconButton label={t('selectionBar.clear')} onClick={handlers.onClearSelection}>
-        <X />
-      </IconButton>
-    </FloatingBar>
+      </BulkButton>
+    </BulkActionBar>
   )
 }

@@ -2,16 +2,21 @@
 
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useTranslation } from '../i18n/index.ts'
 import { Button, type ButtonProps, cn, FloatingBar, IconButton, Separator } from '../ui/index.ts'
 
-export function BulkActionBar({ onClear, children }: { onClear(): void; children: ReactNode }) {
-  const { t } = useTranslation('feeds')
+export interface BulkActionBarProps {
+  label: string
+  clearLabel: string
+  onClear(): void
+  children: ReactNode
+}
+
+export function BulkActionBar({ label, clearLabel, onClear, children }: BulkActionBarProps) {
   return (
-    <FloatingBar label={t('bulk.label')}>
+    <FloatingBar label={label}>
       {children}
       <Separator orientation="vertical" className="my-1.5" />
-      <IconButton label={t('bulk.clear')} onClick={onClear}>
+      <IconButton label={clearLabel} onClick={onClear}>
         <X />
       </IconButton>
     </FloatingBar>
