@@ -38,13 +38,14 @@ export function indicatorChipWidth(title: string, typeText: string): number {
 
 /**
  * For the nearest targets out of sight. Where it can, a chip gives way to the earlier ones and to `controls`, and then
- * to the targets in sight: above all to the first, which is the centre.
+ * to the nodes in sight: above all to the centre, which is the first target, next to the others, last to `bystanders`.
  */
 export function offscreenIndicators(
   targets: readonly IndicatorTarget[],
   view: View,
   size: Size,
   controls: readonly Rect[] = [],
+  bystanders: readonly Point[] = [],
 ): IndicatorChip[] {
   if (Math.min(size.width, size.height) <= 2 * BORDER_GAP + CHIP_HEIGHT) return []
   const [canvas, middle] = [{ x: 0, y: 0, ...size }, middleOf(size)]
@@ -58,17 +59,23 @@ export function offscreenIndicators(
     .map((target) => ({ ...target, point: toScreen(target.point, view) }))
     .sort((a, b) => distance(a.point, middle) - distance(b.point, middle))
     .slice(0, MAX_CHIPS)
+  if (nearest.length === 0) return []
 
   const boxesInSight = (some: readonly IndicatorTarget[]) =>
     some.filter((target) => !target.region && isOnScreen(target)).map(({ point }) => nodeBoxOnScreen(point, view))
   const [all, centre] = [boxesInSight(targets), boxesInSight(targets.slice(0, 1))]
+  const everyNode = [
+    ...all,
+    ...bystanders.map((point) => nodeBoxOnScreen(point, view)).filter((box) => overlaps(canvas, box)),
+  ]
 
   const chips: IndicatorChip[] = []
   for (const target of nearest) {
     const taken = [...controls, ...chips.map(rectOf)]
     const chip = chipTowards(target, size)
     const free = placesFor(chip, size).filter(isClearOf(taken))
-    chips.push(free.find(isClearOf(all)) ?? free.find(isClearOf(centre)) ?? free[0] ?? chip)
+    const clear = free.find(isClearOf(everyNode)) ?? free.find(isClearOf(all)) ?? free.find(isClearOf(centre))
+    chips.push(clear ?? free[0] ?? chip)
   }
   return chips
 }
