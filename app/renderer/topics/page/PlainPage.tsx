@@ -8,6 +8,7 @@ import { UnsavedTextBanner } from '../../documents/page/UnsavedTextBanner.tsx'
 import type { PageDocument } from '../../documents/page/usePageDocument.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { EmptyState, IconButton } from '../../ui/index.ts'
+import { titleOfRel } from '../../wiki/paths.ts'
 import { BackHeader, PagePlaceholder, useWikiRoute } from './useWikiRoute.tsx'
 
 interface PlainPageProps extends Pick<PageReadingViewProps, 'onOpenPage' | 'onOpenBook'> {
@@ -37,7 +38,7 @@ export function PlainPage({ rel, onBack, onOpenPage, onOpenBook }: PlainPageProp
 
   return (
     <>
-      <BackHeader title={rel} onBack={onBack}>
+      <BackHeader title={showsSource ? rel : titleOfRel(rel)} onBack={onBack}>
         {isReady && !isDeleted && (
           <>
             <SaveStateLabel state={document.saveState} className="text-ink-3 text-small" />
