@@ -3,6 +3,7 @@
 import { type MouseEvent, type RefObject, useEffect, useLayoutEffect, useMemo } from 'react'
 import type { ReaderSettings } from '../../library/readerSettings.ts'
 import { isDesktop, openUrl } from '../../platform/index.ts'
+import { familiesInWindow } from '../readingFace.ts'
 import './articleText.css'
 import { renderArticleMath } from './formulas.ts'
 import { loadGuardedPictures } from './guardedPictures.ts'
@@ -44,7 +45,7 @@ export function ArticleText({ ref, html, sourceUrl, settings: { fontFamily, font
       lang={language}
       onClick={openLink}
       className="article-text"
-      style={{ fontFamily, fontSize }}
+      style={{ fontFamily: familiesInWindow(fontFamily), fontSize }}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: see above
       dangerouslySetInnerHTML={{ __html: html }}
     />

@@ -1,6 +1,7 @@
 // The frame in which a section of a book is shown, and from which nothing gets out: no script runs in it, it can load
 // nothing and open nothing.
 
+import { lendBookFace } from '../readingFace.ts'
 import type { PageSize } from './pageLayout.ts'
 import type { BookPage } from './preparePage.ts'
 
@@ -49,5 +50,6 @@ export async function openPageFrame(host: HTMLElement, { document: page }: BookP
   page.head.append(styles)
   const inner = frame.contentDocument as Document
   inner.replaceChild(inner.adoptNode(page.documentElement), inner.documentElement)
+  await lendBookFace(inner)
   return frame
 }

@@ -1,6 +1,7 @@
 // How the pages of a book look, whatever its own styles say about them.
 
 import type { ReaderSettings } from '../../library/readerSettings.ts'
+import { familiesInBook } from '../readingFace.ts'
 
 export const READER_BACKGROUND = '#ffffff'
 export const READER_TEXT_COLOR = '#1a1a1a'
@@ -9,7 +10,7 @@ export function applyReaderTheme(body: HTMLElement, { fontFamily, fontSize }: Re
   impose(body, {
     background: READER_BACKGROUND,
     color: READER_TEXT_COLOR,
-    'font-family': fontFamily,
+    'font-family': familiesInBook(fontFamily),
     'box-sizing': 'border-box',
     'line-height': '1.8',
     'font-size': `${fontSize}px`,

@@ -8,6 +8,7 @@ import { toast } from 'sonner'
 import { useTranslation } from '../../i18n/index.ts'
 import { READER_FONT_OPTIONS, READER_FONT_SIZES, type ReaderSettings } from '../../library/readerSettings.ts'
 import { Button, cn, DialogTitle, focusRing, IconButton, Input, SheetClose } from '../../ui/index.ts'
+import { familiesInWindow } from '../readingFace.ts'
 
 export interface ReaderSettingsPanelProps extends ReaderSettings {
   apiKeyDraft: string
@@ -44,7 +45,12 @@ export function ReaderSettingsPanel(props: ReaderSettingsPanelProps) {
             className="grid grid-cols-2 gap-2"
           >
             {READER_FONT_OPTIONS.map(({ label, value }) => (
-              <Radio.Root key={value} value={value} style={{ fontFamily: value }} className={cn(choice, 'text-small')}>
+              <Radio.Root
+                key={value}
+                value={value}
+                style={{ fontFamily: familiesInWindow(value) }}
+                className={cn(choice, 'text-small')}
+              >
                 {label}
               </Radio.Root>
             ))}
