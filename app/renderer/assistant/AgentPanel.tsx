@@ -48,7 +48,11 @@ export function AgentPanel({ onOpenPage }: AgentPanelProps) {
   return (
     <>
       {open && <PanelFrame discState={discState} onOpenPage={onOpenPage} onClose={close} />}
-      <div aria-live="polite" className="fixed right-21.5 bottom-8.5 z-assistant flex">
+      {/* While a screen has controls floating at its bottom, the pill stands above the disc rather than beside it. */}
+      <div
+        aria-live="polite"
+        className="fixed right-21.5 bottom-8.5 z-assistant flex [body:has([data-bottom-bar])_&]:right-6 [body:has([data-bottom-bar])_&]:bottom-21.5 [body:has([data-bottom-bar])_&]:max-w-48"
+      >
         {pill && <StatusPill pill={pill} />}
       </div>
       <Tooltip disabled={open || pill !== null}>
@@ -78,7 +82,7 @@ function StatusPill({ pill: { tone, text } }: { pill: Pill }) {
       data-tone={tone}
       onClick={() => setPanelOpen(true)}
       className={cn(
-        'flex h-8 max-w-70 cursor-default items-center gap-2 rounded-full bg-paper px-3.5 text-small shadow-menu transition-[opacity,translate,background-color] duration-150 ease-out starting:translate-x-1 starting:opacity-0 hover:bg-wash active:bg-hover',
+        'flex h-8 min-w-0 max-w-70 cursor-default items-center gap-2 rounded-full bg-paper px-3.5 text-small shadow-menu transition-[opacity,translate,background-color] duration-150 ease-out starting:translate-x-1 starting:opacity-0 hover:bg-wash active:bg-hover',
         focusRing,
       )}
     >

@@ -55,7 +55,8 @@ export function CiteBanner({ title, onFinish }: { title: string; onFinish(): voi
       <div className="absolute inset-0 animate-[breathe_2.4s_ease-in-out_infinite] opacity-75 shadow-[inset_0_0_0_2px_var(--review),inset_0_0_24px_var(--primary-line)] motion-reduce:animate-none" />
       <div
         role="status"
-        className="pointer-events-auto absolute inset-x-0 bottom-3 mx-auto flex h-11 w-fit max-w-[calc(100%-32px)] items-center gap-2 rounded-full bg-paper pr-2 pl-4 text-small shadow-menu"
+        data-bottom-bar
+        className="pointer-events-auto absolute inset-x-0 bottom-3 mx-auto flex h-11 w-fit max-w-[calc(100%-2*var(--disc-lane))] items-center gap-2 rounded-full bg-paper pr-2 pl-4 text-small shadow-menu"
       >
         <span className="truncate">
           {t('shell.citeTo')}{' '}

@@ -67,7 +67,7 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
       selected={isSelected}
       onPointerEnter={() => flushSync(() => setUsedId(book.id))}
       style={{ top }}
-      className={cn('absolute inset-x-0 px-gutter', isNarrow && 'h-14')}
+      className={cn('absolute inset-x-0 pr-disc-lane pl-gutter', isNarrow && 'h-14')}
     >
       <td className={columns.select}>
         <RowReveal always={isSelecting}>
@@ -134,7 +134,7 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
             type="button"
             tabIndex={tabIndex}
             onClick={() => actions.open(book)}
-            className={buttonVariants({ variant: 'outline', size: 'sm' })}
+            className={cn(buttonVariants({ variant: 'outline', size: 'sm' }), '@max-3xl:hidden')}
           >
             {t('page.read')}
           </button>

@@ -34,12 +34,15 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
   const { t } = useTranslation('materials')
   const { rows, topicOf } = materials
   const filters = useMaterialsFilterStore()
-  const { scroller, onScroll, rowHeight, drawn, current, setCurrent } = useRowWindow(rows.length, filters, heightOfRow)
+  const { scroller, onScroll, rowHeight, drawn, current, setCurrent, rowForKey } = useRowWindow(
+    rows.length,
+    filters,
+    heightOfRow,
+  )
 
   const isAllSelected = rows.length > 0 && rows.every(({ id }) => selected.has(id))
 
-  function moveTo(row: number, extendSelection: boolean): void {
-    const next = Math.min(Math.max(row, 0), rows.length - 1)
+  function moveTo(next: number, extendSelection: boolean): void {
     const [from, to] = [rows[current], rows[next]]
     if (!from || !to) return
     if (extendSelection) {
@@ -53,11 +56,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
   function handleKey(event: KeyboardEvent<HTMLElement>): void {
     // What has opened from a row tells its keys to the row, too.
     if (!event.currentTarget.contains(event.target as Node)) return
-    const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 1)
-    const row = {
-      ...{ ArrowDown: current + 1, ArrowUp: current - 1, PageDown: current + page, PageUp: current - page },
-      ...{ Home: 0, End: rows.length - 1 },
-    }[event.key]
+    const row = rowForKey(event.key)
     const inFocus = (event.target as Element).tagName === 'TR' ? rows[current] : undefined
     if (row !== undefined) moveTo(row, event.shiftKey)
     else if (event.key === 'a' && (event.ctrlKey || event.metaKey)) isAllSelected || actions.toggleAll()
@@ -73,7 +72,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
     <div className="relative flex min-h-0 flex-1 flex-col">
       <ScrollArea
         // Keys that scroll lead from row to row.
-        viewport={{ ref: scroller, onScroll, tabIndex: -1, className: 'scroll-pt-9' }}
+        viewport={{ ref: scroller, onScroll, tabIndex: -1, className: 'scroll-pt-9 scroll-pb-24' }}
         className="min-h-0 flex-1"
       >
         <table
@@ -84,7 +83,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
             const row = target.closest('tbody tr')
             if (row) setCurrent(Number(row.ariaRowIndex) - FIRST_ROW)
           }}
-          className="block select-none"
+          className="@container block select-none"
         >
           <TableHead
             isEmpty={isEmpty}

@@ -19,7 +19,7 @@ export function TableHead({ isEmpty, isAllSelected, isSomeSelected, onToggleAll 
   const isNewestFirst = sort === 'newest'
   return (
     <thead className="sticky top-0 z-sticky block bg-paper">
-      <tr className="flex h-9 items-center border-line border-b px-gutter text-left text-ink-3 text-small *:font-normal">
+      <tr className="flex h-9 items-center border-line border-b pr-disc-lane pl-gutter text-left text-ink-3 text-small *:font-normal">
         <th scope="col" className={cn(columns.select, 'flex')}>
           <Checkbox
             aria-label={t('page.selectAll')}

@@ -5,7 +5,8 @@ export const columns = {
   tile: 'w-10 shrink-0',
   title: 'min-w-40 flex-1 pr-5',
   /** Gives way beside an open sidebar. */
-  topic: 'w-60 min-w-0 pr-5 max-[760px]:hidden',
+  topic: 'w-60 min-w-0 pr-5 max-[760px]:hidden @max-4xl:w-[26%] @max-4xl:pr-2',
   added: 'w-19 shrink-0 text-right',
-  actions: 'w-24 shrink-0 max-[760px]:hidden',
+  /** In a narrow table only the menu: a click on the title reads. */
+  actions: 'w-24 shrink-0 @max-3xl:w-8 max-[760px]:hidden',
 }

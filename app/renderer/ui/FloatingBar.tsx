@@ -8,6 +8,7 @@ export function FloatingBar({ label, className, ...props }: ComponentProps<'div'
     <div
       role="toolbar"
       aria-label={label}
+      data-bottom-bar
       className={cn(
         'absolute inset-x-0 bottom-6 z-bar mx-auto flex w-fit max-w-[calc(100%-32px)] items-center gap-1 rounded-bar bg-paper p-0.75 shadow-menu transition-[opacity,translate] duration-150 ease-out starting:translate-y-1 starting:opacity-0',
         // In a narrow window it makes way for the assistant's disc.

@@ -14,6 +14,8 @@ export interface RowWindow {
   /** The row that the keyboard is at. */
   current: number
   setCurrent: (row: number) => void
+  /** Where an arrow key, a page key, Home or End leads from the current row. */
+  rowForKey: (key: string) => number | undefined
 }
 
 /**
@@ -73,7 +75,13 @@ export function useRowWindow(
   const current = Math.min(reached, count - 1)
   if (current >= 0 && current < start) drawn.unshift(current)
   if (current >= end) drawn.push(current)
-  return { scroller, onScroll, rowHeight, drawn, current, setCurrent: setReached }
+
+  function rowForKey(key: string): number | undefined {
+    const page = Math.max(1, Math.floor(height / rowHeight) - 1)
+    const step = { ArrowDown: 1, ArrowUp: -1, PageDown: page, PageUp: -page, End: count, Home: -count }[key]
+    return step === undefined ? undefined : Math.min(Math.max(current + step, 0), count - 1)
+  }
+  return { scroller, onScroll, rowHeight, drawn, current, setCurrent: setReached, rowForKey }
 }
 
 function heightAt(heightOfRow: number | ((width: number) => number), width: number): number {

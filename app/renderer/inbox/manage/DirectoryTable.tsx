@@ -16,8 +16,8 @@ import { SelectableTable } from './SelectableTable.tsx'
 
 const columns = {
   source: 'flex min-w-0 flex-6 items-center gap-1.5 pr-4',
-  category: 'flex min-w-0 flex-3 pr-1',
-  description: 'min-w-0 flex-5 pr-4',
+  category: 'flex min-w-0 flex-3 pr-1 @max-3xl:hidden',
+  description: 'min-w-0 flex-5 pr-4 @max-2xl:hidden',
   subscribe: 'flex shrink-0 items-center justify-end gap-1',
 }
 
@@ -33,14 +33,13 @@ export interface DirectoryTableProps {
 export function DirectoryTable({ folders, ...table }: DirectoryTableProps) {
   const { t } = useTranslation('feeds')
   // Only a feed that is followed needs room for its folder; otherwise the descriptions have it.
-  const subscribeColumn = cn(columns.subscribe, table.rows.some(({ feed }) => feed) ? 'w-66' : 'w-26')
+  const subscribeColumn = cn(columns.subscribe, table.rows.some(({ feed }) => feed) ? 'w-66 @max-3xl:w-48' : 'w-26')
   return (
     <SelectableTable
       {...table}
       label={t('discover.tableLabel')}
       idOf={({ entry }) => entry.url}
       titleOf={({ entry }) => entry.title}
-      className="min-w-180"
       head={
         <>
           <th scope="col" className={columns.source}>

@@ -18,9 +18,9 @@ import { SelectableTable } from './SelectableTable.tsx'
 import { formatCalendarDate, formatTimeAgo, MONTH_MS } from './timeAgo.ts'
 
 const columns = {
-  feed: 'flex min-w-0 flex-1 items-center pr-5',
-  folder: 'flex w-[20%] max-w-52 shrink-0 pr-3',
-  updated: 'flex w-[15%] min-w-26 max-w-36 shrink-0',
+  feed: 'flex min-w-0 flex-1 items-center pr-5 @max-2xl:pr-3',
+  folder: 'flex w-[20%] min-w-33 max-w-52 shrink-0 pr-3',
+  updated: 'flex w-[15%] min-w-26 max-w-36 shrink-0 @max-2xl:hidden',
   health: 'flex w-32 shrink-0 items-center gap-2',
   actions: 'flex w-7 shrink-0',
 }
@@ -50,7 +50,6 @@ export function FeedManagerTable({ filterKey, folders, sort, onSort, onFocusFeed
       listKey={listKey}
       idOf={({ feed }) => feed.id}
       titleOf={({ feed }) => feed.title}
-      className="min-w-160"
       head={
         <>
           <SortableHead

@@ -1,9 +1,10 @@
 // The frame that the table of feeds and the directory share: a head that stays, a checkbox before each row, and only
-// the rows in sight drawn.
+// the rows in sight drawn. The arrow keys lead from checkbox to checkbox.
 
-import { memo, type ReactNode } from 'react'
+import { type KeyboardEvent, memo, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from '../../i18n/index.ts'
-import { Checkbox, cn, RowReveal, TableRow } from '../../ui/index.ts'
+import { Checkbox, RowReveal, TableRow } from '../../ui/index.ts'
 import { useRowWindow } from '../../widgets/useRowWindow.ts'
 import type { RowSelection } from '../useRowSelection.ts'
 
@@ -24,17 +25,23 @@ export interface SelectableTableProps<Row> {
   head: ReactNode
   children(row: Row): ReactNode
   empty: ReactNode
-  /** With the width below which it scrolls sideways. */
-  className: string
 }
 
 export function SelectableTable<Row>(props: SelectableTableProps<Row>) {
-  const { label, rows, listKey, idOf, titleOf, selection, head, children, empty, className } = props
+  const { label, rows, listKey, idOf, titleOf, selection, head, children, empty } = props
   const { t } = useTranslation('feeds')
-  const { scroller, onScroll, drawn, setCurrent } = useRowWindow(rows.length, listKey, ROW_PX)
+  const { scroller, onScroll, drawn, setCurrent, rowForKey } = useRowWindow(rows.length, listKey, ROW_PX)
   const ids = rows.map(idOf)
   const selectedCount = ids.filter((id) => selection.selected.has(id)).length
   const isAllSelected = selectedCount > 0 && selectedCount === rows.length
+
+  function goToRow(event: KeyboardEvent): void {
+    const next = rowForKey(event.key)
+    if (next === undefined) return
+    event.preventDefault()
+    flushSync(() => setCurrent(next))
+    scroller.current?.querySelector<HTMLElement>(`[aria-rowindex="${next + FIRST_ROW}"] input`)?.focus()
+  }
 
   function drawRow(index: number): ReactNode {
     const row = rows[index]
@@ -50,13 +57,14 @@ export function SelectableTable<Row>(props: SelectableTableProps<Row>) {
         aria-rowindex={index + FIRST_ROW}
         onFocus={() => setCurrent(index)}
         style={{ top: index * ROW_PX }}
-        className="absolute inset-x-0 px-gutter"
+        className="absolute inset-x-0 pr-disc-lane pl-gutter"
       >
         <td className={SELECT_COLUMN}>
           <RowReveal always={selectedCount > 0}>
             <Checkbox
               aria-label={t('selectItem', { title: titleOf(row) })}
               checked={isSelected}
+              onKeyDown={goToRow}
               onChange={({ nativeEvent }) => selection.toggleIn(ids)(id, (nativeEvent as MouseEvent).shiftKey)}
             />
           </RowReveal>
@@ -67,10 +75,18 @@ export function SelectableTable<Row>(props: SelectableTableProps<Row>) {
   }
 
   return (
-    <div ref={scroller} onScroll={onScroll} className="flex min-h-0 flex-1 scroll-pt-9 flex-col overflow-auto">
-      <table aria-label={label} aria-rowcount={rows.length + 1} className={cn('block shrink-0 select-none', className)}>
+    <div
+      ref={scroller}
+      onScroll={onScroll}
+      className="flex min-h-0 flex-1 scroll-pt-9 scroll-pb-24 flex-col overflow-auto"
+    >
+      <table
+        aria-label={label}
+        aria-rowcount={rows.length + 1}
+        className="@container block min-w-130 shrink-0 select-none"
+      >
         <thead className="sticky top-0 z-sticky block bg-paper">
-          <tr className="flex h-9 items-center border-line border-b px-gutter text-left text-ink-3 text-small *:font-normal">
+          <tr className="flex h-9 items-center border-line border-b pr-disc-lane pl-gutter text-left text-ink-3 text-small *:font-normal">
             <th scope="col" className={SELECT_COLUMN}>
               <Checkbox
                 aria-label={t('selectAll')}

@@ -116,7 +116,7 @@ function MetaLine({ item, feed, folderLabel, savedLabel, callbacks }: StreamItem
         <span className="truncate">{feed?.title ?? t('reader.unknownSource')}</span>
       </button>
       {folderLabel !== null && DOT}
-      {folderLabel !== null && <span className="truncate">{folderLabel}</span>}
+      {folderLabel !== null && <span className="max-w-32 shrink-0 truncate">{folderLabel}</span>}
       {DOT}
       <span>{formatShortTimestamp(itemTime(item))}</span>
       {savedLabel !== null && DOT}

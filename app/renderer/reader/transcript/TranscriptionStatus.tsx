@@ -27,16 +27,16 @@ export function TranscriptionStatus({ bookId, tabIndex }: { bookId: string; tabI
   )
   if (error === undefined) {
     return (
-      <span className="flex items-center gap-2">
-        {t('transcribe.notStarted')}
+      <span className="flex min-w-0 items-center gap-2">
+        <span className="truncate">{t('transcribe.notStarted')}</span>
         {again}
       </span>
     )
   }
   return (
     <Hint text={explainFailure(error)} align="start">
-      <span className="flex items-center gap-2 text-danger">
-        {t('transcribe.failed')}
+      <span className="flex min-w-0 items-center gap-2 text-danger">
+        <span className="truncate">{t('transcribe.failed')}</span>
         {again}
       </span>
     </Hint>

@@ -29,8 +29,8 @@ import { TopicsScroller } from './TopicsScroller.tsx'
 const columns = {
   select: 'flex h-full w-7 shrink-0',
   name: 'flex min-w-0 flex-1 items-center gap-3 pr-5',
-  status: 'flex w-45 shrink-0 @max-3xl:w-32',
-  edited: 'flex w-37.5 shrink-0 items-center justify-between @max-3xl:w-28',
+  status: 'flex w-45 shrink-0 @max-4xl:w-32',
+  edited: 'flex w-37.5 shrink-0 items-center justify-between @max-4xl:w-28',
 }
 const headButton = cn(
   'flex items-center gap-1 rounded-badge transition-colors duration-120 hover:text-primary',
@@ -55,7 +55,7 @@ export function TopicTable({ topics, view, sort, onSort }: TopicTableProps) {
     <TopicsScroller query={view.query}>
       <table aria-label={t('table.label')} className="@container block select-none">
         <thead className="sticky top-0 z-sticky block bg-paper">
-          <tr className="group/row flex h-9 items-center border-line border-b px-gutter text-left text-ink-3 text-small *:font-normal">
+          <tr className="group/row flex h-9 items-center border-line border-b pr-disc-lane pl-gutter text-left text-ink-3 text-small *:font-normal">
             <th scope="col" className={columns.select}>
               <GroupCheckbox label={t('table.selectAll')} topics={rows} view={view} className="flex-1 opacity-100" />
             </th>
@@ -90,7 +90,7 @@ export function TopicTable({ topics, view, sort, onSort }: TopicTableProps) {
           Card={TopicTableRow}
           cells="rows"
           className="block not-empty:pb-24"
-          cellClassName="group/row flex h-11 items-center border-hover border-b px-gutter transition-colors duration-120 not-data-selected:hover:bg-wash data-selected:bg-accent-soft"
+          cellClassName="group/row flex h-11 items-center border-hover border-b pr-disc-lane pl-gutter transition-colors duration-120 not-data-selected:hover:bg-wash data-selected:bg-accent-soft"
         />
       </table>
       {rows.length === 0 && (

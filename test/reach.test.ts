@@ -1,0 +1,53 @@
+// Every control can be reached: in a narrow window, beside the assistant's disc, and with the keyboard.
+
+import type { Row } from '@quillmere/core/db/connection.ts'
+import { expect, test } from 'vitest'
+import { button, page, shareWindow } from './sharedWindow.ts'
+
+const ROWS = 60
+const rows = (row: (id: string) => Row) => Array.from({ length: ROWS }, (_, n) => row(String(n + 10)))
+
+shareWindow({ width: 1280, height: 700 }, () => ({
+  rows: {
+    books: rows((id) => ({ id, title: `Source ${id}`, format: 'pdf', file_path: `/${id}.pdf`, created_at: 1 })),
+    feeds: rows((id) => ({ id, title: `Feed ${id}`, url: `http://127.0.0.1:9/${id}`, enabled: 0, created_at: 1 })),
+  },
+}))
+
+/** The buttons of the table that stand under the disc, or would when scrolled, or further right. */
+async function buttonsOutOfReach(): Promise<Array<string | null>> {
+  const disc = await page.locator('[data-assistant-disc]').boundingBox()
+  return page
+    .locator('main tbody button')
+    .evaluateAll(
+      (buttons, limit) =>
+        buttons.filter((one) => one.getBoundingClientRect().right > limit).map((one) => one.ariaLabel),
+      disc?.x ?? 0,
+    )
+}
+
+test.each([
+  ['the sources', ['Sources'], 'Source 10'],
+  ['the feeds', ['Manage feeds'], 'Feed 10'],
+  ['the directory', ['Manage feeds', 'Discover more feeds'], 'Subscribe'],
+])('the rows of %s keep their buttons left of the disc at every width', async (_name, way, text) => {
+  for (const name of way) await button(name).first().click()
+  await page.locator('main tbody').getByText(text).first().waitFor()
+  for (const width of [1280, 1023, 800]) {
+    await page.setViewportSize({ width, height: 700 })
+    await expect.poll(buttonsOutOfReach, { timeout: 10_000 }).toEqual([])
+  }
+})
+
+test('keys lead through the feeds, also to rows that are not drawn yet', async () => {
+  await button('Overview').click()
+  await button('Manage feeds').click()
+  await page.locator('main tbody').getByRole('checkbox').first().focus()
+  for (const key of ['End', 'ArrowUp', 'Space']) await page.keyboard.press(key)
+  await page.locator(`tr[aria-rowindex="${ROWS}"][aria-selected="true"]`).waitFor()
+})
+
+test('a tooltip names the keys of this system', async () => {
+  await button('Collapse sidebar').hover()
+  await page.getByText('Collapse sidebar (Ctrl+B)').waitFor()
+})
