@@ -27,8 +27,8 @@ async function buttonsOutOfReach(): Promise<Array<string | null>> {
 }
 
 test.each([
-  ['the sources', ['Sources'], 'Source 10'],
-  ['the feeds', ['Manage feeds'], 'Feed 10'],
+  ['the sources', ['Sources'], 'Source'],
+  ['the feeds', ['Manage feeds'], 'Feed'],
   ['the directory', ['Manage feeds', 'Discover more feeds'], 'Subscribe'],
 ])('the rows of %s keep their buttons left of the disc at every width', async (_name, way, text) => {
   for (const name of way) await button(name).first().click()

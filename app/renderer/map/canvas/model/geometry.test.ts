@@ -51,6 +51,11 @@ describe('chips for neighbours out of sight', () => {
     ])
   })
 
+  test('slide off a node that is no neighbour', () => {
+    const far = [{ id: 'far', point: at(2000, 240), width: 100 }]
+    expect(offscreenIndicators(far, PLAIN, CANVAS, [], [at(740, 240)])[0]?.top).toBeGreaterThan(240)
+  })
+
   test('are the five nearest, and give way to each other and to the controls', () => {
     const chips = chipsFor([6, 5, 4, 3, 2, 1].map((far) => at(far * 1000, 240)))
     expect(chips.map(({ id, top }) => `${id}:${top}`)).toEqual(['5:226', '4:258', '3:290', '2:322', '1:354'])
