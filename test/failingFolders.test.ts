@@ -8,8 +8,8 @@ import { canMount, mountSmallDisk, type SmallDisk } from './smallDisk.ts'
 import { connectTools } from './toolCalls.ts'
 import { homeWithWiki, showTopicsHome, startInHome, startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
-/** Makes a page larger than the bit of room that the browser or git may give back on a full disk. */
-const HEAD = `---\n# ${'x'.repeat(400_000)}\n---\n`
+/** Makes a page larger than the bit of room that git may give back on a full disk. */
+const HEAD = `---\n# ${'x'.repeat(40_000)}\n---\n`
 const relOf = (title: string) => `输出/${title}.md`
 const pagesNamed = (...titles: string[]) => Object.fromEntries(titles.map((title) => [relOf(title), `${HEAD}Old.\n`]))
 
@@ -19,7 +19,8 @@ const bodyOf = (text: string) => text.replace(HEAD, '')
 const editor = () => wiki.app.page.locator('.page-text[contenteditable="true"]:visible')
 const banner = () => wiki.app.page.getByRole('group', { name: 'Unsaved changes' })
 const press = (name: string) => wiki.app.page.getByRole('button', { name, exact: true }).click()
-const type = (text: string) => wiki.app.page.keyboard.type(text)
+/** As one edit, so that no save falls between its letters. */
+const type = (text: string) => wiki.app.page.keyboard.insertText(text)
 
 async function openAtEnd(title: string): Promise<void> {
   await wiki.open(title)
@@ -61,17 +62,18 @@ describe.skipIf(!isMountAllowed)(`on a disk of its own${skipNote}`, () => {
     const edit = callTool('edit_page', { action: 'edit', title: 'Other', position: 'end', new_text: 'More.' })
     await expect(edit).rejects.toThrow(reason)
     await type(', and more')
+    await editor().getByText('and more').waitFor()
+    await wiki.app.page.locator('[data-save-state="error"]:visible').waitFor()
     expect([title, 'Other'].map((each) => bodyOf(disk.read(relOf(each))))).toEqual(['Old.\n', 'Old.\n'])
 
     mend()
-    // The autosave may be quicker than the click.
-    await Promise.race([press('Retry'), banner().waitFor({ state: 'detached' })])
+    await press('Retry')
     await expect.poll(() => bodyOf(disk.git('show', `HEAD:${relOf(title)}`))).toBe('Old. Mine, and more\n')
-    expect(await banner().count()).toBe(0)
+    await banner().waitFor({ state: 'detached' })
     disk.git('fsck', '--full')
   })
 
-  test('text that not even the database has room for holds the window open, and is there after a new start', async () => {
+  test('text that not even the database has room for holds the window open, and is there after a start on the full disk', async () => {
     await openAtEnd('Left')
     const makeRoom = disk.fill()
     await type(' Mine')
@@ -86,7 +88,11 @@ describe.skipIf(!isMountAllowed)(`on a disk of its own${skipNote}`, () => {
     wiki.app.process.kill('SIGTERM')
     await wiki.app.ended
     await wiki.app.close()
+    const makeRoomAgain = disk.fill()
     wiki = await startInHome(wiki.app.home, { through: disk.through })
+    await wiki.app.page.getByText("The disk is full, so your library can't be opened").waitFor()
+    makeRoomAgain()
+    await Promise.all([wiki.app.page.waitForEvent('load'), press('Open again')])
     await wiki.open('Left')
     await expect.poll(() => bodyOf(disk.read(relOf('Left')))).toBe('Old. Mine\n')
     const integrity = await wiki.app.page.evaluate(() => window.velto.db.select('PRAGMA integrity_check'))

@@ -1,4 +1,4 @@
-// A small disk for all that an application stores, which a test can fill, or make read-only even for root. It is
+// A small disk for what an application stores, which a test can fill, or make read-only even for root. It is
 // mounted in a namespace of its own: no other program sees it, and it goes with the test, however that ends.
 
 import { execFileSync, spawn, spawnSync } from 'node:child_process'
@@ -21,9 +21,9 @@ export interface SmallDisk {
 
 const MOUNT = `
 set -e
-mkdir -p disk config
-mount -t tmpfs -o size=96m none disk
-for folder in wiki data config; do cp -a $folder disk; mount --bind disk/$folder $folder; done
+mkdir disk
+mount -t tmpfs -o size=32m none disk
+for folder in wiki data; do cp -a $folder disk; mount --bind disk/$folder $folder; done
 echo mounted
 read _until_the_test_ends`
 
@@ -32,7 +32,7 @@ export function canMount(): boolean {
   return spawnSync('unshare', ['--mount', 'sh', '-c', attempt]).status === 0
 }
 
-/** Moves the wiki folder, the database and the browser's profile of this home onto it. */
+/** Moves this home's wiki folder and database onto it. Not the browser's profile, which gives room back at whim. */
 export async function mountSmallDisk(home: string): Promise<SmallDisk> {
   const holder = spawn('unshare', ['--mount', 'sh', '-c', MOUNT], { cwd: home, stdio: ['pipe', 'pipe', 'inherit'] })
   await once(holder.stdout, 'data')

@@ -1,10 +1,15 @@
 // What begins as soon as the shell is drawn, in this order. Each step fails on its own and leaves the others running.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
+import { toast } from 'sonner'
+import { getDb } from '../db/index.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
-import { initUiLanguageFromDb } from '../i18n/index.ts'
+import { i18n, initUiLanguageFromDb } from '../i18n/index.ts'
 import { registerExtensionImportListener } from '../library/import/extensionImport.ts'
+import { DISK_FULL } from '../library/import/importErrors.ts'
 import { startResumingDeepParses } from '../library/resumeDeepParses.ts'
 import { useBookStore } from '../library/useBookStore.ts'
+import { isDesktop } from '../platform/index.ts'
 import { setAppContextRoute } from '../tools/appContext.ts'
 import { registerToolCallListener } from '../tools/toolCalls.ts'
 import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
@@ -29,6 +34,7 @@ export function startShell(): () => void {
     initUiLanguageFromDb(),
   ])
   void registerToolCallListener(loading)
+  if (isDesktop()) getDb().catch(tellOfClosedLibrary)
   const stopFollowingWiki = followWikiRoot()
   const stopMigrating = startWikiMigrations()
   const stopFollowingMoves = followPageMoves()
@@ -49,6 +55,15 @@ export function startShell(): () => void {
     stopFollowingWiki()
     stopSharing()
   }
+}
+
+/** Without the database every screen looks as on the first day, as if all were lost. */
+function tellOfClosedLibrary(error: unknown): void {
+  toast.error(i18n.t(DISK_FULL.test(messageOf(error)) ? 'app:closedLibrary.diskFull' : 'app:closedLibrary.other'), {
+    id: 'closedLibrary',
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: i18n.t('app:closedLibrary.retry'), onClick: () => location.reload() },
+  })
 }
 
 /** Keeps the assistant informed of what the user has in front of them. */

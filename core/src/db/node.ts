@@ -9,6 +9,8 @@ import { migrate } from './migrate.ts'
 import { latestSchemaVersion } from './migrations.ts'
 
 const BUSY_TIMEOUT_MS = 5000
+/** The engine's code for no room for its log's index. It calls that a "disk I/O error". */
+const NO_ROOM_FOR_INDEX = 4874
 
 /** The engine's value for any value that a caller may pass as a parameter. */
 export function toBindable(value: unknown): SQLInputValue {
@@ -33,7 +35,11 @@ export function toBindable(value: unknown): SQLInputValue {
 export function openNodeSqlite(path: string): DbConnection {
   // The engine would take this for a new library and delete the log, which may be all that is left of the old one.
   if (sizeOf(path) === 0 && (sizeOf(`${path}-wal`) ?? 0) > 0) throw libraryDamaged(path)
-  const explained = (error: unknown) => (isDamage(error) ? libraryDamaged(path, error) : error)
+  function explained(cause: unknown): unknown {
+    if (isDamage(cause)) return libraryDamaged(path, cause)
+    const isFull = (cause as { errcode?: unknown } | null)?.errcode === NO_ROOM_FOR_INDEX
+    return isFull ? new Error('database or disk is full', { cause }) : cause
+  }
   const db = new DatabaseSync(path)
   try {
     // First, since the next lines already wait for whoever holds the file.

@@ -1,6 +1,17 @@
 import type { Texts } from '../text.ts'
 
 export default {
+  closedLibrary: {
+    diskFull: {
+      zh: '磁盘已满，资料库打不开。内容都还在：请先腾出一些空间。',
+      en: "The disk is full, so your library can't be opened. Nothing is lost: free some space.",
+    },
+    other: {
+      zh: '资料库打不开，你的内容暂时显示不了。',
+      en: "Your library can't be opened, so nothing of it is shown.",
+    },
+    retry: { zh: '重新打开', en: 'Open again' },
+  },
   unsavedLeaveConfirm: { zh: '有未保存的修改，确定离开吗？', en: 'You have unsaved changes. Leave anyway?' },
   transcriptNotReady: { zh: '转写完成后即可阅读', en: 'You can read this once transcription finishes.' },
   notices: { zh: '通知', en: 'Notices' },
