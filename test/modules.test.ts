@@ -52,6 +52,11 @@ const FAILURES: Array<[title: string, fence: (title: string) => string, message:
     (title) => reactModule(title, 'import { a } from "./a"\nexport default <p />'),
     'Dependency not available: ./a.',
   ],
+  [
+    'icon',
+    (title) => reactModule(title, 'import { Unicorn9 } from "lucide-react"\nexport default () => <Unicorn9 />'),
+    'Dependency not available: Unicorn9 (lucide-react).',
+  ],
   ['export', (title) => reactModule(title, 'export function A() {}\nexport function B() {}'), 'Export the component'],
   ['handler', (title) => htmlModule(title, '<p onclick="a()">'), 'Inline event handlers'],
   ['rejection', (title) => htmlModule(title, '<script>Promise.reject("not kept")</script>'), 'not kept'],

@@ -78,9 +78,20 @@ function ModuleToaster(props: sonner.ToasterProps) {
   return react.createElement(Toaster, { offset: 12, ...props })
 }
 
+let lastMissingComponent: string | null = null
+
+/** The component that the module last looked for in vain, with its package: an icon that a model invented, say. */
+export const missingComponent = () => lastMissingComponent
+
 export function requireModule(specifier: string): object {
   if (!Object.hasOwn(MODULE_REGISTRY, specifier)) throw new Error(runtimeTexts().missingModule(specifier))
   const members = MODULE_REGISTRY[specifier as ModuleImport]
   // Compiled code takes a default import from `default` only when it finds this mark, and otherwise the whole object.
-  return 'default' in members ? { ...members, __esModule: true } : members
+  return new Proxy('default' in members ? { ...members, __esModule: true } : members, {
+    // It does not fail here: a module may look for an icon and fall back on another.
+    get(target, name) {
+      if (!(name in target) && /^[A-Z]/.test(String(name))) lastMissingComponent = `${String(name)} (${specifier})`
+      return Reflect.get(target, name)
+    },
+  })
 }

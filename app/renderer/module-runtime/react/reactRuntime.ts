@@ -4,8 +4,11 @@ import { type ComponentType, createElement, isValidElement } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { MODULE_ROOT_ID } from '../protocol.ts'
-import { requireModule } from './moduleRegistry.ts'
+import { missingComponent, requireModule } from './moduleRegistry.ts'
 import { runtimeTexts } from './runtimeTexts.ts'
+
+/** React's words for an element whose type is undefined, which name neither the element nor the cause. */
+const INVALID_ELEMENT = /React error #130\b|Element type is invalid/
 
 Object.assign(window, { QuillmereReactRuntime: { requireModule, renderModule } })
 
@@ -21,5 +24,7 @@ function renderModule(exports: Record<string, unknown>): void {
 }
 
 function reportToBridge(error: unknown): void {
-  window.dispatchEvent(new ErrorEvent('error', { message: messageOf(error) }))
+  const missing = INVALID_ELEMENT.test(messageOf(error)) && missingComponent()
+  const message = missing ? runtimeTexts().missingModule(missing) : messageOf(error)
+  window.dispatchEvent(new ErrorEvent('error', { message }))
 }
