@@ -3,11 +3,13 @@
 import type { Row } from '@quillmere/core/db/connection.ts'
 import { expect, test } from 'vitest'
 import { button, page, shareWindow } from './sharedWindow.ts'
+import { topicFile } from './topicFolder.ts'
 
 const ROWS = 60
 const rows = (row: (id: string) => Row) => Array.from({ length: ROWS }, (_, n) => row(String(n + 10)))
 
 shareWindow({ width: 1280, height: 700 }, () => ({
+  files: topicFile('Lakes'),
   rows: {
     books: rows((id) => ({ id, title: `Source ${id}`, format: 'pdf', file_path: `/${id}.pdf`, created_at: 1 })),
     feeds: rows((id) => ({ id, title: `Feed ${id}`, url: `http://127.0.0.1:9/${id}`, enabled: 0, created_at: 1 })),
@@ -45,6 +47,22 @@ test('keys lead through the feeds, also to rows that are not drawn yet', async (
   await page.locator('main tbody').getByRole('checkbox').first().focus()
   for (const key of ['End', 'ArrowUp', 'Space']) await page.keyboard.press(key)
   await page.locator(`tr[aria-rowindex="${ROWS}"][aria-selected="true"]`).waitFor()
+})
+
+test("the focus goes from a topic's menu into its question, and from its name's field back to its card", async () => {
+  async function choose(entry: RegExp): Promise<void> {
+    await button('Topic actions: Lakes').focus()
+    await page.keyboard.press('Enter')
+    await page.getByRole('menuitem', { name: entry }).press('Enter')
+    await page.getByRole('menu').waitFor({ state: 'detached' })
+  }
+  await button('Topics').first().click()
+  await choose(/^Delete/)
+  await page.getByRole('alertdialog').locator('button:focus').press('Escape')
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' })
+  await choose(/^Rename/)
+  await page.getByRole('textbox', { name: 'Topic name' }).press('Escape')
+  await page.locator('[data-topic-rel] button:focus').waitFor()
 })
 
 test('a tooltip names the keys of this system', async () => {

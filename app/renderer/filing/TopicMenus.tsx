@@ -70,7 +70,8 @@ export function TopicRowMenu(props: TopicRowMenuProps) {
       onFocus={() => {
         isRenaming.current = false
       }}
-      finalFocus={() => !isRenaming.current}
+      // The focus stays with what an entry has opened: the name's field, or the question before deleting.
+      finalFocus={() => !isRenaming.current && !document.activeElement?.closest('[role="alertdialog"]')}
     >
       <DropdownMenuItem onClick={() => props.onTogglePin()}>
         {props.pinned ? <PinOff /> : <Pin />}

@@ -29,11 +29,21 @@ export function RenameField({ label, value, validate, onDone, busyLabel, classNa
   const [isBusy, setIsBusy] = useState(false)
   const input = useRef<HTMLInputElement>(null)
   const isDone = useRef(false)
+  const endedByKey = useRef(false)
   const errorId = useId()
   useLayoutEffect(() => {
     if (!isBusy) input.current?.focus()
   }, [isBusy])
-  useLayoutEffect(() => input.current?.select(), [])
+  useLayoutEffect(() => {
+    input.current?.select()
+    const row = input.current?.closest('tr, li')
+    // Ended by a key, the field would take the focus with it.
+    return () =>
+      queueMicrotask(() => {
+        const isLost = endedByKey.current && document.activeElement === document.body
+        if (isLost) row?.querySelector('button')?.focus({ preventScroll: true })
+      })
+  }, [])
 
   const name = typed.trim()
   const objection = (name !== value && validate?.(name)) || null
@@ -59,6 +69,7 @@ export function RenameField({ label, value, validate, onDone, busyLabel, classNa
     if (event.nativeEvent.isComposing || event.nativeEvent.keyCode === INPUT_METHOD_KEY_CODE) return
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     event.preventDefault()
+    endedByKey.current = true
     if (event.key === 'Escape') void finish(false)
     else if (name === '' || objection === null) void finish(true)
   }
