@@ -17,9 +17,10 @@ import { type FeedManageRow, nextManageSort } from './manageRows.ts'
 import { SelectableTable } from './SelectableTable.tsx'
 import { formatCalendarDate, formatTimeAgo, MONTH_MS } from './timeAgo.ts'
 
+/** A narrow table gives the names its room: a feed is also moved from its menu. */
 const columns = {
   feed: 'flex min-w-0 flex-1 items-center pr-5 @max-2xl:pr-3',
-  folder: 'flex w-[20%] min-w-33 max-w-52 shrink-0 pr-3',
+  folder: 'flex w-[20%] min-w-33 max-w-52 shrink-0 pr-3 @max-xl:hidden',
   updated: 'flex w-[15%] min-w-26 max-w-36 shrink-0 @max-2xl:hidden',
   health: 'flex w-32 shrink-0 items-center gap-2',
   actions: 'flex w-7 shrink-0',

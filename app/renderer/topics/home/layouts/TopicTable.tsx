@@ -30,7 +30,7 @@ const columns = {
   select: 'flex h-full w-7 shrink-0',
   name: 'flex min-w-0 flex-1 items-center gap-3 pr-5',
   status: 'flex w-45 shrink-0 @max-4xl:w-32',
-  edited: 'flex w-37.5 shrink-0 items-center justify-between @max-4xl:w-28',
+  edited: 'flex w-37.5 shrink-0 items-center justify-between @max-4xl:w-28 @max-xl:w-7',
 }
 const headButton = cn(
   'flex items-center gap-1 rounded-badge transition-colors duration-120 hover:text-primary',
@@ -76,7 +76,7 @@ export function TopicTable({ topics, view, sort, onSort }: TopicTableProps) {
               <button
                 type="button"
                 onClick={() => onSort('recent')}
-                className={cn(headButton, sort === 'recent' && 'text-ink')}
+                className={cn(headButton, '@max-xl:hidden', sort === 'recent' && 'text-ink')}
               >
                 {t('display.sortRecent')}
                 {sort === 'recent' && <ArrowDown className="size-3" />}
@@ -179,7 +179,9 @@ const TopicTableRow = memo(function TopicTableRow(props: TopicCardProps) {
         )}
       </td>
       <td className={columns.edited}>
-        <span className="truncate text-ink-3 text-small tabular-nums">{formatRelativeEdited(page.mtimeMs) ?? '—'}</span>
+        <span className="truncate text-ink-3 text-small tabular-nums @max-xl:hidden">
+          {formatRelativeEdited(page.mtimeMs) ?? '—'}
+        </span>
         <TopicActionsButton {...props} />
       </td>
     </>
