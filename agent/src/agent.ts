@@ -16,6 +16,7 @@ import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { translateEvent } from './events.ts'
 import { DEFAULT_MODEL, findModel, MissingApiKeyError, readDeepseekKey } from './models.ts'
 import { isInside, realOr } from './readRoots.ts'
+import { dropRefusedTry } from './refusedTry.ts'
 import { createRuntimeSession } from './runtimeSession.ts'
 import { createWaits } from './waits.ts'
 
@@ -115,7 +116,9 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
         const kept = attachments.filter(({ path }) => isInside(realOr(path), realOr(attachmentsDir())))
         const images = await Promise.all(kept.filter(({ kind }) => kind === 'image').map(readImage))
         const accepted = Promise.withResolvers<unknown>()
-        const turn = session.prompt(text + formatQuoteBlock(quote, lang) + formatAttachmentBlock(kept, lang), {
+        const message = text + formatQuoteBlock(quote, lang) + formatAttachmentBlock(kept, lang)
+        if (!session.isStreaming) dropRefusedTry(session, message)
+        const turn = session.prompt(message, {
           images,
           streamingBehavior: 'steer',
           // Otherwise a message that begins with "/skill:" would be replaced by the skill.

@@ -15,6 +15,8 @@ const ERROR_KINDS: ReadonlyArray<[AgentErrorKind, RegExp]> = [
 
 export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
   switch (event.type) {
+    case 'message_end':
+      return event.message.role === 'user' ? [{ type: 'message_taken' }] : []
     case 'message_update': {
       const update = event.assistantMessageEvent
       if (update.type === 'text_delta') return [{ type: 'text', delta: update.delta }]

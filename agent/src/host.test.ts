@@ -80,6 +80,19 @@ test('a refusal is named by its kind, and a stream that breaks off is tried agai
   ])
 })
 
+test('a message that goes again after a refused key is in the chat once; another one leaves it there', async () => {
+  const { host, start } = await setUpChat({ app: () => ({ app_running: true, view: 'materials' }) })
+  const { path } = await start([REFUSALS.invalidKey])
+  for (const text of ['一', '二', '二']) await host.say(text)
+  const chat = await start(['好'], { session: { open: path } })
+  await host.say('二')
+  await host.say('二')
+  const contextLine = expect.stringContaining('资料')
+  expect(lastSent(chat, 'user')).toEqual(['一', contextLine, '二', contextLine, '二', contextLine])
+  const { history } = await start([], { session: { open: path } })
+  expect(history).toMatchObject(['一', '二', '好', '二', '好'].map((text) => ({ text })))
+})
+
 test('pictures reach the model as pictures, and only from the folder of attachments', async () => {
   const { host, start, write, home } = await setUpChat()
   const png = Buffer.from(WIDE_PNG, 'base64')
@@ -144,7 +157,12 @@ test('Stop does not wait for a slow tool, and drops a message that still waits',
   await host.ask('send', { text: '一', attachments: [] })
   await called.promise
   await Promise.all([host.ask('send', { text: '二', attachments: [] }), host.ask('stop', {})])
-  expect(await host.eventsUntil('done')).toMatchObject([{ type: 'tool_start' }, { ok: false }, { aborted: true }])
+  expect(await host.eventsUntil('done')).toMatchObject([
+    { type: 'message_taken' },
+    { type: 'tool_start' },
+    { ok: false },
+    { aborted: true },
+  ])
   await host.say('三')
   expect([lastSent(chat, 'user'), lastSent(chat, 'tool')]).toEqual([
     ['一', '三'],
@@ -174,7 +192,7 @@ test('Stop holds while the turn is still being prepared, and a silent applicatio
   const { host, start } = await setUpChat({ app: () => NEVER })
   const chat = await start([{ holdUntil: NEVER }])
   await Promise.all([host.ask('send', { text: '别丢了', attachments: [] }), host.ask('stop', {})])
-  expect(await host.eventsUntil('done')).toMatchObject([{ type: 'done', aborted: true }])
+  expect(await host.eventsUntil('done')).toMatchObject([{ type: 'message_taken' }, { type: 'done', aborted: true }])
   expect((await start([], { session: { open: chat.path } })).history).toEqual([{ kind: 'user', text: '别丢了' }])
 })
 

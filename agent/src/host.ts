@@ -15,6 +15,7 @@ import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { createVeltoAgent, type VeltoAgent } from './agent.ts'
 import { historyOf } from './history.ts'
 import { MissingApiKeyError } from './models.ts'
+import { loadAgentRuntime } from './runtime.ts'
 import { deleteSession, listSessions, renameSession } from './sessions.ts'
 import type { RoundTracer } from './tracing/phoenixTrace.ts'
 
@@ -79,6 +80,8 @@ export function runHost(port: HostPort): () => Promise<void> {
 
   async function answer(request: HostRequest): Promise<unknown> {
     switch (request.op) {
+      case 'prepare':
+        return loadAgentRuntime().then(() => null)
       case 'start':
         // Now, so that no later message reaches the former chat.
         void close()

@@ -25,7 +25,7 @@ export interface TestHost {
   ask<Op extends HostOperation>(op: Op, fields: HostOperations[Op]['fields']): Promise<HostOperations[Op]['result']>
   /** Waits for an event of this type, and answers all since the last call up to that one. */
   eventsUntil(type: AgentEvent['type']): Promise<AgentEvent[]>
-  /** Sends a message and answers the events of its turn. */
+  /** Sends a message and answers the events of its turn, without the receipt for the message. */
   say(text: string, extras?: Partial<HostOperations['send']['fields']>): Promise<AgentEvent[]>
   quit(): Promise<void>
 }
@@ -94,7 +94,7 @@ export async function startTestHost(folders: TestFolders, chatUrl: string, env: 
     },
     async say(text, extras) {
       await host.ask('send', { text, attachments: [], ...extras })
-      return host.eventsUntil('done')
+      return (await host.eventsUntil('done')).filter(({ type }) => type !== 'message_taken')
     },
     async quit() {
       child.kill()

@@ -6,7 +6,7 @@ import { holdSelectionWhileIn } from '../tools/userSelection.ts'
 import { AssistantDisc, cn, focusRing, Tooltip, TooltipContent, TooltipTrigger } from '../ui/index.ts'
 import { onDemand } from '../widgets/onDemand.tsx'
 import { busyStatusText, type Pill, pillOf, useSettledStatus, waitingFor } from './agentStatus.ts'
-import { init } from './conversation.ts'
+import { init, prepare } from './conversation.ts'
 import { setPanelOpen, useAgentStore } from './useAgentStore.ts'
 
 export interface AgentPanelProps {
@@ -35,6 +35,10 @@ export function AgentPanel({ onOpenPage }: AgentPanelProps) {
     const timer = setTimeout(() => PanelFrame.preload().catch(() => {}), PRELOAD_AFTER_MS)
     return () => clearTimeout(timer)
   }, [])
+
+  useEffect(() => {
+    if (open) prepare()
+  }, [open])
 
   useEffect(() => holdSelectionWhileIn('[data-assistant-panel], [data-assistant-disc]'), [])
 

@@ -30,6 +30,8 @@ const invokeAgent: typeof invoke = async (command, args) => {
   }
 }
 
+export const prepareAgent = () => invokeAgent('agent_prepare', {})
+
 /** Closes the session that was open, also when it fails. `open` is a stored chat's file; without it a new one begins. */
 export const startAgentSession = (options: { open?: string; model: AgentModelId; allowBash: boolean }) =>
   invokeAgent('agent_start', options)

@@ -48,6 +48,8 @@ const ASK_USER_TOOL = 'ask_user'
 /** Changes nothing that it is given. Blocks that the event leaves alone stay the same objects, and are not redrawn. */
 export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent): readonly ChatBlock[] {
   switch (event.type) {
+    case 'message_taken':
+      return blocks
     case 'text':
     case 'thinking': {
       const last = blocks.at(-1)
@@ -132,6 +134,20 @@ export function pageChangesOf(blocks: readonly ChatBlock[]): PageChange[] {
 
 export function without(blocks: readonly ChatBlock[], kind: ChatBlock['kind']): ChatBlock[] {
   return blocks.filter((block) => block.kind !== kind)
+}
+
+/** A message that was sent during an answer has cut that answer in two. Without the message it is one again. */
+export function withoutMessages(blocks: readonly ChatBlock[], messages: readonly ChatBlock[]): ChatBlock[] {
+  const kept: ChatBlock[] = []
+  let followsMessage = false
+  for (const block of blocks) {
+    const before = kept.at(-1)
+    if (followsMessage && (block.kind === 'text' || block.kind === 'thinking') && before?.kind === block.kind)
+      kept[kept.length - 1] = { ...block, text: before.text + block.text }
+    else if (!messages.includes(block)) kept.push(block)
+    followsMessage = messages.includes(block)
+  }
+  return kept
 }
 
 export function isKeyError(event: AgentEvent): boolean {

@@ -26,6 +26,8 @@ async function invoke(command: string, args: { open?: string; text?: string; att
 }
 
 const endTurn = (aborted = false) => emit({ type: 'done', aborted, tokens: 0, cost: 0 })
+const take = () => emit({ type: 'message_taken' })
+const unsent = () => localStorage.getItem('velto.agent.unsentText')
 const shown = () => state().blocks.map((block) => ('text' in block ? block.text : block.kind))
 
 beforeEach(async () => {
@@ -94,6 +96,7 @@ test.each<[string, () => unknown]>([
   ],
 ])('after %s the next message starts the same session again', async (_name, fail) => {
   await send('One')
+  take()
   await fail()
   await send('Two')
   expect(calls.slice(-2)).toEqual(['start new.jsonl', 'send Two'])
@@ -103,13 +106,15 @@ test.each<[string, () => unknown]>([
 test('after a refused key the message goes again with its files, and stands in the chat once', async () => {
   useAgentStore.setState({ drafts: [draft], quote })
   await send('One')
+  take()
   emit({ type: 'error', kind: 'invalid_key', message: '401' })
   endTurn()
-  expect(localStorage.getItem('velto.agent.unsentText')).toBe('One')
+  expect(unsent()).toBe('One')
   await retryAfterKey()
+  take()
   expect(calls.slice(2)).toEqual(['start new.jsonl', 'send One notes.txt'])
   expect(state().blocks).toEqual([{ kind: 'user', text: 'One', files: [att], quote }])
-  expect(localStorage.getItem('velto.agent.unsentText')).toBe('')
+  expect(unsent()).toBe('')
 })
 
 test('messages that wait for a key come back to the composer when they cannot wait any longer', async () => {
@@ -120,8 +125,63 @@ test('messages that wait for a key come back to the composer when they cannot wa
   expect([shown(), state().pendingText, state().draftText]).toEqual([[], null, 'Two\n\nOne'])
 })
 
+test('a message that had no key is not lost to the next one', async () => {
+  starting = () => Promise.reject(NO_KEY)
+  await send('One')
+  await send('Two')
+  expect([state().pendingText, state().draftText]).toEqual(['Two', 'One'])
+})
+
+async function steerHalfAnAnswer(): Promise<void> {
+  await send('One')
+  take()
+  emit({ type: 'text', delta: 'Ice fl' })
+  useAgentStore.setState({ drafts: [draft], quote })
+  await send('Two')
+  await send('Three')
+  emit({ type: 'text', delta: 'oats.' })
+}
+
+test('messages that steer are kept until the model reads them, and then stand after the answer that they cut', async () => {
+  await steerHalfAnAnswer()
+  expect(unsent()).toBe('Two\n\nThree')
+  take()
+  take()
+  emit({ type: 'text', delta: 'Both.' })
+  expect([shown(), unsent()]).toEqual([['One', 'Ice floats.', 'Two', 'Three', 'Both.'], ''])
+})
+
+test.each<[string, () => unknown, string[]]>([
+  ['Stop or a crash', () => endTurn(true), ['One', 'Ice floats.', 'stopped']],
+  ['a new chat', newChat, []],
+  ['a stored chat', () => openSession('old.jsonl'), []],
+])('messages that the model has not read at %s are back in the composer', async (_name, leave, transcript) => {
+  await steerHalfAnAnswer()
+  await leave()
+  expect(state()).toMatchObject({ draftText: 'Two\n\nThree', quote, drafts: [{ att }], outgoing: [] })
+  expect(shown()).toEqual(transcript)
+})
+
+test('a crash of the host is told once during the start, and not at all between two turns', async () => {
+  function crash(): void {
+    emit({ type: 'error', kind: 'other', message: 'Exited' })
+    endTurn(true)
+  }
+  await send('One')
+  take()
+  endTurn()
+  crash()
+  starting = async () => {
+    crash()
+    throw new Error('Exited')
+  }
+  await send('Two')
+  expect([shown(), state().draftText]).toEqual([['One', 'Two', 'error'], 'Two'])
+})
+
 test('a stored chat that was chosen without a key opens once the key is there', async () => {
   await send('One')
+  take()
   endTurn()
   starting = () => Promise.reject(NO_KEY)
   await openSession('old.jsonl')
@@ -142,8 +202,9 @@ test('nothing is sent while a file is not ready, or is one that the model cannot
 
 test('a message that comes too late to steer can be stopped like any turn, and its end is told', async () => {
   await Promise.all([send('One'), send('Two')])
+  take()
   endTurn()
-  emit({ type: 'text', delta: 'About two' })
+  take()
   expect(state().busy).toBe(true)
   endTurn()
   expect(state()).toMatchObject({ busy: false, outcome: { kind: 'done' } })

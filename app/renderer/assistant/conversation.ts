@@ -20,35 +20,46 @@ import {
   without,
 } from './chatBlocks.ts'
 import {
-  type ChatMessage,
+  addOutgoing,
   composedMessage,
   heldMessage,
   keepUnsentText,
+  moveToEnd,
   NOTHING_HELD,
   releaseHeldMessage,
+  removeOutgoing,
   returnToComposer,
+  takeBack,
   titleOf,
-  userBlockOf,
 } from './messages.ts'
-import { type AgentState, useAgentStore } from './useAgentStore.ts'
+import { type AgentState, type ChatMessage, type OutgoingMessage, useAgentStore } from './useAgentStore.ts'
 
 /** These come only from a turn that runs. */
-const SIGNS_OF_WORK: ReadonlyArray<AgentEvent['type']> = ['text', 'thinking', 'tool_start', 'retry']
+const SIGNS_OF_WORK: ReadonlyArray<AgentEvent['type']> = ['message_taken', 'text', 'thinking', 'tool_start', 'retry']
 
 const { getState: get, setState: set } = useAgentStore
 const inTurn = serialQueue()
 let agentEventsSubscribed = false
 /** Unlike `busy`, only from the moment that the host has the message. */
 let isTurnRunning = false
-let lastSent: ChatMessage | null = null
+/** The outgoing messages that the host has been handed. It takes them into the chat in this order, or drops them all. */
+let withHost: OutgoingMessage[] = []
+let lastTaken: OutgoingMessage | null = null
 let chatChange: Promise<unknown> | null = null
 
 export async function init(): Promise<void> {
   if (agentEventsSubscribed) return
   agentEventsSubscribed = true
   keepUnsentText()
+  // After a reload the former page's turn would go on unseen, with nobody to stop it or to answer it.
+  inTurn(host.closeAgentSession).catch(warn)
   await host.onAgentEvent(applyEvent)
   set({ model: await readAgentModel() })
+}
+
+/** The host takes a second or two to get ready, and does so while the user writes. */
+export function prepare(): void {
+  host.prepareAgent().catch(warn)
 }
 
 /** Takes the composer's quote and files along. Completes when the host has the message, or has failed to take it. */
@@ -56,9 +67,12 @@ export async function send(text: string): Promise<void> {
   const message = composedMessage(get(), text)
   if (!message) return
   set({ drafts: [], rejects: [], quote: null })
+  // Unlike a message whose key was refused, one that had no key is in no chat's file.
+  if (get().blocks.some((block) => block.kind === 'needKey' && !block.invalid)) releaseHeldMessage()
+  const outgoing = addOutgoing(message)
   // It belongs to the chat that is about to be shown.
   if (chatChange) await chatChange
-  await post(message)
+  await post(outgoing)
 }
 
 /** The turn's `done` event ends `busy`. */
@@ -92,7 +106,7 @@ export async function retryAfterKey(): Promise<void> {
   const blocks = without(get().blocks, 'needKey')
   const at = blocks.findLastIndex((block) => block.kind === 'user' && block.text === held?.text)
   set({ sessionAllowBash: null, blocks: blocks.filter((_, index) => index !== at) })
-  await (held ? post(held) : inTurn(ensureSession).catch(warn))
+  await (held ? post(addOutgoing(held)) : inTurn(ensureSession).catch(warn))
 }
 
 export function newChat(): Promise<void> {
@@ -142,10 +156,10 @@ export function setView(view: AgentState['view']): void {
   if (view === 'history') void refreshSessions()
 }
 
-function post(message: ChatMessage): Promise<void> {
+function post(message: OutgoingMessage): Promise<void> {
   set(({ blocks, title }) => ({
     ...NOTHING_HELD,
-    blocks: [...without(blocks, 'needKey'), userBlockOf(message)],
+    blocks: [...without(blocks, 'needKey'), message.block],
     title: title ?? titleOf(message),
     busy: true,
     outcome: null,
@@ -157,16 +171,19 @@ function post(message: ChatMessage): Promise<void> {
       set({ busy: true })
       if (!steers) await ensureSession()
       isTurnRunning = true
-      lastSent = message
+      withHost.push(message)
       await host.sendAgentMessage(message.text, message.attachments, message.quote ?? undefined)
     } catch (error) {
       if (!steers) isTurnRunning = false
-      showFailedSend(message, error)
+      // A crash of the host has been shown already, and the message taken back.
+      if (get().outgoing.includes(message)) showFailedSend(message, error)
     }
   })
 }
 
-function showFailedSend(message: ChatMessage, error: unknown): void {
+function showFailedSend(message: OutgoingMessage, error: unknown): void {
+  withHost = withHost.filter((other) => other !== message)
+  removeOutgoing(message)
   const lacksKey = error instanceof host.MissingKeyError
   if (lacksKey) holdForKey(message)
   else returnToComposer(message)
@@ -183,16 +200,19 @@ function showFailedSend(message: ChatMessage, error: unknown): void {
 
 function holdForKey(message: ChatMessage): void {
   releaseHeldMessage()
-  lastSent = null
+  lastTaken = null
   set({ pendingText: message.text, pendingAttachments: message.attachments, pendingQuote: message.quote })
 }
 
 function applyEvent(event: AgentEvent): void {
   // The host may have crashed, or the user may go and change the key: the next message starts the session again.
   if (event.type === 'error') set({ sessionAllowBash: null })
-  // A host that has only listed the stored chats can crash too, which is nothing for an empty chat to show.
-  if (get().blocks.length === 0) return
-  if (isKeyError(event) && lastSent) holdForKey(lastSent)
+  // A crash between two turns is nothing to show, and one during the start is told by the message that fails.
+  const endsNothing = (event.type === 'error' || event.type === 'done') && !isTurnRunning && withHost.length === 0
+  if (endsNothing || get().blocks.length === 0) return
+  if (event.type === 'message_taken') noteTaken()
+  if (event.type === 'done' && event.aborted) takeBack(withHost.splice(0))
+  if (isKeyError(event) && lastTaken) holdForKey(lastTaken)
 
   const blocks = reduceAgentEvent(get().blocks, event)
   if (event.type === 'done') {
@@ -204,6 +224,12 @@ function applyEvent(event: AgentEvent): void {
     isTurnRunning = true
     set({ blocks, busy: true })
   } else set({ blocks })
+}
+
+function noteTaken(): void {
+  moveToEnd(withHost)
+  lastTaken = withHost.shift() ?? null
+  if (lastTaken) removeOutgoing(lastTaken)
 }
 
 /** A changed permission to run commands starts the same session file again, and the chat goes on. */
@@ -221,6 +247,7 @@ async function ensureSession(): Promise<void> {
 async function startSession(open: string | undefined, allowBash: boolean) {
   // The host closes its session first, whether or not the next one starts.
   set({ sessionAllowBash: null })
+  takeBack(withHost.splice(0))
   const { sessionPath, history } = await host.startAgentSession({ open, model: get().model, allowBash })
   return { sessionPath, sessionAllowBash: allowBash, history }
 }
@@ -241,7 +268,8 @@ function changeChat(change: () => Promise<void>): Promise<void> {
 /** Replaces the chat; what is not given is that of an empty one. The composer keeps what it holds. */
 function showChat(chat: Partial<AgentState>): void {
   isTurnRunning = false
-  lastSent = null
+  lastTaken = null
+  takeBack(withHost.splice(0))
   releaseHeldMessage()
   const noSession = { sessionPath: null, sessionAllowBash: null, isHistoryDue: false }
   set({ ...noSession, blocks: [], title: null, busy: false, outcome: null, ...chat })

@@ -1,17 +1,16 @@
 // A message on its way: out of the composer, into the chat, and, when it cannot be sent, back again.
 
 import { type AgentAttachment, modelCanRead } from '@quillmere/core/agent/attachments.ts'
-import type { ChatQuote } from '@quillmere/core/agent/protocol.ts'
 import { convertFileSrc } from '../platform/index.ts'
 import { readStored, store } from '../platform/pageStorage.ts'
-import type { BlockOf } from './chatBlocks.ts'
-import { type AgentState, type DraftAttachment, useAgentStore } from './useAgentStore.ts'
-
-export interface ChatMessage {
-  text: string
-  attachments: readonly AgentAttachment[]
-  quote: ChatQuote | null
-}
+import { type BlockOf, withoutMessages } from './chatBlocks.ts'
+import {
+  type AgentState,
+  type ChatMessage,
+  type DraftAttachment,
+  type OutgoingMessage,
+  useAgentStore,
+} from './useAgentStore.ts'
 
 const UNSENT_TEXT_KEY = 'velto.agent.unsentText'
 
@@ -33,7 +32,32 @@ export function heldMessage({ pendingText, pendingAttachments, pendingQuote }: A
   return pendingText === null ? null : { text: pendingText, attachments: pendingAttachments, quote: pendingQuote }
 }
 
-export function userBlockOf({ text, attachments, quote }: ChatMessage): BlockOf<'user'> {
+export function addOutgoing(message: ChatMessage): OutgoingMessage {
+  const added = { ...message, block: userBlockOf(message) }
+  useAgentStore.setState(({ outgoing }) => ({ outgoing: [...outgoing, added] }))
+  return added
+}
+
+export function removeOutgoing(message: OutgoingMessage): void {
+  useAgentStore.setState(({ outgoing }) => ({ outgoing: outgoing.filter((other) => other !== message) }))
+}
+
+/** The model has never read these, so they leave the transcript for the composer. */
+export function takeBack(messages: readonly OutgoingMessage[]): void {
+  for (const message of messages.toReversed()) {
+    useAgentStore.setState(({ blocks }) => ({ blocks: withoutMessages(blocks, [message.block]) }))
+    removeOutgoing(message)
+    returnToComposer(message)
+  }
+}
+
+/** What has arrived since these were sent belongs to the step before them, as a reopened chat shows it too. */
+export function moveToEnd(messages: readonly OutgoingMessage[]): void {
+  const moved = messages.map(({ block }) => block)
+  useAgentStore.setState(({ blocks }) => ({ blocks: [...withoutMessages(blocks, moved), ...moved] }))
+}
+
+function userBlockOf({ text, attachments, quote }: ChatMessage): BlockOf<'user'> {
   const images = attachments.filter(({ kind }) => kind === 'image').map(({ path }) => convertFileSrc(path))
   const files = attachments.filter(({ kind }) => kind !== 'image')
   return {
@@ -68,9 +92,9 @@ export function releaseHeldMessage(): void {
 /** What the user has typed and no chat has taken yet is in the composer again after a restart. */
 export function keepUnsentText(): void {
   useAgentStore.setState({ draftText: readStored(UNSENT_TEXT_KEY) ?? '' })
-  useAgentStore.subscribe(({ pendingText, draftText }, before) => {
-    if (pendingText !== before.pendingText || draftText !== before.draftText)
-      store(UNSENT_TEXT_KEY, joined(pendingText, draftText))
+  useAgentStore.subscribe(({ pendingText, outgoing, draftText }, before) => {
+    if (pendingText !== before.pendingText || outgoing !== before.outgoing || draftText !== before.draftText)
+      store(UNSENT_TEXT_KEY, joined(pendingText, ...outgoing.map(({ text }) => text), draftText))
   })
 }
 

@@ -5,7 +5,7 @@ import type { AgentAttachment, AgentModelId, AttachmentKind } from '@quillmere/c
 import type { ChatQuote, SessionSummary } from '@quillmere/core/agent/protocol.ts'
 import { create } from 'zustand'
 import { DEFAULT_AGENT_MODEL } from './agentModels.ts'
-import type { ChatBlock, ChatOutcome } from './chatBlocks.ts'
+import type { BlockOf, ChatBlock, ChatOutcome } from './chatBlocks.ts'
 
 /** A file of the message that is being written. */
 export interface DraftAttachment {
@@ -25,6 +25,17 @@ export interface AttachmentReject {
   name: string
   kind: AttachmentKind
   reason: string
+}
+
+export interface ChatMessage {
+  text: string
+  attachments: readonly AgentAttachment[]
+  quote: ChatQuote | null
+}
+
+/** A message that has left the composer, and that the chat's file does not hold yet. */
+export interface OutgoingMessage extends ChatMessage {
+  block: BlockOf<'user'>
 }
 
 export interface ImagePreview {
@@ -49,6 +60,8 @@ export interface AgentState {
   sessions: readonly SessionSummary[]
   /** Until then an empty list does not mean that there are no chats. */
   areSessionsListed: boolean
+  /** Oldest first. They wait for the session to start, or for the assistant to finish its step. */
+  outgoing: readonly OutgoingMessage[]
   /** The message that waits for a key. */
   pendingText: string | null
   pendingAttachments: readonly AgentAttachment[]
@@ -77,6 +90,7 @@ export const useAgentStore = create<AgentState>(() => ({
   model: DEFAULT_AGENT_MODEL,
   sessions: [],
   areSessionsListed: false,
+  outgoing: [],
   pendingText: null,
   pendingAttachments: [],
   pendingQuote: null,

@@ -19,6 +19,8 @@ const attachment = record<AgentAttachment>({
 })
 const quote = record<ChatQuote>({ text, truncated: optional(flag), source: anything })
 
+registerCommand('agent_prepare', {}, () => call('prepare', {}))
+
 registerCommand(
   'agent_start',
   { open: optional(text), model: optional(text), allowBash: optional(flag) },

@@ -33,6 +33,8 @@ export interface Question {
 export type AgentErrorKind = 'missing_key' | 'invalid_key' | 'quota' | 'network' | 'other'
 
 export type AgentEvent =
+  /** The oldest message that still waited is in the chat's file now, and the model is about to read it. */
+  | { type: 'message_taken' }
   | { type: 'text' | 'thinking'; delta: string }
   | { type: 'tool_start'; id: string; tool: string; args: Record<string, unknown> }
   | { type: 'tool_end'; id: string; tool: string; ok: boolean; error?: string }
@@ -80,6 +82,8 @@ export interface SessionSummary {
 
 /** Everything that the host can be asked: what goes with it, and what a successful reply holds. */
 export interface HostOperations {
+  /** Loads the runtime, which the first start would otherwise wait for. */
+  prepare: { fields: object; result: null }
   start: { fields: { options: HostStartOptions }; result: AgentSession }
   /** Answered as soon as the turn has begun; the turn itself arrives as events. */
   send: { fields: { text: string; attachments: readonly AgentAttachment[]; quote?: ChatQuote }; result: null }

@@ -103,6 +103,8 @@ export interface Commands {
   write_transcript_cleanup: { args: { bookId: string; updates?: readonly TranscriptCleanup[] }; result: null }
   /** Until the application ends, the window may play this audio or video file. */
   allow_media_file: { args: { path: string }; result: null }
+  /** Gets the assistant's process ready, so that the first `agent_start` is as quick as the later ones. */
+  agent_prepare: { args: NoArguments; result: null }
   /** Without `open` a new chat begins. */
   agent_start: { args: { open?: string; model?: string; allowBash?: boolean }; result: AgentSession }
   /** The answer itself arrives as events. */

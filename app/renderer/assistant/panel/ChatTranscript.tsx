@@ -72,7 +72,7 @@ function ChatBlockView({ block, live }: { block: ChatBlock; live: boolean }) {
     case 'thinking':
       return live && <StepLine icon={Lightbulb} status="running" label={t('thinking')} />
     case 'text':
-      return <MarkdownAnswer text={block.text} />
+      return <MarkdownAnswer text={block.text} isGrowing={live} />
     case 'tool':
       return <ToolStep block={block} />
     case 'confirm':

@@ -1,25 +1,19 @@
 // The assistant's words as markdown. They may repeat what a hostile article told it, so nothing in them loads or runs.
 
 import { Image } from 'lucide-react'
-import { Lexer, type MarkedToken } from 'marked'
-import { Component, memo, type ReactNode } from 'react'
+import { Component, memo, type ReactNode, useState } from 'react'
 import Markdown, { type Components } from 'react-markdown'
 import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkCjkStrikethrough from 'remark-cjk-friendly-gfm-strikethrough'
 import remarkGfm from 'remark-gfm'
 import { openUrl } from '../../platform/index.ts'
+import { type AnswerPart, createAnswerSplitter } from './answerParts.ts'
 import './answer.css'
 
 // A single tilde is how ranges are written in Chinese: 3~5 年，10~15 年.
 const TILDES = { singleTilde: false }
 const PLUGINS = [[remarkGfm, TILDES], remarkCjkFriendly, [remarkCjkStrikethrough, TILDES]] satisfies Plugins
 type Plugins = Parameters<typeof Markdown>[0]['remarkPlugins']
-
-/** Of a link or a footnote, which may be used in any other block. */
-const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
-/** Thousands of them in one block, unpaired, keep the parser busy for many seconds. */
-const INLINE_MARK = /[*_~]+|\[/g
-const MARKS_MAX = 1000
 
 const COMPONENTS: Components = {
   a: ({ href, children }) => <WebLink address={href}>{children}</WebLink>,
@@ -30,54 +24,77 @@ const COMPONENTS: Components = {
       {alt || src}
     </WebLink>
   ),
-  table: ({ children }) => (
-    <div className="overflow-x-auto">
-      <table>{children}</table>
-    </div>
-  ),
+  table: Table,
 }
 
-export const MarkdownAnswer = memo(function MarkdownAnswer({ text }: { text: string }) {
+const Children = ({ children }: { children?: ReactNode }) => children
+
+/** What a piece is parsed with. A list's items and a table's rows go into the one list or table that `Part` draws. */
+const ROLES = {
+  block: { remarkPlugins: PLUGINS, components: COMPONENTS },
+  item: { remarkPlugins: [...PLUGINS, withoutOuterList], components: COMPONENTS },
+  firstRows: { remarkPlugins: PLUGINS, components: { ...COMPONENTS, table: Children } },
+  laterRows: { remarkPlugins: PLUGINS, components: { ...COMPONENTS, table: Children, thead: () => null } },
+}
+
+interface AnswerProps {
+  text: string
+  isGrowing?: boolean
+}
+
+export const MarkdownAnswer = memo(function MarkdownAnswer(props: AnswerProps) {
   return (
     <div className="assistant-answer">
-      <PlainOnFailure text={text}>
-        <Blocks text={text} />
+      <PlainOnFailure text={props.text}>
+        <Parts {...props} />
       </PlainOnFailure>
     </div>
   )
 })
 
-/** While an answer grows, only its last block, or the last item of its last list, is parsed and drawn again. */
-function Blocks({ text }: { text: string }) {
-  const lexed = new Lexer({ gfm: true }).blockTokens(text.replaceAll('\r\n', '\n'), []) as MarkedToken[]
-  const tokens = lexed.filter(({ type }) => type !== 'space')
-  const isProse = ({ type }: MarkedToken) => type !== 'code'
-  const parts = tokens.flatMap((token): MarkedToken[] => (token.type === 'list' ? token.items : [token]))
-  if (parts.some((token) => isProse(token) && (token.raw.match(INLINE_MARK)?.length ?? 0) > MARKS_MAX))
-    return <Plain text={text} />
-  if (tokens.some((token) => isProse(token) && DEFINITION.test(token.raw))) return <Block source={text} />
-  // biome-ignore-start lint/suspicious/noArrayIndexKey: a block has no identity but its place, and grows there
-  return tokens.map((token, index) => {
-    if (token.type !== 'list') return <Block key={index} source={token.raw} />
-    const List = token.ordered ? 'ol' : 'ul'
-    return (
-      <List key={index} start={token.start === '' ? undefined : token.start}>
-        {token.items.map(({ raw }, index) => (
-          <Block key={index} source={raw} isItem />
-        ))}
-      </List>
-    )
-  })
-  // biome-ignore-end lint/suspicious/noArrayIndexKey: see above
+// biome-ignore-start lint/suspicious/noArrayIndexKey: a part or a piece has no identity but its place, and grows there
+function Parts({ text, isGrowing }: AnswerProps) {
+  const [split] = useState(createAnswerSplitter)
+  const parts = split(text)
+  if (parts.some((part) => part.hasTooManyMarks)) return <Plain text={text} />
+  // Only the whole text joins a definition to its uses. That is parsed once, at the end, and not for each new piece.
+  if (!isGrowing && parts.some((part) => part.hasDefinition)) return <Piece source={text} as="block" />
+  return parts.map((part, index) => <Part key={index} part={part} />)
 }
 
-const Block = memo(function Block({ source, isItem }: { source: string; isItem?: boolean }) {
-  return (
-    <Markdown remarkPlugins={isItem ? [...PLUGINS, withoutOuterList] : PLUGINS} components={COMPONENTS}>
-      {source}
-    </Markdown>
-  )
+const Part = memo(function Part({ part: { kind, pieces, start } }: { part: AnswerPart }) {
+  const parsed = (first: keyof typeof ROLES, later = first) =>
+    pieces.map((source, index) => <Piece key={index} source={source} as={index === 0 ? first : later} />)
+  switch (kind) {
+    case 'prose':
+      return parsed('block')
+    case 'list':
+      return start === undefined ? <ul>{parsed('item')}</ul> : <ol start={start}>{parsed('item')}</ol>
+    case 'table':
+      return <Table>{parsed('firstRows', 'laterRows')}</Table>
+    case 'code':
+      return (
+        <pre>
+          {pieces.map((lines, index) => (
+            <code key={index}>{lines}</code>
+          ))}
+        </pre>
+      )
+  }
 })
+// biome-ignore-end lint/suspicious/noArrayIndexKey: see above
+
+const Piece = memo(function Piece({ source, as }: { source: string; as: keyof typeof ROLES }) {
+  return <Markdown {...ROLES[as]}>{source}</Markdown>
+})
+
+function Table({ children }: { children?: ReactNode }) {
+  return (
+    <div className="overflow-x-auto">
+      <table>{children}</table>
+    </div>
+  )
+}
 
 interface MarkdownNode {
   type: string

@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
 import type { ChatBlock } from '../chatBlocks.ts'
+import { createAnswerSplitter } from './answerParts.ts'
 import { groupSessions } from './ChatHistory.tsx'
 import { needleOf } from './flashCitation.ts'
 import { MarkdownAnswer } from './MarkdownAnswer.tsx'
@@ -38,6 +39,8 @@ test.each([
   ['a fence with blank lines stays one block', '```\na\n\n# b\n```', 'pre', ['a#b']],
   ['a fence that is still open is code already', 'See\n\n```\na\n\nb', 'pre', ['ab']],
   ['a table', 'So:\r\n\r\n| a | b |\r\n|---|---|\r\n| 1 | 2 |', 'td', ['1', '2']],
+  ['a long table has one head', `| a |\n|---|\n${'| 1 |\n'.repeat(40)}`, 'table', [`a${'1'.repeat(40)}`]],
+  ['a footnote', 'Ice[^1]\n\nfloats\n\n[^1]: Frozen', 'sup', ['1']],
   ['bold beside Chinese punctuation', '这是**「内源释放」**的结果', 'strong', ['「内源释放」']],
   ['ranges are not struck through', '3~5年，10~15年，~~错~~', 'del', ['错']],
 ])('in an answer, %s', (_name, markdown, selector, texts) => {
@@ -50,6 +53,21 @@ test.each([
   ['with thousands of unpaired marks', '*a '.repeat(2500) + 'b*'.repeat(2500)],
 ])('an answer %s is shown as it was written', (_name, text) => {
   expect(drawn(text).textContent).toBe(text)
+})
+
+test('an answer that arrives letter by letter is cut as the whole one is, and its beginning only once', () => {
+  const answer = [
+    '# Ice\r\n\r\nIt floats\n#not a heading\n\n1. a\n\n   more\n\n2. b\n\n10. c\n\nTitle\n---',
+    'So:\n| a | b |\n|---|---|\n| 1 | 2 |\n\n```\na\n\n# b\n```\n\n> one\nlazy\n> - two\n\n    code\n\n    more',
+    '[r]: https://a.example\n\n[r]: https://b.example\n\n- x\n\n\n- y\n\n***\n\nEnd',
+  ].join('\n\n')
+  const split = createAnswerSplitter()
+  for (let length = 1; length <= answer.length; length++) {
+    const text = answer.slice(0, length)
+    expect(split(text), text).toEqual(createAnswerSplitter()(text))
+  }
+  expect(split(`${answer}.`).at(-3)).toBe(split(answer).at(-3))
+  expect(split('Another')).toMatchObject([{ pieces: ['Another'] }])
 })
 
 test('each turn has one card for a page: the last change, in the place of the first', () => {

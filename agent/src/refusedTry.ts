@@ -1,0 +1,23 @@
+// A message that failed for its key is sent again once there is a new key. The chat is to hold it once, not twice.
+
+import { isDeepStrictEqual } from 'node:util'
+import type { AgentSession } from '@earendil-works/pi-coding-agent'
+import { splitTrailers } from '@quillmere/core/agent/trailers.ts'
+import { textParts } from './content.ts'
+import { classifyError } from './events.ts'
+
+/** Takes the former try at `message` out of the chat, if the refusal of the key is all that has come of it. */
+export function dropRefusedTry(session: AgentSession, message: string): void {
+  const entries = session.sessionManager.getBranch()
+  const from = entries.findLastIndex((entry) => entry.type === 'message' && entry.message.role === 'user')
+  // With its context line. What the runtime notes for itself in between stays.
+  const lastTry = entries
+    .slice(from)
+    .filter((entry) => (entry.type === 'message' ? entry.message.role !== 'system' : entry.type === 'custom_message'))
+  const [asked, answer] = lastTry.flatMap((entry) => (entry.type === 'message' ? entry.message : []))
+  if (asked?.role !== 'user' || answer?.role !== 'assistant') return
+  if (classifyError(answer.errorMessage ?? '') !== 'invalid_key') return
+  if (!isDeepStrictEqual(splitTrailers(textParts(asked.content)), splitTrailers(message))) return
+  for (const { id } of lastTry) session.sessionManager.appendContextEdit(id, null)
+  session.refreshContext()
+}
