@@ -271,3 +271,11 @@ test('the window is closed in the middle of a sentence, and the next start finds
   await panel().getByText('It is all in the summary.').waitFor()
   expect(errors).toEqual([])
 })
+
+test('left alone, the window draws nothing more', async () => {
+  await closePanel()
+  await app.page.mouse.move(0, 0)
+  const endless = () =>
+    document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === Infinity).length
+  await expect.poll(() => app.page.evaluate(endless), PATIENCE).toBe(0)
+})

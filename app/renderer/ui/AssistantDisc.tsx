@@ -2,12 +2,14 @@
 // still when it waits for the reader. Decoration only: the button around it has the label.
 
 import { ChevronDown } from 'lucide-react'
+import { Fragment } from 'react'
 import { cn } from './cn.ts'
 
 export type AssistantState = 'idle' | 'working' | 'waiting'
 
 const pace = {
-  idle: 'animate-[ripple_3.2s_ease-in-out_infinite_alternate]',
+  // They come to rest, and stir again under the pointer: drawn for ever, they took a tenth of a core all day.
+  idle: 'animate-[ripple_3.2s_ease-in-out_3_alternate_forwards] in-[button:hover]:[animation-iteration-count:infinite]',
   working: 'animate-[ripple_0.7s_ease-in-out_infinite_alternate]',
   waiting: '',
 }
@@ -29,7 +31,7 @@ export function AssistantDisc({
       {open ? (
         <ChevronDown className="absolute inset-0 m-auto size-[46%]" />
       ) : (
-        <>
+        <Fragment key={state}>
           <svg
             aria-hidden="true"
             viewBox="0 0 52 52"
@@ -58,7 +60,7 @@ export function AssistantDisc({
             <circle cx="26" cy="22.6" r="1.6" className="fill-disc" />
             <path d="M26 23.5v9.5" className="stroke-disc" strokeWidth="1.1" />
           </svg>
-        </>
+        </Fragment>
       )}
     </span>
   )
