@@ -61,10 +61,7 @@ test('the first message waits for a key; after a refused one it goes again with 
   await shown("That DeepSeek API key didn't work")
   await enterKey(account.apiKey)
   await expectLines('Survey.pdf', 'How deep?', 'Nine metres.')
-  const messages = account.requests[0]?.messages as unknown[]
-  expect(JSON.stringify(messages.findLast((message) => JSON.stringify(message).includes('How deep?')))).toContain(
-    'Survey.pdf.txt',
-  )
+  expect(lastRequestText(account).match(/How deep\?|Survey\.pdf\.txt/g)).toEqual(['How deep?', 'Survey.pdf.txt'])
 })
 
 test('a passage is asked about; the steps show, and the card of the changed page leads to the change', async () => {
@@ -174,6 +171,43 @@ test('the view follows an answer until the user scrolls up; Stop ends it, and th
   expect(await button('Jump to latest').count()).toBe(0)
 })
 
+test('a double click sends without stopping, and allows one command, not the next one too', async () => {
+  await chat.beginChat({ toolCalls: ['touch first', 'touch second'].map((command) => ['bash', { command }]) }, 'Done.')
+  async function clickTwice(first: Locator, inItsPlace: Locator): Promise<void> {
+    await first.click()
+    await inItsPlace.hover()
+    await page().mouse.down({ clickCount: 2 })
+    await page().mouse.up({ clickCount: 2 })
+  }
+  await chat.composer.fill('Tidy up')
+  await clickTwice(button('Send'), button('Stop'))
+  await clickTwice(button('Allow'), button('Allow', chat.panel.getByRole('group').filter({ hasText: 'touch second' })))
+  await button('Deny').click()
+  await shown('Done.')
+  expect(['first', 'second'].map((name) => existsSync(join(chat.root, name)))).toEqual([true, false])
+})
+
+test('a message that Stop or a reload has kept from the model is back in the composer', async () => {
+  const hangUp = Promise.withResolvers<void>()
+  await chat.beginChat({ content: 'Looking.', holdUntil: NEVER }, (response) => {
+    response.writeHead(200).write('data: {"choices":[{"delta":{"content":"Still looking."}}]}\n\n')
+    response.on('close', hangUp.resolve)
+  })
+  await chat.say('List the pages')
+  await shown('Looking.')
+  await chat.say('And the topics')
+  await button('Stop').click()
+  await expectLines('List the pages', 'Looking.', 'Stopped')
+  await page().keyboard.press('Enter')
+  await expectLines('List the pages', 'Looking.', 'Stopped', 'And the topics', 'Still looking.')
+
+  await chat.say('And the feeds')
+  await page().reload()
+  await hangUp.promise
+  await chat.disc.click()
+  expect(await chat.composer.inputValue()).toBe('And the feeds')
+})
+
 test('a message that is sent during a turn is read after the current step', async () => {
   const step = Promise.withResolvers<void>()
   const account = await chat.beginChat(
@@ -254,6 +288,8 @@ test('a pasted picture blocks a model that cannot see it, and reaches the one th
   }, PIXEL)
   await button('View image.png').click()
   await page().keyboard.press('Escape')
+  await button('View image.png').click()
+  for (const key of ['Tab', 'Tab', 'Enter']) await page().keyboard.press(key)
   await button('Model: V4.1 Flash').click()
   await page().getByRole('menuitemradio', { name: 'V4 Pro' }).click()
   await chat.say('What is this?')

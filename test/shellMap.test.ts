@@ -111,6 +111,12 @@ test('beside two panes the local graph is a popover, which a page opened from th
   await tab('Phosphorus').waitFor()
   await embedded().waitFor()
 
+  // An Escape in the assistant's panel is the panel's.
+  await page.locator('[data-assistant-disc]').press('Enter')
+  await page.locator('[data-assistant-panel] textarea').press('Escape')
+  await page.locator('[data-assistant-panel]').waitFor({ state: 'detached' })
+  await embedded().waitFor()
+
   await page.keyboard.press('Escape')
   await embedded().waitFor({ state: 'detached' })
   expect(await page.getByRole('tab').count()).toBe(3)

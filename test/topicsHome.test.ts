@@ -157,6 +157,27 @@ describe('with topics', () => {
     await expectTitles('[data-topic-rel][data-selected]', [])
   })
 
+  test('the bar of a selection keeps clear of the assistant, and leaves it the Escape in its panel', async () => {
+    onTestFinished(() => page.setViewportSize({ width: 1280, height: 900 }))
+    await show('folder')
+    await button('Open: Lakes').click({ modifiers: ['Control'] })
+    await page.setViewportSize({ width: 800, height: 600 })
+    const [disc, panel] = [page.locator('[data-assistant-disc]'), page.locator('[data-assistant-panel]')]
+    const barEnd = () => page.getByRole('toolbar').evaluate((bar) => bar.getBoundingClientRect().right)
+    await expect.poll(barEnd, PATIENCE).toBeLessThan((await disc.boundingBox())?.x ?? 0)
+
+    await disc.click()
+    await panel.getByRole('heading').click()
+    await page.keyboard.press('Escape')
+    await panel.waitFor({ state: 'detached' })
+    await expectTitles('[data-topic-rel][data-selected]', ['Lakes'])
+    await disc.click()
+    await panel.locator('textarea:focus').blur()
+    await page.keyboard.press('Escape')
+    await expectTitles('[data-topic-rel][data-selected]', [])
+    await button('Hide the assistant').click()
+  })
+
   test('a topic is renamed from its menu by keys alone, and a title that is taken is refused', async () => {
     await show('folder')
     await button('Rename: Birds').focus()

@@ -25,6 +25,7 @@ import { areDraftsReady } from '../messages.ts'
 import { clearQuote, focusComposer, setDraftText, useAgentStore } from '../useAgentStore.ts'
 import { attachFiles, chooseFiles } from './attachFiles.ts'
 import { AttachmentNotice, DraftAttachmentList } from './draftAttachments.tsx'
+import { onFirstClick } from './firstClick.ts'
 
 const QUOTE_TIP_LENGTH = 300
 
@@ -97,10 +98,10 @@ export function ChatComposer() {
               variant="default"
               size="sm"
               className="rounded-full"
-              onClick={() => {
+              onClick={onFirstClick(() => {
                 void stop()
                 focusComposer()
-              }}
+              })}
             >
               <span className="size-2.5 rounded-[2px] bg-current" />
             </IconButton>

@@ -7,6 +7,7 @@ import { Button } from '../../ui/index.ts'
 import type { BlockOf } from '../chatBlocks.ts'
 import { answerConfirm } from '../conversation.ts'
 import { focusComposer } from '../useAgentStore.ts'
+import { onFirstClick } from './firstClick.ts'
 import { ExpandableStep } from './steps.tsx'
 
 /** Characters that take no room, or that turn the text around them: with them a command can look like another. */
@@ -47,10 +48,10 @@ export function ConfirmCard({ block: { id, command, answer } }: { block: BlockOf
         {shown}
       </pre>
       <div className="mt-3 flex justify-end gap-2">
-        <Button variant="outline" size="sm" onClick={() => reply(false)}>
+        <Button variant="outline" size="sm" onClick={onFirstClick(() => reply(false))}>
           {t('confirmDeny')}
         </Button>
-        <Button size="sm" onClick={() => reply(true)}>
+        <Button size="sm" onClick={onFirstClick(() => reply(true))}>
           {t('confirmAllow')}
         </Button>
       </div>

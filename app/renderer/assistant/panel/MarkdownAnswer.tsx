@@ -44,7 +44,8 @@ interface AnswerProps {
 
 export const MarkdownAnswer = memo(function MarkdownAnswer(props: AnswerProps) {
   return (
-    <div className="assistant-answer">
+    // In a Chinese interface an English apostrophe would be drawn as wide as a character.
+    <div lang={/\p{Script=Han}/u.test(props.text) ? 'zh-CN' : 'en'} className="assistant-answer">
       <PlainOnFailure text={props.text}>
         <Parts {...props} />
       </PlainOnFailure>

@@ -110,13 +110,18 @@ function Lightbox({ src, name }: ImagePreview) {
     return () => thumbnail?.focus()
   }, [])
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the panel's Escape closes it too, and so does its button
     <div
       ref={box}
       role="dialog"
       aria-label={name}
       tabIndex={-1}
       onClick={() => setPreview(null)}
+      onKeyDown={(event) => {
+        // It covers all other controls of the panel.
+        if (event.key !== 'Tab') return
+        event.preventDefault()
+        event.currentTarget.querySelector('button')?.focus()
+      }}
       className="absolute inset-0 z-sticky flex flex-col bg-inverse text-paper outline-none transition-opacity duration-150 starting:opacity-0"
     >
       <div className="flex h-12 shrink-0 items-center justify-end px-1.5">

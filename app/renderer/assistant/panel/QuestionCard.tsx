@@ -9,6 +9,7 @@ import { isComposing } from '../../widgets/keyEvents.ts'
 import type { Answer, BlockOf } from '../chatBlocks.ts'
 import { answerQuestion } from '../conversation.ts'
 import { focusComposer } from '../useAgentStore.ts'
+import { onFirstClick } from './firstClick.ts'
 import { ExpandableStep } from './steps.tsx'
 
 interface Progress {
@@ -145,7 +146,7 @@ function Option({ option, multiple, isChosen, onChoose }: OptionProps) {
       type="button"
       role={multiple ? 'checkbox' : 'radio'}
       aria-checked={isChosen}
-      onClick={() => onChoose(option)}
+      onClick={multiple ? () => onChoose(option) : onFirstClick(() => onChoose(option))}
       className={cn(
         'flex w-full cursor-default gap-2.5 rounded-control px-1.5 py-1.25 text-left transition-colors duration-120 hover:bg-hover active:bg-press',
         focusRingInside,
