@@ -142,8 +142,10 @@ async function scan(work: FolderWork): Promise<void> {
       console.warn('[wiki] failed to read the folder:', error)
       errorReason = messageOf(error)
     })
-  if (!isWanted(work)) return
+  if (work !== currentWork) return
   const loading = work.waitingScan !== null
+  // The folder was left, and no scan of the next has begun that would end the wait of whoever waits for `loading`.
+  if (!isWanted(work)) return useWikiIndexStore.setState({ loading })
   useWikiIndexStore.setState(
     index
       ? { index, warnings: index.warnings, indexedRoot: work.root, loading, error: null }
