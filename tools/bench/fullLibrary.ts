@@ -14,7 +14,8 @@ import { timeStarts } from './start.ts'
 
 const [SOURCES, PAGES, TOPICS, FEEDS, ITEMS] = [10_000, 5000, 100, 200, 20_000]
 const MAX_TIMES_BROWSER = 1.6
-const SETTLE_MS = 20_000
+/** Half a minute after a start the page is busy once more, for 0.3 s; that is no part of idling. */
+const SETTLE_MS = 45_000
 /** Long enough to hold the feed scheduler's look at the clock. */
 const IDLE_MS = 60_000
 /** The unit of a process's times in /proc. */
