@@ -113,7 +113,8 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
     },
     async reattach() {
       await running.browser.close()
-      Object.assign(running, await attach())
+      // The former browser still answers for a moment after its window has gone, and then drops us.
+      Object.assign(running, await attach().catch(attach))
     },
     async stop() {
       await close({ runBeforeUnload: false })
