@@ -196,6 +196,19 @@ describe('search', () => {
     expect(await offsets('aaaa')).toEqual([2 * seam - 3])
   })
 
+  test.each([
+    ['"quiet lake under the hill"', 'the quiet\r\n  lake under\nthe hill', 4],
+    ['"quiet lake"', 'the quietlake', undefined],
+    ['注意力机制', '他说注意\n力机 制很重要', 2],
+    ['"在2017年，使用Transformer模型"', '在 2017 \n年，使用 Transformer 模型', 0],
+    ['"湖水 (a+b)"', '湖\n水\n(a+b)', 0],
+    ['"湖 水"', '湖水', undefined],
+  ])('%s in the lines of %o begins at %o', async (query, raw_text, offset) => {
+    await resetTools({ books: [{ id: 'wrapped0' }], rows: { content_raw: [{ book_id: 'wrapped0', raw_text }] } })
+    const [hit] = hitsOf(await search(query))
+    expect(hit?.snippets[0].offset).toBe(offset)
+  })
+
   test('a page that a hit calls unsorted is found and read under that name', async () => {
     await resetTools({ ...lakes, files: { ...lakes.files, 'concepts/Stray.md': 'A pond of nobody.' } })
     const topic = hitsOf(await search('nobody'))[0]?.topic

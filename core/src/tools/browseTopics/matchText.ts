@@ -1,12 +1,17 @@
-// Finds search terms in a text, literally and in any case. The text is never lower-cased: that would copy a whole
-// book, and shift every position behind a letter such as "İ", which grows by it.
+// Finds search terms in a text, literally, in any case and across the ends of its lines. The text itself is never
+// changed for it: that would copy a whole book, and shift every position behind the change.
 
+import { CJK } from '../../cjk.ts'
 import { inOwnSlice } from '../../timeSlices.ts'
 
 const SNIPPET_MAX = 3
 const SNIPPET_PAD = 40
 /** Searched in a few milliseconds. */
 const PIECE_CHARS = 2 ** 20
+/** A match may be this much longer than its term, by the white space in it. */
+const SPARE_CHARS = 1000
+/** Where a text may have white space that the term lacks: a new line, or the blanks between the fonts of a PDF. */
+const BESIDE_CJK = new RegExp(`(?<=${CJK})(?=\\S)|(?<=\\S)(?=${CJK})`, 'gu')
 
 export interface TextMatch {
   /** The occurrences of all terms together. */
@@ -44,25 +49,29 @@ export async function matchText(
 
 /** A long text is searched piece by piece, between which keys and clicks are answered. */
 async function findTerm(text: string, term: string): Promise<{ occurrences: number; first: Spot[] }> {
-  const pattern = new RegExp(term.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'giu')
+  const pattern = termPattern(term)
   const first: Spot[] = []
   let occurrences = 0
   let end = 0
 
-  // A letter and its other case have the same length, so a match is as long as its term.
   function searchPiece(start: number): void {
-    // It holds the matches that begin in this piece, and nothing of the match before.
+    // A match that the end of the piece before cut off begins in this one, and a match that it held is passed over.
     const from = Math.max(start, end)
-    const piece = text.slice(from, start + PIECE_CHARS + term.length - 1)
-    while (term && pattern.test(piece)) {
-      end = from + pattern.lastIndex
-      if (occurrences++ < SNIPPET_MAX) first.push({ start: end - term.length, end })
+    const piece = text.slice(from, start + PIECE_CHARS + term.length + SPARE_CHARS)
+    for (const { index, 0: match } of piece.matchAll(pattern)) {
+      end = from + index + match.length
+      if (occurrences++ < SNIPPET_MAX) first.push({ start: from + index, end })
     }
   }
 
   searchPiece(0)
   for (let start = PIECE_CHARS; start < text.length; start += PIECE_CHARS) await inOwnSlice(() => searchPiece(start))
   return { occurrences, first }
+}
+
+function termPattern(term: string): RegExp {
+  const literal = term.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  return new RegExp(literal.replace(BESIDE_CJK, '\\s*').replace(/\s+/g, '\\s+'), 'giu')
 }
 
 function snippetAt(text: string, { start, end }: Spot): string {

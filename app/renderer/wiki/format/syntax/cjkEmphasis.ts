@@ -2,7 +2,8 @@
 // inside, so "**重点：**后文" would not be bold. Chinese has no such spaces: beside a CJK character the delimiter counts,
 // as it does in the read-only view.
 
-const CJK = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\u3001-\u303f\uff00-\uffef]`
+import { CJK } from '@quillmere/core/cjk.ts'
+
 const DELIMITER = '[*~]{1,5}'
 
 const IS_CJK = new RegExp(CJK, 'u')
