@@ -20,13 +20,17 @@ export async function listFeeds(): Promise<Feed[]> {
   return (await select<FeedRow>(`SELECT ${FEED_COLUMNS} FROM feeds ORDER BY created_at, rowid`)).map(toFeed)
 }
 
-/** Those that are not paused and were last fetched, successfully or not, at least their interval ago. */
-export async function listDueFeeds(now: number): Promise<Feed[]> {
+/**
+ * Those that are not paused and were last fetched, successfully or not, at least their interval ago; with `failed`, also
+ * those whose last fetch failed, however recent it is.
+ */
+export async function listDueFeeds(now: number, { failed = false } = {}): Promise<Feed[]> {
   const rows = await select<FeedRow>(
     `SELECT ${FEED_COLUMNS} FROM feeds
-     WHERE enabled = 1 AND (last_fetched_at IS NULL OR last_fetched_at + interval_min * 60000 <= ?)
+     WHERE enabled = 1 AND (last_fetched_at IS NULL OR last_fetched_at + interval_min * 60000 <= ?
+       OR (? AND fail_count > 0))
      ORDER BY created_at, rowid`,
-    [now],
+    [now, Number(failed)],
   )
   return rows.map(toFeed)
 }

@@ -9,6 +9,7 @@ import { type ImportInput, isWebAddress } from '../library/import/source.ts'
 import { findBookBySourceUrl, hasBook } from '../library/libraryService.ts'
 import type { Feed, FeedItem, ListedFeedItem } from './feed.ts'
 import { isLinkSavedByOther, markSaved, readItemContent } from './itemRepo.ts'
+import { htmlToPlainText } from './services/feed/normalizeFeedItem.ts'
 
 export interface SavedBook {
   bookId: string
@@ -25,15 +26,22 @@ export async function saveFeedItem(listed: ListedFeedItem, feed: Feed): Promise<
   return saved
 }
 
-/** The article behind an item's link, as the library would store it; null for every failure. */
-export async function fetchArticleContent(link: string): Promise<string | null> {
-  if (!isWebAddress(link)) return null
+/**
+ * The article behind an item's link, as the library would store it. Null for every failure, and for a page that says less
+ * than the item's summary: many sites send a request to enable JavaScript, or to log in.
+ */
+export async function fetchArticleContent({
+  link,
+  summary,
+}: Pick<FeedItem, 'link' | 'summary'>): Promise<string | null> {
+  if (!link || !isWebAddress(link)) return null
   const input = { type: 'path', path: link } as const
   try {
     const parser = pickParser(input)
     // What there is to read of an episode stands on its page.
     const { rawText } = await (parser === podcastParser ? articleParser : parser).quickParse(input)
-    return rawText?.trim() || null
+    const html = rawText?.trim()
+    return html && htmlToPlainText(html).length >= (summary?.length ?? 0) ? html : null
   } catch {
     return null
   }

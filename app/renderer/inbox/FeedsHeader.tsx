@@ -62,7 +62,7 @@ export function FeedsHeader({ label, onLabelClick, focus, actions }: FeedsHeader
 export function RefreshButton() {
   const { t } = useTranslation('feeds')
   const loading = useInboxStore((state) => state.loading)
-  const refresh = () => useInboxStore.getState().refreshNow().catch(logLoadFailure)
+  const refresh = () => useInboxStore.getState().refreshNow({ retriesFailed: true }).catch(logLoadFailure)
   return (
     <IconButton size="sm" label={t('page.refresh')} disabled={loading} onClick={refresh}>
       <RefreshCw className={cn(loading && 'animate-spin motion-reduce:animate-none')} />

@@ -229,7 +229,10 @@ describe('reading an item', () => {
     const answer = { text: 'All of it.', status_note: undefined, content_note: undefined }
     expect(await readWith({ fetchFullContent }, { item: ID })).toMatchObject(answer)
     expect(await readWith({ fetchFullContent }, { item: ID })).toMatchObject(answer)
-    expect([fetchFullContent.mock.calls, await statusOf(ID)]).toEqual([[[LINK]], 'saved'])
+    expect([fetchFullContent.mock.calls, await statusOf(ID)]).toEqual([
+      [[expect.objectContaining({ link: LINK })]],
+      'saved',
+    ])
   })
 
   test.each(['file:///etc/passwd', '/etc/passwd'])('does not follow the link %s', async (link) => {

@@ -99,7 +99,7 @@ export interface FeedKeepingDeps {
   /** Whether the due feeds were fetched within `waitMs`. If not, the refresh goes on in the background. */
   refreshDueFeeds(waitMs: number): Promise<boolean>
   /** HTML, or null when it cannot be had. */
-  fetchFullContent(articleUrl: string): Promise<string | null>
+  fetchFullContent(item: Pick<McpFeedItem, 'link' | 'summary'>): Promise<string | null>
   /** Null when the page opens and has no feed. Rejects when it does not open. */
   discoverFeed(siteUrl: string): Promise<DiscoveredFeed | null>
   /** Fetches the feed at once. */

@@ -63,7 +63,7 @@ export function following(
       await feeds.load()
       storeIcon(feed, found.iconUrl).catch(() => {}) // the title's first letter does as well
       await fetchAndShow(feed)
-      return feed
+      return followedAt(url) ?? feed
     },
 
     async importFeeds(entries, folderId = null) {

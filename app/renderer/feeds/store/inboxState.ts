@@ -50,8 +50,8 @@ export interface LoadMethods {
   loadFolders(): Promise<void>
   loadItems(): Promise<void>
   refreshUnseenToday(): Promise<void>
-  /** Fetches the feeds that are due. Does nothing before `init`. */
-  refreshNow(): Promise<void>
+  /** Fetches the feeds that are due, and on request those that failed last time. Does nothing before `init`. */
+  refreshNow(options?: { retriesFailed?: boolean }): Promise<void>
   /** Fetches one feed, due or not. */
   retryFeed(feedId: string): Promise<{ ok: true; error?: undefined } | { ok: false; error: string }>
 }
@@ -83,7 +83,10 @@ export interface ItemMethods {
 }
 
 export interface FeedMethods {
-  /** Follows a page, a feed or an "rsshub://" route and fetches it once. A failure's message is meant for the user. */
+  /**
+   * Follows a page, a feed or an "rsshub://" route and fetches it once; the answered feed tells how that went. Rejects
+   * with a message for the user when there is nothing to follow.
+   */
   addFeed(address: string, folderId?: string | null): Promise<Feed>
   updateFeed(feedId: string, patch: FeedPatch): Promise<void>
   /** Changes all of them or none. */

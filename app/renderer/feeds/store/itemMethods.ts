@@ -25,11 +25,11 @@ export function itemMethods({ get, items, countUnseen }: Inbox): ItemMethods {
   }
 
   async function readOrFetchContent(itemId: string): Promise<string | null> {
-    const link = loadedItem(itemId)?.link
+    const item = loadedItem(itemId)
     const stored = await itemRepo.readItemContent(itemId)
-    if (stored || !link) return stored
+    if (stored || !item?.link) return stored
     const { fetchArticleContent } = await import('../saveFeedItem.ts')
-    const article = await fetchArticleContent(link)
+    const article = await fetchArticleContent(item)
     if (article) await itemRepo.updateItemContent(itemId, article)
     return article
   }

@@ -70,6 +70,14 @@ test('an item without content gets the article behind its link, with one request
   expect(await ensureContent('dead')).toBeNull()
 })
 
+test('a page that says less than the summary is not kept as the article', async () => {
+  site.answers['/app'] = '<title>Ice</title><article><p>Please enable JavaScript to read this page.</p></article>'
+  await withItems({ id: 'a', link: `${site.origin}/app`, summary: 'The ice on the lake is thin and blue. '.repeat(4) })
+  expect([await inbox().ensureContent('a'), await inbox().readContent('a')]).toEqual([null, null])
+  site.answers['/app'] = site.answers['/ice'] ?? ''
+  expect(await inbox().ensureContent('a')).toContain('The ice is thin')
+})
+
 test('entries that share a link are each saved with their own text, and only once', async () => {
   await withItems(
     { id: 'v1', link, contentHtml: '<p>One</p>' },

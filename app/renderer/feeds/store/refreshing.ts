@@ -103,8 +103,9 @@ export function refreshing(inbox: Inbox): Refreshing {
     loadFolders: folders.load,
     loadItems: items.load,
     refreshUnseenToday: countUnseen,
-    async refreshNow() {
-      if (scheduler) await whileLoading(scheduler.runOnce)
+    async refreshNow(options) {
+      const { runOnce } = scheduler ?? {}
+      if (runOnce) await whileLoading(() => runOnce(options))
     },
     async retryFeed(feedId) {
       const loadedFeed = () => get().feeds.find(({ id }) => id === feedId)

@@ -141,6 +141,16 @@ test('a refresh brings the new items of due feeds, and a feed that recovers with
   expect(site.requests).toHaveLength(2)
 })
 
+test('only a refresh by hand fetches a feed again that has just failed', async () => {
+  await inbox().updateFeed('lakes', { lastFetchedAt: Date.now(), failCount: 1, lastError: 'Offline' })
+  await inbox().updateFeed('print', { lastFetchedAt: Date.now() })
+  publish('lakes', 'Thaw')
+  await inbox().refreshNow()
+  expect(site.requests).toEqual([])
+  await inbox().refreshNow({ retriesFailed: true })
+  expect([site.requests.length, inbox().feeds[0]?.lastError]).toEqual([1, null])
+})
+
 test('items show while a silent feed still holds up the pass', async () => {
   const silence = Promise.withResolvers<string>()
   site.answers['/print'] = () => silence.promise

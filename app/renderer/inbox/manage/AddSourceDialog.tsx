@@ -48,9 +48,10 @@ export function AddSourceDialog({ open, onOpenChange, folderId = null }: AddSour
     setIsBusy(true)
     setError(null)
     try {
-      const { title } = await useInboxStore.getState().addFeed(address.trim(), folderId)
+      const { title, lastError: reason } = await useInboxStore.getState().addFeed(address.trim(), folderId)
       setAddress('')
-      toast.success(t('addSource.subscribed', { title }))
+      if (reason) toast.warning(t('addSource.subscribedUnfetched', { title, reason }))
+      else toast.success(t('addSource.subscribed', { title }))
       onOpenChange(false)
     } catch (failure) {
       setError(errorMessageOr(failure, t('addSource.subscribeFailed')))

@@ -7,10 +7,10 @@ import { manageFeedRows } from './manageRows.ts'
 import { formatCalendarDate, formatTimeAgo, MONTH_MS } from './timeAgo.ts'
 
 const feeds = [
-  testFeed({ id: 'silent', title: '张三', folderId: 'gone', failCount: 2 }),
+  testFeed({ id: 'silent', title: '张三', folderId: 'gone', failCount: 1 }),
   testFeed({ id: 'old', title: '阿四', folderId: 'Nature', failCount: 3 }),
   testFeed({ id: 'deleted', title: '李五 Lake Notes', failCount: 3, enabled: false }),
-  testFeed({ id: 'new', title: '王六 notes on a lake', folderId: 'Nature' }),
+  testFeed({ id: 'new', title: '王六 notes on a lake', folderId: 'Nature', failCount: 2 }),
 ]
 const items = [
   testItem({ id: '1', feedId: 'old', publishedAt: 20, status: 'seen' }),
@@ -29,8 +29,8 @@ test.each<[Partial<FeedManageFilters>, string[]]>([
   [{ q: 'LAKE notes' }, ['new', 'deleted']],
   [{ q: '"lake notes"' }, ['deleted']],
   [{ folderIds: [null] }, ['silent', 'deleted']],
-  [{ health: 'ok' }, ['new', 'silent']],
-  [{ health: 'failing' }, ['old']],
+  [{ health: 'ok' }, ['new']],
+  [{ health: 'failing' }, ['old', 'silent']],
   [{ health: 'paused' }, ['deleted']],
 ])('the filter %j', (filters, ids) => {
   expect(listed(filters)).toEqual(ids)

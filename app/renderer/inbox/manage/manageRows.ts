@@ -31,13 +31,16 @@ export function manageFeedRows(
   const terms = parseTerms(filters.q.toLowerCase())
   return feedsInScope(feeds, folders, scope, filters.folderIds)
     .filter(({ title }) => terms.every((term) => title.toLowerCase().includes(term)))
-    .map((feed) => ({
-      feed,
-      folderId: effectiveFolderId(feed, folders),
-      latestAt: latest.get(feed.id) ?? null,
-      hasUnseen: unseen.has(feed.id),
-      health: feedHealth(feed),
-    }))
+    .map((feed) => {
+      const latestAt = latest.get(feed.id) ?? null
+      return {
+        feed,
+        folderId: effectiveFolderId(feed, folders),
+        latestAt,
+        hasUnseen: unseen.has(feed.id),
+        health: feedHealth(feed, latestAt !== null),
+      }
+    })
     .filter(({ health }) => filters.health === null || health === filters.health)
     .sort((a, b) => compareRows(a, b, sort))
 }
@@ -48,9 +51,10 @@ export function nextManageSort(current: FeedManageSort, key: FeedManageSort['key
   return { key, dir: current.dir === 'asc' ? 'desc' : 'asc' }
 }
 
-function feedHealth({ enabled, failCount }: Feed): FeedHealth {
+/** A feed that has brought items may miss a few fetches. One that has brought none is not well until it does. */
+function feedHealth({ enabled, failCount }: Feed, hasItems: boolean): FeedHealth {
   if (!enabled) return 'paused'
-  return failCount >= FAILING_FROM_COUNT ? 'failing' : 'ok'
+  return failCount >= (hasItems ? FAILING_FROM_COUNT : 1) ? 'failing' : 'ok'
 }
 
 function latestItemTimes(items: readonly ListedFeedItem[]): Map<string, number> {

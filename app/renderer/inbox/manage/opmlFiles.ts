@@ -5,7 +5,7 @@ import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { i18n } from '../../i18n/index.ts'
 import { decodeText, namedEncoding } from '../../library/import/decodeText.ts'
 import { isDesktop, openDialog, readFile, saveDialog, writeTextFile } from '../../platform/index.ts'
-import { toastFailure } from './feedActions.ts'
+import { failedFirstFetches, toastFailure } from './feedActions.ts'
 
 const opmlModule = () => import('./opml.ts')
 
@@ -21,8 +21,12 @@ export async function importFeedsOpml(folderId: string | null): Promise<boolean>
       toast.error(i18n.t('feeds:addSource.opmlEmpty'))
       return false
     }
-    const count = (await useInboxStore.getState().importFeeds(entries, folderId)).length
-    toast.success(count > 0 ? i18n.t('feeds:addSource.imported', { count }) : i18n.t('feeds:addSource.allSubscribed'))
+    const followed = await useInboxStore.getState().importFeeds(entries, folderId)
+    const count = followed.length
+    const failure = failedFirstFetches(followed)
+    if (failure) toast.warning(i18n.t('feeds:addSource.importedUnfetched', { count, ...failure }))
+    else
+      toast.success(count > 0 ? i18n.t('feeds:addSource.imported', { count }) : i18n.t('feeds:addSource.allSubscribed'))
     return true
   } catch (error) {
     toastFailure('addSource.importFailed', error)

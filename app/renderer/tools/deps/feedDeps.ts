@@ -39,7 +39,7 @@ export const feedKeepingDeps: FeedKeepingDeps = {
     return Promise.race([refreshing.then(() => true), waiting.promise]).finally(() => clearTimeout(timer))
   },
 
-  fetchFullContent: async (articleUrl) => (await import('../../feeds/saveFeedItem.ts')).fetchArticleContent(articleUrl),
+  fetchFullContent: async (item) => (await import('../../feeds/saveFeedItem.ts')).fetchArticleContent(item),
 
   discoverFeed: async (siteUrl) => (await import('../../feeds/feedDiscovery.ts')).discoverFeedOrFail(siteUrl),
 

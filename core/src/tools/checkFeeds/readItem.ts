@@ -54,10 +54,10 @@ async function resolveBody(
   return { text: toPlainText(item.summary ?? ''), note: pick(lang, deps.fetchFullContent ? FETCH_FAILED : APP_CLOSED) }
 }
 
-async function fetchContent({ id, link }: McpFeedItem, deps: ToolDeps): Promise<string> {
+async function fetchContent(item: McpFeedItem, deps: ToolDeps): Promise<string> {
   // The feed chooses an item's link, and must not make us read a file of this machine.
-  const html = link && isHttpUrl(link) ? await deps.fetchFullContent?.(link) : null
-  if (html) await deps.updateFeedItemContent(id, html)
+  const html = item.link && isHttpUrl(item.link) ? await deps.fetchFullContent?.(item) : null
+  if (html) await deps.updateFeedItemContent(item.id, html)
   return html ?? ''
 }
 

@@ -7,6 +7,8 @@ import { decodeHtmlEntities } from '../../htmlEntities.ts'
 import { webAddress } from './feedRequest.ts'
 
 const SUMMARY_MAX_CHARS = 300
+/** Many feeds carry the whole article in the description. A longer text than this is no summary. */
+const DESCRIPTION_MAX_CHARS = 3000
 /** Stored as it is, whatever the interface's language. */
 const UNTITLED_ITEM = '（无标题）'
 
@@ -30,10 +32,12 @@ export interface RawFeedEntry {
 
 export function normalizeFeedItem(entry: RawFeedEntry): ParsedFeedItem {
   const link = webAddress(entry.link, entry.linkBase)
-  const html = entry.contentHtml?.trim()
+  const description = htmlToPlainText(entry.summarySource ?? '')
+  const html =
+    entry.contentHtml?.trim() || (description.length > DESCRIPTION_MAX_CHARS ? entry.summarySource : undefined)
   const content = html ? openPage(html, entry.contentBase ?? link ?? entry.linkBase).body : null
   const contentHtml = content && cleanContent(content)
-  const summary = htmlToPlainText(entry.summarySource ?? '') || (content ? takePlainText(content) : '')
+  const summary = description || (content ? takePlainText(content) : '')
   return {
     guid: guidOf(entry),
     title: titleOf(entry),

@@ -77,6 +77,13 @@ test.each<[string, string, Partial<ParsedFeedItem>]>([
   expect((await atom(entry)).items).toMatchObject([item])
 })
 
+test('in a JSON feed, the text beside a summary is the content', async () => {
+  const items = [{ id: '1', summary: 'Thin', content_text: 'a <b\nc' }]
+  expect((await read(JSON.stringify({ version: 'https://jsonfeed.org/version/1.1', items }))).items).toMatchObject([
+    { summary: 'Thin', contentHtml: '<p>a &lt;b</p><p>c</p>' },
+  ])
+})
+
 test('addresses start from xml:base, level by level', async () => {
   const { items } = await read(`<feed xmlns="http://www.w3.org/2005/Atom" xml:base="/blog/"><entry xml:base="2026/">
     <link href="ice/"/><content type="html" xml:base="media/">&lt;a href="a">a&lt;/a></content></entry></feed>`)
@@ -107,6 +114,16 @@ test.each<[string, Partial<RawFeedEntry>, Partial<ParsedFeedItem>]>([
     { summary: 'Ice is thin a b &' },
   ],
   ['a summary of only a picture', { summarySource: '<img src="a">', contentHtml: '<p>Blue</p>' }, { summary: 'Blue' }],
+  [
+    'a whole article in the description',
+    { summarySource: `<p>${'湖水'.repeat(1501)}</p>` },
+    { summary: `${'湖水'.repeat(150)}…`, contentHtml: `<p>${'湖水'.repeat(1501)}</p>` },
+  ],
+  [
+    'a long description beside the content',
+    { summarySource: '湖'.repeat(3001), contentHtml: '<p>Blue</p>' },
+    { contentHtml: '<p>Blue</p>' },
+  ],
   ['a long summary', { summarySource: '湖'.repeat(301) }, { summary: `${'湖'.repeat(300)}…` }],
   ['an emoji at the cut', { summarySource: `${'湖'.repeat(299)}🌊` }, { summary: `${'湖'.repeat(299)}…` }],
   [

@@ -62,15 +62,18 @@ function fromJson(feed: JsonFeed.Feed<string>, address: string): Channel {
   return {
     title: feed.title,
     siteUrl: webAddress(feed.home_page_url, address),
-    entries: feed.items?.map((item) => ({
-      guid: item.id,
-      title: item.title,
-      link: item.url ?? item.external_url,
-      summarySource: item.summary ?? item.content_text,
-      contentHtml: item.content_html,
-      published: item.date_published,
-      linkBase: address,
-    })),
+    entries: feed.items?.map((item) => {
+      const text = item.content_text && textToParagraphs(item.content_text)
+      return {
+        guid: item.id,
+        title: item.title,
+        link: item.url ?? item.external_url,
+        summarySource: item.summary ?? text,
+        contentHtml: item.content_html ?? (item.summary && text),
+        published: item.date_published,
+        linkBase: address,
+      }
+    }),
   }
 }
 

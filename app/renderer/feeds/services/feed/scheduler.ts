@@ -10,15 +10,18 @@ const FETCHES_AT_ONCE = 16
 const ARCHIVE_AFTER_MS = 14 * 86_400_000
 
 export interface SchedulerRepo {
-  listDueFeeds(now: number): Promise<Feed[]>
+  listDueFeeds(now: number, also: { failed: boolean }): Promise<Feed[]>
   archiveOlderThan(cutoff: number): Promise<number>
 }
 
 export interface RefreshScheduler {
   /** Runs a pass now, and from then on for as long as the page lives. */
   start(): void
-  /** Asked during a pass, it runs a further one and resolves after that. */
-  runOnce(): Promise<void>
+  /**
+   * Runs a pass now; asked during one, it runs a further one and resolves after that. With `retriesFailed`, the pass also
+   * takes the feeds that failed last time and are not due yet.
+   */
+  runOnce(options?: { retriesFailed?: boolean }): Promise<void>
 }
 
 export function createRefreshScheduler(
@@ -26,8 +29,11 @@ export function createRefreshScheduler(
   refresh: (feed: Feed) => Promise<unknown>,
   afterPass: (archivedCount: number) => Promise<void>,
 ): RefreshScheduler {
-  const runOnce = singleFlight(async () => {
-    const due = await repo.listDueFeeds(Date.now())
+  let retriesFailed = false
+  const runPass = singleFlight(async () => {
+    const also = { failed: retriesFailed }
+    retriesFailed = false
+    const due = await repo.listDueFeeds(Date.now(), also)
     await forEachAtOnce(due, FETCHES_AT_ONCE, (feed) =>
       refresh(feed).catch((error) => console.error(`[feed] ${feed.title}:`, error)),
     )
@@ -35,9 +41,15 @@ export function createRefreshScheduler(
   })
 
   async function runRepeatedly(): Promise<void> {
-    await runOnce().catch((error) => console.error('[feed] the refresh failed:', error))
+    await runPass().catch((error) => console.error('[feed] the refresh failed:', error))
     setTimeout(runRepeatedly, PASS_PERIOD_MS)
   }
 
-  return { start: () => void runRepeatedly(), runOnce }
+  return {
+    start: () => void runRepeatedly(),
+    runOnce(options) {
+      retriesFailed ||= options?.retriesFailed ?? false
+      return runPass()
+    },
+  }
 }
