@@ -145,6 +145,24 @@ describe('edit', () => {
     expect(wiki.read(MEMORY)).toBe('\n---\nplain words\n---\n\nRest.\n')
   })
 
+  test('a pasted picture is read as a short placeholder and is kept by every edit that keeps it', async () => {
+    const picture = `data:image/png;base64,${'iVBOR+/'.repeat(100_000)}==`
+    const wiki = await start({ [MEMORY]: `${HEAD}\nBefore.\n\n![Owl](${picture})\n` })
+    const read = await callTool('browse_topics', { action: 'read', title: 'Memory' })
+    expect(read).toMatchObject({ text: 'Before.\n\n![Owl](quillmere-picture:p1)', has_more: false })
+    expect(await callTool('browse_topics', { action: 'search', query: 'iVBOR' })).toMatchObject({ count: 0 })
+
+    await expect(edit({ rewrite: true, new_text: 'Only.' })).rejects.toThrow('1 picture(s): quillmere-picture:p1.')
+    await expect(edit({ old_text: 'picture', new_text: 'photo' })).rejects.toThrow('was not found')
+    await expect(edit({ old_text: 'Before', new_text: '![](quillmere-picture:p2)' })).rejects.toThrow('no picture')
+    await expect(create({ body: '![Owl](quillmere-picture:p1)' })).rejects.toThrow('no picture of this page')
+    await edit({ old_text: 'Before.\n\n![Owl]', new_text: '![Bird]' })
+    await edit({ rewrite: true, new_text: '![Bird](quillmere-picture:p1)\n\nAfter.' })
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}\n![Bird](${picture})\n\nAfter.\n`)
+    await edit({ old_text: '![Bird](quillmere-picture:p1)\n\n', new_text: '' })
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}\n\n\nAfter.\n`)
+  })
+
   test('a module changes alone, keeps its indentation and its other source, and is compiled', async () => {
     const listed = (text: string) => `${HEAD}- item\n\n${text.replace(/^(?=.)/gm, '  ')}\n\n* after  \n`
     const wiki = await start({ [MEMORY]: listed(CHART) })

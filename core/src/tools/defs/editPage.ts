@@ -113,6 +113,7 @@ const rules = {
 
 - **段尾的块 id 要原样保留**：\`^xxxx\` 是跨页引用和出处角标的凭据。精确替换和整页重写时工具会比对前后的块 id，少了就拒绝，并指出少的是哪个。
 - **模块占位行要原样保留**：读到的 \`[quillmere-module m1: …]\` 一行代表一个模块。改别的文字时留着它，模块就不动；删掉这一行就是删掉模块，只有精确替换可以这样做。整页重写丢了占位会被拒绝，页尾追加和 \`create\` 里不能有占位。
+- **图片占位也一样**：\`![说明](quillmere-picture:p1)\` 是粘贴进这一页的图片，可以挪动、改说明，占位地址要原样保留。
 - **新模块要写完整的 \`quillmere-module\` 代码块**：写入前会先编译，不通过就拒绝，并给出行号和列号。
 
 **匹配与重名**：规则和 \`browse_topics\` 一样。页面标题和主题名一律模糊匹配（删除和整页重写时，传的名字不能比页面标题多出字来）；没命中时结果里列出最相近的候选，拿去问用户，不要自己挑一个接着写。不同类型的页面重名：把 \`kind\` 传成报错里括号中的类型再调一次。同类页面重名：让用户按主题选，再把选中那一行末尾的路径原样填回 \`title\`；**路径只用于回传，不必念给用户**。
@@ -122,6 +123,7 @@ const rules = {
 
 - **Block ids at the end of a paragraph stay as they are**: cross-page quotations and source marks depend on \`^xxxx\`. For an exact replacement or a rewrite the tool compares the block ids before and after, and rejects the edit when one is missing, naming which.
 - **Module placeholder lines stay as they are**: a line \`[quillmere-module m1: …]\` read from a page stands for one module. Left unchanged while other text is edited, the module stays; deleting the line deletes the module, which only an exact replacement may do. A whole rewrite that loses a placeholder is rejected, and appends and \`create\` may not contain placeholders.
+- **So do picture placeholders**: \`![caption](quillmere-picture:p1)\` is a picture that was pasted into this page. It may move and get another caption, with its placeholder address unchanged.
 - **A new module is a complete \`quillmere-module\` code block**: it is compiled before the write, and a failure is rejected with line and column.
 
 **Matching and duplicate names**: the same rules as in \`browse_topics\`. Page titles and Topic names are always fuzzy-matched (to delete or rewrite, the name may be a part of the title but not longer than it). On no match the result lists the closest candidates: ask the user with them instead of picking one yourself and writing on. A name shared by pages of different kinds: call again with \`kind\` set to the kind shown in parentheses in the error. A name shared by pages of the same kind: let the user choose by Topic, then pass the path at the end of the chosen candidate line back unchanged as \`title\`; **the path is only for passing back and need not be read out to the user**.

@@ -19,6 +19,7 @@ import { asString } from '../args.ts'
 import { checkModuleCode } from '../modules/moduleCheck.ts'
 import { placeholderIds } from '../modules/moduleFold.ts'
 import { moduleTitleLabel } from '../modules/moduleIssues.ts'
+import { unfoldPictures } from '../modules/pictureFold.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
 
 const QUOTED_LINE_MAX = 120
@@ -119,6 +120,7 @@ export function editableTextWarnings({ format, code, title }: UncheckedModuleAtt
 }
 
 export function rejectPlaceholders(text: string, action: 'create' | 'append', lang: UiLanguage): void {
+  unfoldPictures(text, new Map(), lang)
   const ids = joinNames(lang, placeholderIds(text))
   if (!ids) return
   throw toolError(lang, {

@@ -5,13 +5,14 @@ import type { UiLanguage } from '../../language.ts'
 import { asString, isGiven, requiredArg, type ToolResult } from '../args.ts'
 import { matchForRemoval } from '../matchByName.ts'
 import {
+  ANY_PLACEHOLDER_RE,
   collapseModules,
   expandModules,
   type FoldedModules,
-  PLACEHOLDER_RE,
   placeholderIds,
 } from '../modules/moduleFold.ts'
 import { moduleTitleLabel } from '../modules/moduleIssues.ts'
+import { checkPicturesKept, unfoldPictures } from '../modules/pictureFold.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
 import { expandBookRefs } from './bookRefs.ts'
 import { andCommitted, changeBody } from './changeBody.ts'
@@ -34,10 +35,10 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
     const folded = collapseModules(body)
     const newText = withLineEnds(expandBookRefs(replacement, world.books, lang, body))
     const { start, end } = findOnlyOccurrence(folded.text, oldText, page.title, lang)
-    const warnings = await checkNewModules(newText, lang)
+    const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), lang)
     const replaced = folded.text.slice(0, start) + newText + folded.text.slice(end)
     const removed = modulesMissingFrom(replaced, folded.modules, lang)
-    const fixed = fixLeadingTitle(expandModules(replaced, folded.modules, lang), page.title, lang)
+    const fixed = fixLeadingTitle(expandModules(replaced, folded, lang), page.title, lang)
     checkNoFrontmatter(fixed.body, lang)
     checkLinks(fixed.body, world.pages, page.title, lang)
     checkBlockIds(body, fixed.body, lang)
@@ -84,10 +85,11 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const newText = expandBookRefs(written, world.books, lang, body)
     checkNoFrontmatter(newText, lang)
-    const warnings = await checkNewModules(newText, lang)
-    const { modules } = collapseModules(body)
-    checkPlaceholdersKept(newText, modules, lang)
-    const unfolded = expandModules(withLineEnds(`\n${newText}\n`), modules, lang)
+    const folded = collapseModules(body)
+    const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), lang)
+    checkPlaceholdersKept(newText, folded.modules, lang)
+    checkPicturesKept(newText, folded.pictures, lang)
+    const unfolded = expandModules(withLineEnds(`\n${newText}\n`), folded, lang)
     checkLinks(unfolded, world.pages, page.title, lang)
     const fixed = fixLeadingTitle(unfolded, page.title, lang)
     checkBlockIds(body, fixed.body, lang)
@@ -131,7 +133,7 @@ function findOnlyOccurrence(text: string, oldText: string, title: string, lang: 
 
 /** They do not overlap. One that begins or ends inside a placeholder does not count: those words are not the page's. */
 function occurrences(text: string, needle: string): Span[] {
-  const placeholders = [...text.matchAll(PLACEHOLDER_RE)]
+  const placeholders = [...text.matchAll(ANY_PLACEHOLDER_RE)]
   const isInPlaceholder = (at: number) =>
     placeholders.some(({ index, 0: line }) => index < at && at < index + line.length)
   const found: Span[] = []

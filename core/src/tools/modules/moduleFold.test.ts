@@ -8,7 +8,8 @@ const BODY = `Intro\n\n- item\n\n${indented(CHART)}\n\n${BROKEN}\n\n> ${BROKEN.r
 
 test.each(['\n', '\r\n'])('a body with the line end %j is folded, and unfolds to the same bytes', (lineEnd) => {
   const body = BODY.replaceAll('\n', lineEnd)
-  const { text, modules } = collapseModules(body)
+  const folded = collapseModules(body)
+  const { text, modules } = folded
   expect(text.split(lineEnd).filter(Boolean)).toEqual([
     'Intro',
     '- item',
@@ -17,13 +18,12 @@ test.each(['\n', '\r\n'])('a body with the line end %j is folded, and unfolds to
     '> ```quillmere-module {oops',
     '> ```',
   ])
-  expect(expandModules(text, modules)).toBe(body)
+  expect(expandModules(text, folded)).toBe(body)
   expect(moduleListText(modules, 'en')).toBe('Modules on this page: m1 "A]B\nC", m2.')
 })
 
 test('a placeholder that is moved and shortened takes its module along, at its new indentation', () => {
-  const { modules } = collapseModules(BODY)
-  expect(expandModules('  [quillmere-module m2: other]\n[quillmere-module m1] \n', modules)).toBe(
+  expect(expandModules('  [quillmere-module m2: other]\n[quillmere-module m1] \n', collapseModules(BODY))).toBe(
     `${indented(BROKEN)}\n${CHART} \n`,
   )
 })
@@ -36,7 +36,21 @@ test.each([
   ['\t[quillmere-module m2]', 'a line of its own'],
   ['[quillmere-module m2] and more', 'a line of its own'],
 ])('%j does not unfold', (text, refusal) => {
-  expect(() => expandModules(text, collapseModules(BODY).modules, 'en')).toThrow(refusal)
+  expect(() => expandModules(text, collapseModules(BODY), 'en')).toThrow(refusal)
+})
+
+test('the data of pictures is folded outside of modules, and comes back wherever its placeholder went', () => {
+  const [pond, ice] = ['iVBOR+/', 'AAAA'].map((start) => `data:image/png;base64,${start.repeat(99)}==`)
+  const module = CHART.replace('deeper()', `deeper("${ice}")`)
+  const folded = collapseModules(`![Pond](${pond} "P")\n\n${module}\n\n<img src="${ice}"> data:image/gif;base64,R0lG`)
+  expect(folded.text).toBe(
+    '![Pond](quillmere-picture:p1 "P")\n\n[quillmere-module m1: A B C (react, code omitted)]\n\n<img src="quillmere-picture:p2"> data:image/gif;base64,R0lG',
+  )
+  expect(expandModules('[quillmere-module m1]\n![](quillmere-picture:p2) ![](quillmere-picture:p1)', folded)).toBe(
+    `${module}\n![](${ice}) ![](${pond})`,
+  )
+  for (const damaged of ['p3', 'p', 'p1x', '', '1'])
+    expect(() => expandModules(`![](quillmere-picture:${damaged})`, folded, 'en')).toThrow('points to no picture')
 })
 
 test('a module is named by its number, however it is spelt', () => {

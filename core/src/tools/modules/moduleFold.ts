@@ -1,10 +1,12 @@
-// The model never sees a module's source inside a page's text: each module is folded into one placeholder line. A text
-// that comes back is unfolded again, so a line that stayed keeps its module and a line that moved takes it along.
+// The model never sees a module's source inside a page's text, nor the data of a picture: each module is folded into one
+// placeholder line, each picture's data into a short address. A text that comes back is unfolded again, so a placeholder
+// that stayed keeps what it stands for, and one that moved takes it along.
 
 import type { UiLanguage } from '../../language.ts'
 import { findModuleFences, leadingSpaces, MODULE_FENCE_LANG, parseIndentedModuleFence } from '../../wikiModuleFence.ts'
 import { asString } from '../args.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
+import { type FoldedPictures, foldPictures, PICTURE_PLACEHOLDER_RE, unfoldPictures } from './pictureFold.ts'
 
 export interface FoldedModule {
   /** The fence as it stands in the body, with its indentation and without the line break after it. */
@@ -19,13 +21,18 @@ export type FoldedModules = ReadonlyMap<string, FoldedModule>
 export interface FoldedBody {
   text: string
   modules: FoldedModules
+  pictures: FoldedPictures
 }
 
 /** Group 1: the id, which is all that counts. The model may shorten or change what follows it. */
 export const PLACEHOLDER_RE = /\[quillmere-module (m\d+)(?!\d)[^\]\n]*\]/g
 
+/** Modules and pictures alike. */
+export const ANY_PLACEHOLDER_RE = new RegExp(`${PLACEHOLDER_RE.source}|${PICTURE_PLACEHOLDER_RE.source}`, 'g')
+
 export function collapseModules(body: string): FoldedBody {
   const modules = new Map<string, FoldedModule>()
+  const pictures = new Map<string, string>()
   let text = ''
   let copiedTo = 0
   for (const { start, end, raw } of findModuleFences(body)) {
@@ -33,10 +40,10 @@ export function collapseModules(body: string): FoldedBody {
     const attrs = parseIndentedModuleFence(raw)?.attrs
     const module = { raw, title: asString(attrs?.title), format: asFormat(attrs?.format) }
     modules.set(id, module)
-    text += body.slice(copiedTo, start + leadingSpaces(raw)) + placeholderText(id, module)
+    text += foldPictures(body.slice(copiedTo, start + leadingSpaces(raw)), pictures) + placeholderText(id, module)
     copiedTo = end
   }
-  return { text: text + body.slice(copiedTo), modules }
+  return { text: text + foldPictures(body.slice(copiedTo), pictures), modules, pictures }
 }
 
 const asFormat = (format: unknown): string => (typeof format === 'string' ? format : 'unknown')
@@ -47,9 +54,13 @@ function placeholderText(id: string, { title, format }: FoldedModule): string {
 }
 
 /** A module whose placeholder is missing is simply absent from the result: callers compare `placeholderIds`. */
-export function expandModules(text: string, modules: FoldedModules, lang: UiLanguage = 'zh'): string {
+export function expandModules(
+  text: string,
+  { modules, pictures }: Pick<FoldedBody, 'modules' | 'pictures'>,
+  lang: UiLanguage = 'zh',
+): string {
   const met = new Set<string>()
-  return text.replace(PLACEHOLDER_RE, (match, id: string, at: number) => {
+  const unfolded = text.replace(PLACEHOLDER_RE, (match, id: string, at: number) => {
     const module = modules.get(id)
     if (!module) {
       throw toolError(lang, {
@@ -74,6 +85,7 @@ export function expandModules(text: string, modules: FoldedModules, lang: UiLang
     }
     return reindent(module.raw, before).slice(before.length)
   })
+  return unfoldPictures(unfolded, pictures, lang)
 }
 
 /** Moves a fence to another indentation. Deeper lines stay deeper, and empty lines empty. */
