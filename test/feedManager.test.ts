@@ -162,6 +162,17 @@ test('an address that has no feed stays in the dialog with the reason; one that 
   await row('Reeds').waitFor()
 })
 
+test('a feed that is down when it is followed says so, and is well after a refresh', async () => {
+  site.answers['/ponds'] = '<link rel="alternate" type="application/rss+xml" href="/down">'
+  await button('Add feed').click()
+  await type(`${site.origin}/ponds\n`)
+  await notice('but the first fetch failed: HTTP 404').waitFor()
+  await row('127.0.0.1').getByText('Fetch failed').waitFor()
+  site.publish('/down', { title: 'Ponds' })
+  await button('Refresh').click()
+  await row('127.0.0.1').getByText('OK', { exact: true }).waitFor()
+})
+
 test('an OPML file in another encoding is imported with its folders, and exported again', async () => {
   await button('Add feed').click()
   await button('Choose OPML file').click()

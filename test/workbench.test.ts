@@ -19,6 +19,7 @@ beforeAll(async () => {
     files: {
       ...topicFile('Lakes'),
       [TODOS]: '# Mine\r\n\r\n* [ ] Read on [[Gone]]\r\n',
+      '输出/Moon.md': 'Craters',
     },
     rows: { books: [{ id: 'b1', file_path: 'a.pdf', title: 'Walden', format: 'pdf', created_at: 1 }] },
   })
@@ -57,6 +58,21 @@ test('a to-do becomes a topic, and Undo takes back the topic, its intro and the 
   await undo('Created topic')
   await expect.poll(() => wiki.read(INTROS), PATIENCE).not.toContain('Why it yellows')
   expect([wiki.read(TODOS), existsSync(join(wiki.root, 'questions/纸张.tiptap.json'))]).toEqual([before, false])
+})
+
+test('a to-do about a page keeps its name when it becomes a topic, whose title is one that a file can have', async () => {
+  const before = wiki.read(TODOS)
+  wiki.write(TODOS, `* [ ] Why is it dark? [[Moon]]\r\n${before}`)
+  await page.reload()
+  await row('Why is it dark? Moon').getByRole('button', { name: 'Start research' }).click()
+  await page.getByRole('dialog').getByRole('textbox').last().fill('On craters')
+  await page.keyboard.press('Enter')
+  await button('To research · Why is it dark Moon').waitFor()
+  expect(wiki.read(TODOS)).toMatch(/^\* \[ \] Why is it dark\? \[\[Moon\]\] \[\[Why is it dark Moon\]\]\r\n/)
+  await undo('Created topic')
+  await row('Why is it dark? Moon').getByRole('button', { name: 'Start research' }).waitFor()
+  wiki.write(TODOS, before)
+  await page.reload()
 })
 
 test('a to-do is linked by the keyboard, and its topic, once opened, is among the recent ones', async () => {

@@ -27,15 +27,18 @@ interface TodoRowProps {
   todo: TodoItem
   /** Null when the to-do links to no topic; undefined until the folder has been read. */
   topic: WikiPageEntry | null | undefined
+  /** See `wordsOfTodoLink`. */
+  linkWords: string | null
   onOpenTopic(rel: string): void
   onResearch(): void
   onLink(): void
 }
 
-export function TodoRow({ todo, topic, onOpenTopic, onResearch, onLink }: TodoRowProps) {
+export function TodoRow({ todo, topic, linkWords, onOpenTopic, onResearch, onLink }: TodoRowProps) {
   const { t } = useTranslation('workbench')
-  const { id, link } = todo
-  const text = labelOf(todo)
+  const { id } = todo
+  const hasTopicLink = todo.link !== null && linkWords === null
+  const text = labelOf(todo, linkWords)
   return (
     // biome-ignore lint/a11y/useSemanticElements: see `RowsInSight`
     <div role="listitem" className="group/row -mx-2.5 rounded-menu px-2.5 hover:bg-hover has-data-popup-open:bg-hover">
@@ -48,13 +51,13 @@ export function TodoRow({ todo, topic, onOpenTopic, onResearch, onLink }: TodoRo
           {text}
         </span>
         {topic && <TodoTopicChip topic={topic} onOpen={() => onOpenTopic(topic.rel)} />}
-        {topic === null && link !== null && (
+        {topic === null && hasTopicLink && (
           <Chip variant="empty" className="shrink-0">
             {t('todo.topicDeleted')}
           </Chip>
         )}
         <div className="-ml-1 flex shrink-0 items-center gap-2 focus-within:opacity-100 group-focus-within/row:opacity-100 group-hover/row:opacity-100 has-data-popup-open:opacity-100 [@media(hover:hover)]:opacity-0">
-          {link === null && (
+          {!hasTopicLink && (
             <Button variant="outline" size="sm" onClick={onResearch}>
               {t('todo.startResearch')}
             </Button>
@@ -68,7 +71,12 @@ export function TodoRow({ todo, topic, onOpenTopic, onResearch, onLink }: TodoRo
               }
             />
             <DropdownMenuContent align="end">
-              {link === null ? (
+              {hasTopicLink ? (
+                <DropdownMenuItem onClick={() => unlinkTodo(id)}>
+                  <Unlink />
+                  {t('todo.unlink')}
+                </DropdownMenuItem>
+              ) : (
                 <>
                   <DropdownMenuItem onClick={onResearch}>
                     <FolderPlus />
@@ -79,11 +87,6 @@ export function TodoRow({ todo, topic, onOpenTopic, onResearch, onLink }: TodoRo
                     {t('todo.linkExisting')}
                   </DropdownMenuItem>
                 </>
-              ) : (
-                <DropdownMenuItem onClick={() => unlinkTodo(id)}>
-                  <Unlink />
-                  {t('todo.unlink')}
-                </DropdownMenuItem>
               )}
               <DropdownMenuSeparator />
               <DropdownMenuItem variant="destructive" onClick={() => removeTodo({ id, text })}>
@@ -98,10 +101,10 @@ export function TodoRow({ todo, topic, onOpenTopic, onResearch, onLink }: TodoRo
   )
 }
 
-export function DoneTodoRow({ todo }: { todo: TodoItem }) {
+export function DoneTodoRow({ todo, linkWords }: Pick<TodoRowProps, 'todo' | 'linkWords'>) {
   const { t } = useTranslation('workbench')
   const { id, viaTopic, doneDate } = todo
-  const text = labelOf(todo)
+  const text = labelOf(todo, linkWords)
   const how = t(viaTopic ? 'todo.doneViaTopic' : 'todo.doneManually')
   return (
     // biome-ignore lint/a11y/useSemanticElements: see `RowsInSight`
@@ -136,6 +139,6 @@ function TodoTopicChip({ topic: { title, status }, onOpen }: { topic: WikiPageEn
 }
 
 /** A line that was written by hand may be nothing but its link. */
-function labelOf({ text, link }: TodoItem): string {
-  return text || (link ?? '')
+function labelOf({ text, link }: TodoItem, linkWords: string | null): string {
+  return [text, linkWords].filter(Boolean).join(' ') || (link ?? '')
 }

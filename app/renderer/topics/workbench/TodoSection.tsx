@@ -10,7 +10,7 @@ import { isComposing } from '../../widgets/keyEvents.ts'
 import { RowsInSight } from '../../widgets/RowsInSight.tsx'
 import { buildTitleIndex } from '../../wiki/links.ts'
 import { TODO_FILE_REL } from '../../wiki/todos/todoFile.ts'
-import { type TodoItem, topicOfTodoLink, useTodoStore } from '../../wiki/todos/useTodoStore.ts'
+import { type TodoItem, topicOfTodoLink, useTodoStore, wordsOfTodoLink } from '../../wiki/todos/useTodoStore.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { DONE_ROW_PX, DoneTodoRow, OPEN_ROW_PX, TodoRow } from './TodoRows.tsx'
@@ -67,12 +67,15 @@ function TodoLists({ root, onOpenTopic }: { root: string; onOpenTopic(rel: strin
   const [showsDone, setShowsDone] = useState(() => readOpenFlag(DONE_OPEN_KEY))
   const [linkingId, setLinkingId] = useState<string | null>(null)
   const [researching, setResearching] = useState<{ id: string; title: string } | null>(null)
+  const names = index && buildTitleIndex(index)
+  const linkWordsOf = ({ link }: TodoItem) => names && wordsOfTodoLink(link, names)
   const done = items.filter((todo) => todo.done)
   const open = items.filter((todo) => !todo.done)
   const isLinking = items.some(({ id }) => id === linkingId)
 
-  function startResearch({ id, text }: TodoItem): void {
-    const title = topicTitleFromTodo(text)
+  function startResearch(todo: TodoItem): void {
+    const { id, text } = todo
+    const title = topicTitleFromTodo([text, linkWordsOf(todo)].filter(Boolean).join(' '))
     const existing = index?.byType.question.find((topic) => topic.title.toLowerCase() === title.toLowerCase())
     if (existing) void linkTodo(id, existing, 'linkedExisting')
     else setResearching({ id, title })
@@ -95,7 +98,8 @@ function TodoLists({ root, onOpenTopic }: { root: string; onOpenTopic(rel: strin
             <TodoRow
               key={todo.id}
               todo={todo}
-              topic={index ? topicOfTodoLink(todo.link, buildTitleIndex(index)) : undefined}
+              topic={names ? topicOfTodoLink(todo.link, names) : undefined}
+              linkWords={linkWordsOf(todo)}
               onOpenTopic={onOpenTopic}
               onResearch={() => startResearch(todo)}
               onLink={() => setLinkingId(todo.id)}
@@ -119,7 +123,7 @@ function TodoLists({ root, onOpenTopic }: { root: string; onOpenTopic(rel: strin
       )}
       {done.length > 0 && showsDone && (
         <RowsInSight label={t('todo.done')} rows={done} rowHeight={DONE_ROW_PX}>
-          {(todo) => <DoneTodoRow key={todo.id} todo={todo} />}
+          {(todo) => <DoneTodoRow key={todo.id} todo={todo} linkWords={linkWordsOf(todo)} />}
         </RowsInSight>
       )}
       <Suspense>

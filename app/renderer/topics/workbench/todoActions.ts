@@ -7,6 +7,7 @@ import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { readStored, store } from '../../platform/pageStorage.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
+import { cleanPageTitle } from '../../wiki/pages/pageNames.ts'
 import { type TodoItem, type TodoReceipt, useTodoStore } from '../../wiki/todos/useTodoStore.ts'
 import type { NewTopic } from '../../wiki/topics/topicActions.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
@@ -65,7 +66,7 @@ export async function createTopicForTodo(root: string, id: string, topic: NewTop
 }
 
 export function topicTitleFromTodo(text: string): string {
-  return text.trim().replace(/^研究/, '').trim() || text.trim()
+  return cleanPageTitle(text.trim().replace(/^研究/, '')) || cleanPageTitle(text)
 }
 
 async function undoTodoChange(receipt: TodoReceipt, followUp?: () => Promise<void>): Promise<void> {

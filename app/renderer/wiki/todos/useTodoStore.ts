@@ -3,6 +3,7 @@
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { create } from 'zustand'
 import { i18n } from '../../i18n/index.ts'
 import { finishBeforeEnding } from '../../platform/ending.ts'
@@ -64,6 +65,17 @@ interface TodoState {
 export function topicOfTodoLink(link: string | null, names: TitleIndex): WikiPageEntry | null {
   const page = link === null ? null : resolveWikiLink(names, link, 'question')
   return page?.type === 'question' ? page : null
+}
+
+/**
+ * What a link says that is no link to a topic but part of the user's words, as in "read [[Moon]]". Null for any other,
+ * also for the link to a topic that is gone.
+ */
+export function wordsOfTodoLink(link: string | null, names: TitleIndex): string | null {
+  if (link === null) return null
+  const page = resolveWikiLink(names, link, 'question')
+  if (page?.type === 'question' || (!page && !bookIdOfTarget(link))) return null
+  return link.split('|')[1]?.trim() || (page?.title ?? '')
 }
 
 export const useTodoStore = create<TodoState>()((set, get) => {
@@ -143,7 +155,15 @@ export const useTodoStore = create<TodoState>()((set, get) => {
       }),
 
     remove: (id) => change((file) => removeTodoLine(file, id)),
-    linkTopic: (id, topicRel) => change((file) => patchTodoLine(file, id, { link: linkTo(topicRel) })),
+    linkTopic: (id, topicRel) =>
+      change((file) => {
+        const { text = '', link = null } = file.lines.filter(isTask).find((task) => task.id === id)?.fields ?? {}
+        const isPartOfText = wordsOfTodoLink(link, currentNames()) !== null
+        return patchTodoLine(file, id, {
+          text: isPartOfText ? `${text} [[${link}]]`.trimStart() : text,
+          link: linkTo(topicRel),
+        })
+      }),
     unlink: (id) => change((file) => patchTodoLine(file, id, { link: null })),
 
     completeByTopic: (topicRel) =>
