@@ -1,7 +1,9 @@
 import type { Row } from '@quillmere/core/db/connection.ts'
 import { browseTopics } from '@quillmere/core/tools/browseTopics/browseTopics.ts'
 import { serializeModuleFence } from '@quillmere/core/wikiModuleFence.ts'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
+import { deepParse } from '../library/import/deepParse.ts'
+import type { DeepParseResult } from '../library/import/source.ts'
 import { appToolDeps } from './deps/appToolDeps.ts'
 import { callTool, resetTools, type ToolSeed } from './testing/testTools.ts'
 
@@ -293,6 +295,38 @@ describe('read', () => {
     expect([(await read('scan')).status, (await read('talk')).status]).toEqual(['No readable text', 'Transcribing'])
   })
 
+  test('a source that is still being read after its import is not called empty', async () => {
+    await resetTools({ books: [{ id: 'fresh000', title: 'Fresh' }] })
+    const whole = Promise.withResolvers<DeepParseResult>()
+    const input = { type: 'path', path: '/fresh.pdf' } as const
+    void deepParse('fresh000', input, { supportedExtensions: [], quickParse: vi.fn(), deepParse: () => whole.promise })
+    const impatient = { ...appToolDeps, isTextStored: (id: string) => appToolDeps.isTextStored(id, 5) }
+    expect(await browseTopics({ action: 'read', title: 'Fresh' }, impatient)).toMatchObject({
+      status: 'Text still being read',
+      note: expect.stringContaining('Read it again'),
+    })
+    expect(await search('pond')).toMatchObject({ count: 0, data_note: expect.stringContaining('text of 1 source(s)') })
+
+    const answer = read('Fresh')
+    whole.resolve({ totalChars: 7, rawText: 'A pond.' })
+    expect(await answer).toMatchObject({ text: 'A pond.' })
+    expect((await search('pond')).data_note).toBeUndefined()
+  })
+
+  test('a source is read and mapped by the link that pages have to it, which its text comes with', async () => {
+    await resetTools(lakes)
+    for (const link of [
+      '[[book:walden00]]',
+      'book:walden00',
+      '[[book:b_walden|Walden]]',
+      '[[book:walden00?pos=a%5B1]]',
+    ]) {
+      expect(await read(link)).toMatchObject({ title: 'Walden', link: '[[book:walden00]]' })
+      expect(await map(link)).toMatchObject({ center: { title: 'Walden' } })
+    }
+    await expect(read('[[book:gone0000]]')).rejects.toThrow('No source or page named')
+  })
+
   test.each(['read', 'map'])('%s takes a title before an id, and tells equal short ids apart', async (action) => {
     const titles = { '1984abcd-1': 'Tides', '1984abcd-2': 'Waves', ffff: '1984' }
     await resetTools({
@@ -322,6 +356,15 @@ describe('read', () => {
 })
 
 describe('map', () => {
+  test('a source without relations stands alone', async () => {
+    await resetTools(lakes)
+    expect(await map('Notes', { kind: 'source' })).toMatchObject({
+      center: { title: 'Notes' },
+      node_count: 1,
+      edges: [],
+    })
+  })
+
   test('relations are told in their own direction, as far as the hops reach', async () => {
     await resetTools({ ...lakes, language: 'zh' })
     const near = await map('Walden notes', { kind: 'EXCERPT', format: 'detailed', topic: 'Lakes' })

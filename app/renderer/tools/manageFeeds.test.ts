@@ -91,6 +91,17 @@ test('speaks Chinese, names unused arguments, and says so when the application i
 })
 
 describe('list', () => {
+  test.each(['en', 'zh'] as const)('the directory is found in both languages (%s)', async (language) => {
+    await resetTools({ ...SEED, language })
+    const [inEnglish, inChinese] = [
+      await manage('list', { query: 'investing' }),
+      await manage('list', { query: '投资' }),
+    ]
+    const group = { en: 'Economics and investing', zh: '经济与投资' }[language]
+    for (const { groups } of [inEnglish, inChinese])
+      expect(groups.map(({ category }: Row) => category)).toContain(group)
+  })
+
   test("shows the facts of followed feeds, and the user's categories", async () => {
     expect(await manage('list', { category: 'wat', query: 'lakes.example river LAKES' })).toMatchObject({
       filter: { category: 'Water' },

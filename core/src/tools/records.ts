@@ -117,11 +117,14 @@ export interface DiscoveredFeed {
   candidates?: ReadonlyArray<{ url: string; title?: string | undefined }> | undefined
 }
 
+/** The English texts are missing where a feed or a category is for Chinese readers. */
 export interface DirectoryFeed {
   category: string
+  categoryEn?: string | undefined
   title: string
   url: string
   desc: string
+  descEn?: string | undefined
 }
 
 export interface TopicSummary {

@@ -38,7 +38,7 @@ export interface SharedToolDeps extends LibraryDeps, PassageDeps, FeedReadingDep
   didCommitFailSince(time: number): Promise<boolean>
 }
 
-export interface AppOnlyToolDeps extends FeedKeepingDeps, WikiPageDeps, TopicDeps {}
+export interface AppOnlyToolDeps extends ImportDeps, FeedKeepingDeps, WikiPageDeps, TopicDeps {}
 
 export interface ToolDeps extends SharedToolDeps, Partial<AppOnlyToolDeps> {}
 
@@ -52,6 +52,11 @@ export interface LibraryDeps {
   listBookChapters(bookId: string): Promise<readonly BookChapter[]>
   /** The newest source with exactly this address. */
   findBookBySourceUrl(url: string): Promise<McpBook | null>
+}
+
+export interface ImportDeps {
+  /** Whether the text of a source, as far as it has one, is stored within `waitMs`. An import stores it afterwards. */
+  isTextStored(bookId: string, waitMs: number): Promise<boolean>
 }
 
 /** Passage search and reading by passage. No tool calls these. */
@@ -124,6 +129,7 @@ export interface WikiPageDeps {
   listWikiPages(): Promise<readonly WikiPageInfo[]>
   /** The whole file, header included. */
   readWikiPage(rel: string): Promise<string>
+  /** Every page and every source, also those without a relation. */
   getRelationMap(): Promise<ToolRelationMap>
   /** Header and body in one write. */
   createWikiPage(page: NewWikiPage): Promise<{ rel: string; title: string }>

@@ -15,10 +15,13 @@ const FILE_UNREACHABLE = /\bE[A-Z]{2,}: /
 /** However many sources are imported at once, one of them is read whole at a time. */
 const enqueue = serialQueue()
 
+/** The sources that are being read or wait for it, by id. */
+const unfinished = new Map<string, Promise<unknown>>()
+
 /** Never rejects. Null where there is nothing to read, and after a failure. */
 export function deepParse(bookId: string, input: ImportInput, parser: BookParser): Promise<DeepParseResult | null> {
   const markNoText = () => saveSetting(NO_TEXT + bookId, '1')
-  return enqueue(async () => {
+  const parse = enqueue(async () => {
     const whole = await parser.deepParse?.(input).catch(async (error) => {
       if (!FILE_UNREACHABLE.test(String(error))) await markNoText()
       throw error
@@ -31,6 +34,16 @@ export function deepParse(bookId: string, input: ImportInput, parser: BookParser
     console.warn('[deepParse]', error)
     return null
   })
+  unfinished.set(bookId, parse)
+  return parse.finally(() => unfinished.delete(bookId))
+}
+
+/** Waits up to `waitMs` for a deep parse that is under way. */
+export async function isDeepParsed(bookId: string, waitMs: number): Promise<boolean> {
+  const parse = unfinished.get(bookId)
+  if (!parse) return true
+  const timeIsOver = new Promise<boolean>((resolve) => setTimeout(resolve, waitMs, false))
+  return Promise.race([parse.then(() => true), timeIsOver])
 }
 
 /** The ids of the marked sources. Forgets those that have left the library. */

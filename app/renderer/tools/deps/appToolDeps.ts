@@ -6,7 +6,7 @@ import { currentUiLanguage } from '../../i18n/index.ts'
 import { commitFailedSince } from '../../wiki/wikiService.ts'
 import { briefingDeps } from './briefingDeps.ts'
 import { feedKeepingDeps, feedReadingDeps } from './feedDeps.ts'
-import { libraryDeps, passageDeps } from './libraryDeps.ts'
+import { importDeps, libraryDeps, passageDeps } from './libraryDeps.ts'
 import { pageDeps } from './pageDeps.ts'
 import { topicDeps } from './topicDeps.ts'
 import { requireWikiRoot } from './wikiAccess.ts'
@@ -15,6 +15,7 @@ export const appToolDeps: SharedToolDeps & AppOnlyToolDeps = {
   uiLanguage: async () => currentUiLanguage(),
   didCommitFailSince: async (time) => commitFailedSince(await requireWikiRoot(), time),
   ...libraryDeps,
+  ...importDeps,
   ...passageDeps,
   ...feedReadingDeps,
   ...feedKeepingDeps,

@@ -74,8 +74,8 @@ export const feedKeepingDeps: FeedKeepingDeps = {
 
   async listFeedDirectory() {
     const { loadFeedDirectory } = await import('../../feeds/directory/feedDirectory.ts')
-    return loadFeedDirectory().categories.flatMap(({ title: category, feeds }) =>
-      feeds.map(({ title, url, desc }) => ({ category, title, url, desc })),
+    return loadFeedDirectory().categories.flatMap(({ title: category, titleEn: categoryEn, feeds }) =>
+      feeds.map(({ title, url, desc, descEn }) => ({ category, categoryEn, title, url, desc, descEn })),
     )
   },
 }

@@ -2,9 +2,10 @@
 
 import { bookChaptersFromDb } from '@quillmere/core/tools/bookText.ts'
 import { findChunkFromDb, listChapterChunksFromDb } from '@quillmere/core/tools/chunkLookups.ts'
-import type { LibraryDeps, PassageDeps } from '@quillmere/core/tools/toolDeps.ts'
+import type { ImportDeps, LibraryDeps, PassageDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { select } from '../../db/query.ts'
 import { getContentRawText } from '../../library/articles/contentRaw.ts'
+import { isDeepParsed } from '../../library/import/deepParse.ts'
 import { findBookBySourceUrl, getAllBooks } from '../../library/libraryService.ts'
 import { listBookIndexStatus } from '../../library/readingStatusRepo.ts'
 import { getAllTopics } from '../../library/topicGroups.ts'
@@ -21,6 +22,8 @@ export const libraryDeps: LibraryDeps = {
     return (await loadTranscriptBlocks(bookId)).map(({ text }) => text).join('\n\n')
   },
 }
+
+export const importDeps: ImportDeps = { isTextStored: isDeepParsed }
 
 export const passageDeps: PassageDeps = {
   listIndexStatus: listBookIndexStatus,

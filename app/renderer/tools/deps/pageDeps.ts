@@ -10,7 +10,7 @@ import { deletePageForUser } from '../../wiki/pages/pageWrites.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
-import { buildRelationMap, citedBookIds, type MapBooks } from '../../wiki/relationMap.ts'
+import { bookNodeId, buildRelationMap, citedBookIds, type MapBooks } from '../../wiki/relationMap.ts'
 import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
 import { pageTopicRels, topicMaterialBookIds } from '../../wiki/topics/topicRelations.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
@@ -31,15 +31,23 @@ export const pageDeps: WikiPageDeps = {
   },
 
   async getRelationMap() {
-    const { nodes, edges } = buildRelationMap(...(await Promise.all([loadWikiIndex(), listBookTitles()])))
+    const [index, books] = await Promise.all([loadWikiIndex(), listBookTitles()])
+    const { nodes, edges } = buildRelationMap(index, books)
+    const related = new Set(nodes.map(({ bookId }) => bookId))
+    const unrelated = books
+      .filter(({ id }) => !related.has(id))
+      .map(({ id, title }) => ({ id: bookNodeId(id), type: 'book' as const, title, bookId: id, available: true }))
     return {
-      nodes: nodes.map(({ id, type, title, bookId, available }) => ({
-        id,
-        type,
-        title,
-        ...(bookId && { bookId }),
-        available,
-      })),
+      nodes: [
+        ...nodes.map(({ id, type, title, bookId, available }) => ({
+          id,
+          type,
+          title,
+          ...(bookId && { bookId }),
+          available,
+        })),
+        ...unrelated,
+      ],
       edges: edges.map(({ source, target, relations }) => ({ source, target, relations })),
     }
   },

@@ -1,14 +1,16 @@
-// Finds a source by the beginning of its id, with or without the "b_" of a short id.
+// Finds a source by the beginning of its id, with or without the "b_" of a short id, or by a page's link to it.
 
 import type { UiLanguage } from '../../language.ts'
+import { bookIdOfTarget } from '../../wiki/bookLinks.ts'
+import { parseWikiLinkInner } from '../../wiki/wikiLinks.ts'
 import { norm } from '../matchByName.ts'
 import { bookShortId } from '../shortIds.ts'
 import { joinNames, toolError } from '../toolError.ts'
 
-const ID_REFERENCE = /^(b_)?([a-z0-9-]{4,})$/
+const ID_REFERENCE = /^(book:(?:b_)?|b_)?([a-z0-9-]{4,})$/
 
 /**
- * Nothing when `ref` is no id or fits no source. Without "b_" it may be a title, such as "1984": one of `titled` goes
+ * Nothing when `ref` is no id or fits no source. A bare id may be a title, such as "1984": one of `titled` goes
  * first then. Fails when it fits several sources.
  */
 export function bookById<Book extends { id: string; title: string }>(
@@ -18,7 +20,9 @@ export function bookById<Book extends { id: string; title: string }>(
   lang: UiLanguage,
   englishSubject = 'The short ID',
 ): Book | undefined {
-  const [, mark, prefix] = ID_REFERENCE.exec(norm(ref)) ?? []
+  const { target } = parseWikiLinkInner(ref.trim().replace(/^\[\[|\]\]$/g, ''))
+  const linkedId = bookIdOfTarget(target)
+  const [, mark, prefix] = ID_REFERENCE.exec(norm(linkedId === null ? ref : `book:${linkedId}`)) ?? []
   if (!prefix || (!mark && titled.some(({ title }) => norm(title) === prefix))) return undefined
   const fitting = books.filter(({ id }) => id.toLowerCase().startsWith(prefix))
   if (fitting.length < 2) return fitting[0]

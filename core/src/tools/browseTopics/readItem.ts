@@ -1,5 +1,6 @@
 // What `read` answers for a source, for a page and for one module of a page. Each text comes a piece at a time.
 
+import { bookCitationText } from '../../wiki/bookLinks.ts'
 import { parseIndentedModuleFence, sourceKey } from '../../wikiModuleFence.ts'
 import { asString, isoTime, type ToolResult } from '../args.ts'
 import { paginateText, type TextPage } from '../lists.ts'
@@ -16,6 +17,8 @@ import { appOffNote, booksWithIds, bookTopicsText, pageBookIds, pageTopics, with
 import { bookTypeLabel, isTranscribing, nodeKind, PAGE_TYPE_LABEL, TRANSCRIBING, topicsText } from './vocabulary.ts'
 
 const REFERENCED_MAX = 5
+/** A long book takes a few seconds, but it may wait behind others. */
+const TEXT_WAIT_MS = 15_000
 
 export const APP_OFF_READ = {
   zh: 'Quillmere app 未在运行，读 wiki 页面需要 app 在跑（页面在磁盘上，读取走 app 内的 wiki 服务）。请用户打开 Quillmere 后再试；资料原文不受影响，照常读得到。',
@@ -23,11 +26,16 @@ export const APP_OFF_READ = {
 }
 
 const NO_RAW_TEXT = { zh: '无可读原文', en: 'No readable text' }
+const BEING_READ = { zh: '正在读取正文', en: 'Text still being read' }
 
 const NOTES = {
   transcribing: {
     zh: '这份还在转写中，现在读不到正文。如实告诉用户等转写完成后再试，不要编内容。',
     en: 'This one is still being transcribed, so its text cannot be read yet. Tell the user plainly to try again after transcription finishes; do not make up content.',
+  },
+  beingRead: {
+    zh: '这份刚导入，app 还在读取它的正文。过一会儿再读一次；不要告诉用户它没有正文，也不要编内容。',
+    en: 'This one was just imported, and the app is still reading its text. Read it again in a while; do not tell the user that it has no text, and do not make up content.',
   },
   noText: {
     zh: '这份还没有可读的正文：没存纯文本，也还没切好章节（EPUB 要在 app 里建好索引后才读得到），本工具读不到它的正文。如实告诉用户，不要编内容。',
@@ -57,6 +65,7 @@ export async function readBook(book: McpBook, browsing: Browsing): Promise<ToolR
     kind: '原文',
     title: book.title,
     book_id: bookShortId(book.id),
+    link: bookCitationText(book.id),
     type: bookTypeLabel(book, lang),
     topic: bookTopicsText(book, world, lang),
     author: book.author || undefined,
@@ -64,7 +73,12 @@ export async function readBook(book: McpBook, browsing: Browsing): Promise<ToolR
     data_note: world.pages ? undefined : appOffNote(lang),
   }
   if (isTranscribing(book)) return { ...head, status: pick(lang, TRANSCRIBING), note: pick(lang, NOTES.transcribing) }
-  const { text, toc } = await bookPlainText(book, deps)
+  let { text, toc } = await bookPlainText(book, deps)
+  if (!text && deps.isTextStored) {
+    const isStored = await deps.isTextStored(book.id, TEXT_WAIT_MS)
+    if (!isStored) return { ...head, status: pick(lang, BEING_READ), note: pick(lang, NOTES.beingRead) }
+    ;({ text, toc } = await bookPlainText(book, deps))
+  }
   if (!text) return { ...head, status: pick(lang, NO_RAW_TEXT), note: pick(lang, NOTES.noText) }
   const piece = askedPiece(text, browsing)
   if (toc.length === 0) return { ...head, ...piece }

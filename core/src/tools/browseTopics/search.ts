@@ -32,6 +32,11 @@ const SEARCHED_ONLY = {
   en: 'This search covered only source texts and topics.',
 }
 
+const notSearchedYet = (count: number) => ({
+  zh: `有 ${count} 份刚导入的资料还在读取正文，这一次没有搜到它们。过一会儿再搜一次。`,
+  en: `The app is still reading the text of ${count} source(s) that were just imported, so they were not searched. Search again in a while.`,
+})
+
 const NARROW_HINT = { zh: '加 kind 或 topic 缩小范围', en: 'add kind or topic to narrow it down' }
 
 const SPREAD_NOTE = {
@@ -60,6 +65,12 @@ interface Searching extends Browsing {
   scope: TopicScope | undefined
 }
 
+interface SourceHits {
+  hits: Hit[]
+  /** How many sources were imported too recently to have their text. */
+  unread: number
+}
+
 export async function search(query: string, args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const terms = parseTerms(query)
   if (terms.join('').length < MIN_QUERY_CHARS) {
@@ -72,7 +83,10 @@ export async function search(query: string, args: ToolArgs, deps: ToolDeps, lang
   const browsing = await startBrowsing(args, deps, lang)
   const scope = askedScope(browsing)
   const searching = { ...browsing, terms, kind, scope }
-  const hits = [...(await topicHits(searching)), ...(await sourceHits(searching)), ...(await pageHits(searching))]
+  const inTopics = await topicHits(searching)
+  const { hits: inSources, unread } = await sourceHits(searching)
+  const hits = [...inTopics, ...inSources, ...(await pageHits(searching))]
+  const unreadNote = unread > 0 ? pick(lang, notSearchedYet(unread)) : undefined
 
   const nothingFound = {
     zh: `没找到「${query}」。换个说法（同义词、更短的词）再搜一次，或者去掉 kind / topic 限定放宽范围，不要直接回用户「没有」。`,
@@ -85,7 +99,7 @@ export async function search(query: string, args: ToolArgs, deps: ToolDeps, lang
     topic: scope && topicLabel(scope.name, lang),
     count: hits.length,
     ...(hits.length > 0 ? ranked(hits, lang) : { hits }),
-    data_note: browsing.world.pages || kind === '主题' ? undefined : appOffNote(lang, SEARCHED_ONLY),
+    data_note: browsing.world.pages || kind === '主题' ? unreadNote : appOffNote(lang, SEARCHED_ONLY),
     note: pick(lang, hits.length > 0 ? HITS_NOTE : nothingFound),
   }
 }
@@ -101,17 +115,20 @@ async function topicHits({ deps, world, terms, kind, scope }: Searching): Promis
   return hits
 }
 
-async function sourceHits({ deps, lang, world, terms, kind, scope }: Searching): Promise<Hit[]> {
-  if (kind && kind !== '原文') return []
+async function sourceHits({ deps, lang, world, terms, kind, scope }: Searching): Promise<SourceHits> {
   const hits: Hit[] = []
+  let unread = 0
+  if (kind && kind !== '原文') return { hits, unread }
   for (const book of (scope ?? world).books) {
     if (isTranscribing(book)) continue
-    const match = await matchText((await bookPlainText(book, deps)).text, terms, true)
+    const { text } = await bookPlainText(book, deps)
+    if (!text && (await deps.isTextStored?.(book.id, 0)) === false) unread++
+    const match = await matchText(text, terms, true)
     if (!match) continue
     const topic = bookTopicsText(book, world, lang)
     hits.push({ kind: '原文', title: book.title, topic, id: bookShortId(book.id), ...found(match) })
   }
-  return hits
+  return { hits, unread }
 }
 
 async function pageHits({ deps, lang, world, terms, kind, scope }: Searching): Promise<Hit[]> {

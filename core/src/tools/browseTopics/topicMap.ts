@@ -43,11 +43,13 @@ const APP_OFF_MAP = {
 }
 
 const TOO_MANY_HOPS = {
-  zh: 'hops 最多 2（一跳是直接相关，两跳是相关的相关）：再往外在小库里等于整库、在大库里会撑爆上下文。改传 hops=2，或者加 topic 把范围限定在一个主题里。',
-  en: 'hops is at most 2 (one hop = directly related, two hops = related to something related): beyond that a small wiki becomes the whole wiki and a large one overflows the context. Pass hops=2, or add topic to limit the scope to one topic.',
+  zh: 'hops 最多 2（一跳是直接相关，两跳是相关的相关）：再往外在小库里等于整库、在大库里会撑爆上下文。改传 hops=2。',
+  en: 'hops is at most 2 (one hop = directly related, two hops = related to something related): beyond that a small wiki becomes the whole wiki and a large one overflows the context. Pass hops=2.',
 }
 
-const NARROW_HINT = { zh: '减 hops 或加 topic 缩小范围', en: 'lower hops or add topic to narrow the scope' }
+const NARROW_HINT = { zh: '减 hops 缩小范围', en: 'lower hops to narrow the scope' }
+/** For the smallest scope. */
+const BEST_CONNECTED = { zh: '列出的是关联最多的', en: 'those listed are the best connected' }
 
 const SOURCE_GONE = {
   zh: '这份原文已不在书库里，关系仍保留',
@@ -72,7 +74,8 @@ export async function topicMap(ref: string, args: ToolArgs, deps: ToolDeps, lang
   const reached = graph.nodes
     .filter(({ id }) => id !== center.id && distances.has(id))
     .sort((a, b) => (degree.get(b.id) ?? 0) - (degree.get(a.id) ?? 0))
-  const { items: kept, total, note } = truncateList([center, ...reached], NEIGHBOR_LIMIT, pick(lang, NARROW_HINT), lang)
+  const hint = pick(lang, hops > 1 ? NARROW_HINT : BEST_CONNECTED)
+  const { items: kept, total, note } = truncateList([center, ...reached], NEIGHBOR_LIMIT, hint, lang)
   const isDetailed = formatArg(args) === 'detailed'
   return {
     center: nodeView(center, isDetailed, lang),

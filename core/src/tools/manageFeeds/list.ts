@@ -64,10 +64,12 @@ export async function listDirectoryFeeds(args: ToolArgs, deps: ToolDeps, lang: U
 
 function everyFeed(directory: readonly DirectoryFeed[], { feeds, folders }: Subscriptions, lang: UiLanguage): Listed[] {
   const feedsByUrl = new Map(feeds.map((feed) => [norm(feed.url), feed]))
-  const recommended = directory.map(({ category, title, desc, url }) => {
+  const recommended = directory.map(({ category, categoryEn = category, title, desc, descEn = desc, url }) => {
     const feed = feedsByUrl.get(norm(url))
-    const row = { title, desc, ...(feed && feedFacts(feed, folders, lang)) }
-    return { group: category, searchText: `${category} ${title} ${desc} ${url}`, feed, row }
+    const row = { title, desc: pick(lang, { zh: desc, en: descEn }), ...(feed && feedFacts(feed, folders, lang)) }
+    // The user may ask for a subject in either language.
+    const searchText = `${category} ${categoryEn} ${title} ${desc} ${descEn} ${url}`
+    return { group: pick(lang, { zh: category, en: categoryEn }), searchText, feed, row }
   })
   const ownGroup = pick(lang, { zh: '自己加的', en: 'Self-added' })
   const selfAdded = feeds
