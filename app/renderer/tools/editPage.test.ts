@@ -183,7 +183,7 @@ describe('edit', () => {
 describe('delete', () => {
   test('one page goes, and the receipt names the pages that linked to it', async () => {
     const wiki = await start()
-    expect(await editPage({ action: 'delete', titles: ['memo'] })).toEqual({
+    expect(await editPage({ action: 'delete', titles: ['memory'] })).toEqual({
       action: 'delete',
       page: 'Memory',
       kind: 'Summary',
@@ -280,6 +280,10 @@ test('a refused call says why and changes nothing', async () => {
     [append, { new_text: PLACEHOLDER }, 'The body of append cannot'],
     [append, { title: '../elsewhere/Memory.md' }, noMatch],
     [append, { title: '/elsewhere/Memory.md' }, noMatch],
+    [append, { title: 'Memory and sport', new_text: 'More.' }, noMatch],
+    [edit, { title: 'Memory and sport', old_text: 'First' }, noMatch],
+    [create, { topic: 'Sleep and sport' }, 'Similar names: Sleep'],
+    [create, { books: ['Why We Rest and Play'] }, 'Similar names: Why We Rest'],
     [rewrite, { title: 'Memory and sport' }, noMatch],
     [rewrite, { title: 'Quoted', new_text: '[quillmere-module m1]' }, 'drops 1 custom module(s)'],
     [remove, { title: 'Memory and sport' }, noMatch],

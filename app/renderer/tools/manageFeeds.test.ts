@@ -61,6 +61,10 @@ test.each<[string, Row, string]>([
   ['unfollow', { category: 'Water sports', confirm: true }, 'No category named "Water sports"'],
   ['update', { feeds: ['Rivers'], interval: 'constructor', category: 'New' }, 'Options: 15m / 1h / 6h / 1d.'],
   ['update', { categories: ['Water'], title: 'One' }, 'only be changed for one feed'],
+  ['update', { feeds: ['Rivers of Europe'], paused: true }, 'Similar names: Rivers'],
+  ['update', { category: 'Water sports', new_name: 'Sport' }, 'Similar names: Water'],
+  ['mark', { status: 'seen', feed: 'Rivers of Europe' }, 'Similar names: Rivers'],
+  ['mark', { status: 'deleted', category: 'ate' }, 'Similar names: Water'],
   ['update', { feeds: ['Rivers'], interval: 15 }, 'but not what to change'],
   ['update', { category: 'Water sports', delete_category: true }, 'No category named "Water sports"'],
   ['update', { category: 'Water', new_name: 'SCIENCE' }, 'A category named "Science" already exists'],
@@ -197,10 +201,13 @@ describe('follow', () => {
 
 describe('unfollow', () => {
   test('by name, a feed of the directory goes at once and one of the user waits', async () => {
-    const result = await manage('unfollow', { feeds: ['Quanta', 'quan', 'Oceans', 'Rivers'] })
+    const result = await manage('unfollow', { feeds: ['Quanta', 'quanta', 'Oceans', 'Rivers'] })
     expect(outcomes(result)).toEqual(['unfollowed', 'failed', 'needs_confirm'])
     expect(result.note).toContain('"Rivers" is a feed the user imported')
-    expect(await manage('unfollow', { feed: 'riv', confirm: true })).toMatchObject({ removed_items: 3, kept_books: 1 })
+    expect(await manage('unfollow', { feed: 'rivers', confirm: true })).toMatchObject({
+      removed_items: 3,
+      kept_books: 1,
+    })
     expect([titles(), (await database.rows('books')).length]).toEqual([['Lakes', 'Print'], 1])
   })
 

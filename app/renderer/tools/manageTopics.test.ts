@@ -61,6 +61,10 @@ test.each<[string, Row, string]>([
   ]),
   ['rename', { topic: 'Rivers', newName: 'novels' }, 'already exists'],
   ['delete', { topic: 'Rivers of Europe' }, 'No topic named "Rivers of Europe". Similar names: Rivers'],
+  ['rename', { topic: 'Rivers of Europe', new_name: 'Streams' }, 'Similar names: Rivers'],
+  ['set_status', { topic: 'Old novels', status: '阶段完成' }, 'Similar names: Novels'],
+  ['move', { topic: 'Rivers of Europe', items: ['Shared'] }, 'Similar names: Rivers'],
+  ['delete', { topic: 'ought' }, 'Similar names: Unsorted thoughts'],
   ['delete', { topic: 'Unsorted' }, 'No topic named "Unsorted"'],
   ['move', { topic: 'Rivers' }, 'Missing items parameter'],
   ['move', { topic: ['Rivers', 'Novels'], items: ['Shared'] }, 'exactly one topic, got 2'],
@@ -128,7 +132,7 @@ describe('delete', () => {
   test('takes its pages along, once their last words are in the history', async () => {
     await manage('create', { name: 'Ice', intro: 'Cold.' })
     wiki.write('输出/Floods.md', page('Rivers', 'Never committed.'))
-    expect(await manage('delete', { topic: 'riv' })).toMatchObject({
+    expect(await manage('delete', { topic: 'rivers' })).toMatchObject({
       removed_topic_pages: 2,
       books_to_uncategorized: 1,
     })

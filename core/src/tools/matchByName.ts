@@ -5,60 +5,114 @@ import { joinNames, pick } from './toolError.ts'
 
 const CANDIDATES_MAX = 5
 
+/** The end of a query that may leave a word unfinished. "Go" is not short for "Goethe", nor "Part 1" for "Part 10". */
+const BEGUN_WORD = /[\p{L}\p{M}]{3}$/u
+
+/** A character of a script that puts blanks between words. In the others, a word may begin and end anywhere. */
+const LETTER = String.raw`(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}])[\p{L}\p{M}\p{N}]`
+const INSIDE_WORD = new RegExp(`(?<=${LETTER})(?=${LETTER})`, 'uy')
+/** Neither "C" is a word of "C++", nor "GPT-4" one of "GPT-4.5". */
+const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[+#])`, 'uy')
+
+/**
+ * What the call does with the thing that it names. The more it can spoil, the closer the name must be:
+ * - `read`: a part of the name that begins at a word's start, or a text in which the whole name stands;
+ * - `write`, which adds, changes or files: only a part of the name. "Memory and dreams" is not the page "Memory";
+ * - `remove`, which deletes, replaces or takes away: only whole words of the name.
+ */
+export type NameUse = 'read' | 'write' | 'remove'
+
+/** For what only tools that change something call. */
+export type ChangingUse = Exclude<NameUse, 'read'>
+
 export interface NameMatch<Item> {
   hit: Item | undefined
   /** Empty when there is a hit. */
   candidates: Item[]
+  /** Whether the query could mean any of the candidates, which are merely similar otherwise. */
+  isAmbiguous: boolean
 }
 
 type NameOf<Item> = (item: Item) => string
 
+/** Some disks keep "é" as two characters. */
 export function norm(text: string): string {
-  return text.trim().toLowerCase()
+  return text.normalize('NFC').trim().toLowerCase()
 }
 
-/** The one exact name, else the one name that contains the query or lies in it; failing that, the closest. */
+/**
+ * The one exact name, else the only name that the query can mean; failing that, the closest. A call that changes
+ * something never hits what a reading call would not.
+ */
 export function matchByName<Item>(
+  use: NameUse,
   query: string,
   items: readonly Item[],
   nameOf: NameOf<Item>,
   max = CANDIDATES_MAX,
 ): NameMatch<Item> {
   const needle = norm(query)
-  if (!needle) return { hit: undefined, candidates: [] }
-  const named = items.map((item) => ({ item, name: norm(nameOf(item)) }))
-  const exact = named.filter(({ name }) => name === needle)
-  const near = exact.length === 1 ? exact : named.filter(({ name }) => overlaps(name, needle))
-  if (near.length === 1) return { hit: near[0]?.item, candidates: [] }
-
-  const ranked =
-    near.length > 0
-      ? near.toSorted((a, b) => nameOf(a.item).length - nameOf(b.item).length)
-      : named
-          .map(({ item, name }) => ({ item, score: dice(needle, name) }))
-          .filter(({ score }) => score > 0)
-          .sort((a, b) => b.score - a.score)
-  return { hit: undefined, candidates: ranked.slice(0, max).map(({ item }) => item) }
+  const exact = needle === '' ? [] : items.filter((item) => norm(nameOf(item)) === needle)
+  const readable = exact.length === 1 ? exact : items.filter((item) => isNamed('read', needle, nameOf(item)))
+  const meant = exact.length === 1 ? exact : readable.filter((item) => isNamed(use, needle, nameOf(item)))
+  if (readable.length === 1 && meant.length === 1) return { hit: meant[0], candidates: [], isAmbiguous: false }
+  if (meant.length < 2) return { hit: undefined, candidates: closest(query, items, nameOf, max), isAmbiguous: false }
+  const shortestFirst = meant.toSorted((a, b) => nameOf(a).length - nameOf(b).length)
+  return { hit: undefined, candidates: shortestFirst.slice(0, max), isAmbiguous: true }
 }
 
-/**
- * For a call that deletes, overwrites or moves. A name that merely lies in the query is only similar: deleting "Rivers
- * of Europe", which does not exist, must not delete "Rivers". A unique part of a name still matches.
- */
-export function matchForRemoval<Item>(
+/** Whether the query can mean the thing of that name. */
+export function isNamed(use: NameUse, query: string, name: string): boolean {
+  const [part, whole] = [norm(query), norm(name)]
+  if (part === '' || whole === '') return false
+  switch (use) {
+    case 'read':
+      return holds(whole, part, INSIDE_WORD) || holds(part, whole, INSIDE_WORD, INSIDE_WORD)
+    case 'write':
+      return holds(whole, part, INSIDE_WORD, BEGUN_WORD.test(part) ? undefined : INSIDE_COMPOUND)
+    case 'remove':
+      return holds(whole, part, INSIDE_COMPOUND, INSIDE_COMPOUND)
+  }
+}
+
+/** Whether the text speaks of that name, in the same letter case. */
+export function mentions(text: string, name: string): boolean {
+  return name !== '' && holds(text, name, INSIDE_WORD, INSIDE_WORD)
+}
+
+/** The names most like the query, whether or not it could mean them. Those that share their whole text come first. */
+export function closest<Item>(
   query: string,
   items: readonly Item[],
   nameOf: NameOf<Item>,
   max = CANDIDATES_MAX,
-): NameMatch<Item> {
-  const match = matchByName(query, items, nameOf, max)
-  if (match.hit === undefined || norm(nameOf(match.hit)).includes(norm(query))) return match
-  return { hit: undefined, candidates: [match.hit] }
+): Item[] {
+  const needle = norm(query)
+  return items
+    .map((item) => ({ item, name: norm(nameOf(item)) }))
+    .filter(({ name }) => needle !== '' && name !== '')
+    .map(({ item, name }) => ({
+      item,
+      isPart: name.includes(needle) || needle.includes(name),
+      score: dice(needle, name),
+    }))
+    .filter(({ isPart, score }) => isPart || score > 0)
+    .sort((a, b) => Number(b.isPart) - Number(a.isPart) || b.score - a.score)
+    .slice(0, max)
+    .map(({ item }) => item)
 }
 
-/** An empty name lies in every query, and would be the hit whenever nothing else is. */
-function overlaps(name: string, needle: string): boolean {
-  return name !== '' && (name.includes(needle) || needle.includes(name))
+/** Whether `part` stands in the text, where neither of its ends is at a place that is excluded for it. */
+function holds(text: string, part: string, excludedStart: RegExp, excludedEnd?: RegExp): boolean {
+  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1)) {
+    if (!isAt(excludedStart, text, at) && !(excludedEnd && isAt(excludedEnd, text, at + part.length))) return true
+  }
+  return false
+}
+
+function isAt(place: RegExp, text: string, at: number): boolean {
+  place.lastIndex = at
+  return place.test(text)
 }
 
 export function bigrams(text: string): string[] {
@@ -76,11 +130,6 @@ export function dice(a: string, b: string): number {
     if (at >= 0) unused.splice(at, 1)
   }
   return (2 * (right.length - unused.length)) / (left.length + right.length)
-}
-
-/** Whether several things go by that name, rather than none. */
-export function isAmbiguous<Item>(query: string, { candidates }: NameMatch<Item>, title: NameOf<Item>): boolean {
-  return candidates.length > 1 && candidates.every((item) => overlaps(norm(title(item)), norm(query)))
 }
 
 // These texts end without a full stop: callers add their own advice. `kind` is their noun, in the same language.
@@ -116,5 +165,5 @@ export function unmatchedText<Item>(
   labelOf: NameOf<Item> = nameOf,
 ): string {
   const labels = match.candidates.map((item) => labelOf(item))
-  return (isAmbiguous(query, match, nameOf) ? ambiguousText : noMatchText)(lang, kind, query, labels)
+  return (match.isAmbiguous ? ambiguousText : noMatchText)(lang, kind, query, labels)
 }

@@ -1,24 +1,7 @@
 import { expect, test } from 'vitest'
-import { matchByName, matchForRemoval } from './matchByName.ts'
 import { wikiLinks, wikiPageFacts } from './pageFacts.ts'
 import { type PickSpec, pickNamed } from './pickNamed.ts'
 import type { WikiPageInfo } from './records.ts'
-
-test.each([
-  ['the exact name before a longer one', 'tide', ['Tide Atlas', 'Tide'], 'Tide', []],
-  ['a unique part', 'atlas', ['Tide Atlas', 'Tide'], 'Tide Atlas', []],
-  ['several, shortest first', 'tide', ['Before the Tide', 'Tide Atlas'], undefined, ['Tide Atlas', 'Before the Tide']],
-  ['a typo, closest first', 'tidd', ['Moon', 'Tin', 'Tide'], undefined, ['Tide', 'Tin']],
-  ['a blank query', ' ', ['Tide'], undefined, []],
-  ['a thing without a name', 'Moon', ['', 'Tide'], undefined, []],
-])('matching: %s', (_name, query, names, hit, candidates) => {
-  for (const match of [matchByName, matchForRemoval]) expect(match(query, names, String)).toEqual({ hit, candidates })
-})
-
-test('a name that lies in the query is good enough for reading, but not for deleting', () => {
-  expect(matchByName('Rivers of Europe', ['Rivers'], String).hit).toBe('Rivers')
-  expect(matchForRemoval('Rivers of Europe', ['Rivers'], String)).toEqual({ hit: undefined, candidates: ['Rivers'] })
-})
 
 const BODIES: Record<string, string> = {
   'a/Notes.md': '[[One]] [[notes]] [[x/Two.md#intro|see]] [[one]] [[Three]] [[Four]]',
@@ -30,6 +13,7 @@ const PAGES: WikiPageInfo[] = [
   { rel: 'c/Notes.md', type: 'excerpt', title: 'Notes', bookId: 'b1' },
 ]
 const spec: PickSpec<WikiPageInfo> = {
+  use: 'read',
   noun: '页面',
   param: 'title',
   title: ({ title }) => title,

@@ -4,7 +4,7 @@
 import type { UiLanguage } from '../language.ts'
 import { localMinute } from './briefing/digestWindow.ts'
 import { firstSentence } from './firstSentence.ts'
-import { ambiguousText, isAmbiguous, matchByName, noMatchText } from './matchByName.ts'
+import { ambiguousText, matchByName, type NameUse, noMatchText } from './matchByName.ts'
 import { McpToolError, pick } from './toolError.ts'
 
 export const RELATED_MAX = 3
@@ -23,8 +23,7 @@ export interface PickSpec<Item> {
   param: string
   lang?: UiLanguage | undefined
   kind?: { value: string; matches(item: Item): boolean } | undefined
-  /** `matchForRemoval` for a call that destroys something. */
-  match?: typeof matchByName | undefined
+  use: NameUse
   title(item: Item): string
   typeLabel(item: Item): string
   /** Names the item exactly: a source's short id, a page's path. */
@@ -49,18 +48,18 @@ export interface PickFacts {
 }
 
 export async function pickNamed<Item>(ref: string, items: readonly Item[], spec: PickSpec<Item>): Promise<Item> {
-  const { lang = 'zh', kind, match: findMatch = matchByName } = spec
+  const { lang = 'zh', kind, use } = spec
   const text = ref.trim()
   const [handled, ...alsoHandled] = items.filter((item) => spec.handle(item) === text)
   if (handled !== undefined && alsoHandled.length === 0) return handled
 
-  const match = findMatch(text, kind ? items.filter((item) => kind.matches(item)) : items, spec.title)
+  const match = matchByName(use, text, kind ? items.filter((item) => kind.matches(item)) : items, spec.title)
   if (match.hit !== undefined) return match.hit
 
   const noun = kind?.value ?? spec.noun
   const labels = match.candidates.map((item) => labelOf(item, spec, lang))
   const [first] = match.candidates
-  if (first === undefined || !isAmbiguous(text, match, spec.title)) {
+  if (first === undefined || !match.isAmbiguous) {
     throw new McpToolError(noMatchText(lang, noun, ref, [...new Set(labels)]))
   }
   if (match.candidates.some((item) => spec.typeLabel(item) !== spec.typeLabel(first))) {

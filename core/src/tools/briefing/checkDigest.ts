@@ -3,7 +3,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { UNCATEGORIZED, UNCATEGORIZED_EN } from '../checkFeeds/categories.ts'
-import { matchByName, norm } from '../matchByName.ts'
+import { closest, norm } from '../matchByName.ts'
 import type { McpFeedItem, TopicSummary } from '../records.ts'
 import { DIGEST_WORDING, WATCH_MAX } from './digest.ts'
 import {
@@ -190,8 +190,7 @@ function findName(written: string, names: readonly string[]): string | undefined
 }
 
 function closeMatches(written: string, names: readonly string[]): string[] {
-  const { hit, candidates } = matchByName(written, names, (name) => name)
-  return hit === undefined ? candidates : [hit]
+  return closest(written, names, (name) => name)
 }
 
 /** Of two spans that overlap, the first is replaced. */

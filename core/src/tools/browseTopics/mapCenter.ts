@@ -29,6 +29,7 @@ export async function pickCenter(
   return (
     bookById(ref, books, graph.nodes, lang, 'Short ID')?.node ??
     pickNamed(ref, graph.nodes, {
+      use: 'read',
       noun: pick(lang, { zh: '页面或资料', en: 'page or source' }),
       param: 'title',
       lang,

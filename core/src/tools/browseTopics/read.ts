@@ -2,7 +2,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, type ToolArgs, type ToolResult } from '../args.ts'
-import { matchByName, norm } from '../matchByName.ts'
+import { isNamed, matchByName, norm } from '../matchByName.ts'
 import { topicOwnerText, wikiPageFacts } from '../pageFacts.ts'
 import { type PickSpec, pickNamed } from '../pickNamed.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
@@ -33,7 +33,8 @@ export async function readOne(ref: string, args: ToolArgs, deps: ToolDeps, lang:
   if (norm(module) === 'guide') throw toolError(lang, GUIDE_MOVED)
   const browsing = await startBrowsing(args, deps, lang)
   const { questions } = browsing.world
-  if (kind === '主题') throw topicHasNoBody(matchByName(ref, questions, ({ title }) => title).hit?.title ?? ref, lang)
+  if (kind === '主题')
+    throw topicHasNoBody(matchByName('read', ref, questions, ({ title }) => title).hit?.title ?? ref, lang)
   if (kind && kind !== '原文' && !readablePages(browsing)) throw toolError(lang, APP_OFF_READ)
 
   const target = await pickTarget(ref, kind, askedScope(browsing), browsing).catch((error) => {
@@ -70,7 +71,7 @@ async function pickTarget(
   const books = wantsSource ? (scope ?? world).books : []
   const candidates = [...books, ...(scope ? pagesOfTopic(scope, wantedPages) : wantedPages)]
   return pickNamed(ref, candidates, targetSpec(kind, browsing)).catch((error) => {
-    const namesSource = books.some(({ title }) => norm(title).includes(norm(ref)) || norm(ref).includes(norm(title)))
+    const namesSource = books.some(({ title }) => isNamed('read', ref, title))
     if (pages || namesSource || !(error instanceof McpToolError)) throw error
     throw new McpToolError(pick(lang, APP_OFF_READ) + pick(lang, ONLY_SOURCES) + error.message)
   })
@@ -79,6 +80,7 @@ async function pickTarget(
 function targetSpec(kind: Kind | '', browsing: Browsing): PickSpec<ReadTarget> {
   const { lang, world } = browsing
   return {
+    use: 'read',
     noun: pick(lang, { zh: '原文或页面', en: 'source or page' }),
     param: 'title',
     lang,

@@ -61,7 +61,7 @@ export async function loadWorld(
 export function resolveTopic(name: string, world: TopicWorld, lang: UiLanguage = 'zh'): TopicScope {
   if (isUnsortedTopic(name)) return { name: UNSORTED_TOPIC, books: uncategorizedBooks(world), uncategorized: true }
   const nameOf = (scope: TopicScope) => scope.name
-  const match = matchByName(name, world.scopes, nameOf)
+  const match = matchByName('read', name, world.scopes, nameOf)
   if (match.hit) return match.hit
   throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '主题', en: 'topic' }), name, match, nameOf))
 }

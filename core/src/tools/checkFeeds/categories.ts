@@ -55,7 +55,7 @@ export function pickCategory(name: string, categories: readonly FeedCategory[], 
     return categories.find((category) => category.name === UNCATEGORIZED) ?? { name: UNCATEGORIZED, feeds: [] }
   }
   const nameOf = (category: FeedCategory) => category.name
-  const match = matchByName(name, categories, nameOf)
+  const match = matchByName('read', name, categories, nameOf)
   if (match.hit) return match.hit
 
   const labelOf = (category: FeedCategory) => categoryLabel(category.name, lang)
@@ -69,7 +69,7 @@ export function pickCategory(name: string, categories: readonly FeedCategory[], 
 
 export function pickFeed(name: string, feeds: readonly McpFeed[], lang: UiLanguage): McpFeed {
   const titleOf = (feed: McpFeed) => feed.title
-  const match = matchByName(name, feeds, titleOf)
+  const match = matchByName('read', name, feeds, titleOf)
   if (match.hit) return match.hit
   throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '来源', en: 'feed' }), name, match, titleOf))
 }

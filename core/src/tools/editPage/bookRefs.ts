@@ -15,7 +15,7 @@ const SHORT_ID = /^b_/i
 export function resolveBook(ref: string, books: readonly McpBook[], lang: UiLanguage): McpBook {
   if (SHORT_ID.test(ref)) return bookOfShortId(ref, books, lang)
   const titleOf = ({ title }: McpBook) => title
-  const match = matchByName(ref, books, titleOf)
+  const match = matchByName('write', ref, books, titleOf)
   if (match.hit) return match.hit
   throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '资料', en: 'source' }), ref, match, titleOf))
 }

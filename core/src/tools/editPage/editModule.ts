@@ -29,7 +29,7 @@ const RESET_HINT = {
 
 export async function editModule(call: PageCall): Promise<ToolResult> {
   const { args, lang } = call
-  const page = await resolvePage(titleArg(call), call)
+  const page = await resolvePage(titleArg(call), call, 'write')
   const rawId = requiredArg(args, 'module', 'module', lang)
   const changes = readChanges(args)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {

@@ -5,7 +5,7 @@ import type { UiLanguage } from '../../language.ts'
 import { parseKeyLine, splitMarkdownPage } from '../../wiki/headerLines.ts'
 import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from '../../wiki/titleRules.ts'
 import { BLOCK_ID_TAIL, normalizeLeadingTitle } from '../../wikiMarkup.ts'
-import { matchByName } from '../matchByName.ts'
+import { closest, isNamed, mentions } from '../matchByName.ts'
 import { stripCode, wikiLinks } from '../pageFacts.ts'
 import type { WikiPageInfo, WikiPageType } from '../records.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
@@ -50,8 +50,10 @@ export function checkLinks(body: string, pages: Pages, selfTitle: string, lang: 
   const known = new Set([selfTitle, ...titles].map(pageNameKey))
   const target = wikiLinks(body).find((name) => !known.has(pageNameKey(name)))
   if (target === undefined) return
-  const { hit, candidates } = matchByName(target, titles, (title) => title)
-  const similar = joinNames(lang, hit ? [hit] : candidates)
+  const similar = joinNames(
+    lang,
+    closest(target, titles, (title) => title),
+  )
   throw toolError(lang, {
     zh: `正文里链到了不存在的页面「${target}」，${similar ? `相近的有：${similar}` : '库里也没有相近的名字'}。把链接改成已有的页面标题，或者先用 create 把那一页建出来，再写这个链接；不确定就先用 browse_topics 搜一下。`,
     en: `The body links to a page that does not exist, "${target}"; ${similar ? `similar titles: ${similar}` : 'and nothing with a similar name in the library'}. Change the link to an existing page title, or create that page first and then add the link; if unsure, search with browse_topics.`,
@@ -108,11 +110,10 @@ export function findNamesake(title: string, pages: Pages): WikiPageInfo | undefi
 
 /** For a new page, whose title no other page has. */
 export function similarTitleWarnings(title: string, type: WikiPageType, pages: Pages, lang: UiLanguage): string[] {
-  const key = pageNameKey(title)
   const similar = pages
     .filter((page) => page.type === type)
     .map((page) => page.title)
-    .filter((other) => pageNameKey(other).includes(key) || key.includes(pageNameKey(other)))
+    .filter((other) => isNamed('read', title, other))
   if (similar.length === 0) return []
   const [kind, titles] = [pageLabel(type, lang), joinNames(lang, similar.slice(0, SIMILAR_MAX))]
   return [
@@ -132,7 +133,7 @@ export function bodyWarnings(page: WikiPageInfo, body: string, pages: Pages, lan
     .filter(({ type }) => type === 'concept' || type === 'entity')
     .map(({ title }) => title)
     .filter((title) => [...title].length > 1 && pageNameKey(title) !== pageNameKey(page.title))
-  const missed = knowledge.filter((title) => !isLinked(title) && plain.includes(title)).slice(0, WARNING_MAX)
+  const missed = knowledge.filter((title) => !isLinked(title) && mentions(plain, title)).slice(0, WARNING_MAX)
 
   const warnings: string[] = []
   if (missed.length > 0) {

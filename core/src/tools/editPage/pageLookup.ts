@@ -2,7 +2,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { splitPage } from '../../wiki/headerLines.ts'
-import { matchByName, matchForRemoval } from '../matchByName.ts'
+import type { ChangingUse } from '../matchByName.ts'
 import { collapseModules } from '../modules/moduleFold.ts'
 import { wikiPageFacts } from '../pageFacts.ts'
 import { type PickSpec, pickNamed } from '../pickNamed.ts'
@@ -11,16 +11,12 @@ import { type McpToolError, pick, toolError } from '../toolError.ts'
 import type { PageCall } from './pageCall.ts'
 import { EXCERPT_READONLY, pageLabel, targetKind } from './pageKinds.ts'
 
-const OUTSIDE_PATH = /^(?:[\\/]|[a-z]:[\\/])|(?:^|[\\/])\.\.[\\/]/i
-
-/** `ref` is a title or a path. A call that replaces or deletes the whole page passes `matchForRemoval`. */
-export async function resolvePage(ref: string, call: PageCall, match = matchByName): Promise<WikiPageInfo> {
+/** `ref` is a title or a path. To replace the whole page is to remove what it held. */
+export async function resolvePage(ref: string, call: PageCall, use: ChangingUse): Promise<WikiPageInfo> {
   const { lang } = call
   const page = await pickNamed(ref, call.world.pages, {
-    ...pageSpec(call, 'title', pick(lang, { zh: '页面', en: 'page' })),
+    ...pageSpec(call, use, 'title', pick(lang, { zh: '页面', en: 'page' })),
     kind: targetKind(call.args.kind, lang),
-    // A file outside the folder is not the page whose title happens to lie in its path.
-    match: OUTSIDE_PATH.test(ref) ? matchForRemoval : match,
   })
   const { title } = page
   if (page.type === 'question') {
@@ -40,12 +36,18 @@ export async function resolvePage(ref: string, call: PageCall, match = matchByNa
 
 export function resolveTopic(name: string, call: PageCall): Promise<WikiPageInfo> {
   const topics = call.world.pages.filter(({ type }) => type === 'question')
-  return pickNamed(name, topics, pageSpec(call, 'topic', pick(call.lang, { zh: '主题', en: 'topic' })))
+  return pickNamed(name, topics, pageSpec(call, 'write', 'topic', pick(call.lang, { zh: '主题', en: 'topic' })))
 }
 
-function pageSpec({ world, wiki, lang }: PageCall, param: string, noun: string): PickSpec<WikiPageInfo> {
+function pageSpec(
+  { world, wiki, lang }: PageCall,
+  use: ChangingUse,
+  param: string,
+  noun: string,
+): PickSpec<WikiPageInfo> {
   const readBody = async ({ rel }: WikiPageInfo) => collapseModules(splitPage(await wiki.readWikiPage(rel)).body).text
   return {
+    use,
     noun,
     param,
     lang,

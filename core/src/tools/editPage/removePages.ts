@@ -3,7 +3,6 @@
 import type { UiLanguage } from '../../language.ts'
 import { asString, asStringArray, type ToolResult } from '../args.ts'
 import { notCommittedNote } from '../history.ts'
-import { matchForRemoval } from '../matchByName.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
 import { joinNames, pick } from '../toolError.ts'
@@ -92,5 +91,5 @@ function recoveryNote(isCommitted: boolean, pronoun: 'it' | 'them', lang: UiLang
 
 async function findRemovable(name: string, call: PageCall): Promise<WikiPageInfo> {
   if (isDigestPath(name)) throw digestCreateOnly(call.lang)
-  return resolvePage(name, call, matchForRemoval)
+  return resolvePage(name, call, 'remove')
 }

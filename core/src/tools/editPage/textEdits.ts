@@ -3,7 +3,6 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, isGiven, requiredArg, type ToolResult } from '../args.ts'
-import { matchForRemoval } from '../matchByName.ts'
 import {
   ANY_PLACEHOLDER_RE,
   collapseModules,
@@ -28,7 +27,7 @@ interface Span {
 
 export async function replacePassage(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
-  const page = await resolvePage(titleArg(call), call)
+  const page = await resolvePage(titleArg(call), call, 'write')
   const oldText = requiredArg(args, 'old_text', 'oldText', lang)
   const replacement = replacementArg(call)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
@@ -59,7 +58,7 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
 
 export async function appendPassage(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
-  const page = await resolvePage(titleArg(call), call)
+  const page = await resolvePage(titleArg(call), call, 'write')
   const newText = expandBookRefs(requiredArg(args, 'new_text', 'newText', lang), world.books, lang)
   checkNoFrontmatter(newText, lang)
   rejectPlaceholders(newText, 'append', lang)
@@ -80,7 +79,7 @@ export async function appendPassage(call: PageCall): Promise<ToolResult> {
 
 export async function rewriteBody(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
-  const page = await resolvePage(titleArg(call), call, matchForRemoval)
+  const page = await resolvePage(titleArg(call), call, 'remove')
   const written = requiredArg(args, 'new_text', 'newText', lang)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const newText = expandBookRefs(written, world.books, lang, body)

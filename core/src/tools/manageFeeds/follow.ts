@@ -13,7 +13,7 @@ import {
   type ToolResult,
 } from '../args.ts'
 import { isUncategorized } from '../checkFeeds/categories.ts'
-import { matchByName, norm, unmatchedText } from '../matchByName.ts'
+import { closest, matchByName, norm, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
 import { countStatus, type FailedRow, failure, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -106,9 +106,11 @@ async function resolveFollowTarget(
   type Named = { title: string; url: string }
   const titleOf = ({ title }: Named) => title
   const directory = await requireFeedCapability(deps.listFeedDirectory, 'follow', lang)()
-  const inDirectory = matchByName<Named>(target, directory, titleOf)
-  const amongFollowed = matchByName<Named>(target, feeds, titleOf)
-  const hit = inDirectory.hit ?? amongFollowed.hit
+  const inDirectory = matchByName<Named>('write', target, directory, titleOf)
+  const amongFollowed = matchByName<Named>('write', target, feeds, titleOf)
+  // A feed of exactly this name goes before one that merely has it in its name, followed or not.
+  const hits = [inDirectory.hit, amongFollowed.hit].filter((feed) => feed !== undefined)
+  const hit = hits.find(({ title }) => norm(title) === norm(target)) ?? hits[0]
   if (hit) return hit.url
   const closest = inDirectory.candidates.length > 0 ? inDirectory : amongFollowed
   const unmatched = unmatchedText(lang, feedNoun(lang), target, closest, titleOf)
@@ -120,8 +122,10 @@ async function resolveFollowTarget(
 
 function unknownCategoryError(category: string, folders: readonly McpFeedFolder[], lang: UiLanguage): McpToolError {
   const names = folders.map(({ name }) => name)
-  const { hit, candidates } = matchByName(category, names, (name) => name)
-  const close = joinNames(lang, hit === undefined ? candidates : [hit])
+  const close = joinNames(
+    lang,
+    closest(category, names, (name) => name),
+  )
   const all = joinNames(lang, names)
   return toolError(lang, {
     zh: `用户还没有叫「${category}」的分类，本次一个都没有关注。${close && `相近的有：${close}。`}用户已有的分类：${all || '还没有'}。放进已有分类就改填它的名字；用户没说放哪就去掉 category（进「未分类」）；用户明确要建这个新分类，才带 new_category: true 再调一次。`,

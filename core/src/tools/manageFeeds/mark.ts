@@ -4,7 +4,7 @@ import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
 import { asString, asStringArray, boolArg, isGiven, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { parsePeriod, periodError } from '../checkFeeds/period.ts'
-import { matchByName, matchForRemoval } from '../matchByName.ts'
+import type { ChangingUse } from '../matchByName.ts'
 import type { FeedItemQuery, FeedItemStatus, McpFeedItem } from '../records.ts'
 import { joinNotes } from '../resultRows.ts'
 import { feedItemShortId } from '../shortIds.ts'
@@ -31,7 +31,7 @@ interface Marking {
   /** Those that it changes in an item that is named. */
   eligible: readonly FeedItemStatus[]
   stored: FeedItemStatus
-  match: typeof matchByName
+  use: ChangingUse
   doneNote(count: number): BothLanguages
 }
 
@@ -40,7 +40,7 @@ const MARKINGS: Record<'seen' | 'deleted', Marking> = {
     listed: ['unseen'],
     eligible: ['unseen'],
     stored: 'seen',
-    match: matchByName,
+    use: 'write',
     doneNote: (count) => ({
       zh: `已把 ${count} 条标成已看（本来就看过或已收录的不动）。`,
       en: `Marked ${count} item(s) as seen (ones already seen or saved were left alone).`,
@@ -51,7 +51,7 @@ const MARKINGS: Record<'seen' | 'deleted', Marking> = {
     eligible: ['unseen', 'seen', 'archived'],
     // The row stays, or the next fetch would bring the item back.
     stored: 'ignored',
-    match: matchForRemoval,
+    use: 'remove',
     doneNote: (count) => ({
       zh: `已删除 ${count} 条，它们不会再出现在订阅里；已收录进主题的不受影响。`,
       en: `Deleted ${count} item(s); they will no longer show up in the feeds. Items saved into topics were not affected.`,
@@ -79,7 +79,7 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const named: McpFeedItem[] = []
   for (const shortId of shortIds) named.push(await itemWithShortId(shortId, deps, lang))
   const subscriptions = await loadSubscriptions(deps)
-  const feedIds = selectFeeds(scope, subscriptions, lang, marking.match).map(({ id }) => id)
+  const feedIds = selectFeeds(scope, subscriptions, lang, marking.use).map(({ id }) => id)
   const query = { feedIds, statuses: marking.listed, ...(isScoped && periodArg(args.period, lang)) }
   const list = async (limit: number) => (feedIds.length > 0 ? deps.listFeedItems({ ...query, limit }) : [])
   const eligibleOf = (items: readonly McpFeedItem[]): Tally =>

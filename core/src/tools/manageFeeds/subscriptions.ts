@@ -3,14 +3,11 @@
 import type { UiLanguage } from '../../language.ts'
 import { boolArg, listArg, type ToolArgs } from '../args.ts'
 import { categoryLabel, isUncategorized, UNCATEGORIZED } from '../checkFeeds/categories.ts'
-import { matchByName, norm, unmatchedText } from '../matchByName.ts'
+import { type ChangingUse, matchByName, type NameUse, norm, unmatchedText } from '../matchByName.ts'
 import type { DirectoryFeed, McpFeed, McpFeedFolder } from '../records.ts'
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { McpToolError, pick, toolError } from '../toolError.ts'
-
-/** `matchByName`, or `matchForRemoval` where the call deletes something. */
-type Matcher = typeof matchByName
 
 export interface Subscriptions {
   feeds: readonly McpFeed[]
@@ -60,9 +57,9 @@ export function folderNamed(name: string, folders: readonly McpFeedFolder[]): Mc
   return folders.find((folder) => norm(folder.name) === norm(name))
 }
 
-export function pickFollowedFeed(name: string, feeds: readonly McpFeed[], lang: UiLanguage, match: Matcher): McpFeed {
+export function pickFollowedFeed(name: string, feeds: readonly McpFeed[], lang: UiLanguage, use: ChangingUse): McpFeed {
   const titleOf = (feed: McpFeed) => feed.title
-  const found = match(name, feeds, titleOf)
+  const found = matchByName(use, name, feeds, titleOf)
   if (found.hit) return found.hit
   throw new McpToolError(unmatchedText(lang, feedNoun(lang), name, found, titleOf))
 }
@@ -71,11 +68,11 @@ export function pickFeedFolder(
   name: string,
   folders: readonly McpFeedFolder[],
   lang: UiLanguage,
-  match: Matcher = matchByName,
+  use: NameUse,
 ): McpFeedFolder | null {
   if (isUncategorized(name)) return null
   const nameOf = (folder: McpFeedFolder) => folder.name
-  const found = match(name, folders, nameOf)
+  const found = matchByName(use, name, folders, nameOf)
   if (found.hit) return found.hit
   throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '分类', en: 'category' }), name, found, nameOf))
 }
@@ -117,11 +114,11 @@ export function selectFeeds(
   { names, categories, all }: FeedScope,
   subscriptions: Subscriptions,
   lang: UiLanguage,
-  match: Matcher = matchByName,
+  use: ChangingUse,
 ): McpFeed[] {
   const { feeds, folders } = subscriptions
-  const named = names.map((name) => pickFollowedFeed(name, feeds, lang, match))
-  const filed = categories.flatMap((name) => feedsIn(pickFeedFolder(name, folders, lang, match), subscriptions))
+  const named = names.map((name) => pickFollowedFeed(name, feeds, lang, use))
+  const filed = categories.flatMap((name) => feedsIn(pickFeedFolder(name, folders, lang, use), subscriptions))
   return [...new Set([...named, ...filed, ...(all ? feeds : [])])]
 }
 

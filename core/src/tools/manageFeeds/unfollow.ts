@@ -3,7 +3,6 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { boolArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
-import { matchForRemoval } from '../matchByName.ts'
 import type { McpFeed } from '../records.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -50,7 +49,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
   }
 
   if (scope.all || scope.categories.length > 0) {
-    const selected = selectFeeds(scope, subscriptions, lang, matchForRemoval)
+    const selected = selectFeeds(scope, subscriptions, lang, 'remove')
     if (selected.length === 0) return emptyScopeReceipt(lang)
     if (!isConfirmed) return impactReceipt(selected, deps, lang)
     return unfollowReceipt(await unfollow(selected), { asked: selected.length, unmatched: 0 }, lang)
@@ -60,7 +59,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const unmatched: Array<{ place: number; row: UnfollowRow }> = []
   for (const name of scope.names) {
     try {
-      named.add(pickFollowedFeed(name, subscriptions.feeds, lang, matchForRemoval))
+      named.add(pickFollowedFeed(name, subscriptions.feeds, lang, 'remove'))
     } catch (error) {
       unmatched.push({ place: named.size + unmatched.length, row: { feed: name, ...failure(error) } })
     }

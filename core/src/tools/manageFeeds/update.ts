@@ -63,7 +63,7 @@ async function updateFeedSettings(
   const updateFeeds = requireFeedCapability(deps.updateFeeds, 'update', lang)
   const createFolder = requireFeedCapability(deps.createFeedFolder, 'update', lang)
   const subscriptions = await loadSubscriptions(deps)
-  const feeds = selectFeeds(scope, subscriptions, lang)
+  const feeds = selectFeeds(scope, subscriptions, lang, 'write')
   if (feeds.length === 0) {
     const note = pick(lang, {
       zh: '这个范围里没有已关注的源，本次没有改任何东西。',

@@ -3,7 +3,7 @@
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { asString, boolArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { isUncategorized } from '../checkFeeds/categories.ts'
-import { matchByName, matchForRemoval } from '../matchByName.ts'
+import type { ChangingUse } from '../matchByName.ts'
 import type { McpFeedFolder } from '../records.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -28,8 +28,8 @@ export async function updateFeedCategory(
   lang: UiLanguage,
 ): Promise<ToolResult> {
   const { folders } = await loadSubscriptions(deps)
-  function realFolder(match: typeof matchByName): McpFeedFolder {
-    const folder = pickFeedFolder(name, folders, lang, match)
+  function realFolder(use: ChangingUse): McpFeedFolder {
+    const folder = pickFeedFolder(name, folders, lang, use)
     if (!folder) throw toolError(lang, NO_REAL_CATEGORY)
     return folder
   }
@@ -41,7 +41,7 @@ export async function updateFeedCategory(
   })
 
   if (boolArg(args.delete_category)) {
-    const folder = realFolder(matchForRemoval)
+    const folder = realFolder('remove')
     await requireFeedCapability(deps.deleteFeedFolder, 'update', lang)(folder.id)
     return receipt(folder.name, 'deleted', {
       zh: `已删除分类「${folder.name}」。只去掉了分组，里面的源变成未分类，仍然关注着。`,
@@ -51,7 +51,7 @@ export async function updateFeedCategory(
 
   const newName = asString(args.new_name).trim()
   if (newName) {
-    const folder = realFolder(matchByName)
+    const folder = realFolder('write')
     const others = folders.filter((other) => other !== folder)
     refuseTakenName(newName, others, lang)
     await requireFeedCapability(deps.renameFeedFolder, 'update', lang)(folder.id, newName)
@@ -103,7 +103,7 @@ export async function deleteFeedCategories(
   const deleted = new Set<McpFeedFolder>()
   for (const name of names) {
     try {
-      const folder = pickFeedFolder(name, folders, lang, matchForRemoval)
+      const folder = pickFeedFolder(name, folders, lang, 'remove')
       if (!folder) {
         throw toolError(lang, {
           zh: '「未分类」不是一个真的分类，不能删除。',

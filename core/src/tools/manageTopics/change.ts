@@ -4,7 +4,6 @@ import type { UiLanguage } from '../../language.ts'
 import { listArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { knownStatus, topicStatusLabel, topicStatusValue } from '../browseTopics/vocabulary.ts'
 import { notCommittedNote, watchCommits } from '../history.ts'
-import { matchForRemoval } from '../matchByName.ts'
 import { failure, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'
@@ -24,7 +23,7 @@ export async function renameTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
   const newName = requiredArg(args, 'new_name', 'newName', lang)
   const renameTopic = requireTopicCapability(deps.renameTopic, 'rename', lang)
   return withTopicWorld(deps, 'rename', lang, async (world) => {
-    const topic = resolveTopicRef(name, world)
+    const topic = resolveTopicRef(name, world, 'write')
     validateTopicName(newName, world, topic)
     const { backlinks, failedRels } =
       newName === topic.name ? { backlinks: 0, failedRels: [] } : await renameTopic(topic, newName)
@@ -54,7 +53,7 @@ export async function setTopicStatusAction(args: ToolArgs, deps: ToolDeps, lang:
   const setTopicStatus = requireTopicCapability(deps.setTopicStatus, 'set_status', lang)
   return withTopicWorld(deps, 'set_status', lang, async (world) => {
     if (names.length === 1) {
-      const { name, rel } = resolveTopicRef(names[0], world)
+      const { name, rel } = resolveTopicRef(names[0], world, 'write')
       await setTopicStatus(rel, status)
       const note = pick(lang, {
         zh: `「${name}」已改为${label}，app 主题首页的分组会跟着变。`,
@@ -67,7 +66,7 @@ export async function setTopicStatusAction(args: ToolArgs, deps: ToolDeps, lang:
     const done = new Set<Topic>()
     for (const name of names) {
       try {
-        const topic = resolveTopicRef(name, world)
+        const topic = resolveTopicRef(name, world, 'write')
         if (done.has(topic)) continue
         await setTopicStatus(topic.rel, status)
         done.add(topic)
@@ -97,7 +96,7 @@ export async function deleteTopicsAction(args: ToolArgs, deps: ToolDeps, lang: U
     }
 
     if (names.length === 1) {
-      const topic = resolveTopicRef(names[0], world, matchForRemoval)
+      const topic = resolveTopicRef(names[0], world, 'remove')
       const impact = await remove(topic)
       const note = pick(lang, {
         zh: `已删除主题「${topic.name}」：连带删掉属于它的 ${impact.removed_topic_pages} 篇总结 / 概念 / 实体；里面的 ${impact.books_to_uncategorized} 份原文没有删，回到了未归类。挂在原文上的总结页 / 摘录也都还在。`,
@@ -110,7 +109,7 @@ export async function deleteTopicsAction(args: ToolArgs, deps: ToolDeps, lang: U
     const topics = new Set<Topic>()
     for (const name of names) {
       try {
-        topics.add(resolveTopicRef(name, world, matchForRemoval))
+        topics.add(resolveTopicRef(name, world, 'remove'))
       } catch (error) {
         rows.push({ topic: name, ...failure(error) })
       }

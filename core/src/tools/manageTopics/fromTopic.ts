@@ -4,7 +4,7 @@ import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { uncategorizedBooks } from '../browseTopics/topicWorld.ts'
 import { topicLabel } from '../browseTopics/vocabulary.ts'
-import { matchForRemoval } from '../matchByName.ts'
+import { matchByName } from '../matchByName.ts'
 import { ownedByTopic } from '../pageFacts.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
@@ -49,7 +49,7 @@ export function resolveFromTopic(
 }
 
 function emptiedTopic(name: string, { refs, lang }: WorldOfTopics): Topic {
-  const match = matchForRemoval(name, refs, topicName)
+  const match = matchByName('remove', name, refs, topicName)
   if (match.hit) return match.hit
   const unmatched = unmatchedTopicText(name, match, lang)
   throw toolError(lang, {

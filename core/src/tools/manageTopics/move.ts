@@ -92,7 +92,7 @@ function singleTopicArg(args: ToolArgs, lang: UiLanguage): string {
 function findTarget(name: string, mayCreate: boolean, { refs }: WorldOfTopics): Topic | null | undefined {
   if (isUnsortedTopic(name)) return null
   const candidates = mayCreate ? refs.filter((topic) => norm(topic.name) === norm(name)) : refs
-  return matchByName(name, candidates, topicName).hit
+  return matchByName('write', name, candidates, topicName).hit
 }
 
 function moveReceipt(rows: readonly MoveRow[], pages: readonly WikiPageInfo[], { target, world }: Move): ToolResult {
@@ -127,7 +127,7 @@ function missingItemsError(lang: UiLanguage): McpToolError {
 }
 
 function unknownTargetError(name: string, { refs, lang }: WorldOfTopics): McpToolError {
-  const unmatched = unmatchedTopicText(name, matchByName(name, refs, topicName), lang)
+  const unmatched = unmatchedTopicText(name, matchByName('write', name, refs, topicName), lang)
   return toolError(lang, {
     zh: `${unmatched}。先问用户是不是其中之一；确认要新建这个主题，再带 new_topic=true 与 intro（新主题的简介）重调一次，本次没有动任何东西。`,
     en: `${unmatched}. Ask the user whether they mean one of these; if they confirm a new topic, call again with new_topic=true and intro (a short description of the new topic). Nothing was changed.`,

@@ -2,7 +2,7 @@
 
 import { isHttpUrl, isRsshubRoute } from '../args.ts'
 import { MATCHES_NAMED_MAX } from '../checkFeeds/feedItems.ts'
-import { ambiguousText, isAmbiguous, matchForRemoval, norm, unmatchedText } from '../matchByName.ts'
+import { ambiguousText, isNamed, matchByName, norm, unmatchedText } from '../matchByName.ts'
 import { ownedByTopic } from '../pageFacts.ts'
 import type { ImportInput, McpBook, McpFeedItem, WikiPageInfo } from '../records.ts'
 import { bookShortId, FEED_ITEM_SHORT_ID_LENGTH } from '../shortIds.ts'
@@ -90,7 +90,8 @@ function findByTitle(input: string, world: WorldOfTopics): MoveInput {
     throw new McpToolError(ambiguousText(lang, sourceNoun, input, firstOf(sourceLabels(namesakes, world))))
   if (namesakes[0]) return { kind: 'source', book: namesakes[0] }
 
-  const amongPages = matchForRemoval(input, pages.filter(ownedByTopic), titleOf)
+  const ownPages = pages.filter(ownedByTopic)
+  const amongPages = matchByName('remove', input, ownPages, titleOf)
   if (amongPages.hit) return { kind: 'page', page: amongPages.hit }
   const pageMiss = unmatchedText(
     lang,
@@ -101,14 +102,14 @@ function findByTitle(input: string, world: WorldOfTopics): MoveInput {
     (page) => pick(lang, { zh: `${page.title}（${pageNoun(page).zh}）`, en: `${page.title} (${pageNoun(page).en})` }),
   )
   // Pages that are merely similar do not stand in the way: in a large wiki some always are.
-  const isInPageTitles = amongPages.candidates.some(({ title }) => norm(title).includes(norm(input)))
+  const isInPageTitles = ownPages.some(({ title }) => isNamed('write', input, title))
   if (isInPageTitles) throw new McpToolError(pageMiss)
 
-  const amongSources = matchForRemoval(input, books, titleOf)
+  const amongSources = matchByName('remove', input, books, titleOf)
   if (amongSources.hit) return { kind: 'source', book: amongSources.hit }
   const sourceMiss = unmatchedText(lang, sourceNoun, input, amongSources, titleOf)
   const misses = [
-    ...(amongPages.candidates.length > 0 && !isAmbiguous(input, amongSources, titleOf) ? [pageMiss] : []),
+    ...(amongPages.candidates.length > 0 && !amongSources.isAmbiguous ? [pageMiss] : []),
     ...(amongSources.candidates.length > 0 ? [sourceMiss] : []),
   ]
   if (misses.length > 0) throw new McpToolError(misses.join(pick(lang, { zh: '。', en: '. ' })))

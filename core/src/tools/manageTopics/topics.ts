@@ -6,7 +6,7 @@ import { ILLEGAL_TITLE_CHARS, isReservedPageName, isUnsortedTopic } from '../../
 import { asString, type ToolResult } from '../args.ts'
 import { loadWorld, type TopicWorld } from '../browseTopics/topicWorld.ts'
 import { topicStatusValue } from '../browseTopics/vocabulary.ts'
-import { matchByName, type NameMatch, norm, unmatchedText } from '../matchByName.ts'
+import { type ChangingUse, matchByName, type NameMatch, norm, unmatchedText } from '../matchByName.ts'
 import type { McpBook, TopicRef, TopicStatus, WikiPageInfo } from '../records.ts'
 import { countStatus, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -66,13 +66,13 @@ export function unmatchedTopicText(name: string, match: NameMatch<Topic>, lang: 
   return unmatchedText(lang, pick(lang, { zh: '主题', en: 'topic' }), name, match, topicName)
 }
 
-export function resolveTopicRef(name: string, { refs, lang }: WorldOfTopics, match = matchByName): Topic {
-  const found = match(name, refs, topicName)
+export function resolveTopicRef(name: string, { refs, lang }: WorldOfTopics, use: ChangingUse): Topic {
+  const found = matchByName(use, name, refs, topicName)
   // "Unsorted" means the sources of no topic, and never a topic "Unsorted thoughts".
   const isMistaken = found.hit !== undefined && isUnsortedTopic(name) && !isUnsortedTopic(found.hit.name)
   if (found.hit && !isMistaken) return found.hit
   const candidates = found.hit ? [found.hit] : found.candidates
-  throw new McpToolError(unmatchedTopicText(name, { hit: undefined, candidates }, lang))
+  throw new McpToolError(unmatchedTopicText(name, { ...found, candidates }, lang))
 }
 
 /** The topic's sources that no other topic lists. */

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { closest, isNamed, matchByName, mentions, type NameUse } from './matchByName.ts'
+
+const USES: readonly NameUse[] = ['read', 'write', 'remove']
+
+test.each<[string, string, string[], string | undefined, string[]]>([
+  ['the exact name before a longer one', 'tide', ['Tide Atlas', 'Tide'], 'Tide', []],
+  ['a unique part', 'atlas', ['Tide Atlas', 'Tide'], 'Tide Atlas', []],
+  ['several, shortest first', 'tide', ['Before the Tide', 'Tide Atlas'], undefined, ['Tide Atlas', 'Before the Tide']],
+  ['a typo, closest first', 'tidd', ['Moon', 'Tin', 'Tide'], undefined, ['Tide', 'Tin']],
+  ['a blank query', ' ', ['Tide'], undefined, []],
+  ['a thing without a name', 'Moon', ['', 'Tide'], undefined, []],
+])('every call finds %s', (_name, query, names, hit, candidates) => {
+  for (const use of USES) expect(matchByName(use, query, names, String)).toMatchObject({ hit, candidates })
+})
+
+/** From the uses for which the query can mean the name. */
+test.each<[string, string, readonly NameUse[]]>([
+  ['AI', 'Mountain lakes', []],
+  ['Rainfall', 'AI', []],
+  ['Introduction to Algorithms', 'Go', []],
+  ['Go to sleep', 'Go', ['read']],
+  ['Go', 'Goethe', ['read']],
+  ['Intro', 'Introduction to Algorithms', ['read', 'write']],
+  ['algorithm', 'Introduction to Algorithms', ['read', 'write']],
+  ['Algorithms', 'Introduction to Algorithms', USES],
+  ['Memory and dreams', 'Memory', ['read']],
+  ['记忆与梦', '记忆', ['read']],
+  ['记忆', '记忆与梦', USES],
+  ['AI', 'AI笔记', USES],
+  ['笔记', 'AI 笔记', USES],
+  ['AI 笔记与想法', 'AI 笔记', ['read']],
+  ['cke', 'Brücke', []],
+  ['Brü', 'Brücke', ['read', 'write']],
+  ['Rhein-Brü', 'Rhein-Brücke', ['read', 'write']],
+  ['caf', 'Cafe\u0301 am Rhein', ['read', 'write']],
+  ['café', 'Cafe\u0301 am Rhein', USES],
+  ['C', 'C++', ['read']],
+  ['GPT-4', 'GPT-4.5', ['read']],
+  ['World War I', 'World War II', ['read']],
+  ['Chapter 101', 'Chapter 1012', ['read']],
+  ['20', '2024', ['read']],
+  ['2024', '2024年总结', USES],
+  ['Memory', 'Dreams: "Memory", and more', USES],
+])('"%s" means "%s" for %j', (query, name, uses) => {
+  expect(USES.filter((use) => isNamed(use, query, name))).toEqual(uses)
+})
+
+test('what is too unlike for a change is still offered, and called ambiguous only if the query fits all', () => {
+  const change = (query: string, names: string[]) => matchByName('write', query, names, String)
+  const none = { hit: undefined, isAmbiguous: false }
+  const many = ['Introduction to Algebra', 'Intro to Rhythms', 'Algorithm design', 'Logarithms', 'Rhythm', 'Induction']
+  expect(change('Introduction to Algorithms', [...many, 'Go']).candidates[0]).toBe('Go')
+  expect(change('R', ['Birds', 'Moon'])).toEqual({ ...none, candidates: ['Birds'] })
+  expect(change('Memory and dreams', ['Memory', 'Dreams'])).toEqual({ ...none, candidates: ['Memory', 'Dreams'] })
+  expect(matchByName('read', 'Memory and dreams', ['Memory', 'Dreams'], String).isAmbiguous).toBe(true)
+})
+
+test('a deletion hits nothing where reading would have to ask', () => {
+  const names = ['Sleep and dreams', 'Sleepless nights']
+  expect(matchByName('remove', 'Sleep', names, String)).toEqual({
+    hit: undefined,
+    isAmbiguous: false,
+    candidates: closest('Sleep', names, String),
+  })
+})
+
+test('a text mentions a name as a word of its own', () => {
+  expect(
+    ['Go', 'AI', '梦', 'Einstein'].filter((name) => mentions("Good AI-made art, Einstein's 白日梦", name)),
+  ).toEqual(['AI', '梦', 'Einstein'])
+})
