@@ -6,7 +6,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
 import module from 'node:module'
 import { dirname, join, resolve } from 'node:path'
-import { fileURLToPath, pathToFileURL } from 'node:url'
+import { fileURLToPath } from 'node:url'
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const [script = '', ...args] = process.argv.slice(2)
@@ -18,7 +18,7 @@ process.env.NODE_COMPILE_CACHE ??= join(root, 'node_modules', '.cache', 'node')
 if (process.execPath === runtime) {
   module.enableCompileCache(process.env.NODE_COMPILE_CACHE)
   process.argv = [runtime, resolve(script), ...args]
-  await import(pathToFileURL(resolve(script)).href)
+  module.runMain()
 } else {
   const { status, signal } = spawnSync(runtime, [resolve(script), ...args], { stdio: 'inherit' })
   process.exit(status ?? (signal ? 130 : 1))
