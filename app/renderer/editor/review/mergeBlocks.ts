@@ -1,10 +1,14 @@
 // Keeps the user's own edits out of a review: they are carried into the snapshot, so that only the assistant's changes
 // are left as differences. A block is a top-level node of the editor's document.
 
-import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { type ChangeKind, canonicalNodeJson, differenceOf, groupChanges } from '../../wiki/review/blockChanges.ts'
+import { citableBlocksIn } from '../../wiki/review/carryBlockIds.ts'
 import type { PageBlock } from '../../wiki/review/pageBlocks.ts'
 import { counterparts, type DiffRun, diffRuns } from '../../wiki/review/sequenceDiff.ts'
+import { isContainer } from './blockPartners.ts'
+import { mergeContainers } from './mergeContainers.ts'
+import type { Versions } from './tableColumns.ts'
 
 export type Blocks = readonly EditorNode[]
 
@@ -77,6 +81,27 @@ export function applyLiveChange(snapshot: Blocks, base: Blocks, current: Blocks,
  * on offer, as a block that was removed.
  */
 export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks, offersReplaced = false): EditorNode[] {
+  const merged = { base: [...base], ours: [...ours], theirs: [...theirs] }
+  for (const conflict of containersInConflict(base, ours, theirs).toReversed()) {
+    const blocks = {
+      base: base.slice(...conflict.base),
+      ours: ours.slice(...conflict.ours),
+      theirs: theirs.slice(...conflict.theirs),
+    }
+    const settled = mergeContainers(blocks, {
+      textOf,
+      mergeContent: (content) => mergeReviewBlocks(content.base, content.ours, content.theirs, offersReplaced),
+      into: 'theirs',
+    })
+    for (const side of ['base', 'ours', 'theirs'] as const) {
+      const [from, to] = conflict[side]
+      merged[side].splice(from, to - from, ...settled[side])
+    }
+  }
+  return mergeReviewed(merged.base, merged.ours, merged.theirs, offersReplaced)
+}
+
+function mergeReviewed(base: Blocks, ours: Blocks, theirs: Blocks, offersReplaced: boolean): EditorNode[] {
   const pending = liveReviewChanges(theirs, base)
   // Where blocks are alike or were moved, the places of several undos cannot be told from the texts. No need to.
   const left = liveReviewChanges(theirs, ours)
@@ -119,8 +144,28 @@ export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks, of
  * changed, both versions stay, the user's first: the user may be in the middle of a sentence there.
  */
 export function mergeRewrittenBlocks(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
+  const merged = mergeContainers(
+    { base, ours, theirs },
+    {
+      textOf,
+      mergeContent: (content) => mergeRewrittenBlocks(content.base, content.ours, content.theirs),
+      into: 'both',
+    },
+  )
+  return mergeRewritten(merged.base, merged.ours, merged.theirs)
+}
+
+function mergeRewritten(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
   const rewrites = runsBetween(base, theirs)
-  const theirNewTexts = new Set(rewrites.flatMap(({ bFrom, bTo }) => theirs.slice(bFrom, bTo).map(textOf)))
+  /** Without what `theirs` has just there too. */
+  function newBlocks({ from, to, bFrom, bTo }: DiffRun): Blocks {
+    const beside = rewrites.filter((run) => run.from <= to && from <= run.to)
+    const theirTexts = beside.flatMap((run) => theirs.slice(run.bFrom, run.bTo).map(textOf))
+    return ours.slice(bFrom, bTo).filter((block) => {
+      const index = theirTexts.indexOf(textOf(block))
+      return index < 0 || !theirTexts.splice(index, 1)
+    })
+  }
 
   function placeInTheirs(index: number): number {
     const run = rewrites.findLast(({ from }) => from <= index)
@@ -130,14 +175,28 @@ export function mergeRewrittenBlocks(base: Blocks, ours: Blocks, theirs: Blocks)
 
   const written: EditorNode[][] = Array.from({ length: theirs.length + 1 }, () => [])
   const replaced = new Set<number>()
-  for (const { from, to, bFrom, bTo } of runsBetween(base, ours)) {
-    written[placeInTheirs(from)]?.push(...ours.slice(bFrom, bTo).filter((block) => !theirNewTexts.has(textOf(block))))
+  for (const edit of runsBetween(base, ours)) {
+    const { from, to } = edit
+    written[placeInTheirs(from)]?.push(...newBlocks(edit))
     for (let index = from; index < to; index++) {
       if (!rewrites.some((run) => run.from <= index && index < run.to)) replaced.add(placeInTheirs(index))
     }
   }
-  const current = withOurModuleStates(base, ours, theirs)
+  const ourIds = new Set(
+    written
+      .flat()
+      .flatMap(citableBlocksIn)
+      .flatMap(({ attrs }) => attrs?.blockId ?? []),
+  )
+  const current = withOurModuleStates(base, ours, theirs).map((block) => withoutBlockIds(block, ourIds))
   return written.flatMap((blocks, place) => (replaced.has(place) ? blocks : blocks.concat(current[place] ?? [])))
+}
+
+/** Where both versions of a block stay, a citation of it can lead to one only. */
+function withoutBlockIds(node: EditorNode, ids: ReadonlySet<unknown>): EditorNode {
+  if (ids.size === 0) return node
+  if (ids.has(node.attrs?.blockId)) return { ...node, attrs: { ...node.attrs, blockId: null } }
+  return isListNodeType(node.type) ? { ...node, content: node.content?.map((c) => withoutBlockIds(c, ids)) } : node
 }
 
 /** A state that was set since `base` is no edit, but going back on it would show as a change of the assistant. */
@@ -179,6 +238,30 @@ function mergeEdit(edit: DiffRun, written: Blocks, removed: readonly RemovedBloc
   }
   takeWrittenUpTo(written.length)
   return merged
+}
+
+/**
+ * The ranges in which both sides changed the same lists, tables or quotes. The live review asks at every key, and most
+ * keys are typed elsewhere.
+ */
+function containersInConflict(base: Blocks, ours: Blocks, theirs: Blocks): Array<Versions<[number, number]>> {
+  const [ourRuns, theirRuns] = [runsBetween(base, ours), runsBetween(base, theirs)]
+  const joined: Array<{ from: number; to: number }> = []
+  for (const { from, to } of [...ourRuns, ...theirRuns].sort((a, b) => a.from - b.from)) {
+    const last = joined.at(-1)
+    if (last && from < last.to) last.to = Math.max(last.to, to)
+    else joined.push({ from, to })
+  }
+
+  return joined.flatMap(({ from, to }) => {
+    const isChanged = (runs: DiffRun[]) => runs.some((run) => run.from < to && from < run.to)
+    if (!isChanged(ourRuns) || !isChanged(theirRuns) || !base.slice(from, to).some(isContainer)) return []
+    const rangeAfter = (runs: DiffRun[]): [number, number] => {
+      const [before, last] = [runs.findLast((run) => run.to <= from), runs.findLast((run) => run.from < to)]
+      return [from + (before ? before.bTo - before.to : 0), to + (last ? last.bTo - last.to : 0)]
+    }
+    return [{ base: [from, to], ours: rangeAfter(ourRuns), theirs: rangeAfter(theirRuns) }]
+  })
 }
 
 function areAmong(some: readonly LiveReviewChange[], all: readonly LiveReviewChange[]): boolean {
