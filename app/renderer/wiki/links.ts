@@ -1,114 +1,34 @@
-// Finds the page that a link means, whether it gives the path or only the title.
+// How the interface finds the page that a link means: by the rules of `linkedPages.ts`, on the index.
 
-import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
-import { percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
-import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import {
-  comparePaths,
-  compareTitles,
-  PAGE_TYPE_ORDER,
-  type UnlinkedPageEntry,
-  type WikiIndex,
-  type WikiPageEntry,
-  type WikiPageType,
-} from './wikiIndex.ts'
+  groupByTitle,
+  type LinkablePage,
+  resolveWikiLink,
+  type TitleIndex as TitleIndexOf,
+} from '@quillmere/core/wiki/linkedPages.ts'
+import { compareTitles, type WikiIndex, type WikiPageEntry } from './wikiIndex.ts'
 
-export interface TitleIndex<Entry = WikiPageEntry> {
-  byRel: ReadonlyMap<string, Entry>
-  /** Pages of one title are sorted by kind, then by path. */
-  byTitle: ReadonlyMap<string, readonly Entry[]>
-}
+export {
+  groupByTitle,
+  linkableName,
+  linkNameOf,
+  normalizeRelLink,
+  pagesNamedBy,
+  preferredPage,
+  resolveTopicName,
+  resolveWikiLink,
+  unwrapLinkName,
+} from '@quillmere/core/wiki/linkedPages.ts'
 
-/** Inside a table the bar before an alias is escaped. */
-const ALIAS_START = /\\?\|/
-const WHOLE_LINK_INNER = new RegExp(`^${WIKI_LINK_INNER}$`)
+export type TitleIndex<Entry extends LinkablePage = WikiPageEntry> = TitleIndexOf<Entry>
 
 const titleIndexes = new WeakMap<WikiIndex, TitleIndex>()
-
-/** The path in a link target; null when it gives only a title. */
-export function normalizeRelLink(target: string): string | null {
-  return pathIn(plainTarget(target))
-}
-
-/** A title or path as it can stand in a link: brackets that would end the link early are written as in an address. */
-export function linkableName(name: string): string {
-  return WHOLE_LINK_INNER.test(name) ? name : name.replace(/[%[\]]/g, encodeURIComponent)
-}
-
-export function linkNameOf(target: string): string {
-  return nameIn(plainTarget(target))
-}
-
-/** For a name in a header: without brackets and alias. A "#" stays, since it may belong to the title. */
-export function unwrapLinkName(name: string): string {
-  const [target = ''] = name
-    .trim()
-    .replace(/^\[\[(.*)\]\]$/s, '$1')
-    .split('|')
-  return target.trim()
-}
-
-/** What `linkNames` lists for a target: its path, or else its name. */
-export function listedLinkName(target: string): string {
-  const plain = plainTarget(target)
-  return bookIdOfTarget(plain) ? plain : (pathIn(plain) ?? nameIn(plain))
-}
 
 /** Built once for each index: call it wherever it is needed. */
 export function buildTitleIndex(index: WikiIndex): TitleIndex {
   const titles = titleIndexes.get(index) ?? groupByTitle(index.byRel)
   titleIndexes.set(index, titles)
   return titles
-}
-
-export function groupByTitle<Entry extends UnlinkedPageEntry>(byRel: ReadonlyMap<string, Entry>): TitleIndex<Entry> {
-  const byTitle = Map.groupBy(byRel.values(), ({ title }) => title)
-  for (const entries of byTitle.values()) {
-    entries.sort(
-      (a, b) => PAGE_TYPE_ORDER.indexOf(a.type) - PAGE_TYPE_ORDER.indexOf(b.type) || comparePaths(a.rel, b.rel),
-    )
-  }
-  return { byRel, byTitle }
-}
-
-/**
- * Takes a title, a path or a whole link. Pass it uncut, never through `linkNameOf`: a name that is exactly a page's
- * title means that page, even with a "#" in it. Of several pages with one title, that of the preferred type is meant.
- */
-export function resolveWikiLink(
-  titles: TitleIndex,
-  target: string,
-  preferType?: WikiPageType | null,
-): WikiPageEntry | null {
-  return preferredPage(pagesNamedBy(titles, target), preferType)
-}
-
-/**
- * For the `topic` of a header. Without brackets it is a title and has no anchor: the pages of a topic "C# basics" that
- * is gone or unreadable must not fall to the topic "C", and be deleted with it.
- */
-export function resolveTopicName(titles: TitleIndex, name: string): WikiPageEntry | null {
-  const page = resolveWikiLink(titles, name, 'question')
-  const wasCut = !name.startsWith('[[') && name.includes('#') && !page?.title.includes('#')
-  return wasCut ? null : page
-}
-
-/** More than one where pages share the title. */
-export function pagesNamedBy<Entry>({ byRel, byTitle }: TitleIndex<Entry>, target: string): readonly Entry[] {
-  for (const reading of readingsOf(target)) {
-    const rel = pathIn(reading)
-    const atPath = rel === null ? undefined : (byRel.get(rel) ?? byRel.get(`${rel}.md`))
-    const pages = atPath ? [atPath] : (byTitle.get(reading) ?? byTitle.get(nameIn(reading)))
-    if (pages) return pages
-  }
-  return []
-}
-
-export function preferredPage<Entry extends UnlinkedPageEntry>(
-  pages: readonly Entry[],
-  preferType?: WikiPageType | null,
-): Entry | null {
-  return pages.find(({ type }) => type === preferType) ?? pages[0] ?? null
 }
 
 export function findTitleIndexEntry(titles: TitleIndex, rel: string): WikiPageEntry | null {
@@ -128,39 +48,4 @@ export function relatedConceptPages(entry: WikiPageEntry, index: WikiIndex): Wik
     .flatMap((rel) => index.byRel.get(rel) ?? [])
     .filter(({ type, rel }) => type === 'concept' && rel !== entry.rel)
     .sort((a, b) => compareTitles(a.title, b.title))
-}
-
-/** What a target may name, the most literal first: "|", "#" and "%" can be syntax, but also part of a file's name. */
-function* readingsOf(target: string): Generator<string> {
-  yield target.trim()
-  const inner = withoutBrackets(target)
-  const [withAnchor = ''] = inner.split(ALIAS_START)
-  for (let end = withAnchor.length; end > 0; end = withAnchor.lastIndexOf('#', end - 1)) {
-    const reading = withAnchor.slice(0, end).trim()
-    yield reading
-    if (reading.includes('%')) yield percentDecoded(reading)
-  }
-}
-
-/** Without brackets, alias, anchor and percent signs. */
-function plainTarget(target: string): string {
-  const [withAnchor = ''] = withoutBrackets(target).split(ALIAS_START)
-  const [path = ''] = withAnchor.split('#')
-  return percentDecoded(path.trim())
-}
-
-function withoutBrackets(target: string): string {
-  return target.trim().replace(/^\[\[|\]\]$/g, '')
-}
-
-function pathIn(plain: string): string | null {
-  if (!plain.includes('/') || plain.includes('\\')) return null
-  return plain.split('/').some((segment) => ['', '.', '..'].includes(segment)) ? null : plain
-}
-
-function nameIn(plain: string): string {
-  return plain
-    .slice(plain.lastIndexOf('/') + 1)
-    .replace(/\.md$/i, '')
-    .trim()
 }

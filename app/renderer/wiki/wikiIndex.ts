@@ -1,31 +1,13 @@
 // The pages of the wiki folder as the interface knows them, and the kind that a page has by its folder.
 
-import type { TopicStatus, WikiPageType } from '@quillmere/core/tools/records.ts'
-import {
-  CONCEPTS_DIR,
-  ENTITIES_DIR,
-  EXCERPTS_DIR,
-  GUIDE_REL,
-  LEGACY_SOURCES_DIR,
-  OUTPUTS_DIR,
-  QUESTIONS_DIR,
-} from '@quillmere/core/wiki/folders.ts'
+import type { TopicStatus } from '@quillmere/core/tools/records.ts'
+import { GUIDE_REL } from '@quillmere/core/wiki/folders.ts'
+import { PAGE_FOLDERS, PAGE_TYPE_ORDER, type WikiPageType } from '@quillmere/core/wiki/pageTypes.ts'
 import { isOutputDocRel } from './paths.ts'
 
+export { comparePaths, PAGE_FOLDERS, PAGE_TYPE_ORDER } from '@quillmere/core/wiki/pageTypes.ts'
 export type { TopicStatus, WikiPageType }
 export type IndexedPageType = Exclude<WikiPageType, 'source'>
-
-export const PAGE_FOLDERS: ReadonlyArray<{ folder: string; type: WikiPageType }> = [
-  { folder: QUESTIONS_DIR, type: 'question' },
-  { folder: LEGACY_SOURCES_DIR, type: 'source' },
-  { folder: EXCERPTS_DIR, type: 'excerpt' },
-  { folder: CONCEPTS_DIR, type: 'concept' },
-  { folder: ENTITIES_DIR, type: 'entity' },
-  { folder: OUTPUTS_DIR, type: 'output' },
-]
-
-/** Where two pages of one name compete, the earlier kind wins. */
-export const PAGE_TYPE_ORDER: readonly WikiPageType[] = PAGE_FOLDERS.map(({ type }) => type)
 
 export const INDEXED_PAGE_TYPES: readonly IndexedPageType[] = PAGE_TYPE_ORDER.filter((type) => type !== 'source')
 
@@ -105,4 +87,3 @@ export function isLegacySourceRel(rel: string): boolean {
 }
 
 export const compareTitles = new Intl.Collator('zh').compare
-export const comparePaths = new Intl.Collator().compare

@@ -1,6 +1,8 @@
 // The records that tools and their data exchange. The application's own records carry more; tools read only these
 // fields. Times are in milliseconds.
 
+import type { WikiPageType } from '../wiki/pageTypes.ts'
+
 export interface McpBook {
   id: string
   title: string
@@ -133,8 +135,7 @@ export interface TopicSummary {
   topics: string[]
 }
 
-/** Topic pages are of the type "question", summaries "output"; "source" is the older form of a summary. */
-export type WikiPageType = 'question' | 'source' | 'excerpt' | 'concept' | 'entity' | 'output'
+export type { WikiPageType }
 
 /** As the pages spell it: to research, in progress, done for now. */
 export type TopicStatus = '未解答' | '部分回答' | '已回答'

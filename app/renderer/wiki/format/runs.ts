@@ -2,6 +2,7 @@
 // block or a formula begin new runs too, so each line says whether it lies in one.
 
 import { isBlankLine, lineAt } from '@quillmere/core/wiki/headerLines.ts'
+import { FENCE_OPENING } from '@quillmere/core/wiki/markdownLinks.ts'
 import { matchMathBlock } from '@quillmere/core/wiki/math.ts'
 
 export interface RunLine {
@@ -19,8 +20,6 @@ export interface Run {
   lines: RunLine[]
 }
 
-/** A fence may stand behind the marker of a list item. One of backticks has no further backtick on its line. */
-export const FENCE_OPENING = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}(?!.*`)|~{3,})/
 const FENCE_CLOSING = /^[ \t]*(`{3,}|~{3,})[ \t]*$/
 
 export function runsOf(body: string): Run[] {

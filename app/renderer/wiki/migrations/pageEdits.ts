@@ -2,6 +2,8 @@
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { resolveLocalHref } from '@quillmere/core/wiki/localHref.ts'
+import { replaceLinks } from '@quillmere/core/wiki/markdownLinks.ts'
+import { extractLinkNames } from '@quillmere/core/wiki/pageLinks.ts'
 import { currentUiLanguage } from '../../i18n/index.ts'
 import {
   legacyRelations,
@@ -11,13 +13,11 @@ import {
   splitMarkdownFrontmatter,
 } from '../format/frontmatter.ts'
 import { markdownToDoc } from '../format/markdown.ts'
-import { replaceLinks } from '../format/markdownLinks.ts'
 import { type NativeTopicDoc, parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { type HeaderData, parseYamlSubset } from '../format/yamlSubset.ts'
 import { unwrapLinkName } from '../links.ts'
 import { bookReferencesLine } from '../pages/knowledgePages.ts'
 import { percentEncoded } from '../rename/linkTargets.ts'
-import { extractLinkNames } from '../scan/pageLinks.ts'
 
 /** Told by its ending: the "t" of "$E[X](t)$" and the remark in "[1](see above)" only look like addresses. */
 const ATTACHMENT = /\.(?:png|jpe?g|gif|webp|svg|pdf)(?:#|$)/i

@@ -2,9 +2,9 @@
 // a native document its identity.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { replaceExcerptAttrs, replaceLinks } from '@quillmere/core/wiki/markdownLinks.ts'
 import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
 import { pageHead } from '../format/frontmatter.ts'
-import { replaceExcerptAttrs, replaceLinks } from '../format/markdownLinks.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { resolveTopicName, resolveWikiLink, type TitleIndex } from '../links.ts'
 import type { WikiPageType } from '../wikiIndex.ts'

@@ -1,15 +1,9 @@
 // Joins what single pages say into the index: lists by kind, where each link leads, and who links to whom.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { listedLinkName } from '@quillmere/core/wiki/linkedPages.ts'
 import { feedItemIdOfLink } from '@quillmere/core/wiki/wikiLinks.ts'
-import {
-  buildTitleIndex,
-  groupByTitle,
-  listedLinkName,
-  pagesNamedBy,
-  preferredPage,
-  type TitleIndex,
-} from '../links.ts'
+import { buildTitleIndex, groupByTitle, pagesNamedBy, preferredPage, type TitleIndex } from '../links.ts'
 import {
   comparePaths,
   compareTitles,

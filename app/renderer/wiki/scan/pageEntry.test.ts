@@ -1,9 +1,9 @@
+import { extractLinkNames } from '@quillmere/core/wiki/pageLinks.ts'
 import { expect, test } from 'vitest'
 import { serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../format/topicDocSchema.ts'
 import { testEntry } from '../testing/testIndex.ts'
 import { pageEntryFromText } from './pageEntry.ts'
-import { extractLinkNames } from './pageLinks.ts'
 
 test.each<[string, string[]]>([
   ['[[B|alias]] [[concepts/A#^abc123]] [[B#part]] [[a [b] c]] [[ ]] [[two\nlines]]', ['B', 'concepts/A', 'a [b] c']],

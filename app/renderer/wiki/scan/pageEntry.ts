@@ -1,6 +1,7 @@
 // What the index takes from one page's text.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { extractLinkTargets, linkNamesOf } from '@quillmere/core/wiki/pageLinks.ts'
 import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
 import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
 import { findModuleFences, MODULE_FENCE_LANG, parseIndentedModuleFence } from '@quillmere/core/wikiModuleFence.ts'
@@ -11,7 +12,6 @@ import { parseNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { parseNativePage } from '../format/parsePage.ts'
 import { titleOfRel } from '../paths.ts'
 import { pageTypeOfRelWithSources, type UnlinkedPageEntry } from '../wikiIndex.ts'
-import { extractLinkTargets, linkNamesOf } from './pageLinks.ts'
 
 export const SUMMARY_MAX = 80
 

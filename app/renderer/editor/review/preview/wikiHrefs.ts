@@ -2,10 +2,10 @@
 // runs, and each address is told apart again when its link is drawn.
 
 import { bookIdOfTarget, bookPositionOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { mapLinesOutsideCode } from '@quillmere/core/wiki/markdownLinks.ts'
 import { feedItemIdOfLink, parseWikiLinkInner, percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
 import { BLOCK_ID_TAIL, WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import { blockIdTexts, isParagraphLine, stripBlockId } from '../../../wiki/format/blockIds.ts'
-import { mapLinesOutsideCode } from '../../../wiki/format/markdownLinks.ts'
 import { linkNameOf, resolveWikiLink, type TitleIndex } from '../../../wiki/links.ts'
 import type { WikiPageType } from '../../../wiki/wikiIndex.ts'
 

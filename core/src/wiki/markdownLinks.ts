@@ -1,12 +1,14 @@
 // Where a markdown text holds links. The index reads them and a rename rewrites them by this one walk, since a rename
 // opens only the pages in which the index saw a link.
 
-import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
-import { FENCE_OPENING } from './runs.ts'
+import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
 
+/** A fence may stand behind the marker of a list item. One of backticks has no further backtick on its line. */
+export const FENCE_OPENING = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}(?!.*`)|~{3,})/
 const FENCE_CLOSING = /^[ \t]*(`{3,}|~{3,})/
 const EXCERPT_OPENING = /^([ \t]*:{3,}excerpt[ \t]*)(\{[^}]*\})/
 const CODE_SPAN = '(?<!`)`+[^`]+`+'
+const CODE_SPANS = new RegExp(CODE_SPAN, 'g')
 /** A bare one may hold pairs of parentheses, and blanks that no title follows. */
 const DESTINATION = String.raw`<[^<>]*>|(?:[^()\s]|\([^()]*\)|(?<=[^\s(])[ \t]+(?=[^\s"')])){1,2000}`
 /** From the end of the link's text on: that text may hold a picture, or begin on the line before. */
@@ -38,14 +40,27 @@ export function replaceExcerptAttrs(markdown: string, replace: (attrs: string) =
   )
 }
 
+/** Blanks fenced code and removes code spans. The number of lines stays. */
+export function withoutCode(markdown: string): string {
+  return mapLines(
+    markdown,
+    (line) => line.replace(CODE_SPANS, ''),
+    () => '',
+  )
+}
+
 export function mapLinesOutsideCode(markdown: string, change: (line: string) => string): string {
+  return mapLines(markdown, change, (line) => line)
+}
+
+function mapLines(markdown: string, change: (line: string) => string, changeCode: (line: string) => string): string {
   let fence: string | undefined
   return markdown.replace(/[^\r\n]+/g, (line) => {
     if (fence === undefined) {
       fence = FENCE_OPENING.exec(line)?.[1]
-      return fence === undefined ? change(line) : line
+      return fence === undefined ? change(line) : changeCode(line)
     }
     if (FENCE_CLOSING.exec(line)?.[1]?.startsWith(fence)) fence = undefined
-    return line
+    return changeCode(line)
   })
 }

@@ -1,9 +1,9 @@
 // Finds what a page's body links to outside its code: wiki links, markdown links to pages, the sources of excerpts.
 
-import { parseDirectiveAttrs } from '@quillmere/core/wiki/directiveAttrs.ts'
-import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
-import { replaceExcerptAttrs, replaceLinks } from '../format/markdownLinks.ts'
-import { listedLinkName } from '../links.ts'
+import { parseDirectiveAttrs } from './directiveAttrs.ts'
+import { listedLinkName } from './linkedPages.ts'
+import { replaceExcerptAttrs, replaceLinks } from './markdownLinks.ts'
+import { parseWikiLinkInner } from './wikiLinks.ts'
 
 /** An anchor of this page, a path from the root, or an address with a scheme. */
 const NO_PAGE_ADDRESS = /^(?:[#/]|[a-z][a-z\d+.-]*:)/i

@@ -1,0 +1,20 @@
+// The kinds of wiki pages. The folder of a page decides which kind it is.
+
+import { CONCEPTS_DIR, ENTITIES_DIR, EXCERPTS_DIR, LEGACY_SOURCES_DIR, OUTPUTS_DIR, QUESTIONS_DIR } from './folders.ts'
+
+/** Topic pages are of the type "question", summaries "output"; "source" is the older form of a summary. */
+export type WikiPageType = 'question' | 'source' | 'excerpt' | 'concept' | 'entity' | 'output'
+
+export const PAGE_FOLDERS: ReadonlyArray<{ folder: string; type: WikiPageType }> = [
+  { folder: QUESTIONS_DIR, type: 'question' },
+  { folder: LEGACY_SOURCES_DIR, type: 'source' },
+  { folder: EXCERPTS_DIR, type: 'excerpt' },
+  { folder: CONCEPTS_DIR, type: 'concept' },
+  { folder: ENTITIES_DIR, type: 'entity' },
+  { folder: OUTPUTS_DIR, type: 'output' },
+]
+
+/** Where two pages of one name compete, the earlier kind wins. */
+export const PAGE_TYPE_ORDER: readonly WikiPageType[] = PAGE_FOLDERS.map(({ type }) => type)
+
+export const comparePaths = new Intl.Collator().compare
