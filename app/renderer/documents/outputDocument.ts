@@ -1,9 +1,9 @@
 // The rules of a summary's own page: what it may be called, and what it cites, for the knowledge map beside it.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { replaceLinks } from '@quillmere/core/wiki/markdownLinks.ts'
 import { ILLEGAL_TITLE_CHARS } from '@quillmere/core/wiki/titleRules.ts'
 import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
-import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
 import { i18n } from '../i18n/index.ts'
 import { resolveWikiLink, type TitleIndex } from '../wiki/links.ts'
 import { titleOfRel } from '../wiki/paths.ts'
@@ -48,10 +48,12 @@ export function outputCitedRels(index: WikiIndex, rel: string): string[] {
 /** From the path of a cited page to the ids of its cited blocks, in the order of the text. */
 export function outputCitedBlocks(text: string, names: TitleIndex): Map<string, string[]> {
   const blocks = new Map<string, string[]>()
-  for (const [, inner = ''] of text.matchAll(wikiLinkRegExp())) {
+  function note(inner: string): null {
     const { target, blockId } = parseWikiLinkInner(inner)
     const page = blockId !== null && !bookIdOfTarget(target) && resolveWikiLink(names, target, 'output')
     if (page) blocks.set(page.rel, [...new Set(blocks.get(page.rel)).add(blockId)])
+    return null
   }
+  replaceLinks(text, { wikiLink: note, destination: () => null })
   return blocks
 }

@@ -268,7 +268,9 @@ test('a refused call says why and changes nothing', async () => {
     [edit, { old_text: 'code omitted)]\n\nSee' }, 'was not found'],
     [edit, { old_text: 'aaaa. ^ab12' }, 'drops 1 end-of-line block id(s)'],
     [edit, { old_text: 'First', new_text: '~~~\nFirst' }, 'drops 1 custom module(s)'],
-    [edit, { title: 'Stale', old_text: 'Was' }, 'does not exist, "Gone"'],
+    [create, { body: '[[dreams]]' }, 'does not exist, "dreams"; similar titles: Dreams.'],
+    [create, { body: '[it](concepts/Dream.md)' }, 'does not exist, "concepts/Dream.md"'],
+    [edit, { title: 'Stale', old_text: 'Was', new_text: '[[Lost]]' }, 'does not exist, "Lost"'],
     [edit, { title: 'Quotes', old_text: 'A' }, 'is an excerpt and read-only'],
     [edit, { kind: 'excerpt', old_text: 'A' }, 'kind narrows same-named pages'],
     [edit, { kind: 'Daily Digest' }, 'A briefing is generated'],
@@ -294,6 +296,15 @@ test('a refused call says why and changes nothing', async () => {
   const before = contents()
   for (const [call, args, reason] of refusals) await expect(call(args), JSON.stringify(args)).rejects.toThrow(reason)
   expect(contents()).toEqual(before)
+})
+
+test('a link counts as the page shows it, and a dead one from before does not keep the rest from being mended', async () => {
+  const links =
+    '[[F# records]] [[concepts/Dreams.md#intro|it]] [it](../concepts/Dreams.md) \\[[text]] [[Book:12ab34cd]]'
+  const wiki = await start({ 'concepts/F# records.md': '', 'concepts/Old.md': 'One, [[memory]], [[Gone]].\n' })
+  await edit({ title: 'Old', old_text: 'One', new_text: links })
+  await edit({ title: 'Old', old_text: '[[memory]]', new_text: '[[Memory]]' })
+  expect(wiki.read('concepts/Old.md')).toBe(`${links.replace('Book', 'book')}, [[Memory]], [[Gone]].\n`)
 })
 
 describe('when git fails', () => {

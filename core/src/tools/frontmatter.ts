@@ -1,5 +1,7 @@
 // What the tools read from the frontmatter of a file, in the application and in the assistant's process alike.
 
+import { unwrapLinkName } from '../wiki/linkedPages.ts'
+
 const BLOCK = /^---[ \t]*\r?\n([\s\S]*?)\r?\n(?:---|\.\.\.)[ \t]*(?:\r?\n|$)/
 
 /** The block must begin at the first character and hold a line; else the whole text is the body. */
@@ -19,7 +21,9 @@ export function unquoted(value: string): string {
 export function parentTopicsOf(text: string): string[] {
   const { lines } = readFrontmatter(text)
   const topicLine = lines.find((line) => /^topic[ \t]*:/.test(line))
-  return (topicLine ? [afterColon(topicLine)] : legacyParents(lines)).map(topicName).filter(Boolean)
+  return (topicLine ? [afterColon(topicLine)] : legacyParents(lines))
+    .map((name) => unwrapLinkName(unquoted(name)))
+    .filter(Boolean)
 }
 
 function legacyParents(lines: readonly string[]): string[] {
@@ -41,11 +45,4 @@ function linesBelow(lines: readonly string[], opening: RegExp, member: RegExp): 
 
 function afterColon(line: string): string {
   return line.slice(line.indexOf(':') + 1).trim()
-}
-
-function topicName(value: string): string {
-  const [name = ''] = unquoted(value)
-    .replace(/^\[\[(.*)\]\]$/, '$1')
-    .split('|')
-  return name.trim()
 }

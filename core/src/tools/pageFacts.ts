@@ -1,25 +1,30 @@
 // What tells one wiki page from another of the same name: what it belongs to and what it links to.
 
 import type { UiLanguage } from '../language.ts'
-import { wikiLinkRegExp } from '../wikiMarkup.ts'
+import { bookIdOfTarget } from '../wiki/bookLinks.ts'
+import { groupByTitle, linkNameOf, resolveWikiLink, type TitleIndex } from '../wiki/linkedPages.ts'
+import { extractLinkTargets } from '../wiki/pageLinks.ts'
+import { feedItemIdOfLink } from '../wiki/wikiLinks.ts'
 import { norm } from './matchByName.ts'
 import type { PickFacts } from './pickNamed.ts'
-import type { WikiPageInfo } from './records.ts'
+import type { McpBook, WikiPageInfo, WikiPageType } from './records.ts'
 import { joinNames, pick } from './toolError.ts'
 
-const FENCE = /^[ \t]*(`{3,}|~{3,})/
-const CODE_SPAN = /(?<!`)`+[^`\n]*`+/g
+/** One for each snapshot of the pages: a call asks several times. */
+const titleIndexes = new WeakMap<readonly WikiPageInfo[], TitleIndex<WikiPageInfo>>()
 
 /** A page that cannot be read is described without its body. */
 export async function wikiPageFacts(
   page: WikiPageInfo,
-  books: ReadonlyArray<{ id: string; title: string }>,
+  { books, pages = [] }: { books: readonly McpBook[]; pages?: readonly WikiPageInfo[] | undefined },
   readBody: ((page: WikiPageInfo) => Promise<string>) | undefined,
   lang: UiLanguage = 'zh',
 ): Promise<PickFacts> {
   const body = await readBody?.(page).catch(() => undefined)
-  const seen = new Set([norm(page.title)])
-  const related = wikiLinks(body ?? '').filter((name) => !seen.has(norm(name)) && seen.add(norm(name)))
+  const seen = new Set(['', norm(page.title)])
+  const related = linksIn(body ?? '', pages, page.type)
+    .map((link) => link.page?.title ?? linkNameOf(link.target))
+    .filter((name) => !seen.has(norm(name)) && seen.add(norm(name)))
   return { owner: ownerOf(page, books, lang), related, updatedAt: page.updatedAt, body }
 }
 
@@ -52,33 +57,18 @@ export function bookOwnerText(titles: readonly string[], lang: UiLanguage = 'zh'
   })
 }
 
-/** The names of the pages that a body links to, each once. Sources and feed items are no pages. */
-export function wikiLinks(body: string): string[] {
-  const names = [...stripCode(body).matchAll(wikiLinkRegExp())]
-    .map(([, inner = '']) => inner.trim())
-    .filter((inner) => !/^(?:book|feed):/i.test(inner))
-    .map(linkedName)
-  return [...new Set(names.filter(Boolean))]
+export interface PageLink {
+  /** As written, without label and block id. */
+  target: string
+  /** Null for a link that the application shows as dead. */
+  page: WikiPageInfo | null
 }
 
-/** In a table the bar before the label is written "\|". */
-function linkedName(inner: string): string {
-  const path = inner.replace(/(?:\\?\||#).*/, '').trim()
-  return path
-    .slice(path.lastIndexOf('/') + 1)
-    .replace(/\.md$/i, '')
-    .trim()
-}
-
-/** Blanks fenced code and removes code spans; the number of lines stays. */
-export function stripCode(body: string): string {
-  let openFence: string | undefined
-  const lines = body.split(/\r?\n/).map((line) => {
-    const fence = FENCE.exec(line)?.[1]
-    if (openFence === undefined && fence === undefined) return line
-    if (openFence === undefined) openFence = fence
-    else if (fence?.startsWith(openFence)) openFence = undefined
-    return ''
-  })
-  return lines.join('\n').replace(CODE_SPAN, '')
+/** The links of a body to pages, each target once. Those to sources and feed items are left out. */
+export function linksIn(body: string, pages: readonly WikiPageInfo[], fromType?: WikiPageType): PageLink[] {
+  const titles = titleIndexes.get(pages) ?? groupByTitle(new Map(pages.map((page) => [page.rel, page])))
+  titleIndexes.set(pages, titles)
+  return extractLinkTargets(body)
+    .filter((target) => !bookIdOfTarget(target) && !feedItemIdOfLink(target))
+    .map((target) => ({ target, page: resolveWikiLink(titles, target, fromType) }))
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { wikiLinks, wikiPageFacts } from './pageFacts.ts'
+import { wikiPageFacts } from './pageFacts.ts'
 import { type PickSpec, pickNamed } from './pickNamed.ts'
 import type { WikiPageInfo } from './records.ts'
 
@@ -20,7 +20,7 @@ const spec: PickSpec<WikiPageInfo> = {
   typeLabel: ({ type }) => (type === 'concept' ? '概念' : '摘录'),
   handle: ({ rel }) => rel,
   handleName: () => '路径',
-  facts: (page) => wikiPageFacts(page, [], async ({ rel }) => BODIES[rel] ?? ''),
+  facts: (page) => wikiPageFacts(page, { books: [], pages: PAGES }, async ({ rel }) => BODIES[rel] ?? ''),
 }
 
 test('pages of one name are narrowed by kind, then described, then picked by their path', async () => {
@@ -38,9 +38,4 @@ test('pages of one name are narrowed by kind, then described, then picked by the
   )
   expect(await pickNamed(' c/Notes.md ', PAGES, concepts)).toBe(PAGES[2])
   await expect(pickNamed('Nodes', PAGES, concepts)).rejects.toThrow(/^没有叫「Nodes」的概念，相近的有：Notes（概念）$/)
-})
-
-test('code, sources and feed items are no links to pages', () => {
-  const body = '````\n[[A]]\n```\n[[B]]\n````\n`[[C]]` [[book:1]] [[feed:2]] | [[D\\|d]] |\n~~~\n[[E]]'
-  expect(wikiLinks(body)).toEqual(['D'])
 })

@@ -8,13 +8,15 @@ export const FENCE_OPENING = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}(?!.*`)|~
 const FENCE_CLOSING = /^[ \t]*(`{3,}|~{3,})/
 const EXCERPT_OPENING = /^([ \t]*:{3,}excerpt[ \t]*)(\{[^}]*\})/
 const CODE_SPAN = '(?<!`)`+[^`]+`+'
+/** A backslash makes the bracket after it text, unless it is itself behind one. */
+const WIKI_LINK = String.raw`(?<!(?<!\\)(?:\\\\)*\\)\[\[(${WIKI_LINK_INNER})\]\]`
 const CODE_SPANS = new RegExp(CODE_SPAN, 'g')
 /** A bare one may hold pairs of parentheses, and blanks that no title follows. */
 const DESTINATION = String.raw`<[^<>]*>|(?:[^()\s]|\([^()]*\)|(?<=[^\s(])[ \t]+(?=[^\s"')])){1,2000}`
 /** From the end of the link's text on: that text may hold a picture, or begin on the line before. */
 const MARKDOWN_LINK = String.raw`((?<!\\)\]\(\s*)(${DESTINATION})((?:\s+(?:"[^"]*"|'[^']*'))?\s*\))`
 /** Whichever begins first wins, so a link inside code is no link. */
-const LINK = new RegExp(String.raw`${CODE_SPAN}|\[\[(${WIKI_LINK_INNER})\]\]|${MARKDOWN_LINK}`, 'g')
+const LINK = new RegExp(`${CODE_SPAN}|${WIKI_LINK}|${MARKDOWN_LINK}`, 'g')
 
 /** An answer of null leaves the link as it is. */
 export interface LinkVisitor {

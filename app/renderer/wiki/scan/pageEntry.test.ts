@@ -8,6 +8,7 @@ import { pageEntryFromText } from './pageEntry.ts'
 test.each<[string, string[]]>([
   ['[[B|alias]] [[concepts/A#^abc123]] [[B#part]] [[a [b] c]] [[ ]] [[two\nlines]]', ['B', 'concepts/A', 'a [b] c']],
   ['| [[A\\|in a table]] |', ['A']],
+  ['\\[[A]] \\\\[[B]]', ['B']],
   ['````\n[[A]]\n```\n[[A]]\n````\n`[[B]]` [[C]]\r\n  ~~~\r\n[[D]]', ['C']],
   [
     '[x](notes/y.md#h) [x](z.MD "title") [x](<a b.md>) [x](c%20d.md) [a [b] c](e.md)',

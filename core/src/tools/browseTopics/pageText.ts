@@ -1,11 +1,11 @@
 // A page's text as tools show it: without its header, and without what only a citation needs.
 
+import { bookIdOfTarget } from '../../wiki/bookLinks.ts'
 import { splitPage } from '../../wiki/headerLines.ts'
+import { extractLinkTargets } from '../../wiki/pageLinks.ts'
 import { BLOCK_ID_TAIL } from '../../wikiMarkup.ts'
-import { stripCode } from '../pageFacts.ts'
 
 const BLOCK_ID_TAILS = new RegExp(BLOCK_ID_TAIL.source, 'gm')
-const BOOK_LINK = /\[\[book:([^\]|#?\s]+)/gi
 
 export function wikiBody(markdown: string): string {
   return splitPage(markdown).body.trim()
@@ -17,5 +17,5 @@ export function stripBlockIds(body: string): string {
 
 /** The ids of the sources that a body cites, each once. */
 export function bookLinkIds(body: string): string[] {
-  return [...new Set([...stripCode(body).matchAll(BOOK_LINK)].map(([, id = '']) => id))]
+  return [...new Set(extractLinkTargets(body).flatMap((target) => bookIdOfTarget(target) ?? []))]
 }

@@ -91,7 +91,7 @@ function targetSpec(kind: Kind | '', browsing: Browsing): PickSpec<ReadTarget> {
     handleName: (target) => pick(lang, isPage(target) ? PATH : SHORT_ID),
     facts(target) {
       if (isPage(target)) {
-        return wikiPageFacts(target, world.books, async ({ rel }) => (await foldedPage(rel, browsing)).text, lang)
+        return wikiPageFacts(target, world, async ({ rel }) => (await foldedPage(rel, browsing)).text, lang)
       }
       const owner = topicOwnerText(withoutUnsorted(bookTopics(target, world)), lang)
       return { owner, related: [], updatedAt: target.createdAt, timeVerb: pick(lang, IMPORTED) }

@@ -43,12 +43,15 @@ function bookOfShortId(ref: string, books: readonly McpBook[], lang: UiLanguage)
   })
 }
 
-/** What `current` cites stays valid, even when the library no longer holds it. */
+/**
+ * What `current` cites stays valid, even when the library no longer holds it. The page knows only "book:" in small
+ * letters.
+ */
 export function expandBookRefs(text: string, books: readonly McpBook[], lang: UiLanguage, current = ''): string {
   const validIds = new Set([...books.map(({ id }) => id), ...[...current.matchAll(BOOK_REF)].map(([, , ref]) => ref)])
-  return text.replace(BOOK_REF, (written, opening: string, ref: string) => {
-    if (validIds.has(ref)) return written
-    if (SHORT_ID.test(ref)) return opening + bookOfShortId(ref, books, lang).id
+  return text.replace(BOOK_REF, (_written, opening: string, ref: string) => {
+    if (validIds.has(ref)) return opening.toLowerCase() + ref
+    if (SHORT_ID.test(ref)) return opening.toLowerCase() + bookOfShortId(ref, books, lang).id
     throw toolError(lang, {
       zh: `正文里引的原文「book:${ref}」不是任何一份资料的 ID。写成 browse_topics 给的短 ID，例如 \`[[book:b_xxxxxx]]\`。`,
       en: `The body cites "book:${ref}", which is not the ID of any source. Use the short ID browse_topics gives, e.g. \`[[book:b_xxxxxx]]\`.`,

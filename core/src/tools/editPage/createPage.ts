@@ -44,7 +44,7 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   const topic = await resolveTopic(topicName, call)
   if (!isSummary) checkNoNamesakeOfKind(title, type, call)
   checkNewTitle(title, world.pages, lang)
-  checkLinks(body, world.pages, title, lang)
+  checkLinks(body, [...world.pages, { rel: '', title, type }], lang)
   if (!isSummary) warnings.push(...similarTitleWarnings(title, type, world.pages, lang))
 
   // A summary cites its sources in its body; for the other kinds, the creation writes that line.

@@ -3,10 +3,12 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { parseKeyLine, splitMarkdownPage } from '../../wiki/headerLines.ts'
+import { linkNameOf } from '../../wiki/linkedPages.ts'
+import { withoutCode } from '../../wiki/markdownLinks.ts'
 import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from '../../wiki/titleRules.ts'
 import { BLOCK_ID_TAIL, normalizeLeadingTitle } from '../../wikiMarkup.ts'
 import { closest, isNamed, mentions } from '../matchByName.ts'
-import { stripCode, wikiLinks } from '../pageFacts.ts'
+import { linksIn } from '../pageFacts.ts'
 import type { WikiPageInfo, WikiPageType } from '../records.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
 import { pageLabel } from './pageKinds.ts'
@@ -45,14 +47,19 @@ export function fixLeadingTitle(body: string, title: string, lang: UiLanguage): 
   return { body: fixed.body, note: pick(lang, HEADING_NOTES[fixed.change]) }
 }
 
-export function checkLinks(body: string, pages: Pages, selfTitle: string, lang: UiLanguage): void {
-  const titles = pages.map(({ title }) => title)
-  const known = new Set([selfTitle, ...titles].map(pageNameKey))
-  const target = wikiLinks(body).find((name) => !known.has(pageNameKey(name)))
+/**
+ * Refuses a link that the page would show as dead. One that already stood in the text `before` does not keep the model
+ * from mending another passage.
+ */
+export function checkLinks(body: string, pages: Pages, lang: UiLanguage, before = ''): void {
+  const deadLinksOf = (text: string) => linksIn(text, pages).flatMap(({ target, page }) => (page ? [] : [target]))
+  const deadBefore = new Set(deadLinksOf(before))
+  const target = deadLinksOf(body).find((dead) => !deadBefore.has(dead))
   if (target === undefined) return
+  const titles = pages.map(({ title }) => title)
   const similar = joinNames(
     lang,
-    closest(target, titles, (title) => title),
+    closest(linkNameOf(target) || target, titles, (title) => title),
   )
   throw toolError(lang, {
     zh: `正文里链到了不存在的页面「${target}」，${similar ? `相近的有：${similar}` : '库里也没有相近的名字'}。把链接改成已有的页面标题，或者先用 create 把那一页建出来，再写这个链接；不确定就先用 browse_topics 搜一下。`,
@@ -126,14 +133,13 @@ export function similarTitleWarnings(title: string, type: WikiPageType, pages: P
 
 /** Links that the page could have and has not. `body` has its modules folded. */
 export function bodyWarnings(page: WikiPageInfo, body: string, pages: Pages, lang: UiLanguage): string[] {
-  const plain = stripCode(body)
-  const linked = new Set(wikiLinks(body).map(pageNameKey))
-  const isLinked = (title: string) => linked.has(pageNameKey(title))
+  const plain = withoutCode(body)
+  const linked = new Set(linksIn(body, pages, page.type).map((link) => link.page?.title))
   const knowledge = pages
     .filter(({ type }) => type === 'concept' || type === 'entity')
     .map(({ title }) => title)
     .filter((title) => [...title].length > 1 && pageNameKey(title) !== pageNameKey(page.title))
-  const missed = knowledge.filter((title) => !isLinked(title) && mentions(plain, title)).slice(0, WARNING_MAX)
+  const missed = knowledge.filter((title) => !linked.has(title) && mentions(plain, title)).slice(0, WARNING_MAX)
 
   const warnings: string[] = []
   if (missed.length > 0) {
@@ -145,7 +151,7 @@ export function bodyWarnings(page: WikiPageInfo, body: string, pages: Pages, lan
       }),
     )
   }
-  if (page.type === 'source' && !knowledge.some(isLinked)) {
+  if (page.type === 'source' && !knowledge.some((title) => linked.has(title))) {
     warnings.push(
       pick(lang, {
         zh: '这篇总结没有链到任何概念页 / 实体页。这份原文里值得单独成页的概念、人物、产品，可以建成概念页 / 实体页再从这里 [[链接]] 过去。',

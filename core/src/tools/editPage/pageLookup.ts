@@ -55,7 +55,7 @@ function pageSpec(
     typeLabel: ({ type }) => pageLabel(type, lang),
     handle: ({ rel }) => rel,
     handleName: () => pick(lang, { zh: '路径', en: 'path' }),
-    facts: (page) => wikiPageFacts(page, world.books, readBody, lang),
+    facts: (page) => wikiPageFacts(page, world, readBody, lang),
   }
 }
 

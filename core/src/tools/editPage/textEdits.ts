@@ -39,7 +39,7 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
     const removed = modulesMissingFrom(replaced, folded.modules, lang)
     const fixed = fixLeadingTitle(expandModules(replaced, folded, lang), page.title, lang)
     checkNoFrontmatter(fixed.body, lang)
-    checkLinks(fixed.body, world.pages, page.title, lang)
+    checkLinks(fixed.body, world.pages, lang, body)
     checkBlockIds(body, fixed.body, lang)
     checkModulesKept(body, fixed.body, removed.length, lang)
 
@@ -63,7 +63,7 @@ export async function appendPassage(call: PageCall): Promise<ToolResult> {
   checkNoFrontmatter(newText, lang)
   rejectPlaceholders(newText, 'append', lang)
   const warnings = await checkNewModules(newText, lang)
-  checkLinks(newText, world.pages, page.title, lang)
+  checkLinks(newText, world.pages, lang)
   return changeBody('edit', page, call, ({ body, withLineEnds }) => {
     const kept = body.trimEnd()
     const fixed = fixLeadingTitle(kept + withLineEnds(`${kept ? '\n\n' : '\n'}${newText}\n`), page.title, lang)
@@ -89,7 +89,7 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
     checkPlaceholdersKept(newText, folded.modules, lang)
     checkPicturesKept(newText, folded.pictures, lang)
     const unfolded = expandModules(withLineEnds(`\n${newText}\n`), folded, lang)
-    checkLinks(unfolded, world.pages, page.title, lang)
+    checkLinks(unfolded, world.pages, lang, body)
     const fixed = fixLeadingTitle(unfolded, page.title, lang)
     checkBlockIds(body, fixed.body, lang)
     checkModulesKept(body, fixed.body, 0, lang)

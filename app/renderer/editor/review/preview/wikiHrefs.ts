@@ -2,9 +2,9 @@
 // runs, and each address is told apart again when its link is drawn.
 
 import { bookIdOfTarget, bookPositionOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
-import { mapLinesOutsideCode } from '@quillmere/core/wiki/markdownLinks.ts'
+import { mapLinesOutsideCode, replaceLinks } from '@quillmere/core/wiki/markdownLinks.ts'
 import { feedItemIdOfLink, parseWikiLinkInner, percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
-import { BLOCK_ID_TAIL, WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
+import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
 import { blockIdTexts, isParagraphLine, stripBlockId } from '../../../wiki/format/blockIds.ts'
 import { linkNameOf, resolveWikiLink, type TitleIndex } from '../../../wiki/links.ts'
 import type { WikiPageType } from '../../../wiki/wikiIndex.ts'
@@ -17,7 +17,6 @@ export type WikiHref =
   | { kind: 'external' }
 
 const OWN_ADDRESS = /^(wiki|wiki-dangling):(.*?)(?:#\^(.*))?$/s
-const CODE_OR_LINK = new RegExp(`(?<!\`)\`+[^\`]+\`+|\\[\\[(${WIKI_LINK_INNER})\\]\\]`, 'g')
 
 export function isWikiAddress(href: string): boolean {
   return OWN_ADDRESS.test(href)
@@ -40,12 +39,11 @@ export function wikilinksToLinks(body: string, names: TitleIndex, fromType?: Wik
     return `[${blockId ? ++blockCitations : (alias || inner.trim()).replace(/[[\]]/g, '\\$&')}](${address})`
   }
 
-  return mapLinesOutsideCode(body.replaceAll('\r\n', '\n'), (line) => {
+  const withoutIds = mapLinesOutsideCode(body.replaceAll('\r\n', '\n'), (line) => {
     const hasId = isParagraphLine(line) || listIds.has(BLOCK_ID_TAIL.exec(line)?.[1] ?? '')
-    return (hasId ? stripBlockId(line) : line).replace(CODE_OR_LINK, (code, inner?: string) =>
-      inner === undefined ? code : toLink(inner),
-    )
+    return hasId ? stripBlockId(line) : line
   })
+  return replaceLinks(withoutIds, { wikiLink: toLink, destination: () => null })
 }
 
 export function classifyWikiHref(href: string, names: TitleIndex, fromType?: WikiPageType): WikiHref {
