@@ -6,14 +6,16 @@ import { isDesktop } from '../../platform/index.ts'
 
 export function useFileDrop(onFiles: (files: BookSource[]) => void) {
   const [isOver, setIsOver] = useState(false)
+  function accept(event: DragEvent): void {
+    if (!carriesFiles(event)) return
+    event.preventDefault()
+    setIsOver(true)
+  }
   return {
     isOver,
     dropTarget: {
-      onDragOver(event: DragEvent) {
-        if (!carriesFiles(event)) return
-        event.preventDefault()
-        setIsOver(true)
-      },
+      onDragEnter: accept,
+      onDragOver: accept,
       onDragLeave(event: DragEvent) {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsOver(false)
       },

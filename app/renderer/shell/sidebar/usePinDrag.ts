@@ -29,6 +29,17 @@ export function usePinDrag() {
     setTarget(null)
   }
 
+  function accept(event: DragEvent<HTMLElement>) {
+    const isTopic = dragged !== null || event.dataTransfer.types.includes(TOPIC_DRAG_MIME)
+    if (!isTopic || useWikiStore.getState().root === null) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'move'
+    const next = targetOf(event, dragged)
+    setIsOver(true)
+    // The event comes many times a second.
+    setTarget((shown) => (shown?.rel === next?.rel && shown?.after === next?.after ? shown : next))
+  }
+
   return {
     dragged,
     target,
@@ -36,16 +47,9 @@ export function usePinDrag() {
     isOverArea: isOver && target === null,
 
     area: {
-      onDragOver(event: DragEvent<HTMLElement>) {
-        const isTopic = dragged !== null || event.dataTransfer.types.includes(TOPIC_DRAG_MIME)
-        if (!isTopic || useWikiStore.getState().root === null) return
-        event.preventDefault()
-        event.dataTransfer.dropEffect = 'move'
-        const next = targetOf(event, dragged)
-        setIsOver(true)
-        // The event comes many times a second.
-        setTarget((shown) => (shown?.rel === next?.rel && shown?.after === next?.after ? shown : next))
-      },
+      // The browser asks with whichever event came last before the drop.
+      onDragEnter: accept,
+      onDragOver: accept,
       onDragLeave(event: DragEvent<HTMLElement>) {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) leave()
       },

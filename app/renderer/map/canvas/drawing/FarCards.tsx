@@ -7,7 +7,7 @@ import { nodesById } from '../../../wiki/relationMap.ts'
 import { BACKGROUND_OPACITY, isBackground } from '../model/emphasis.ts'
 import { CARD_HEIGHT, CARD_WIDTH, cardCell, cardLinks, cardMembers, farCards, farGridLayout } from '../model/farGrid.ts'
 import { UNSORTED_KEY } from '../model/scene.ts'
-import { crosses, grown, overlaps, shownRect } from '../model/view.ts'
+import { crosses, grown, overlaps, roomAboveLegend, shownRect } from '../model/view.ts'
 import { useEmphasis, useMapState } from '../useMap.ts'
 import { MAP_GREYS } from './glyphs.ts'
 import { ellipsizeToWidth, legibleLabelScale } from './labels.ts'
@@ -27,7 +27,7 @@ export function FarCards() {
   const emphasis = useEmphasis()
 
   const cards = useMemo(() => farCards(scene), [scene])
-  const grid = useMemo(() => farGridLayout(cards.length, size), [cards, size])
+  const grid = useMemo(() => farGridLayout(cards.length, roomAboveLegend(size)), [cards, size])
   const { columns } = grid
   const links = useMemo(() => cardLinks(scene, cards, columns), [scene, cards, columns])
 

@@ -2,17 +2,19 @@
 
 import { nodeNeighbourhood } from '../../grouping.ts'
 import { MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Size } from '../../mapBoxes.ts'
-import { isOutputEmpty, type MapState, type MapStore, type ViewRequest } from './mapState.ts'
+import { isLocal, isOutputEmpty, type MapState, type MapStore, tierOf, type ViewRequest } from './mapState.ts'
 import { sceneNode, sceneNodes } from './scene.ts'
 import {
   centredView,
   easeOut,
   FIT_MARGIN,
   fitViewToNodes,
-  holds,
+  holdsRect,
+  MID_SCALE,
   middleOf,
   NEAR_SCALE,
   type Rect,
+  roomAboveLegend,
   shownRect,
   type View,
   zoomedView,
@@ -47,7 +49,10 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
   }
 
   function zoom(factor: number, from: Point = middleOf(get().size), to = from): void {
-    steer(zoomedView(get().view, factor, from, to))
+    const { view } = get()
+    // The cards of the far tier look the same at every scale, so the way in begins where they end.
+    const skipped = factor > 1 && tierOf(get()) === 'far' ? MID_SCALE / view.scale : 1
+    steer(zoomedView(view, factor * skipped, from, to))
   }
 
   function pan(dx: number, dy: number): void {
@@ -103,13 +108,19 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
 }
 
 /** Regions count whole, or the titles of the top row would be cut off. */
-export function wholeMapView({ scene, size }: MapState): View | null {
+export function wholeMapView({ inputs, scene, size }: MapState): View | null {
+  const corners = [...scene.regions.values()].flatMap(cornersToFit)
+  const room = isLocal(inputs.mode) ? size : roomAboveLegend(size)
+  return fitViewToNodes([...scene.nodes.filter((node) => node !== null), ...corners], room)
+}
+
+/** The nodes that would reach just to the region's corners. */
+function cornersToFit({ x, y, width, height }: Rect): Point[] {
   const [insetX, insetY] = [MAP_NODE_WIDTH / 2, MAP_NODE_HEIGHT / 2]
-  const corners = [...scene.regions.values()].flatMap(({ x, y, width, height }) => [
+  return [
     { x: x + insetX, y: y + insetY },
     { x: x + width - insetX, y: y + height - insetY },
-  ])
-  return fitViewToNodes([...scene.nodes.filter((node) => node !== null), ...corners], size)
+  ]
 }
 
 export function prefersReducedMotion(): boolean {
@@ -122,13 +133,26 @@ function requestedView(state: MapState, request: ViewRequest): View | null {
   const node = sceneNode(scene, request.id)
   if (!node) return null
   if (request.show === 'node') return centredView(node, Math.max(NEAR_SCALE, view.scale), size)
-  return fitViewToNodes(sceneNodes(scene, nodeNeighbourhood(scene.shape, node.id)), size, node, NEAR_SCALE)
+  const neighbours = sceneNodes(scene, nodeNeighbourhood(scene.shape, node.id))
+  const region = scene.regions.get(node.id)
+  return region ? regionNeighbourhoodView(region, neighbours, size) : fitViewToNodes(neighbours, size, node, NEAR_SCALE)
+}
+
+/** The title stands in the region's upper left corner, which is in sight even where the region is larger than the canvas. */
+function regionNeighbourhoodView(region: Rect, neighbours: readonly Point[], size: Size): View | null {
+  const view = fitViewToNodes([...neighbours, ...cornersToFit(region)], size, middleOf(region), MID_SCALE)
+  if (!view) return null
+  const { scale, x, y } = view
+  return {
+    scale,
+    x: Math.max(x, FIT_MARGIN - region.x * scale),
+    y: Math.max(y, FIT_MARGIN - region.y * scale),
+  }
 }
 
 /** The same sight for as long as it holds all that is shown, and not much more. */
 function sightFor(view: View, size: Size, sight: Rect): Rect {
   const shown = shownRect(view, size)
   const fresh = shownRect(view, size, SIGHT_MARGIN_PX)
-  const isCovered = holds(sight, shown) && holds(sight, { x: shown.x + shown.width, y: shown.y + shown.height })
-  return isCovered && sight.width < 1.25 * fresh.width ? sight : fresh
+  return holdsRect(sight, shown) && sight.width < 1.25 * fresh.width ? sight : fresh
 }

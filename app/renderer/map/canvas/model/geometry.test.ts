@@ -51,9 +51,11 @@ describe('chips for neighbours out of sight', () => {
     ])
   })
 
-  test('slide off a node that is no neighbour', () => {
+  test('slide off a node that is no neighbour, but not far from the way they point', () => {
     const far = [{ id: 'far', point: at(2000, 240), width: 100 }]
     expect(offscreenIndicators(far, PLAIN, CANVAS, [], [at(740, 240)])[0]?.top).toBeGreaterThan(240)
+    const column = [0, 1, 2, 3, 4, 5, 6].map((row) => at(740, 50 + 52 * row))
+    expect(offscreenIndicators(far, PLAIN, CANVAS, [], column)[0]?.top).toBe(226)
   })
 
   test('are the five nearest, and give way to each other and to the controls', () => {

@@ -7,13 +7,15 @@ import { farCards, farGridLayout } from './farGrid.ts'
 import { isLocal, type MapStore, tierOf } from './mapState.ts'
 import { regionFollowers, sceneNode, UNSORTED_KEY } from './scene.ts'
 import type { MapHost, Selection } from './selection.ts'
-import { clamp, distance, toMap } from './view.ts'
+import { clamp, distance, holdsRect, roomAboveLegend, shownRect, toMap } from './view.ts'
 
 const DRAG_THRESHOLD_PX = 4
 const CLICK_GUARD_MS = 300
 /** A card waits this long for the second click, which opens its topic instead of zooming. */
 const CARD_ZOOM_DELAY_MS = 220
 const WHEEL_ZOOM_RATE = 0.002
+/** A narrower strip at the border of the canvas is too thin to take hold of. */
+const BACKGROUND_MIN_PX = 24
 /** A trackpad reports a pinch as a wheel with the Control key, in much smaller steps than a real wheel's. */
 const PINCH_ZOOM_RATE = 0.01
 const PINCH_MAX_STEP = 25
@@ -66,7 +68,15 @@ export function createGestures(store: MapStore, camera: Camera, selection: Selec
     if (!target || target.kind === 'card') return null
     if (target.kind === 'node') return sceneNode(scene, target.id)?.parent ? [] : [target.id]
     if (isLocal(inputs.mode)) return target.kind === 'title' ? [] : null
+    // There is no background left to pan by. The region's title still takes hold of it.
+    if (target.kind === 'region' && fillsCanvas(target.id)) return null
     return regionFollowers(scene.shape, target.id)
+  }
+
+  function fillsCanvas(key: string): boolean {
+    const { scene, view, size } = get()
+    const region = scene.regions.get(key)
+    return region !== undefined && holdsRect(region, shownRect(view, size, -BACKGROUND_MIN_PX))
   }
 
   /** Answers whether this pointer is moving something. */
@@ -96,7 +106,7 @@ export function createGestures(store: MapStore, camera: Camera, selection: Selec
 
   function scrollCards(by: number): void {
     const { scene, size, gridOffset } = get()
-    const { maxOffset } = farGridLayout(farCards(scene).length, size)
+    const { maxOffset } = farGridLayout(farCards(scene).length, roomAboveLegend(size))
     set({ gridOffset: clamp(Math.min(gridOffset, maxOffset) + by, 0, maxOffset), isAutoFit: false })
   }
 

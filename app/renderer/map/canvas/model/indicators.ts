@@ -9,6 +9,8 @@ const BORDER_GAP = 10
 const ON_SCREEN_INSET = 12
 const SLIDE_STEP = 32
 const ROW_STEP = 36
+/** A chip that gives way further than this no longer points the right way. */
+const BYSTANDER_REACH = 3 * SLIDE_STEP
 const MAX_TITLE_WIDTH = 120
 const FIRST_WIDE_CHARACTER = 0x2e80
 
@@ -38,7 +40,8 @@ export function indicatorChipWidth(title: string, typeText: string): number {
 
 /**
  * For the nearest targets out of sight. Where it can, a chip gives way to the earlier ones and to `controls`, and then
- * to the nodes in sight: above all to the centre, which is the first target, next to the others, last to `bystanders`.
+ * to the nodes in sight: above all to the centre, which is the first target, next to the others, last to `bystanders`,
+ * for which it goes a short way only.
  */
 export function offscreenIndicators(
   targets: readonly IndicatorTarget[],
@@ -74,8 +77,9 @@ export function offscreenIndicators(
     const taken = [...controls, ...chips.map(rectOf)]
     const chip = chipTowards(target, size)
     const free = placesFor(chip, size).filter(isClearOf(taken))
-    const clear = free.find(isClearOf(everyNode)) ?? free.find(isClearOf(all)) ?? free.find(isClearOf(centre))
-    chips.push(clear ?? free[0] ?? chip)
+    const place = free.find(isClearOf(all)) ?? free.find(isClearOf(centre)) ?? free[0] ?? chip
+    const besideIt = free.filter(({ left, top }) => Math.hypot(left - place.left, top - place.top) <= BYSTANDER_REACH)
+    chips.push([place, ...besideIt].find(isClearOf(everyNode)) ?? place)
   }
   return chips
 }

@@ -80,6 +80,24 @@ describe('the view', () => {
     expect(canvas.state().view).toEqual(view)
   })
 
+  test('a local graph goes with its centre when a new link places that elsewhere', () => {
+    const canvas = testCanvas({ mode: 'local', centerId: LOOSE })
+    const { positions } = canvas.state().inputs
+    const moved = { positions: new Map(positions).set(LOOSE, at(3000, 2000)) }
+    canvas.change(moved)
+    expect(onScreen(canvas, LOOSE)).toEqual(MIDDLE)
+    drag(canvas, null, 50, 0)
+    canvas.change({ positions })
+    expect(onScreen(canvas, LOOSE)).not.toEqual(MIDDLE)
+  })
+
+  test('the first step in from the cards shows the map, however small its scale was', () => {
+    const { camera, state } = testCanvas()
+    camera.jump({ scale: 0.02, x: 0, y: 0 })
+    camera.zoom(1.25)
+    expect([tierOf(state()), state().view.scale]).toEqual(['mid', 0.625])
+  })
+
   test('a full map fits a new size until the user has touched it, and then only keeps its middle', () => {
     const { camera, state } = testCanvas()
     camera.resize({ width: 500, height: 480 })
@@ -165,6 +183,16 @@ describe('pointers', () => {
     expect(canvas.host.savePositions).toHaveBeenCalledTimes(expected.length > 0 ? 1 : 0)
   })
 
+  test('a region that fills the canvas is panned over; its title still drags it', () => {
+    const canvas = testCanvas()
+    canvas.camera.zoom(3, at(200, 150), MIDDLE)
+    const before = { place: placeOf(canvas, MUD), x: canvas.state().view.x }
+    drag(canvas, { kind: 'region', id: LAKES }, 30, 0)
+    expect([placeOf(canvas, MUD), canvas.state().view.x]).toEqual([before.place, before.x + 30])
+    drag(canvas, { kind: 'title', id: LAKES }, 30, 0)
+    expect(placeOf(canvas, MUD).x).toBeCloseTo(before.place.x + 10)
+  })
+
   test('a second finger saves the drag and pinches', () => {
     const canvas = testCanvas()
     const { gestures, host, state } = canvas
@@ -197,7 +225,7 @@ describe('pointers', () => {
     canvas.camera.resize({ width: 240, height: 132 })
     const { view } = canvas.state()
     drag(canvas, { kind: 'card', id: LAKES }, 80, -500)
-    expect(canvas.state()).toMatchObject({ view, gridOffset: expect.closeTo(284 * 0.6 - 100) })
+    expect(canvas.state()).toMatchObject({ view, gridOffset: expect.closeTo(284 * 0.6 - 72) })
     drag(canvas, null, 0, 900)
     expect(canvas.state().gridOffset).toBe(0)
   })

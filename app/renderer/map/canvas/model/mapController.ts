@@ -57,7 +57,7 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
     const interaction = isReset ? initialInteraction(inputs.centerId) : {}
     showScene({ ...interaction, inputs, isFitted: get().isFitted && inputs.root === before.root })
     flashNewLinks(before, inputs)
-    fitNewNeighbours(before, inputs)
+    followCentre(before, inputs)
     // A local graph has no far tier: at the scale of a whole large wiki it would draw every node.
     if (isLocal(inputs.mode) && get().view.scale < MIN_SCALE) camera.zoom(1)
   }
@@ -82,11 +82,17 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
     camera.settle()
   }
 
-  /** What is filed in a topic must show in its small map. The layout may place it later than the graph names it. */
-  function fitNewNeighbours(before: MapInputs, { mode, centerId, graph, positions }: MapInputs): void {
-    const hasChanged = graph.edges !== before.graph.edges || positions !== before.positions
-    if (mode === 'bare' && centerId !== null && hasChanged && get().isAutoFit)
-      camera.request({ show: 'neighbourhood', id: centerId })
+  /**
+   * What is filed in a topic must show in its small map. The layout may place it later than the graph names it. A local
+   * graph follows its centre, which a new link can place elsewhere.
+   */
+  function followCentre(before: MapInputs, { mode, centerId, graph, positions }: MapInputs): void {
+    if (centerId === null || !isLocal(mode) || !get().isAutoFit) return
+    const hasChanged =
+      mode === 'bare'
+        ? graph.edges !== before.graph.edges || positions !== before.positions
+        : !shallow(positions.get(centerId), before.positions.get(centerId))
+    if (hasChanged) camera.request({ show: 'neighbourhood', id: centerId })
   }
 
   function flashNewLinks(before: MapInputs, { root, graph, centerId }: MapInputs): void {

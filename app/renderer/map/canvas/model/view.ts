@@ -15,8 +15,10 @@ export const MIN_SCALE = 0.15
 export const MAX_SCALE = 3
 export const NEAR_SCALE = 0.75
 export const FIT_MARGIN = 24
-const MID_SCALE = 0.5
+export const MID_SCALE = 0.5
 const REGION_MARGIN = 32
+/** What the legend takes of the canvas, beyond the margin that everything keeps to its border. */
+const LEGEND_ROOM_PX = 28
 const REGION_MAX_SCALE = 1.6
 
 export function tierAtScale(scale: number): DetailTier {
@@ -57,6 +59,10 @@ export function regionView(region: Rect, size: Size): View {
   return centredView(middleOf(region), clamp(fit, NEAR_SCALE, REGION_MAX_SCALE), size)
 }
 
+export function roomAboveLegend({ width, height }: Size): Size {
+  return { width, height: height - LEGEND_ROOM_PX }
+}
+
 /** Shows the nodes at these points whole, with `centre` in the middle. Never enlarges; may go below `MIN_SCALE`. */
 export function fitViewToNodes(points: readonly Point[], size: Size, centre?: Point, minScale = 0): View | null {
   const room = { width: size.width - 2 * FIT_MARGIN, height: size.height - 2 * FIT_MARGIN }
@@ -92,6 +98,10 @@ export function nearestBoundaryPoint(point: Point, rect: Rect): Point {
 /** The border counts as inside. */
 export function holds(rect: Rect, { x, y }: Point): boolean {
   return x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height
+}
+
+export function holdsRect(rect: Rect, { x, y, width, height }: Rect): boolean {
+  return holds(rect, { x, y }) && holds(rect, { x: x + width, y: y + height })
 }
 
 export function overlaps(a: Rect, b: Rect): boolean {
