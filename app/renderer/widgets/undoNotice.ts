@@ -5,6 +5,9 @@ import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { awaitedByEnding } from '../platform/ending.ts'
 
+/** Long enough to read the notice, to see that it was a mistake, and to reach the button by key. */
+const UNDO_MS = 10_000
+
 export interface UndoNotice {
   message: string
   undo(): unknown
@@ -14,7 +17,7 @@ export interface UndoNotice {
 }
 
 /** Answers the id by which the notice can be dismissed. */
-export function showUndoNotice({ message, undo, failureText, durationMs }: UndoNotice): string | number {
+export function showUndoNotice({ message, undo, failureText, durationMs = UNDO_MS }: UndoNotice): string | number {
   async function onClick(): Promise<void> {
     try {
       // What an Undo puts back may exist nowhere but in its memory.

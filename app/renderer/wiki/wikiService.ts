@@ -111,13 +111,14 @@ export async function createFile(
   root: string,
   rel: string,
   content: string,
-  options: Pick<WriteOptions, 'commit'> = {},
+  options: Pick<WriteOptions, 'commit'> & { olderMarkdown?: Uint8Array | undefined } = {},
 ): Promise<void> {
   await invoke('wiki_create_file', { root, rel: checked(rel), content, ...options })
 }
 
-export async function deleteFile(root: string, rel: string, options: WriteOptions = {}): Promise<void> {
-  await invoke('wiki_delete_file', { root, rel: checked(rel), ...options }).catch(rethrowTyped)
+/** Answers the older markdown that a topic had beside its native document; without it the topic is not restored whole. */
+export function deleteFile(root: string, rel: string, options: WriteOptions = {}): Promise<Uint8Array | null> {
+  return invoke('wiki_delete_file', { root, rel: checked(rel), ...options }).catch(rethrowTyped)
 }
 
 /** Commits the whole folder. Without a message, one is made from `rel`. */

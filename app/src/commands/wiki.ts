@@ -6,7 +6,7 @@ import { wikiReadImage } from '@quillmere/core/wiki/folder/images.ts'
 import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from '@quillmere/core/wiki/folder/pages.ts'
 import { wikiSeed } from '@quillmere/core/wiki/folder/seed.ts'
 import { wikiEnsureDir, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
-import { flag, list, number, optional, text } from '../arguments.ts'
+import { bytes, flag, list, number, optional, text } from '../arguments.ts'
 import { isUiEn } from '../language.ts'
 import { registerCommand } from './registry.ts'
 
@@ -32,8 +32,8 @@ registerCommand(
 
 registerCommand(
   'wiki_create_file',
-  { ...page, content: text, commit: optional(flag) },
-  ({ root, rel, content, commit }) => localised(wikiCreateFile(root, rel, content, { commit })),
+  { ...page, content: text, commit: optional(flag), olderMarkdown: optional(bytes) },
+  ({ root, rel, content, ...options }) => localised(wikiCreateFile(root, rel, content, options)),
 )
 
 registerCommand(

@@ -78,11 +78,23 @@ export interface Commands {
     result: null
   }
   /** Fails when the page exists. */
-  wiki_create_file: { args: { root: string; rel: string; content: string; commit?: boolean | undefined }; result: null }
-  /** With `base`, only a page that holds exactly that text is deleted. */
+  wiki_create_file: {
+    args: {
+      root: string
+      rel: string
+      content: string
+      commit?: boolean | undefined
+      olderMarkdown?: Uint8Array | undefined
+    }
+    result: null
+  }
+  /**
+   * With `base`, only a page that holds exactly that text is deleted. Answers the older markdown that a topic had beside
+   * its native document, for `wiki_create_file` to put back.
+   */
   wiki_delete_file: {
     args: { root: string; rel: string; commit?: boolean | undefined; base?: string | undefined }
-    result: null
+    result: Uint8Array | null
   }
   /** Directly under the root. */
   wiki_ensure_dir: { args: { root: string; dir: string }; result: null }

@@ -71,6 +71,13 @@ export default {
       zh: '「{{from}}」改名为「{{to}}」时被打断了，两页都还在',
       en: 'Renaming “{{from}}” to “{{to}}” was interrupted. Both pages are kept.',
     },
+    linksNotRewritten: {
+      zh: '「{{title}}」已改名，但有 {{count}} 个页面没能更新，里面还是旧名字',
+      en: {
+        one: "“{{title}}” was renamed, but {{count}} page couldn't be updated and still uses the old name",
+        other: "“{{title}}” was renamed, but {{count}} pages couldn't be updated and still use the old name",
+      },
+    },
     caseOnly: { zh: '暂不支持只改大小写', en: "Changing only letter case isn't supported yet" },
     pageNameTaken: { zh: '已有同名页面「{{title}}」', en: 'A page named “{{title}}” already exists' },
     topicNameTaken: { zh: '已有同名主题「{{title}}」', en: 'A topic named “{{title}}” already exists' },

@@ -59,7 +59,7 @@ test.each([
   expect(page?.topic === title || page?.outLinks.join() === rel).toBe(true)
 })
 
-test('a topic takes its own links, native documents, to-dos and intro along, but not the links to its namesake', async () => {
+test('a topic takes its own links, native documents, to-dos, briefings and intro along, but not the links to its namesake', async () => {
   const link = (name: string) => ({ type: 'wikiLink', attrs: { raw: `[[${name}|it]]`, target: name, alias: 'it' } })
   const native = (name: string) => {
     const doc = { type: 'doc', content: [{ type: 'paragraph', content: [link(name)] }] }
@@ -71,6 +71,7 @@ test('a topic takes its own links, native documents, to-dos and intro along, but
     'concepts/Other.md': `${header('topic: Old')}[[Old]]`,
     '待办.md': '- [ ] read [[Old]]\n',
     '主题介绍.md': '- [[Old]]：about\n',
+    'digests/2026-01-02.md': 'New for [[Old]].',
   })
   await freshWikiIndex(wiki.root)
   wiki.write('questions/Late.tiptap.json', native('Old'))
@@ -83,6 +84,7 @@ test('a topic takes its own links, native documents, to-dos and intro along, but
     'concepts/Other.md': `${header('topic: New')}[[Old]]`,
     '待办.md': '- [ ] read [[New]]\n',
     '主题介绍.md': '- [[New]]：about\n',
+    'digests/2026-01-02.md': 'New for [[New]].',
   })
   expect(useWikiStore.getState().lastRelMoves?.moves).toEqual([{ from: 'questions/Old.md', to: 'questions/New.md' }])
 })
@@ -94,6 +96,21 @@ test('changes that wait for review still wait, in the renamed page and in those 
   const rel = await renameOutput(wiki.root, SUMMARY, 'Essay')
   const states = await Promise.all([rel, 'concepts/A.md'].map((page) => readReviewState(wiki.root, page)))
   expect(states.map((state) => state?.reviewSnapshot)).toEqual(['Mine.', '[[Essay]]'])
+})
+
+test('the user hears of the pages that keep the old name because they could not be written', async () => {
+  const warning = vi.spyOn(toast, 'warning').mockClear()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const wiki = await resetWiki({
+    'questions/Old.md': '',
+    [SUMMARY]: header('topic: Old'),
+    '待办.md': '- [ ] [[Old]]\n',
+  })
+  wiki.fail('wiki_write_file')
+  await renameTopic(wiki.root, 'questions/Old.md', 'New')
+  expect(warning.mock.calls).toEqual([
+    [expect.stringMatching(/Old.*2/), expect.objectContaining({ description: 'Notes · 待办', duration: Infinity })],
+  ])
 })
 
 test('a page that another program writes during its rename is not deleted', async () => {

@@ -4,15 +4,17 @@
 
 import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { DIGEST_DIR } from '@quillmere/core/tools/briefing/digest.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
 import { isReservedPageName, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
+import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { awaitedByEnding } from '../../platform/ending.ts'
 import { inPageQueue } from '../changePage.ts'
 import { buildTitleIndex } from '../links.ts'
 import { cleanPageTitle, treeFileTitles } from '../pages/pageNames.ts'
-import { noteRewrite, rewritePage } from '../pages/pageRewrites.ts'
+import { noteRewrite, rewritePage, type Transform } from '../pages/pageRewrites.ts'
 import { holdPageWrites, isPageOpen, releasePageWrites, saveEveryOpenPage, saveOpenPages } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
 import { freshWikiIndex, refreshWikiTreeAndIndex } from '../refreshWiki.ts'
@@ -20,13 +22,13 @@ import { markUserRewrite, readReviewState } from '../review/pageState.ts'
 import { moveStoredTabsKey, renameStoredTabs } from '../tabs/storedTabs.ts'
 import { TODO_FILE_REL } from '../todos/todoFile.ts'
 import { useTodoStore } from '../todos/useTodoStore.ts'
-import { topicTitleObjection } from '../topics/topicFiles.ts'
+import { topicNameTaken, topicTitleObjection } from '../topics/topicFiles.ts'
 import { rewriteTopicIntro } from '../topics/topicIntro.ts'
 import { isUntitledOutputTitle, nextOutputRel } from '../topics/topicOutputs.ts'
 import { pagesNamingTopic, pageTopicRels } from '../topics/topicRelations.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { pageTypeOfRel, type WikiIndex, type WikiPageEntry, type WikiPageType } from '../wikiIndex.ts'
-import { createFile, deleteFile, readFile, readFileIfPresent } from '../wikiService.ts'
+import { bulkReader, createFile, deleteFile, listTree, readFile, readFileIfPresent } from '../wikiService.ts'
 import { type BegunRename, noteBegunRename, readBegunRename } from './begunRename.ts'
 import { folderOf } from './linkTargets.ts'
 import { handOnPlace, withMapsPaused } from './placeOnMap.ts'
@@ -34,6 +36,8 @@ import { rewriteTopicLinksInText } from './rewriteLinks.ts'
 
 /** Each waits mostly for the disk. An ending gives a rename only three seconds. */
 const REWRITES_AT_ONCE = 16
+/** In the notice of a rename that could not reach every page. */
+const NAMED_PAGES_MAX = 8
 
 /** Of two renames at once, one would rewrite the old file of the other, which then could not be deleted. */
 const inTurn = serialQueue()
@@ -76,7 +80,7 @@ export function validateKnowledgeName(page: {
 /**
  * Answers the new path. Open views, routes and tabs follow by themselves (`noteRelMoves`), and the index is fresh
  * afterwards; pins and the library's record of the topic are the caller's. `onSkipped` hears of each file whose
- * links could not be rewritten.
+ * links could not be rewritten, in place of the user.
  */
 export async function renameTopic(
   root: string,
@@ -91,13 +95,12 @@ export async function renameTopic(
     logPrefix: '[renameTopic]',
     onSkipped,
     check(index, newRel) {
-      const isTaken = index.byRel.has(newRel) || index.byType.question.some((topic) => topic.title === title)
-      if (isTaken) throw new Error(i18n.t('topics:errors.topicNameTaken', { title }))
+      const objection = index.byRel.has(newRel)
+        ? i18n.t('topics:errors.topicNameTaken', { title })
+        : topicNameTaken(index, title, rel)
+      if (objection !== null) throw new Error(objection)
     },
-    async rewriteOthers(rewrite, skip) {
-      await useTodoStore.getState().rewriteText(root, rewrite).catch(skip(TODO_FILE_REL))
-      await rewriteTopicIntro(root, rewrite).catch(skip(TOPIC_INTRO_REL))
-    },
+    rewriteOthers: (rewrite, skip) => rewriteTopicIntro(root, rewrite).catch(skip(TOPIC_INTRO_REL)),
   })
 }
 
@@ -112,12 +115,14 @@ export function renameOutput(root: string, rel: string, title: string): Promise<
   })
 }
 
+type Skip = (rel: string) => (error: unknown) => void
+
 interface RenameSteps {
   logPrefix: string
   /** Throws before anything is written. */
   check(index: WikiIndex, newRel: string): void
-  /** For files that are no pages of the index. */
-  rewriteOthers?(rewrite: (text: string) => string, skip: (rel: string) => (error: unknown) => void): Promise<void>
+  /** For files that name only topics. */
+  rewriteOthers?(rewrite: Transform, skip: Skip): Promise<void>
   onSkipped?: ((rel: string) => void) | undefined
 }
 
@@ -143,9 +148,10 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   const index = await freshWikiIndex(root)
   const names = buildTitleIndex(index)
   const rewriteFor = (type: WikiPageType) => (text: string) => rewriteTopicLinksInText(text, names, type, rel, newRel)
-  const skip = (skippedRel: string) => (error: unknown) => {
+  const skippedRels: string[] = []
+  const skip: Skip = (skippedRel) => (error) => {
     console.warn(`${steps.logPrefix} failed to rewrite links, skipped:`, skippedRel, error)
-    steps.onSkipped?.(skippedRel)
+    skippedRels.push(skippedRel)
   }
 
   const transform = rewriteFor(pageTypeOfRel(rel) ?? 'output')
@@ -165,6 +171,8 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
     await forEachAtOnce(pagesReferringTo(index, rel), REWRITES_AT_ONCE, (page) =>
       rewriteReferringPage(root, page.rel, rewriteFor(page.type)).catch(skip(page.rel)),
     )
+    await useTodoStore.getState().rewriteText(root, rewriteFor('question')).catch(skip(TODO_FILE_REL))
+    await rewriteBriefings(root, rewriteFor('question'), skip)
     await steps.rewriteOthers?.(rewriteFor('question'), skip)
     // Its commit carries the rewrites. A page that another program wrote meanwhile stays, and the caller is told.
     await deleteFile(root, rel, { base: before })
@@ -173,6 +181,8 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
     )
   } finally {
     await refreshWikiTreeAndIndex()
+    if (steps.onSkipped) skippedRels.forEach(steps.onSkipped)
+    else if (skippedRels.length > 0) warnOfOldLinks(titleOfRel(rel), skippedRels)
   }
   // The page keeps the tabs beside it, and its own tab beside other pages.
   moveStoredTabsKey(rel, newRel)
@@ -199,6 +209,27 @@ export function pagesReferringTo(index: WikiIndex, rel: string): WikiPageEntry[]
 
 async function rewriteReferringPage(root: string, rel: string, transform: (text: string) => string): Promise<void> {
   await rewritePage(root, rel, transform, (texts) => markUserRewrite(root, rel, texts, { transform }).catch(() => {}))
+}
+
+/** They are no pages of the index, but each links the topics and pages that it is about. */
+async function rewriteBriefings(root: string, rewrite: Transform, skip: Skip): Promise<void> {
+  const files = (await listTree(root)).filter(({ isDir, relPath }) => !isDir && relPath.startsWith(`${DIGEST_DIR}/`))
+  const read = bulkReader(root)
+  await forEachAtOnce(files, REWRITES_AT_ONCE, async ({ relPath }) => {
+    const text = await read(relPath).catch(skip(relPath))
+    if (text !== undefined && rewrite(text) !== text)
+      await rewriteReferringPage(root, relPath, rewrite).catch(skip(relPath))
+  })
+}
+
+/** The notice stays until the user has read it: what these pages say has to be mended by hand. */
+function warnOfOldLinks(title: string, rels: readonly string[]): void {
+  const named = rels.slice(0, NAMED_PAGES_MAX).map(titleOfRel)
+  toast.warning(i18n.t('topics:errors.linksNotRewritten', { title, count: rels.length }), {
+    description: [...named, ...(rels.length > named.length ? ['…'] : [])].join(' · '),
+    duration: Infinity,
+    cancel: { label: i18n.t('topics:errors.gotIt'), onClick() {} },
+  })
 }
 
 function renamedRel(rel: string, title: string): string {

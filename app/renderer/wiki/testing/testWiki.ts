@@ -58,7 +58,7 @@ const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
     Promise.all(rels.map((rel) => run({ command: 'wiki_read_file', root, rel }).catch(() => null))),
   wiki_read_image: ({ root, rel }) => core.wikiReadImage(root, rel),
   wiki_write_file: ({ root, rel, content, commit, base }) => core.wikiWriteFile(root, rel, content, { commit, base }),
-  wiki_create_file: ({ root, rel, content, commit }) => core.wikiCreateFile(root, rel, content, { commit }),
+  wiki_create_file: ({ root, rel, content, ...options }) => core.wikiCreateFile(root, rel, content, options),
   wiki_delete_file: ({ root, rel, commit, base }) => core.wikiDeleteFile(root, rel, { commit, base }),
   wiki_ensure_dir: ({ root, dir }) => core.wikiEnsureDir(root, dir),
   wiki_commit: ({ root, rel, message }) => core.wikiCommit(root, rel, message),

@@ -121,6 +121,16 @@ test('a new topic goes with its intro line, and one in a sub-folder keeps its ti
   ])
 })
 
+test("a topic does not take another page's name, and with it the links to that page", async () => {
+  wiki.write('concepts/Peat.md', '')
+  await useWikiIndexStore.getState().refresh()
+  expect([await createTopicPage(wiki.root, { title: 'peat', status: '未解答' }), said()]).toEqual([
+    null,
+    ['A page named “peat” already exists'],
+  ])
+  await expect(renameTopicPage(wiki.root, LAKES, 'Peat')).rejects.toThrow('A page named “Peat” already exists')
+})
+
 test('a title that no file can have is refused in plain words', async () => {
   const create = (title: string) => createTopicPage(wiki.root, { title, status: '未解答' })
   expect([await create('湖'.repeat(82)), said()]).toEqual([null, ['This title is too long. Shorten it.']])

@@ -21,7 +21,7 @@ import { readFileIfPresent } from '../wikiService.ts'
 import { moveBooksToTopic, revertBooksTopics } from './bookTopics.ts'
 import { noteFormerTopic } from './formerTopics.ts'
 import { type DeletedTopic, deleteTopicFiles, restoreTopicFiles } from './topicDelete.ts'
-import { createTopicFile, introduceTopic, topicRelOf, topicTitleObjection } from './topicFiles.ts'
+import { createTopicFile, introduceTopic, topicNameTaken, topicRelOf, topicTitleObjection } from './topicFiles.ts'
 import { dropIntroLine } from './topicIntro.ts'
 import { exclusiveTopicOutputs } from './topicRelations.ts'
 import { TOPIC_STATUS_LABELS } from './topicStatus.ts'
@@ -146,9 +146,7 @@ async function restoreStatuses(root: string, statuses: ReadonlyMap<string, Topic
 /** What speaks against this trimmed title for the topic at `rel`, in words for the user. */
 export function validateTopicTitle(title: string, rel: string): string | null {
   if (title === '') return i18n.t('topics:errors.titleEmpty')
-  const topics = useWikiIndexStore.getState().index.byType.question
-  const isTaken = topics.some((other) => other.title === title && other.rel !== rel)
-  return isTaken ? i18n.t('topics:errors.topicNameTaken', { title }) : topicTitleObjection(title)
+  return topicNameTaken(useWikiIndexStore.getState().index, title, rel) ?? topicTitleObjection(title)
 }
 
 /** Answers the new path, and throws a message for the user. Links, to-dos, tabs, pins and the recent list follow. */

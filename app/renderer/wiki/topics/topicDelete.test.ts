@@ -29,6 +29,7 @@ beforeEach(async () => {
 })
 
 test('a topic goes with its own pages and its line, and comes back as it was, with what waited for review', async () => {
+  wiki.write(TOPIC, 'The older markdown.')
   const before = contents()
   await markUserEdited(wiki.root, '输出/Old.md', pageOf('C', 'Reviewed.'))
   const { backups, intros } = await deleteTopicFiles(wiki.root, TOPIC)

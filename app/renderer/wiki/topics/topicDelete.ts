@@ -15,6 +15,8 @@ import { exclusiveTopicOutputs } from './topicRelations.ts'
 export interface PageBackup {
   rel: string
   text: string
+  /** What a topic had beside its native document. */
+  olderMarkdown?: Uint8Array | undefined
 }
 
 export interface DeletedTopic {
@@ -66,8 +68,8 @@ async function deletePages(root: string, rels: readonly string[]): Promise<PageB
   try {
     for (const [at, rel] of rels.entries()) {
       const text = texts[at]
-      await inPageQueue(root, rel, () => deleteFile(root, rel, { commit: false, base: text }))
-      if (text !== undefined) deleted.push({ rel, text })
+      const olderMarkdown = await inPageQueue(root, rel, () => deleteFile(root, rel, { commit: false, base: text }))
+      if (text !== undefined) deleted.push({ rel, text, olderMarkdown: olderMarkdown ?? undefined })
     }
   } catch (error) {
     for (const failure of await recreatePages(root, deleted)) console.warn('[deleteTopic] could not put back:', failure)
@@ -81,10 +83,10 @@ async function deletePages(root: string, rels: readonly string[]): Promise<PageB
 /** Answers the failures. */
 async function recreatePages(root: string, backups: readonly PageBackup[]): Promise<unknown[]> {
   const failures: unknown[] = []
-  for (const { rel, text } of backups) {
+  for (const { rel, text, olderMarkdown } of backups) {
     // In one turn of the page's queue, or a scan in between would take the page for the assistant's.
     await inPageQueue(root, rel, async () => {
-      await createFile(root, rel, text, { commit: false })
+      await createFile(root, rel, text, { commit: false, olderMarkdown })
       // The page's review state outlived it: what was pending is pending again.
       await markUserRewrite(root, rel, { before: text, after: text }).catch(() => {})
     }).catch((error) => failures.push(error))

@@ -1,14 +1,14 @@
 // Creates topic pages. A new topic is a native document without a body of its own: its writing goes into summaries.
 
 import { QUESTIONS_DIR } from '@quillmere/core/wiki/folders.ts'
-import { ILLEGAL_TITLE_CHARS, isUnsortedTopic } from '@quillmere/core/wiki/titleRules.ts'
+import { ILLEGAL_TITLE_CHARS, isUnsortedTopic, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { setQuestionBookIds } from '../format/frontmatter.ts'
 import { NATIVE_TOPIC_FORMAT, type NativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { formatDay } from '../pages/pageDates.ts'
 import { createPage } from '../pages/pageWrites.ts'
-import { pageTypeOfRel, type TopicStatus } from '../wikiIndex.ts'
+import { pageTypeOfRel, type TopicStatus, type WikiIndex } from '../wikiIndex.ts'
 import { seedWiki } from '../wikiService.ts'
 import { addTopicIntro } from './topicIntro.ts'
 
@@ -38,6 +38,18 @@ export function topicTitleObjection(title: string): string | null {
   if (isUnsortedTopic(title)) return i18n.t('topics:errors.titleMeansUnsorted')
   // A file with the guide's name is no page in any folder: the topic would vanish from every list.
   return pageTypeOfRel(topicRelOf(title)) === null ? i18n.t('topics:knowledgeName.reserved') : null
+}
+
+/**
+ * In words for the user, when another page has the title already; else null. A topic may not take a concept's name: the
+ * links that meant the concept would lead to the topic, and follow its next rename.
+ */
+export function topicNameTaken(index: WikiIndex, title: string, rel: string): string | null {
+  const others = [...index.byRel.values()].filter((page) => page.rel !== rel)
+  if (others.some((page) => page.type === 'question' && page.title === title))
+    return i18n.t('topics:errors.topicNameTaken', { title })
+  const isTaken = others.some((page) => page.type !== 'question' && pageNameKey(page.title) === pageNameKey(title))
+  return isTaken ? i18n.t('topics:errors.pageNameTaken', { title }) : null
 }
 
 export function topicRelOf(title: string): string {

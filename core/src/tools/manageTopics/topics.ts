@@ -80,7 +80,7 @@ export function soleTopicBooks(topic: Topic, { scopesOfBook }: TopicWorld): McpB
   return topic.books.filter(({ id }) => scopesOfBook.get(id)?.length === 1)
 }
 
-export function validateTopicName(name: string, { refs, lang }: WorldOfTopics, renamed?: Topic): void {
+export function validateTopicName(name: string, { refs, pages, lang }: WorldOfTopics, renamed?: Topic): void {
   const rule = brokenNameRule(name)
   if (rule) {
     throw toolError(lang, {
@@ -92,6 +92,12 @@ export function validateTopicName(name: string, { refs, lang }: WorldOfTopics, r
     throw toolError(lang, {
       zh: `已有主题叫「${name}」，换一个名字，或者直接把东西 move 进已有的那个。`,
       en: `A topic named "${name}" already exists. Pick another name, or move the items into the existing one.`,
+    })
+  }
+  if (pages.some(({ title, type }) => type !== 'question' && norm(title) === norm(name))) {
+    throw toolError(lang, {
+      zh: `已有页面叫「${name}」，主题不能同名，否则指向它的链接会改指主题。换一个名字再试。`,
+      en: `A page named "${name}" already exists, and its links would lead to the topic. Try another name.`,
     })
   }
 }

@@ -31,6 +31,11 @@ export interface WriteOptions {
   base?: string | undefined
 }
 
+export interface CreateOptions extends Pick<WriteOptions, 'commit'> {
+  /** What `wikiDeleteFile` has answered, to be put back beside the topic's twin. */
+  olderMarkdown?: Uint8Array | undefined
+}
+
 export async function wikiReadFile(root: string, rel: string): Promise<string> {
   const page = await locate(root, rel)
   let path: string
@@ -75,7 +80,7 @@ export async function wikiCreateFile(
   root: string,
   rel: string,
   content: string,
-  { commit = true }: Pick<WriteOptions, 'commit'> = {},
+  { commit = true, olderMarkdown }: CreateOptions = {},
 ): Promise<void> {
   const page = await locate(root, rel)
   function checkAbsent(): void {
@@ -87,24 +92,30 @@ export async function wikiCreateFile(
     if (error instanceof WikiFailure) throw error
     throw target === page.twin ? twinFailure(error) : failedTo(`新建 ${rel} 失败`, `Failed to create ${rel}`, error)
   })
+  // After the twin, without which it would be the page.
+  if (olderMarkdown && target === page.twin) await replaceFile(page.markdown, olderMarkdown)
   if (commit) await gitCommit(await canonicalRoot(root), `wiki: 新建 ${rel}`)
 }
 
+/** Answers the older markdown that went along with a topic's twin; null where there was none. */
 export async function wikiDeleteFile(
   root: string,
   rel: string,
   { commit = true, base }: WriteOptions = {},
-): Promise<void> {
+): Promise<Uint8Array | null> {
   const page = await locate(root, rel)
   checkBase(page, base)
   const files = filesOf(page)
   if (files.length === 0) throw new WikiFailure(`${rel} 不存在`, `${rel} doesn't exist`)
+  let olderMarkdown: Uint8Array | null = null
   try {
+    if (files.length > 1) olderMarkdown = readFileSync(page.markdown)
     for (const file of files) unlinkSync(file)
   } catch (error) {
     throw failedTo(`删除 ${rel} 失败`, `Failed to delete ${rel}`, error)
   }
   if (commit) await gitCommit(await canonicalRoot(root), `wiki: 删除 ${rel}`)
+  return olderMarkdown
 }
 
 async function locate(root: string, rel: string): Promise<Page> {
