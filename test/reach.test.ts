@@ -9,7 +9,7 @@ const ROWS = 60
 const rows = (row: (id: string) => Row) => Array.from({ length: ROWS }, (_, n) => row(String(n + 10)))
 
 shareWindow({ width: 1280, height: 700 }, () => ({
-  files: topicFile('Lakes'),
+  files: { ...topicFile('Lakes'), ...topicFile('Rivers'), '待办.md': '- [ ] Ice\n- [ ] Thaw\n' },
   rows: {
     books: rows((id) => ({ id, title: `Source ${id}`, format: 'pdf', file_path: `/${id}.pdf`, created_at: 1 })),
     feeds: rows((id) => ({ id, title: `Feed ${id}`, url: `http://127.0.0.1:9/${id}`, enabled: 0, created_at: 1 })),
@@ -63,6 +63,25 @@ test("the focus goes from a topic's menu into its question, and from its name's 
   await choose(/^Rename/)
   await page.getByRole('textbox', { name: 'Topic name' }).press('Escape')
   await page.locator('[data-topic-rel] button:focus').waitFor()
+})
+
+test('whoever deletes by keys stays in the list, and comes to its beginning with the last row', async () => {
+  await button('Overview').click()
+  for (const [text, next] of [
+    ['Ice', 'Mark as done: Thaw'],
+    ['Thaw', 'New to-do'],
+  ]) {
+    await button(`More actions: ${text}`).focus()
+    await page.keyboard.press('Enter')
+    await page.getByRole('menuitem', { name: 'Delete' }).press('Enter')
+    await page.locator(`:focus[aria-label="${next}"]`).waitFor()
+  }
+  await button('Topics').first().click()
+  await button('Topic actions: Rivers').focus()
+  await page.keyboard.press('Enter')
+  await page.getByRole('menuitem', { name: /^Delete/ }).press('Enter')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).press('Enter')
+  await page.locator('[data-topic-rel="questions/Lakes.md"] :focus').waitFor()
 })
 
 test('a tooltip names the keys of this system', async () => {

@@ -6,6 +6,7 @@ import { ChooseWikiRootButton } from '../../filing/WikiRootChooser.tsx'
 import { useTranslation } from '../../i18n/index.ts'
 import { readOpenFlag, store } from '../../platform/pageStorage.ts'
 import { cn, EmptyState, ErrorState, focusRing, Kbd } from '../../ui/index.ts'
+import { keepFocusAmongRows } from '../../widgets/keepFocusAmongRows.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
 import { RowsInSight } from '../../widgets/RowsInSight.tsx'
 import { buildTitleIndex } from '../../wiki/links.ts'
@@ -35,7 +36,7 @@ export function TodoSection({ onOpenTopic }: { onOpenTopic(rel: string): void })
   const { root, status, error, reload } = useTodoStore()
   const isRootKnown = useWikiStore((state) => state.isRootKnown)
   return (
-    <section aria-label={t('todo.title')} className="min-w-0 flex-[3_1_460px]">
+    <section ref={keepFocusAmongRows} aria-label={t('todo.title')} className="min-w-0 flex-[3_1_460px]">
       <h2 className="mb-2 font-semibold">{t('todo.title')}</h2>
       {root === null && isRootKnown && (
         <EmptyState

@@ -109,7 +109,10 @@ test('the user hears of the pages that keep the old name because they could not 
   wiki.fail('wiki_write_file')
   await renameTopic(wiki.root, 'questions/Old.md', 'New')
   expect(warning.mock.calls).toEqual([
-    [expect.stringMatching(/Old.*2/), expect.objectContaining({ description: 'Notes · 待办', duration: Infinity })],
+    [
+      expect.stringMatching(/Old.*2/),
+      expect.objectContaining({ description: expect.stringMatching(/^Notes.+待办$/), duration: Infinity }),
+    ],
   ])
 })
 

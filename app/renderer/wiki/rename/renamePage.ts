@@ -10,6 +10,7 @@ import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
 import { isReservedPageName, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
 import { awaitedByEnding } from '../../platform/ending.ts'
 import { inPageQueue } from '../changePage.ts'
 import { buildTitleIndex } from '../links.ts'
@@ -37,7 +38,7 @@ import { rewriteTopicLinksInText } from './rewriteLinks.ts'
 /** Each waits mostly for the disk. An ending gives a rename only three seconds. */
 const REWRITES_AT_ONCE = 16
 /** In the notice of a rename that could not reach every page. */
-const NAMED_PAGES_MAX = 8
+const NAMED_PAGES_LENGTH = 120
 
 /** Of two renames at once, one would rewrite the old file of the other, which then could not be deleted. */
 const inTurn = serialQueue()
@@ -224,9 +225,9 @@ async function rewriteBriefings(root: string, rewrite: Transform, skip: Skip): P
 
 /** The notice stays until the user has read it: what these pages say has to be mended by hand. */
 function warnOfOldLinks(title: string, rels: readonly string[]): void {
-  const named = rels.slice(0, NAMED_PAGES_MAX).map(titleOfRel)
+  const titles = rels.map(titleOfRel).join(i18n.t('topics:listSeparator'))
   toast.warning(i18n.t('topics:errors.linksNotRewritten', { title, count: rels.length }), {
-    description: [...named, ...(rels.length > named.length ? ['…'] : [])].join(' · '),
+    description: shortened(titles, NAMED_PAGES_LENGTH),
     duration: Infinity,
     cancel: { label: i18n.t('topics:errors.gotIt'), onClick() {} },
   })

@@ -8,6 +8,7 @@ import { useTranslation } from '../../../i18n/index.ts'
 import { booksById } from '../../../library/book.ts'
 import { useBookStore } from '../../../library/useBookStore.ts'
 import { Button, cn, focusRingInside, IconButton } from '../../../ui/index.ts'
+import { keepFocusAmongRows } from '../../../widgets/keepFocusAmongRows.ts'
 import { titleOfRel } from '../../../wiki/paths.ts'
 import { pageNodeId, type RelationMap } from '../../../wiki/relationMap.ts'
 import { isSourceTabRel } from '../../../wiki/tabs/tabsState.ts'
@@ -49,7 +50,10 @@ export const TopicDrawerBody = memo(function TopicDrawerBody(props: TopicDrawerB
   const isWhole = useDeferredValue(members.length > 0, false) || members.length <= FIRST_ROWS
 
   return (
-    <div className={cn('flex flex-col gap-4 text-ui', home ? '-mx-2 [--row-height:44px]' : '[--row-height:36px]')}>
+    <div
+      ref={keepFocusAmongRows}
+      className={cn('flex flex-col gap-4 text-ui', home ? '-mx-2 [--row-height:44px]' : '[--row-height:36px]')}
+    >
       <section aria-label={t('drawer.thisTopicCaption', { title })}>
         <div className="mb-1 flex flex-wrap items-center justify-end gap-x-1 border-line border-b pb-1">
           <OwnHeading topicId={topicId} title={title} />

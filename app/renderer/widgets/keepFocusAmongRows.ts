@@ -1,0 +1,42 @@
+// When a row that was deleted by key goes, the keyboard's focus would fall to the window's beginning, dozens of tabs
+// away. The next row gets it, or the list when no row is left.
+
+const ROWS = 'li, tr, [role=listitem]'
+const CONTROLS = 'button:enabled, input:enabled, [tabindex="0"]'
+/** A row is often deleted through its menu and a question, which lie elsewhere in the document. */
+const ASIDE = '[role=menu], [role=dialog], [role=alertdialog]'
+
+/** For the `ref` of an element that outlasts its rows. */
+export function keepFocusAmongRows(area: HTMLElement | null): (() => void) | undefined {
+  if (!area) return undefined
+  let row: Element | null = null
+  let place = 0
+  const rows = () => [...area.querySelectorAll(ROWS)]
+
+  function note({ target }: FocusEvent): void {
+    if (!(target instanceof Element)) return
+    if (area?.contains(target)) {
+      row = target.closest(ROWS)
+      place = row ? rows().indexOf(row) : 0
+    } else if (!target.closest(ASIDE)) row = null
+  }
+  function handOn(): void {
+    if (!row || row.isConnected || document.activeElement !== document.body) return
+    row = null
+    const next =
+      rows()
+        .slice(0, place + 1)
+        .at(-1) ?? area
+    const control = next?.matches(CONTROLS) ? next : next?.querySelector(CONTROLS)
+    if (control instanceof HTMLElement) control.focus()
+  }
+
+  const observer = new MutationObserver(() => requestAnimationFrame(handOn))
+  observer.observe(area, { childList: true, subtree: true })
+  observer.observe(document.body, { childList: true })
+  document.addEventListener('focusin', note)
+  return () => {
+    observer.disconnect()
+    document.removeEventListener('focusin', note)
+  }
+}
