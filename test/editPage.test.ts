@@ -178,3 +178,21 @@ test('what the compile check accepts, the frame shows', async () => {
   await wiki.open('Accepted')
   for (const [title] of sources) await frame(title).getByText('shown').waitFor()
 })
+
+test.each([
+  [
+    'import { Unicorn9 } from "lucide-react"\nexport default () => <Unicorn9 />',
+    '"lucide-react" does not export "Unicorn9"',
+  ],
+  [
+    'import { useModuleState } from "react"\nexport default () => useModuleState({})',
+    'does not export "useModuleState"',
+  ],
+  [
+    'import EditableText from "@/components/ui/editable-text"\nexport default () => <EditableText id="a" />',
+    'no default export: import by name, in braces (EditableText)',
+  ],
+])('a module is refused for what its frame lacks: %s', async (source, reason) => {
+  const call = { action: 'edit', title: 'Reborn', position: 'end', new_text: reactModule('Faulty', source) }
+  await expect(editPage(call)).rejects.toThrow(reason)
+})

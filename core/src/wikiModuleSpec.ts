@@ -85,9 +85,14 @@ export const MODULE_ALLOWED_IMPORTS = [
 ] as const
 export type ModuleImport = (typeof MODULE_ALLOWED_IMPORTS)[number]
 
+/** What the module runtime really offers, by import path: each name, and whether it is a function. */
+export type ModuleExports = Readonly<Record<string, Readonly<Record<string, boolean>>>>
+
 /** Where the interface serves the two scripts of a module's frame. */
 export const MODULE_BRIDGE_PATH = '/assets/interactiveModuleBridge.js'
 export const MODULE_RUNTIME_PATH = '/module-runtime/react.js'
+/** `ModuleExports`, as the build read them from the runtime. */
+export const MODULE_EXPORTS_PATH = '/module-runtime/exports.json'
 
 /** How the source of a React module becomes a script: the same for the frame's compiler and for the assistant's check. */
 export const MODULE_TRANSFORM_OPTIONS = {

@@ -3,6 +3,7 @@
 // offers only what the database and the folder can do alone; there the others are absent, and a tool says so.
 
 import type { UiLanguage } from '../language.ts'
+import type { ModuleExports } from '../wikiModuleSpec.ts'
 import type { BookChapter } from './bookText.ts'
 import type { DigestEntry } from './briefing/digest.ts'
 import type {
@@ -137,6 +138,8 @@ export interface WikiPageDeps {
   writeWikiPage(rel: string, text: string, base: string): Promise<boolean>
   /** Its last text goes into the history first. `affected` are the titles of the pages that linked to it. */
   deleteWikiPage(rel: string): Promise<{ affected: string[] }>
+  /** What the module runtime offers to the modules of a page. */
+  readModuleExports(): Promise<ModuleExports>
   /** Commits what is uncommitted, so that the history holds the text that a tool has read and is about to destroy. */
   commitPendingWiki(): Promise<void>
 }

@@ -2,6 +2,7 @@
 
 import type { NewWikiPage, WikiPageInfo } from '@quillmere/core/tools/records.ts'
 import type { WikiPageDeps } from '@quillmere/core/tools/toolDeps.ts'
+import { MODULE_EXPORTS_PATH } from '@quillmere/core/wikiModuleSpec.ts'
 import { listBookTitles } from '../../library/libraryService.ts'
 import { createLegacySourcePage } from '../../wiki/pages/bookPages.ts'
 import { createKnowledgePage } from '../../wiki/pages/knowledgePages.ts'
@@ -75,6 +76,8 @@ export const pageDeps: WikiPageDeps = {
     await refreshWikiTreeAndIndex()
     return { affected: (backlinks.get(rel) ?? []).map((linking) => byRel.get(linking)?.title ?? titleOfRel(linking)) }
   },
+
+  readModuleExports: async () => (await fetch(MODULE_EXPORTS_PATH)).json(),
 
   // Open pages are not saved again: a typist or a ticking module would then overtake every read.
   commitPendingWiki: async () => commitWiki(await requireWikiRoot()),

@@ -38,7 +38,7 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   const body = expandBookRefs(requiredArg(args, 'body', 'body', lang), world.books, lang)
   checkNoFrontmatter(body, lang)
   rejectPlaceholders(body, 'create', lang)
-  const warnings = await checkNewModules(body, lang)
+  const warnings = await checkNewModules(body, call)
 
   const { title, topicName, bookIds } = askedType === 'source' ? placementBySource(call) : placementByArgs(call)
   const topic = await resolveTopic(topicName, call)

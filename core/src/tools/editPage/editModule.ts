@@ -43,7 +43,7 @@ export async function editModule(call: PageCall): Promise<ToolResult> {
     const { attrs, described } = applyChanges(current, changes)
     const hasNewSource = changes.source !== undefined
     checkModuleAttrs(attrs, lang)
-    if (hasNewSource || changes.format) await checkModuleCompiles(attrs, lang)
+    if (hasNewSource || changes.format) await checkModuleCompiles(attrs, call)
 
     const written = reindent(serializeModuleFence(attrs as Partial<ModuleAttrs>), ' '.repeat(leadingSpaces(fence.raw)))
     const label = moduleTitleLabel(attrs.title, lang)

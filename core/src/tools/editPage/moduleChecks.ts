@@ -21,6 +21,7 @@ import { placeholderIds } from '../modules/moduleFold.ts'
 import { moduleTitleLabel } from '../modules/moduleIssues.ts'
 import { unfoldPictures } from '../modules/pictureFold.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
+import type { PageCall } from './pageCall.ts'
 
 const QUOTED_LINE_MAX = 120
 const inKb = (bytes: number) => `${bytes / 1024}KB`
@@ -61,7 +62,8 @@ const MODULE_FORMAT_HINT = {
 }
 
 /** Checks every module that the model wrote into `text`, and answers their warnings. */
-export async function checkNewModules(text: string, lang: UiLanguage): Promise<string[]> {
+export async function checkNewModules(text: string, call: PageCall): Promise<string[]> {
+  const { lang } = call
   const modules = findModuleFences(text).map(({ raw }) => parseNewFence(raw, lang))
   if (countModuleFenceOpens(text) > modules.length) {
     throw toolError(lang, {
@@ -71,7 +73,7 @@ export async function checkNewModules(text: string, lang: UiLanguage): Promise<s
   }
   for (const attrs of modules) {
     checkModuleAttrs(attrs, lang)
-    await checkModuleCompiles(attrs, lang)
+    await checkModuleCompiles(attrs, call)
   }
   return modules.flatMap((attrs) => editableTextWarnings(attrs, lang))
 }
@@ -104,8 +106,9 @@ export function checkModuleAttrs(attrs: UncheckedModuleAttrs, lang: UiLanguage):
   })
 }
 
-export function checkModuleCompiles(attrs: UncheckedModuleAttrs, lang: UiLanguage): Promise<void> {
-  return checkModuleCode(attrs.format, attrs[sourceKey(attrs.format)], moduleTitleLabel(attrs.title, lang), lang)
+export function checkModuleCompiles(attrs: UncheckedModuleAttrs, { lang, wiki }: PageCall): Promise<void> {
+  const source = attrs[sourceKey(attrs.format)]
+  return checkModuleCode(attrs.format, source, moduleTitleLabel(attrs.title, lang), lang, wiki.readModuleExports)
 }
 
 export function editableTextWarnings({ format, code, title }: UncheckedModuleAttrs, lang: UiLanguage): string[] {

@@ -39,6 +39,7 @@ export async function beginCall(
     createWikiPage: requireApp(deps.createWikiPage, action, lang),
     writeWikiPage: requireApp(deps.writeWikiPage, action, lang),
     deleteWikiPage: requireApp(deps.deleteWikiPage, action, lang),
+    readModuleExports: requireApp(deps.readModuleExports, action, lang),
     commitPendingWiki: requireApp(deps.commitPendingWiki, action, lang),
   }
   const [books, pages] = await Promise.all([deps.listBooks(), wiki.listWikiPages()])

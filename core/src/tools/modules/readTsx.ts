@@ -3,20 +3,52 @@
 
 import { transform } from 'sucrase'
 // @ts-expect-error: the package keeps the types of its inner files in another folder.
+import untypedShadowing from 'sucrase/dist/identifyShadowedGlobals.js'
+// @ts-expect-error: likewise.
 import { parse as untypedParse } from 'sucrase/dist/parser/index.js'
 // @ts-expect-error: likewise.
 import { formatTokenType } from 'sucrase/dist/parser/tokenizer/types.js'
 import type { parse as typedParse } from 'sucrase/dist/types/parser/index.js'
 import { messageOf } from '../../messageOf.ts'
 import { MODULE_TRANSFORM_OPTIONS } from '../../wikiModuleSpec.ts'
-import type { SourceToken } from './scanTokens.ts'
+import type { NameRole, SourceToken } from './scanTokens.ts'
 
 const parse: typeof typedParse = untypedParse
+type ParsedFile = ReturnType<typeof typedParse>
+type ParsedToken = ParsedFile['tokens'][number]
+type MarkShadowed = (
+  file: { tokens: ParsedToken[]; identifierNameForToken(token: ParsedToken): string },
+  scopes: ParsedFile['scopes'],
+  names: ReadonlySet<string>,
+) => void
+/** Of a package in the older module format, the importer gets the whole or its default, depending on who loads it. */
+const markShadowed: MarkShadowed = untypedShadowing.default ?? untypedShadowing
+
+/** The parser's numbers for what an identifier does. Those that are missing here name no variable. */
+const ROLES: Readonly<Record<number, NameRole>> = {
+  0: 'use',
+  1: 'use',
+  2: 'declaration',
+  3: 'parameter',
+  4: 'declaration',
+  5: 'declaration',
+  6: 'parameter',
+  7: 'declaration',
+  8: 'use',
+  9: 'import',
+}
 
 export interface SyntaxFault {
   message: string
   /** Both from 1. Absent for a source that is nested deeper than the stack. */
   place: { line: number; column: number } | undefined
+}
+
+export interface ReadSource {
+  /** Without those of types, which never reach the frame. */
+  tokens: SourceToken[]
+  /** The names that types are made of. */
+  typeNames: ReadonlySet<string>
 }
 
 export function findSyntaxFault(source: string): SyntaxFault | null {
@@ -30,25 +62,42 @@ export function findSyntaxFault(source: string): SyntaxFault | null {
   }
 }
 
-/**
- * Without the tokens of types, which never reach the frame. They come straight from the parser: the transformer's
- * public listing of tokens takes fifteen times as long.
- */
-export function tokenize(source: string): SourceToken[] {
+/** The tokens come straight from the parser: the transformer's public listing of them takes fifteen times as long. */
+export function readSource(source: string): ReadSource {
   const { tokens, scopes } = parse(source, true, true, false)
+  const textOf = ({ start, end }: ParsedToken) => source.slice(start, end)
   const inFunction = new Uint8Array(tokens.length)
   // The last scope is the source itself.
   for (const { isFunctionScope, startTokenIndex, endTokenIndex } of scopes.slice(0, -1)) {
     if (isFunctionScope) inFunction.fill(1, startTokenIndex, endTokenIndex)
   }
   // The parser notes no scope for `async <T>() => …`, so from there on nothing is known to lie outside a function.
-  const unnoted = tokens.findIndex(
-    ({ start, end }, at) => source.slice(start, end) === 'async' && tokens[at + 1]?.isType,
-  )
+  const unnoted = tokens.findIndex((token, at) => textOf(token) === 'async' && tokens[at + 1]?.isType)
   if (unnoted >= 0) inFunction.fill(1, unnoted)
-  return tokens.flatMap(({ isType, type, start, end }, at) =>
-    isType
-      ? []
-      : { label: formatTokenType(type), text: source.slice(start, end), offset: start, isTopLevel: !inFunction[at] },
-  )
+
+  // Each scope ends after those inside it, so these are overwritten last.
+  const scopeOf = new Uint32Array(tokens.length)
+  for (const [at, { startTokenIndex, endTokenIndex }] of scopes.entries().toArray().reverse()) {
+    scopeOf.fill(at, startTokenIndex, endTokenIndex)
+  }
+  const imported = tokens.filter(({ identifierRole, isType }) => !isType && ROLES[identifierRole ?? -1] === 'import')
+  markShadowed({ tokens, identifierNameForToken: textOf }, scopes, new Set(imported.map(textOf)))
+
+  return {
+    typeNames: new Set(tokens.filter(({ isType }) => isType).map(textOf)),
+    tokens: tokens.flatMap((token, at) =>
+      token.isType
+        ? []
+        : {
+            label: formatTokenType(token.type),
+            text: textOf(token),
+            offset: token.start,
+            isTopLevel: !inFunction[at],
+            scope: scopeOf[at] ?? 0,
+            depth: token.scopeDepth,
+            role: ROLES[token.identifierRole ?? -1],
+            isShadowed: token.shadowsGlobal,
+          },
+    ),
+  }
 }

@@ -1,5 +1,7 @@
 // Finds in the tokens of a React module what it imports and exports, and what its frame could not run.
 
+export type NameRole = 'use' | 'declaration' | 'parameter' | 'import'
+
 export interface SourceToken {
   /** "name", "string", or a keyword or punctuation mark itself. */
   label: string
@@ -8,6 +10,22 @@ export interface SourceToken {
   offset: number
   /** Outside every function. */
   isTopLevel: boolean
+  /** The number of the innermost scope around it. */
+  scope: number
+  /** In how many scopes it lies. */
+  depth: number
+  /** Of the name of a variable; `var` declares like a parameter, but for the outermost scope. */
+  role: NameRole | undefined
+  /** It means a variable of its function, not the import of the same name. */
+  isShadowed: boolean
+}
+
+export interface ImportedName {
+  /** As the package calls it. "*" is the package as a whole. */
+  name: string
+  /** As the source calls it; null for a name that is only passed on. */
+  local: string | null
+  offset: number
 }
 
 export interface ImportRef {
@@ -15,49 +33,75 @@ export interface ImportRef {
   path: string
   offset: number
   dynamic: boolean
+  names: ImportedName[]
 }
 
 export interface ExportFacts {
   hasDefault: boolean
-  /** It exports everything of another module. */
-  hasStar: boolean
+  /** The paths of the modules of which it exports everything. */
+  stars: string[]
   names: string[]
   /** The capitalised names that look like functions or classes. */
-  components: string[]
+  components: ExportedComponent[]
+}
+
+export interface ExportedComponent {
+  name: string
+  /** For one that another module makes. */
+  origin?: { path: string; name: string } | undefined
 }
 
 const IMPORT_LIST_LABELS = ['name', '{', '}', ',', '*', 'as', 'default']
-const END: SourceToken = { label: 'eof', text: '', offset: 0, isTopLevel: true }
+const END: SourceToken = {
+  label: 'eof',
+  text: '',
+  offset: 0,
+  isTopLevel: true,
+  scope: 0,
+  depth: 0,
+  role: undefined,
+  isShadowed: false,
+}
 
 export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef[]; exports: ExportFacts } {
   const imports: ImportRef[] = []
-  const exports: ExportFacts = { hasDefault: false, hasStar: false, names: [], components: [] }
+  const exports: ExportFacts = { hasDefault: false, stars: [], names: [], components: [] }
   const label = (at: number) => (tokens[at] ?? END).label
   const text = (at: number) => (tokens[at] ?? END).text
 
-  function addImportOf(stringAt: number): void {
+  function addImportOf(stringAt: number, names: ImportedName[] = []): void {
     const token = tokens[stringAt]
-    if (token?.label === 'string') imports.push({ path: stringValue(token.text), offset: token.offset, dynamic: false })
+    if (token?.label !== 'string') return
+    imports.push({ path: stringValue(token.text), offset: token.offset, dynamic: false, names })
   }
 
-  function addExport(name: string, mayBeComponent: boolean): void {
+  function addExport(name: string, mayBeComponent: boolean, origin?: ExportedComponent['origin']): void {
     if (name === 'default') exports.hasDefault = true
     else exports.names.push(name)
-    if (mayBeComponent && /^[A-Z]/.test(name)) exports.components.push(name)
+    if (mayBeComponent && /^[A-Z]/.test(name)) exports.components.push({ name, origin })
   }
 
   function readImport(from: number, keyword: SourceToken): void {
     if (label(from) === '(') {
       const path = label(from + 1) === 'string' ? stringValue(text(from + 1)) : ''
-      imports.push({ path, offset: keyword.offset, dynamic: true })
+      imports.push({ path, offset: keyword.offset, dynamic: true, names: [] })
       return
     }
     const isTypeOnly =
       text(from) === 'type' && ['{', '*', 'name'].includes(label(from + 1)) && text(from + 1) !== 'from'
     if (isTypeOnly) return
+    const names: ImportedName[] = []
+    let isInBraces = false
     let at = from
-    while (IMPORT_LIST_LABELS.includes(label(at))) at++
-    addImportOf(at)
+    for (; IMPORT_LIST_LABELS.includes(label(at)); at++) {
+      const token = tokens[at] ?? END
+      if (token.label === '{') isInBraces = true
+      if (token.role !== 'import') continue
+      const plainName = isInBraces ? token.text : 'default'
+      const name = text(at - 1) === 'as' && label(at - 2) !== ',' ? text(at - 2) : plainName
+      names.push({ name, local: token.text, offset: token.offset })
+    }
+    addImportOf(at, names)
   }
 
   function readExport(at: number): void {
@@ -69,23 +113,35 @@ export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef
 
   function readStar(at: number): void {
     const isNamed = text(at) === 'as'
+    const fromAt = isNamed ? at + 2 : at
     if (isNamed) addExport(text(at + 1), false)
-    else exports.hasStar = true
-    readOrigin(isNamed ? at + 2 : at)
+    else exports.stars.push(stringValue(text(fromAt + 1)))
+    addImportOf(fromAt + 1)
   }
 
   function readExportList(from: number): void {
+    const listed: Array<ImportedName & { exported: string }> = []
     let at = from
     for (; at < tokens.length && label(at) !== '}'; at++) {
       if (label(at) !== 'name' && label(at) !== 'default') continue
+      const { text: name, offset } = tokens[at] ?? END
       if (text(at + 1) === 'as') at += 2
-      addExport(text(at), true)
+      listed.push({ name, local: null, offset, exported: text(at) })
     }
-    readOrigin(at + 1)
+    const path = text(at + 1) === 'from' ? stringValue(text(at + 2)) : null
+    if (path !== null) addImportOf(at + 2, listed)
+    for (const { name, exported } of listed) {
+      addExport(exported, true, path === null ? originOf(name) : { path, name })
+    }
   }
 
-  function readOrigin(at: number): void {
-    if (text(at) === 'from') addImportOf(at + 1)
+  /** Of a name that was imported further up. */
+  function originOf(local: string): ExportedComponent['origin'] {
+    for (const { path, names } of imports) {
+      const imported = names.find((name) => name.local === local)
+      if (imported) return { path, name: imported.name }
+    }
+    return undefined
   }
 
   function readDeclaration(from: number): void {

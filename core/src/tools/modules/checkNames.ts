@@ -1,0 +1,89 @@
+// Finds the names in a React module that would be undefined in its frame, and those that are declared twice, with which
+// its script would not even begin.
+
+import type { ModuleExports } from '../../wikiModuleSpec.ts'
+import type { ModuleIssue } from './moduleIssues.ts'
+import type { ImportRef, SourceToken } from './scanTokens.ts'
+
+type FoundIssue = ModuleIssue & { offset: number }
+
+/** Code that asks whether a member exists can do without it. */
+const FALLBACK_MARKS = ['??', '||', '&&', '?', '?.']
+
+export function findMissingNames(
+  imports: readonly ImportRef[],
+  tokens: readonly SourceToken[],
+  typeNames: ReadonlySet<string>,
+  moduleExports: ModuleExports,
+): FoundIssue[] {
+  const used = tokens.filter(({ role, isShadowed }) => role === 'use' && !isShadowed)
+  const usedNames = new Set(used.map(({ text }) => text))
+  const found = new Map<string, FoundIssue>()
+  /** From the local name of a package as a whole to the package's path. */
+  const wholes = new Map<string, string>()
+
+  function note(path: string, name: string, offset: number): void {
+    const key = `${path} ${name}`
+    const offered = Object.keys(moduleExports[path] ?? {})
+    if (!found.has(key)) found.set(key, { kind: 'no-such-export', detail: path, name, offered, offset })
+  }
+
+  for (const { path, names } of imports) {
+    const offered = moduleExports[path]
+    if (!offered) continue
+    for (const { name, local, offset } of names) {
+      if (local !== null && (name === '*' || (name === 'default' && offered.default === false))) wholes.set(local, path)
+      // A type may be imported like a value; the frame never looks for it.
+      const isType = local !== null && !usedNames.has(local) && typeNames.has(local)
+      if (name !== '*' && !Object.hasOwn(offered, name) && !isType) note(path, name, offset)
+    }
+  }
+
+  for (const [at, { text, role, isShadowed }] of tokens.entries()) {
+    const path = role === 'use' && !isShadowed ? wholes.get(text) : undefined
+    const member = tokens[at + 2]
+    if (path === undefined || tokens[at + 1]?.text !== '.' || !member) continue
+    const hasFallback = FALLBACK_MARKS.includes(tokens[at + 3]?.text ?? '')
+    const isOffered = member.text === 'default' || Object.hasOwn(moduleExports[path] ?? {}, member.text)
+    if (!isOffered && !hasFallback) note(path, member.text, member.offset)
+  }
+  return [...found.values()]
+}
+
+/** In words like those of the browser. Functions, parameters and `var` may share a name. */
+export function findRedeclaredNames(imports: readonly ImportRef[], tokens: readonly SourceToken[]): FoundIssue[] {
+  const issues: FoundIssue[] = []
+  const isExclusive = new Map<string, boolean>()
+  const keywords: string[] = []
+
+  function declare(name: string, scope: number, exclusive: boolean, offset: number): void {
+    const key = `${scope} ${name}`
+    const before = isExclusive.get(key)
+    if (before || (exclusive && before === false)) {
+      issues.push({ kind: 'syntax', detail: `Identifier '${name}' has already been declared`, offset })
+    }
+    isExclusive.set(key, exclusive || before === true)
+  }
+
+  const outermostScope = tokens.find(({ depth }) => depth === 0)?.scope ?? 0
+  const origins = new Map<string, string>()
+  for (const { path, names } of imports) {
+    for (const { name, local, offset } of names) {
+      const origin = `${path} ${name}`
+      if (local === null || origins.get(local) === origin) continue
+      origins.set(local, origin)
+      declare(local, outermostScope, true, offset)
+    }
+  }
+  for (const [at, { label, text, role, scope, depth, offset }] of tokens.entries()) {
+    if (['const', 'let', 'var'].includes(label)) keywords[depth] = label
+    if (role !== 'declaration' && role !== 'parameter') continue
+    const before = tokens[at - 1]?.text ?? ''
+    const isShareable =
+      role === 'parameter' ||
+      ['function', '*', 'enum', 'namespace'].includes(before) ||
+      (depth === 0 && before !== 'class' && keywords[depth] === 'var')
+    declare(text, scope, !isShareable, offset)
+  }
+  return issues
+}
