@@ -1,5 +1,6 @@
 // What the import and the reader both ask of the pages of a PDF.
 
+import { withoutRadicals } from '@quillmere/core/cjk.ts'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 
 /** A file of one kilobyte can claim a million, and each costs time and memory. */
@@ -23,6 +24,7 @@ export async function readPage(document: PDFDocumentProxy, number: number): Prom
   const page = await document.getPage(number)
   const { items } = await page.getTextContent()
   page.cleanup()
-  const text = items.map((item) => ('str' in item ? item.str : '')).join(' ')
-  return text.replaceAll('\0', '').replace(/\s+/g, ' ').trim()
+  // The blanks of a line are items too. Between others there is none: a ligature, as in "first", is an item of its own.
+  const text = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
+  return withoutRadicals(text).replaceAll('\0', '').replace(/\s+/g, ' ').trim()
 }

@@ -1,7 +1,7 @@
 // Finds search terms in a text, literally, in any case and across the ends of its lines. The text itself is never
 // changed for it: that would copy a whole book, and shift every position behind the change.
 
-import { CJK } from '../../cjk.ts'
+import { CJK, withoutRadicals } from '../../cjk.ts'
 import { inOwnSlice } from '../../timeSlices.ts'
 
 const SNIPPET_MAX = 3
@@ -57,7 +57,7 @@ async function findTerm(text: string, term: string): Promise<{ occurrences: numb
   function searchPiece(start: number): void {
     // A match that the end of the piece before cut off begins in this one, and a match that it held is passed over.
     const from = Math.max(start, end)
-    const piece = text.slice(from, start + PIECE_CHARS + term.length + SPARE_CHARS)
+    const piece = withoutRadicals(text.slice(from, start + PIECE_CHARS + term.length + SPARE_CHARS))
     for (const { index, 0: match } of piece.matchAll(pattern)) {
       end = from + index + match.length
       if (occurrences++ < SNIPPET_MAX) first.push({ start: from + index, end })
@@ -70,7 +70,7 @@ async function findTerm(text: string, term: string): Promise<{ occurrences: numb
 }
 
 function termPattern(term: string): RegExp {
-  const literal = term.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  const literal = withoutRadicals(term).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
   return new RegExp(literal.replace(BESIDE_CJK, '\\s*').replace(/\s+/g, '\\s+'), 'giu')
 }
 
