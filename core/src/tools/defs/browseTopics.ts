@@ -11,7 +11,7 @@ import {
   SOURCE_LIST_FULL,
   TOPIC_LIST_FULL,
 } from '../browseTopics/limits.ts'
-import { KINDS } from '../browseTopics/vocabulary.ts'
+import { KIND_NAMES_EN, KINDS } from '../browseTopics/vocabulary.ts'
 import type { ToolDefinition } from './definition.ts'
 
 const summary = {
@@ -29,7 +29,7 @@ const summary = {
       4. 只传 \`kind\`：全库的这一类，每条带所属主题。超过 ${LIST_LIMIT} 条时不平铺，给按主题的分组概览（\`mode: "summary"\`，每组是数量和最新几篇的标题）；要展开一组，照 \`expand\` 里的调用传 \`topic\`。
       5. 按 \`kind\` 列清单时一页 ${LIST_LIMIT} 条；还有剩余时结果带 \`next_offset\`，原样填进 \`offset\` 接着看。
    2. \`search\`：在哪里、有没有。必传 \`query\`。
-      1. 按关键词搜正文，不只是标题；\`topic\` 限定在一个主题里，\`kind\` 限定为所有主题里的某一类。
+      1. 按关键词搜：原文只搜正文，不搜标题，要按标题找原文用 \`read\`；主题和页面连标题一起搜。\`topic\` 限定在一个主题里，\`kind\` 限定为所有主题里的某一类。
       2. 每条命中给类型、标题、所属主题、短 ID 或路径，以及命中次数。最多返回 ${SEARCH_LIMIT} 条；超过时另给全部命中的分布 \`by_topic\` 和 \`by_kind\`，从中挑一个 \`topic\` 或 \`kind\` 缩小范围再搜。
       3. 原文的片段带字符位置；要接着读，把它填进 \`read\` 的 \`offset\`，直接跳到那一段。
    3. \`read\`：某一篇具体写了什么。必传 \`title\`。
@@ -67,7 +67,7 @@ const summary = {
       4. \`kind\` alone: everything of that kind in the whole library, each with its topic. With more than ${LIST_LIMIT} there is no flat list but an overview by topic (\`mode: "summary"\`: the count and the newest few titles of each group); open a group by passing \`topic\` as the call in \`expand\` shows.
       5. Listing by \`kind\` gives ${LIST_LIMIT} rows per page; while rows remain the result carries \`next_offset\`, which you pass back unchanged as \`offset\`.
    2. \`search\`: where something is, and whether there is any. \`query\` is required.
-      1. It searches the body text by keywords, not only titles; \`topic\` limits it to one topic, \`kind\` to one kind across all topics.
+      1. It searches by keywords: of sources the text only, not the title (to find a source by its title use \`read\`); of topics and pages the title as well. \`topic\` limits it to one topic, \`kind\` to one kind across all topics.
       2. Each hit gives kind, title, topic, short ID or path, and the number of matches. At most ${SEARCH_LIMIT} hits come back; beyond that the spread of all hits is added as \`by_topic\` and \`by_kind\`: narrow with one of those \`topic\` or \`kind\` values and search again.
       3. Snippets of sources carry their character position; to read on, put it into the \`offset\` of \`read\`, which jumps straight to that passage.
    3. \`read\`: what exactly one item says. \`title\` is required.
@@ -126,10 +126,10 @@ export const browseTopicsDefinition: ToolDefinition = {
       },
       kind: {
         type: 'string',
-        enum: KINDS,
+        enum: [...KINDS, ...Object.values(KIND_NAMES_EN)],
         description: {
           zh: '内容的类型。list：不传 topic 时列全库的这一类，传了 topic 只列该主题里的这一类；search：只搜这一类，不传就搜所有类型；read、map：同名时只要这一类（照抄重名报错里括号中的类型）。',
-          en: 'The kind of item. Pass the Chinese value exactly as written: 主题 (Topic), 原文 (Source), 总结 (summary), 概念 (concept), 实体 (entity), 摘录 (excerpts). list: without topic, this kind across the library; with topic, only this kind in the topic; search: only this kind, all kinds when absent; read, map: among items of the same name, only this kind (copy the kind in parentheses of the duplicate-name error).',
+          en: 'The kind of item. Pass the Chinese value exactly as written: 主题 (Topic), 原文 (Source), 总结 (summary), 概念 (concept), 实体 (entity), 摘录 (excerpts); or the English name that a result shows. list: without topic, this kind across the library; with topic, only this kind in the topic; search: only this kind, all kinds when absent; read, map: among items of the same name, only this kind (copy the kind in parentheses of the duplicate-name error).',
         },
       },
       status: {
@@ -143,8 +143,8 @@ export const browseTopicsDefinition: ToolDefinition = {
       query: {
         type: 'string',
         description: {
-          zh: `search：必传。关键词，按字面子串匹配；用空格隔开的几个词必须都命中，加引号的短语整体匹配。至少 ${MIN_QUERY_CHARS} 个字符。`,
-          en: `search: required. Keywords, matched as literal substrings; words separated by spaces must all match, a quoted phrase matches whole. At least ${MIN_QUERY_CHARS} characters.`,
+          zh: `search：必传。关键词，按字面子串匹配；用空格隔开的几个词必须都命中，加引号的短语整体匹配，原文在中间换行也能找到。至少 ${MIN_QUERY_CHARS} 个字符。`,
+          en: `search: required. Keywords, matched as literal substrings; words separated by spaces must all match, a quoted phrase matches whole, also across line breaks. At least ${MIN_QUERY_CHARS} characters.`,
         },
       },
       title: {

@@ -17,7 +17,7 @@ const summary = {
 1. 名词
    1. 订阅源：用户关注的网站、RSS 或账号。app 定时拉取它的新文章，拉到的每一篇是一个条目。
    2. 分类：用户给订阅源分的组，不是研究主题。没分组的源在「未分类」里。
-   3. 条目有三种状态：未看、已看、已收录（收进了主题，会带上主题名）。
+   3. 条目的状态是未看、已看或已收录（收进了主题，会带上主题名）。查各种状态时，还会列出已归档（没处理、被自动清走的）和已忽略（用户删掉的）。
    4. 速递：汇总一天订阅更新的页面，一天一份，以日期为名。
 2. \`action\` 必传，二选一
    1. \`list\`：回答「有什么更新」「有没有讲某件事的文章」。\`category\`、\`feed\`、\`period\`、\`query\`、\`status\` 都是筛选条件，可以叠加；都不传就只看未看的。
@@ -51,7 +51,7 @@ const summary = {
 1. Terms
    1. Feed: a website, RSS feed or account that the user follows. The app fetches its new articles on a schedule, and each fetched article is an item.
    2. Category: a group into which the user puts feeds; it is not a research topic. Feeds without a group are in "未分类" (Uncategorized; pass the Chinese value as it stands).
-   3. An item has one of three statuses: unseen, seen, saved (saved into a topic, shown with the topic's name).
+   3. An item is unseen, seen or saved (saved into a topic, shown with the topic's name). A list of every status also holds archived items (swept away unhandled) and ignored ones (deleted by the user).
    4. Briefing: a page that sums up the feed updates of one day; there is one per day, named by its date.
 2. \`action\` is required, one of two
    1. \`list\`: answers "what is new" and "is there an article about this". \`category\`, \`feed\`, \`period\`, \`query\` and \`status\` filter and combine; with none of them only unseen items count.

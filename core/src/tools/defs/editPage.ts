@@ -61,7 +61,7 @@ const summary = {
       2. 传 \`titles\` 时逐篇删除：没命中或命中多篇的标题只让它自己那一行失败；结果给出每篇的情况，和一份合并后的悬空链接页面清单。
       3. 能删总结、概念、实体；原文、主题、摘录、速递不能用它删。
 3. 正文怎么写
-   1. 直接写 markdown：二级和三级标题、列表、待办、代码块、表格、引用、分隔线、加粗、斜体、公式块（\`$$\`）、图片（\`![说明](网址)\`，或知识库目录里已有图片的相对路径）。
+   1. 直接写 markdown：二级和三级标题、列表、待办、代码块、表格、引用、分隔线、加粗、斜体、公式块（\`$$\`）、图片（\`![说明](网址)\`，或知识库目录里已有的图片，以斜杠开头、从目录根算起：\`![说明](/assets/figure.png)\`）。
    2. 不写一级标题：页面名就是标题，正文从二级标题开始。开头的一级标题会被去掉或降成二级，结果里会说明。
    3. 链接写 \`[[标题]]\`，链到原文写 \`[[book:短 ID]]\`。任何主题下的页面和原文都能链，但必须已经存在；链错了会被拒绝，并给出最相近的候选。去掉链接就是去掉双方括号、留下文字。
    4. 引用别的页面的某一段并带出处角标，写块链接 \`[[页面#^块id]]\`；块 id 先用 \`browse_topics\` \`read\`、\`format\` "detailed" 取到。
@@ -95,7 +95,7 @@ ${exampleLines('zh', '：')}`,
       2. With \`titles\` the pages are deleted one by one; a title that matches nothing or several pages fails only its own line. The result gives each page's outcome and one merged list of the pages left with dangling links.
       3. It deletes summaries, concepts and entities, never Sources, Topics, excerpts or briefings.
 3. How to write the body
-   1. Write markdown directly: level-2 and level-3 headings, lists, to-do items, code blocks, tables, quotations, horizontal rules, bold, italic, math blocks (\`$$\`) and images (\`![caption](url)\`, or the relative path of an image already in the wiki folder).
+   1. Write markdown directly: level-2 and level-3 headings, lists, to-do items, code blocks, tables, quotations, horizontal rules, bold, italic, math blocks (\`$$\`) and images (\`![caption](url)\`, or an image already in the wiki folder, with a leading slash and the path from its root: \`![caption](/assets/figure.png)\`).
    2. No level-1 heading: the page name is the title, and the body starts at level 2. A level-1 heading at the start is removed or demoted to level 2, and the result says so.
    3. Links are \`[[title]]\`, to a Source \`[[book:short ID]]\`. They may point to any page or Source in any Topic, but only to ones that exist; a wrong link is rejected with the closest candidates. To remove a link, drop the double brackets and keep the text.
    4. To quote a passage of another page with a source mark, write a block link, \`[[page#^blockid]]\`; get the block id first from \`browse_topics\` \`read\` with \`format\` "detailed".
@@ -153,9 +153,9 @@ const properties = {
     'delete: several pages at once, each fuzzy-matched on its own. One result per page; one failure does not affect the others. Combines with title.',
   ),
   kind: oneOf(
-    ['总结', '概念', '实体', '速递'],
+    ['总结', '概念', '实体', '速递', 'Summary', 'Concept', 'Entity', 'Briefing'],
     'create：必传，建哪一类页面。edit、delete：可选，在同名页面里只找这一类（照重名报错里括号中的类型原样传）。',
-    'Pass the Chinese value exactly: 总结 (summary), 概念 (concept), 实体 (entity), 速递 (briefing). create: required, which kind of page. edit, delete: optional; among pages of the same name, only this kind (the kind shown in parentheses in the duplicate-name error).',
+    '总结 (Summary), 概念 (Concept), 实体 (Entity), 速递 (Briefing); the Chinese value and the English name mean the same. create: required, which kind of page. edit, delete: optional; among pages of the same name, only this kind (the kind shown in parentheses in the duplicate-name error).',
   ),
   topic: text(
     'create：总结、概念、实体必传，页面所属的那一个主题，模糊匹配。以后换主题用 manage_topics 的 move。',

@@ -81,7 +81,7 @@ const summary = {
       3. Put several categories into one call, not one call each. Marking seen or deleting needs no listing first; \`by_category\` in the result reports how many articles changed in each category.
       4. No confirmation is needed, and the result reports how many changed. The one exception is \`all\` true with \`deleted\`: the first call only returns how many would be deleted, and deletes nothing. Tell the user the number and, once they confirm, call again with \`confirm\` true.
 3. Example calls
-   1. Recommend feeds about investing: \`{"action":"list","query":"投资","followed":false}\`
+   1. Recommend feeds about investing: \`{"action":"list","query":"investing","followed":false}\`
    2. Which feeds the user follows: \`{"action":"list","followed":true}\`
    3. Follow several into an existing category: \`{"action":"follow","targets":["Quanta Magazine","https://example.com"],"category":"AI"}\`
    4. Unfollow several: \`{"action":"unfollow","feeds":["Quanta Magazine","河流笔记"]}\`

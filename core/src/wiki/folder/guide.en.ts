@@ -19,12 +19,13 @@ The folder gives the page type. There is no type field.
 
 | Place | What it holds |
 | --- | --- |
-| \`questions/\` | One page per question (a topic in the application). Only the current answer, compiled from several sources and rewritten as material arrives. All pages lie flat in this folder, with no subfolders. |
-| \`sources/\` | One summary per piece of material, written once. |
-| \`excerpts/\` | One page per source, with the passages that the user highlighted. |
+| \`questions/\` | One document per topic, named by its question. A topic is a container: it has a status and a list of sources, and no text. All documents lie flat in this folder, with no subfolders. |
+| \`输出/\` | The summaries, each belonging to one topic: the current answer to its question, compiled from several sources and rewritten as material arrives, and what a single source says. The folder name is Chinese in every language (it means "output"). Pages lie directly in it; make the folder if it is missing. |
 | \`concepts/\` | One page per concept: what each source says about it, and where the sources disagree. |
 | \`entities/\` | One page per person, organisation, product or other entity: what the material says about it. |
-| \`输出/\` | The user's summaries, each belonging to one topic. The folder name is Chinese in every language (it means "output"). Pages lie directly in it; the application creates it with the first summary. |
+| \`excerpts/\` | One page per source, with the passages that the user highlighted. |
+| \`sources/\` | An older place for summaries of single sources. The application moves every page from here into \`输出/\`: write nothing into it. |
+| \`主题介绍.md\` | One list line per topic that says what it is about: \`- [[Topic title]]：its intro\`. |
 | \`CLAUDE.md\` | This guide. |
 
 Excerpt pages are written by the application. Passages are appended in the order in which they were saved. Each passage ends with a book link without alias that carries the position, followed by a block id; a translation follows as a paragraph of its own that starts with \`译：\`.
@@ -35,39 +36,47 @@ The highlighted passage. [[book:<book id>?pos=<position>]] ^a1b2c3
 译：Its translation.
 \`\`\`
 
-\`译：\` means "Translation:". It is a fixed data marker that the application parses: never translate it. The header of an excerpt page is that of a source page, and \`book_id\` is required. You may read and cite these pages, but never reorder or delete their entries.
+\`译：\` means "Translation:". It is a fixed data marker that the application parses: never translate it. The header of an excerpt page names its source as \`book_id\`. You may read and cite these pages, but never reorder or delete their entries.
 
 Do not create folders or files for analyses, an index, an overview or a log. The application computes those.
 
-**The file name is the page's identity.** Links use the bare file name, so a name must be unique across the whole folder, letter case ignored, and readable on its own. Name a question page by its question.
+**The file name is the page's identity.** Links use the bare file name, so a name must be unique across the whole folder, letter case ignored, and readable on its own. Name a topic by its question.
 
 ## Frontmatter rules
 
-These rules follow what the application's parser reads.
+These rules follow what the application's parser reads. The header of a topic:
 
 \`\`\`yaml
 ---
-status: 未解答          # question pages only: 未解答 | 部分回答 | 已回答
+status: 未解答          # 未解答 | 部分回答 | 已回答
 created_at: 2026-01-31
-merged_from: []        # names of the pages that were merged into this one
+book_ids: []           # the sources that are filed in the topic
+merged_from: []        # names of the topics that were merged into this one
 ---
 \`\`\`
 
 The three status values are fixed Chinese machine values. Copy them character for character, and never translate them:
 
-- \`未解答\` (open): no material answers the question yet.
-- \`部分回答\` (partly answered): there is an answer, but it has gaps, or the sources disagree.
-- \`已回答\` (answered): the material supports a complete answer for now.
+- \`未解答\` (open, shown as "To research"): no material answers the question yet.
+- \`部分回答\` (partly answered, shown as "In progress"): there is an answer, but it has gaps, or the sources disagree.
+- \`已回答\` (answered, shown as "Done for now"): the material supports a complete answer for now.
 
-Judge the status again after every rewrite of a question page. It can go back as well as forward.
+Judge the status again after every rewrite of the answer. It can go back as well as forward.
 
+The header of a summary, a concept page or an entity page has exactly one line, with the title of an existing topic:
+
+\`\`\`yaml
+---
+topic: How do lakes turn green?
+---
+\`\`\`
+
+- Sources are cited in the body as \`[[book:<book id>]]\`. The tool \`browse_topics\` gives this link, ready to be copied, as \`link\` when it reads a source; or ask the user to copy the ID from the source's menu. Never make one up. \`book_ids\` in the header of such a page is an older form that the application rewrites.
 - Relations between pages live only as links in the body. The older \`relations\` block is migrated away by the application: never write it.
 - The parser does not stop at a mistake. A misspelt key or an invalid value silently falls back to the default, so check what you write.
-- A source page needs \`book_id\`, the library's internal id of the book. Find it with the tool \`browse_topics\`, or ask the user to copy it from the menu of the book's card. Never make one up.
-- Summaries, concept pages and entity pages carry exactly one \`topic:\` line with the title of their topic, and cite books in the body as \`[[book:<book id>]]\`. \`book_ids\` in their frontmatter is an older form that the application rewrites.
 - Do not write \`raised_by\`, \`closed_by\` or \`type\` fields.
 
-## Writing question pages
+## Writing topics and their answers
 
 A topic is stored as a native document, \`questions/<title>.tiptap.json\`:
 
@@ -75,21 +84,30 @@ A topic is stored as a native document, \`questions/<title>.tiptap.json\`:
 {
   "format": "quillmere-topic",
   "version": 1,
-  "head": "---\\nstatus: 未解答\\ncreated_at: 2026-01-31\\n---\\n",
-  "doc": {
-    "type": "doc",
-    "content": [{ "type": "paragraph", "content": [{ "type": "text", "text": "The current answer." }] }]
-  }
+  "head": "---\\nstatus: 未解答\\ncreated_at: 2026-01-31\\nbook_ids: []\\n---\\n",
+  "doc": { "type": "doc", "content": [{ "type": "paragraph" }] },
+  "noResearchNote": true
 }
 \`\`\`
 
-- \`head\` holds the full YAML header, with its fences. \`doc\` holds the editor document. Preserve every field, node and attribute that you do not mean to change.
+- \`head\` holds the full YAML header, with its fences. Preserve every field that you do not mean to change.
+- \`doc\` stays empty, as above: no screen shows a text in it. What answers the question goes into a summary in \`输出/\`.
 - A markdown file of the same name is only a backup from the migration. Do not edit it: the application no longer reads it.
 - Links still use the \`.md\` path or the bare title, never the name of the JSON file.
 - Create new topics directly as such JSON files.
 - The application reads changes made outside it when its window regains the focus.
 
-The body holds only the current answer. Do not list supporting sources or related pages: the graph shows them. Write conclusions, and link to the pages that hold the reasoning. When you merge questions, record the names of the absorbed pages in \`merged_from\`.
+An answer is a page such as \`输出/Why lakes turn green.md\`:
+
+\`\`\`markdown
+---
+topic: How do lakes turn green?
+---
+
+Phosphorus from the fields feeds the algae [[book:<book id>]]. More under [[Eutrophication]].
+\`\`\`
+
+It holds only the current answer. Do not list supporting sources or related pages: the graph shows them. Write conclusions, and link to the pages that hold the reasoning. When you merge topics, record the names of the absorbed ones in \`merged_from\`.
 
 ## Formatting the reading view supports
 
@@ -108,33 +126,32 @@ The other view
 ::::
 \`\`\`
 
-- Images must lie inside the wiki folder; a folder \`assets/\` at the root is suggested. Refer to them relative to the root or to the page: \`![Caption](assets/figure.png)\`. The formats are png, jpg, gif, webp and svg, at most 10 MB each.
+- Images must lie inside the wiki folder; a folder \`assets/\` at the root is suggested. An address that begins with a slash starts at the root, any other at the page's own folder: \`![Caption](/assets/figure.png)\`. The formats are png, jpg, gif, webp and svg, at most 10 MB each.
 
 ## Links are the graph's data contract
 
 Link to a page by its bare file name, \`[[Page name]]\`, or with display text, \`[[Page name|display text]]\`. The graph is drawn only from links in the body and from topic membership. What is not linked is not in it, so four rules always hold:
 
-1. A question page links each of its key claims to the source page that supports it.
-2. A question page mentions concepts and entities as links to their pages.
-3. A concept or entity page links every statement of the form "source X says" to that source page.
-4. A source page always carries \`book_id\`.
+1. An answer links each of its key claims to the source that supports it, or to the summary of that source.
+2. An answer mentions concepts and entities as links to their pages.
+3. A concept or entity page links every statement of the form "source X says" to that source or its summary.
+4. The summary of a single source begins with the link to that source.
 
-After every write, check the page's links: each must name a page that exists.
+After every write, check the page's links: each must name a page or a source that exists.
 
 ## Filing workflow
 
-1. **Read the material** through \`browse_topics\`. Without arguments it lists the topics; \`topic\` opens one; \`book\` reads a source, paged with \`offset\` and \`max_chars\`; \`query\` searches by keyword.
-2. **Write or update the source page** in \`sources/\`, with its \`book_id\`.
-3. **Update the question pages** that the material bears on, and judge their status again. Where sources disagree, describe the disagreement and link to both sides instead of settling it.
+1. **Read the material** through \`browse_topics\`, which always needs an \`action\`: \`{"action":"list"}\` lists the topics, with \`topic\` what is in one; \`{"action":"search","query":"…"}\` searches by keyword; \`{"action":"read","title":"…"}\` reads a source, paged with \`offset\` and \`max_chars\`.
+2. **Write or update the summary of the source** in \`输出/\`, with its \`topic:\`.
+3. **Update the answers** that the material bears on, and judge the status of their topics again. Where sources disagree, describe the disagreement and link to both sides instead of settling it.
 4. **Update the concept and entity pages.**
-5. **Open a new question page**, with status \`未解答\`, for each question that the material raises and leaves unanswered.
+5. **Open a new topic**, with status \`未解答\`, for each question that the material raises and leaves unanswered.
 
 ## Review-friendly edits
 
-The user reviews your changes one by one. A rewrite of a question, concept or entity page, or of a summary, is shown block by block (a native topic by its top-level editor nodes), and the user keeps or reverts each change.
+The user reviews your changes one by one. A rewrite of a summary, a concept page or an entity page is shown block by block, and the user keeps or reverts each change.
 
 - Touch only the paragraphs that change. Rewording, reordering or reformatting the others buries the real change among false ones.
-- Source pages are not reviewed. Once one is written, do not edit it again without asking.
 - When the user has reverted a rewrite, do not write it again in the same way.
 
 ## Ground rules

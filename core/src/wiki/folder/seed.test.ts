@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -5,6 +6,7 @@ import { SEED_CLAUDE_EN } from './guide.en.ts'
 import { SEED_CLAUDE } from './guide.zh.ts'
 import { wikiSeed } from './seed.ts'
 import { folderForTest } from './testing/testFolder.ts'
+import { updateGuide } from './updateGuide.ts'
 
 test('a folder gets its guide and page folders once', async () => {
   const folder = folderForTest({ 'concepts/Light.md': 'mine' })
@@ -20,6 +22,17 @@ test('a folder gets its guide and page folders once', async () => {
       ...['entities', 'excerpts', 'questions', 'sources'].map((dir) => `${dir}/.gitkeep`),
     ],
   ])
+})
+
+test('the guide of an earlier version is renewed in its language, unless it was edited or is a link', async () => {
+  const folder = folderForTest({ 'old.md': 'Old guide', 'edited.md': 'Old guide!' })
+  symlinkSync(join(folder.root, 'old.md'), join(folder.root, 'link.md'))
+  const former = new Map([[createHash('sha256').update('Old guide').digest('hex'), 'en' as const]])
+  for (const name of ['link.md', 'edited.md', 'old.md']) {
+    await updateGuide(join(folder.root, name), former)
+    const renewed = folder.read('old.md') === SEED_CLAUDE_EN
+    expect([renewed, folder.read('edited.md')]).toEqual([name === 'old.md', 'Old guide!'])
+  }
 })
 
 test('a file in the place of a folder ends the seeding there', async () => {

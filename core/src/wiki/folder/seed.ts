@@ -1,5 +1,5 @@
-// Makes a folder a wiki folder: the guide for agents, and a folder for each kind of page. It only adds what is missing,
-// so it can run before every creation.
+// Makes a folder a wiki folder: the guide for agents, and a folder for each kind of page. It only adds what is missing
+// and renews a guide that nobody has edited, so it can run before every creation.
 
 import { mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -10,15 +10,18 @@ import { gitCommit } from './git.ts'
 import { SEED_CLAUDE_EN } from './guide.en.ts'
 import { SEED_CLAUDE } from './guide.zh.ts'
 import { canonicalRoot, present, within } from './pathGuard.ts'
+import { updateGuide } from './updateGuide.ts'
 
 const SEED_DIRS = [QUESTIONS_DIR, LEGACY_SOURCES_DIR, EXCERPTS_DIR, CONCEPTS_DIR, ENTITIES_DIR]
 
 /** The guide is in Chinese unless `lang` is "en". */
 export async function wikiSeed(root: string, lang?: string): Promise<void> {
   const folder = await canonicalRoot(root)
-  await writeIfMissing(join(folder, GUIDE_REL), lang === 'en' ? SEED_CLAUDE_EN : SEED_CLAUDE).catch((error) => {
+  const guide = join(folder, GUIDE_REL)
+  await writeIfMissing(guide, lang === 'en' ? SEED_CLAUDE_EN : SEED_CLAUDE).catch((error) => {
     throw writeFailure(GUIDE_REL, error)
   })
+  await updateGuide(guide)
   for (const dir of SEED_DIRS) {
     await seedDir(folder, dir).catch((error) => {
       throw folderFailure(dir, error)
