@@ -3,6 +3,8 @@
 import { bookCitationText } from '@quillmere/core/wiki/bookLinks.ts'
 import type { ReaderPosition } from '../../library/position.ts'
 import { newBlockId, stripBlockId } from '../format/blockIds.ts'
+import { markdownToDoc } from '../format/markdown.ts'
+import { citableBlocksIn } from '../review/carryBlockIds.ts'
 import type { WikiIndex } from '../wikiIndex.ts'
 import { createExcerptPage, type NewBookPage } from './bookPages.ts'
 import { changePageForUser } from './pageWrites.ts'
@@ -32,11 +34,11 @@ export async function appendExcerpt(
   const known = index.bookIdToExcerpts.get(book.bookId)?.find((rel) => index.byRel.has(rel))
   const rel = known ?? (await createExcerptPage(root, book))
 
-  const paragraphs = excerptParagraphs(excerpt.text, excerpt.position)
+  const paragraphs = excerptParagraphs(excerpt.text)
   const last = `${paragraphs.pop() ?? ''} ${bookCitationText(book.bookId, excerpt.position)}`.trimStart()
   const blockId = newBlockId()
   const blockIds = [...paragraphs.map(newBlockId), blockId]
-  const blocks = [...paragraphs, last].map((paragraph, at) => `${paragraph} ^${blockIds[at]}`)
+  const blocks = [...paragraphs, last].map((paragraph, at) => citableText(paragraph, blockIds[at] ?? ''))
   const translation = oneLine(excerpt.translation ?? '')
   if (translation) blocks.push(TRANSLATION_MARKER + translation)
 
@@ -44,10 +46,19 @@ export async function appendExcerpt(
   return { rel, blockId, blockIds }
 }
 
-/** One paragraph for each line, except from a PDF, whose lines end wherever its page does. */
-export function excerptParagraphs(text: string, position?: ReaderPosition): string[] {
-  const lines = position?.startsWith('page:') ? [text] : text.split(/[\r\n]/)
-  return lines.map(oneLine).filter(Boolean)
+/** Quoted code or markup may begin with what opens a block, which would hide its citation and all that follows it. */
+function citableText(paragraph: string, blockId: string): string {
+  const text = `${paragraph} ^${blockId}`
+  const blocks = markdownToDoc(text).content ?? []
+  return blocks.flatMap(citableBlocksIn).some(({ attrs }) => attrs?.blockId === blockId) ? text : `\\${text}`
+}
+
+/** One for each line. */
+function excerptParagraphs(text: string): string[] {
+  return text
+    .split(/[\r\n]/)
+    .map(oneLine)
+    .filter(Boolean)
 }
 
 function oneLine(text: string): string {

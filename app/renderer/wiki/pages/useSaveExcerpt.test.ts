@@ -2,6 +2,8 @@ import { toast } from 'sonner'
 import { beforeAll, expect, test } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
 import { blockTextOf } from '../format/blockIds.ts'
+import { markdownToDoc } from '../format/markdown.ts'
+import { citableBlocksIn } from '../review/carryBlockIds.ts'
 import { resetWiki } from '../testing/testWiki.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { formatDay } from './pageDates.ts'
@@ -23,11 +25,6 @@ test.each<[string, Partial<NewExcerpt>, string]>([
     { text: ' One \t two\r\n\r\nThree ^old123\n', position: 'epubcfi(/6[a])', translation: '一\n二' },
     'One two ^id\n\nThree [[book:b1?pos=epubcfi(%2F6%5Ba%5D)]] ^id\n\n译：一 二\n',
   ],
-  [
-    "a PDF's lines are one paragraph",
-    { text: 'One\n two', position: 'page:3' },
-    'One two [[book:b1?pos=page%3A3]] ^id\n',
-  ],
   ['no position, no translation', { text: 'One', translation: ' ' }, 'One [[book:b1]] ^id\n'],
 ])('%s', async (_name, excerpt, body) => {
   const wiki = await resetWiki()
@@ -44,6 +41,30 @@ test('quick excerpts all land on one new page, whose name no other file has', as
   await Promise.all(['One', 'Two', 'Three'].map((text) => save({ text })))
   expect(wiki.files().filter((rel) => rel.startsWith('excerpts/'))).toEqual(['excerpts/Optics 3.md'])
   expect(wiki.read('excerpts/Optics 3.md').match(/One|Two|Three/g)).toEqual(['One', 'Two', 'Three'])
+})
+
+test('excerpts that begin with code or markup hide neither their own citation nor later ones', async () => {
+  const wiki = await resetWiki()
+  const openings = [
+    '<?php echo 1',
+    '<? 1 ?>',
+    '```js',
+    '~~~',
+    '$$ x',
+    '<!-- a',
+    '<div>',
+    '<script>',
+    ':::note',
+    '> a',
+    '# a',
+  ]
+  const saved = await Promise.all(
+    [...openings.map((text) => `${text}\nSecond`), ...openings].map((text) => save({ text })),
+  )
+  const blocks = markdownToDoc(wiki.read('excerpts/Optics.md').slice(HEAD.length)).content ?? []
+  const ids = blocks.flatMap(citableBlocksIn).map(({ attrs }) => attrs?.blockId)
+  expect(ids).toEqual(saved.flatMap((excerpt) => excerpt?.blockIds))
+  expect(JSON.stringify(blocks).match(/"target":"book:b1/g)).toHaveLength(saved.length)
 })
 
 test("the source's page is found by its id, whatever it is called", async () => {
