@@ -20,6 +20,8 @@ export interface TranslationBubbleState {
   y: number
   yBottom: number
   selectedText: string
+  /** The text to quote, one line for each paragraph, where `selectedText` has other lines. */
+  paragraphs?: string | undefined
   cfiRange: string
   contextSentence: string
   result: { translation: string; partOfSpeech: string; explanation: string; truncated?: boolean } | null
@@ -80,7 +82,9 @@ export const useTranslationStore = create<TranslationState>()((set) => ({
     set(({ allTranslations }) => ({ allTranslations: allTranslations.filter((other) => other.id !== id) }))
   },
   setBubble(patch) {
-    set(({ bubble }) => ({ bubble: { ...bubble, ...patch } }))
+    // Only some readers tell the paragraphs: those of the selection before must not stay.
+    const earlier = 'selectedText' in patch ? { paragraphs: undefined } : {}
+    set(({ bubble }) => ({ bubble: { ...bubble, ...earlier, ...patch } }))
   },
   closeBubble() {
     set({ bubble: CLOSED })

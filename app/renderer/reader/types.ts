@@ -33,6 +33,8 @@ export interface ReaderSelection {
   /** The range in an EPUB; other readers give their own kind of position. */
   cfiRange: ReaderPosition
   selectedText: string
+  /** The same with one line for each paragraph, where `selectedText` has the lines as they are printed. */
+  paragraphs?: string
   contextSentence: string
   /** Pixels from the reader's own box: the middle, the top and the bottom of the selection. */
   x: number

@@ -25,7 +25,8 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
 
   /** Saves the selection and marks it in the book. Answers the excerpt's block id, or null when nothing was saved. */
   async function keep(source: Book, translation?: string): Promise<string | null> {
-    const { selectedText: text, cfiRange } = bubble
+    const { selectedText, paragraphs, cfiRange } = bubble
+    const text = paragraphs || selectedText
     const position = cfiRange || undefined
     const saved = await saveExcerpt({ bookId: source.id, bookTitle: source.title, text, translation, position })
     if (saved && position) addHighlight(position)

@@ -5,6 +5,8 @@ import { pagePosition } from '../../library/position.ts'
 import { writeSelectionRef } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderPosition, ReaderSelection } from '../types.ts'
+import { printedLines } from './printedLines.ts'
+import { printedParagraphs } from './printedParagraphs.ts'
 import { followDrag } from './textDrag.ts'
 
 /** Also below a selection that fills the view there is room for what can be done with it, above the page number. */
@@ -55,7 +57,8 @@ export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSe
   function onCopy(event: ClipboardEvent<HTMLElement>): void {
     const selection = getSelection()
     const position = selectionPosition(event.currentTarget, selection)
-    if (position && writeSelectionRef(event.clipboardData, selection, bookId, position)) event.preventDefault()
+    const text = position && selection ? selectedParagraphs(event.currentTarget, selection) : undefined
+    if (position && writeSelectionRef(event.clipboardData, selection, bookId, position, text)) event.preventDefault()
   }
   return { onMouseDown, onCopy }
 }
@@ -69,8 +72,13 @@ function selectedPassage(scroller: HTMLElement): ReaderSelection | null {
   const { x, y, yBottom } = selectionAnchor(selection.getRangeAt(0).getBoundingClientRect(), view)
   return {
     ...{ cfiRange: position, selectedText, contextSentence: selectedText },
+    paragraphs: selectedParagraphs(scroller, selection),
     ...{ x, y, yBottom: Math.min(yBottom, view.height - ROOM_BELOW_PX) },
   }
+}
+
+function selectedParagraphs(scroller: HTMLElement, selection: Selection): string {
+  return printedParagraphs(printedLines(scroller, selection.getRangeAt(0))).join('\n')
 }
 
 /** Whether the selection spans pages that went past too fast for their text. */

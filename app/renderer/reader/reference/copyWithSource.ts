@@ -18,12 +18,16 @@ const NOTICE = { duration: 1500 }
 
 /** For the copy action: resolves with whether the source was copied too, and tells the reader. Never fails. */
 export async function copyWithSource(
-  { selectedText, cfiRange }: Pick<ReaderSelection, 'selectedText' | 'cfiRange'>,
+  {
+    selectedText,
+    paragraphs,
+    cfiRange,
+  }: Pick<ReaderSelection, 'selectedText' | 'cfiRange'> & { paragraphs?: string | undefined },
   bookId: string | undefined,
 ): Promise<boolean> {
   if (!selectedText.trim()) return false
   if (bookId) {
-    const html = clipboardRefHtml(bookRef(bookId, selectedText, cfiRange || null))
+    const html = clipboardRefHtml(bookRef(bookId, paragraphs || selectedText, cfiRange || null))
     try {
       await navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': selectedText })])
       toast.success(i18n.t('reader:copy.copiedWithSource'), NOTICE)
@@ -41,18 +45,22 @@ export async function copyWithSource(
   return false
 }
 
-/** For copy events: whether it wrote, and the event's default is to be prevented. */
+/**
+ * For copy events: whether it wrote, and the event's default is to be prevented. `quoted` has one line for each
+ * paragraph, where the selection has other lines.
+ */
 export function writeSelectionRef(
   clipboard: DataTransfer | null,
   selection: Selection | null,
   bookId: string | undefined,
   position: ReaderPosition | null,
+  quoted?: string,
 ): boolean {
   if (!clipboard || !bookId || !selection || selection.rangeCount === 0 || selection.isCollapsed) return false
   const text = selection.toString()
   if (!text.trim()) return false
-  const ref = bookRef(bookId, text, position)
-  writeRefToClipboard(clipboard, ref, paragraphs(ref.blocks), text)
+  const ref = bookRef(bookId, quoted || text, position)
+  writeRefToClipboard(clipboard, ref, paragraphsHtml(ref.blocks), text)
   return true
 }
 
@@ -74,14 +82,14 @@ export function writeRefToClipboard(clipboard: DataTransfer, ref: ClipboardRef, 
 }
 
 export function clipboardRefHtml(ref: BookClipboardRef): string {
-  return `<div ${CLIPBOARD_REF_ATTR}="${escaped(serializeClipboardRef(ref))}">${paragraphs(ref.blocks)}</div>`
+  return `<div ${CLIPBOARD_REF_ATTR}="${escaped(serializeClipboardRef(ref))}">${paragraphsHtml(ref.blocks)}</div>`
 }
 
 function bookRef(bookId: string, text: string, position: ReaderPosition | null): BookClipboardRef {
   return { v: 1, kind: 'book', bookId, blocks: bookRefBlocks(text, position) }
 }
 
-function paragraphs(blocks: readonly BookRefBlock[]): string {
+function paragraphsHtml(blocks: readonly BookRefBlock[]): string {
   return blocks.map(({ text }) => `<p>${escaped(text)}</p>`).join('')
 }
 

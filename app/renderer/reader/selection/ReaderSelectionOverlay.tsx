@@ -39,12 +39,12 @@ export function ReaderSelectionOverlay({ vm, sizeRef }: ReaderSelectionOverlayPr
 
 function SelectionActions({ vm, width, height }: { vm: ReaderViewModel; width: number; height: number }) {
   const { book, bubble } = vm
-  const { selectedText, cfiRange, x, yBottom } = bubble
+  const { selectedText, paragraphs, cfiRange, x, yBottom } = bubble
   const [cited, setCited] = useState<EditorNode | null>(null)
 
   function cite(): void {
     if (!book || !selectedText.trim()) return
-    const node = bookExcerptContainer(book.id, cfiRange || null, selectedText)
+    const node = bookExcerptContainer(book.id, cfiRange || null, paragraphs || selectedText)
     if (insertIntoCiteSession(node, `book:${book.id}`)) vm.closeBubble()
     else setCited(cited ? null : node)
   }

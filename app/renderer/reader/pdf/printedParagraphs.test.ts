@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import { joinLines, type PrintedLine, printedParagraphs } from './printedParagraphs.ts'
+
+/** Each line of a page as "left-right top size text", as a browser and a typesetter have printed them. */
+const COLUMNS = `
+86-780 101 30 How shallow lakes change their colour in
+86-524 137 30 the course of one summer
+86-278 214 24 1 Introduction
+86-430 264 16 In early summer a shallow lake may still
+86-429 286 16 be clear enough, while a few weeks later
+86-429 308 16 it is green.
+108-429 330 16 Phosphorus is usually the limiting
+86-430 352 16 element. International comparisons
+86-421 374 16 demonstrate the consequences of delay.
+108-204 396 16 A short one.
+108-429 418 16 Afterwards, plants disappear because in-
+86-429 440 16 sufficient light reaches them, and the
+463-807 245 16 sediment is stirred up. What helps is
+463-680 267 16 the following:
+508-807 304 16 reducing the external loading of
+508-729 326 16 phosphorus, which takes years;
+508-623 348 16 removing fish;
+508-807 370 16 planting reeds along the shores where
+508-744 392 16 the waves are weak.
+488-708 430 16 1. First measure the inflow.
+488-807 452 16 2. Then estimate how much of the
+508-754 474 16 incoming load settles.
+488-569 496 16 3. Decide.
+97-137,233-280,350-380 819 16 Como 154 m 146
+97-174,233-270,350-380 849 16 Müggelsee 4.9 m 7.4
+97-134,233-270,350-380 879 16 Taihu 1.9 m 238`
+
+const CHINESE = `
+77-250 99 25 湖水为什么变绿
+110-552 158 17 初夏的浅水湖往往清澈见底，几周之后，同一片湖水却变成
+77-552 186 17 了豌豆汤的颜色。湖沼学家称之为“稳态转换”。这种转变（见
+77-484 214 17 Scheffer 等人的论文）并不是逐渐积累的结果。
+110-208 242 17 很短的一段。
+122-552 280 17 减少来自农业的磷输入，这需要很多年的时间才能见到效
+122-336 308 17 果，而且需要各方面的配合；
+122-204 336 17 移除鱼类。`
+
+function linesOf(page: string): PrintedLine[] {
+  return page
+    .trim()
+    .split('\n')
+    .map((line) => {
+      const [, cells = '', top, size, text = ''] = /^(\S+) (\d+) (\d+) (.*)$/.exec(line) ?? []
+      return {
+        page: 1,
+        cells: cells
+          .split(',')
+          .map((cell) => ({ left: Number(cell.split('-')[0]), right: Number(cell.split('-')[1]) })),
+        top: Number(top),
+        size: Number(size),
+        isMonospaced: false,
+        text,
+        selected: text,
+      }
+    })
+}
+
+test('the lines of a paragraph are joined, also over columns; all else stays apart', () => {
+  expect(printedParagraphs(linesOf(COLUMNS))).toEqual([
+    'How shallow lakes change their colour in the course of one summer',
+    '1 Introduction',
+    'In early summer a shallow lake may still be clear enough, while a few weeks later it is green.',
+    'Phosphorus is usually the limiting element. International comparisons demonstrate the consequences of delay.',
+    'A short one.',
+    'Afterwards, plants disappear because in-sufficient light reaches them, and the sediment is stirred up. What helps is the following:',
+    'reducing the external loading of phosphorus, which takes years;',
+    'removing fish;',
+    'planting reeds along the shores where the waves are weak.',
+    '1. First measure the inflow.',
+    '2. Then estimate how much of the incoming load settles.',
+    '3. Decide.',
+    'Como 154 m 146',
+    'Müggelsee 4.9 m 7.4',
+    'Taihu 1.9 m 238',
+  ])
+  expect(printedParagraphs(linesOf(CHINESE))).toEqual([
+    '湖水为什么变绿',
+    '初夏的浅水湖往往清澈见底，几周之后，同一片湖水却变成了豌豆汤的颜色。湖沼学家称之为“稳态转换”。这种转变（见 Scheffer 等人的论文）并不是逐渐积累的结果。',
+    '很短的一段。',
+    '减少来自农业的磷输入，这需要很多年的时间才能见到效果，而且需要各方面的配合；',
+    '移除鱼类。',
+  ])
+})
+
+test('a selection that begins and ends within lines is joined by how the whole lines stand', () => {
+  const selected = ['', '', '', '', 'a few weeks later', 'it is green.', 'Phosphorus']
+  const lines = linesOf(COLUMNS).map((line, index) => ({ ...line, selected: selected[index] ?? '' }))
+  expect(printedParagraphs(lines)).toEqual(['a few weeks later it is green.', 'Phosphorus'])
+})
+
+test.each([
+  ['one', 'two', 'one two'],
+  ['well-', 'known', 'well-known'],
+  ['a pause -', 'and on', 'a pause - and on'],
+  ['湖水', '变绿。', '湖水变绿。'],
+  ['湖水，', '变绿', '湖水，变绿'],
+  ['他说：“湖水”', '“变绿”', '他说：“湖水”“变绿”'],
+  ['见', 'Scheffer', '见 Scheffer'],
+  ['“lake”', '“pond”', '“lake” “pond”'],
+  ['호수가', '푸르다', '호수가 푸르다'],
+])('%j and %j are joined to %j', (above, below, joined) => {
+  expect(joinLines(above, below)).toBe(joined)
+})
