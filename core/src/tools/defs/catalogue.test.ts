@@ -22,3 +22,11 @@ test.each(['zh', 'en'])('all tools are offered, and every example call fits the 
     expect(examples.flatMap((example) => misfits(JSON.parse(example), inputSchema, example))).toEqual([])
   }
 })
+
+test.each([
+  ['browse_topics', 'read', ['主题', 'Topic', 'Source', 'Summary', 'Concept', 'Entity', 'Excerpt']],
+  ['edit_page', 'edit', ['总结', 'Summary', 'Concept', 'Entity', 'Briefing']],
+])('%s takes the kinds that results show', (name, action, kinds) => {
+  const schema = toolDefs('en').find((tool) => tool.name === name)?.inputSchema
+  expect(kinds.flatMap((kind) => misfits({ action, kind }, schema, kind))).toEqual([])
+})
