@@ -12,6 +12,7 @@ import { useBookStore } from '../library/useBookStore.ts'
 import { isDesktop } from '../platform/index.ts'
 import { setAppContextRoute } from '../tools/appContext.ts'
 import { registerToolCallListener } from '../tools/toolCalls.ts'
+import { tellOfMissingCommits } from '../wiki/commitNotice.ts'
 import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
 import { askBeforeClosingUnsaved } from '../wiki/leavingPages.ts'
 import { startWikiMigrations } from '../wiki/migrations/startMigrations.ts'
@@ -36,6 +37,7 @@ export function startShell(): () => void {
   void registerToolCallListener(loading)
   if (isDesktop()) getDb().catch(tellOfClosedLibrary)
   const stopFollowingWiki = followWikiRoot()
+  const stopTelling = tellOfMissingCommits()
   const stopMigrating = startWikiMigrations()
   const stopFollowingMoves = followPageMoves()
   const stopMovingKeptTexts = moveKeptTextsWithPages()
@@ -52,6 +54,7 @@ export function startShell(): () => void {
     stopMovingKeptTexts()
     stopFollowingMoves()
     stopMigrating()
+    stopTelling()
     stopFollowingWiki()
     stopSharing()
   }

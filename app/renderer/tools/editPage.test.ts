@@ -1,6 +1,6 @@
 // `edit_page` on a real folder: what each action writes, and that a refusal writes nothing.
 
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { callTool, resetTools, type ToolSeed } from './testing/testTools.ts'
 
 const HEAD = '---\ntopic: Sleep\n---\n'
@@ -309,51 +309,87 @@ test('a link counts as the page shows it, and a dead one from before does not ke
 
 describe('when git fails', () => {
   const NOT_COMMITTED = 'could not be committed'
+  const REMOVALS = [
+    { action: 'edit', title: 'Memory', old_text: 'First', new_text: 'Second' },
+    { action: 'edit', title: 'Memory', module: 'm1', width: 50 },
+    { action: 'edit', title: 'Dreams', rewrite: true, new_text: 'Only.' },
+    { action: 'delete', title: 'Owl' },
+  ]
 
-  test('the work is done, and no receipt claims a commit or promises recovery', async () => {
+  test('what would remove words changes nothing and says why; appending and creating go on', async () => {
     const wiki = await start({ 'entities/Owl.md': '', 'entities/Bat.md': '' })
     await edit({ position: 'end', new_text: 'Committed.' })
     wiki.write('.git/index.lock', '')
-    const receipts = [
-      await create({}),
+    const contents = () => wiki.files().map((rel) => [rel, wiki.read(rel)])
+    const before = contents()
+    for (const args of REMOVALS) await expect(editPage(args), JSON.stringify(args)).rejects.toThrow('index.lock')
+    const { results } = await editPage({ action: 'delete', titles: ['Owl', 'Bat'] })
+    expect(results).toMatchObject([{ status: 'failed' }, { status: 'failed' }])
+    expect(contents()).toEqual(before)
+
+    for (const receipt of [await create({}), await edit({ position: 'end', new_text: 'More.' })]) {
+      expect(receipt).toMatchObject({ committed: false, note: expect.stringContaining('index.lock') })
+      expect(receipt.note).not.toMatch(/committed it|Committed/)
+    }
+    wiki.remove('.git/index.lock')
+    expect(await edit({ old_text: 'First', new_text: 'Second' })).toMatchObject({ committed: true })
+  })
+
+  test('a page that git ignores is neither deleted nor rewritten, and its other edits are not called committed', async () => {
+    const wiki = await start({ '.gitignore': '/concepts/\n/输出/\n', 'entities/Owl.md': '' })
+    await expect(edit({ title: 'Dreams', rewrite: true, new_text: 'Only.' })).rejects.toThrow('git ignores')
+    await expect(editPage({ action: 'delete', title: 'Dreams' })).rejects.toThrow('git ignores')
+    expect(wiki.exists('concepts/Dreams.md')).toBe(true)
+    expect([
       await edit({ old_text: 'First', new_text: 'Second' }),
       await edit({ position: 'end', new_text: 'More.' }),
-      await edit({ module: 'm1', width: 50 }),
-      await edit({ title: 'Dreams', rewrite: true, new_text: 'Only.' }),
-      await editPage({ action: 'delete', title: 'New' }),
-      await editPage({ action: 'delete', titles: ['Owl', 'Bat'] }),
-    ]
-    for (const receipt of receipts) {
+      await editPage({ action: 'delete', title: 'Owl' }),
+    ]).toMatchObject([{ committed: false }, { committed: false }, { committed: true }])
+  })
+
+  test('without git everything is done, and no receipt claims a commit or promises recovery', async () => {
+    const wiki = await start({ 'entities/Owl.md': '' })
+    vi.stubEnv('PATH', wiki.root)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    for (const args of REMOVALS) {
+      const receipt = await editPage(args)
       expect(receipt).toMatchObject({ committed: false, note: expect.stringContaining(NOT_COMMITTED) })
       expect(receipt.note).not.toMatch(/committed it|Committed|can recover/)
     }
     expect([wiki.read('concepts/Dreams.md'), wiki.exists('entities/Owl.md')]).toEqual([`${HEAD}\nOnly.\n`, false])
-
-    wiki.remove('.git/index.lock')
-    expect(await edit({ position: 'end', new_text: 'Again.' })).toMatchObject({ committed: true })
   })
 
-  test('a deletion warns when its own commit succeeds, but the one that was to save the last words did not', async () => {
-    const wiki = await start()
-    await edit({ position: 'end', new_text: 'Committed.' })
-    wiki.write('concepts/Dreams.md', 'Never committed.\n')
-    wiki.write('.git/index.lock', '')
-    wiki.before('wiki_delete_file', () => wiki.remove('.git/index.lock'))
-    expect((await editPage({ action: 'delete', title: 'Dreams' })).note).toContain(NOT_COMMITTED)
-  })
-
-  test('so do the rewrite of a briefing and the deletion of a topic', async () => {
+  test('so it is with the rewrite of a briefing and the deletion of a topic', async () => {
     const wiki = await resetTools({
-      files: { 'questions/Sleep.md': '', '.git': 'No repository.' },
+      files: {
+        '.gitignore': 'concepts/\n',
+        'questions/Sleep.md': '',
+        'questions/Ice.md': '',
+        'concepts/Cold.md': '---\ntopic: Ice\n---\n',
+      },
       rows: {
         feeds: [{ id: 'notes', title: 'Notes', url: 'http://127.0.0.1:9/feed', created_at: 1 }],
         feed_items: [{ id: 'abcdef1234', feed_id: 'notes', guid: 'ice', title: 'Ice', fetched_at: Date.now() - 1 }],
       },
     })
-    const write = () => create({ kind: '速递', body: 'Ice is late. [[feed:abcdef12]]' })
-    expect((await write()).note).not.toContain(NOT_COMMITTED)
-    expect((await write()).note).toContain(NOT_COMMITTED)
-    expect((await callTool('manage_topics', { action: 'delete', topic: 'Sleep' })).warning).toContain(NOT_COMMITTED)
+    const write = (word: string) => create({ kind: '速递', body: `${word} is late. [[feed:abcdef12]]` })
+    const remove = (topic: string) => callTool('manage_topics', { action: 'delete', topic })
+    expect((await write('Ice')).note).not.toContain(NOT_COMMITTED)
+    const before = wiki.files()
+    wiki.write('.git/index.lock', '')
+    await expect(write('Snow')).rejects.toThrow('index.lock')
+    await expect(remove('Sleep')).rejects.toThrow('index.lock')
+    wiki.remove('.git/index.lock')
+    await expect(remove('Ice')).rejects.toThrow('git ignores concepts/Cold.md')
+    expect([wiki.files(), wiki.git('log', '-p', '--', 'digests')]).toEqual([
+      before,
+      expect.not.stringContaining('Snow'),
+    ])
+
+    vi.stubEnv('PATH', wiki.root)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    expect((await write('Snow')).note).toContain(NOT_COMMITTED)
+    expect((await remove('Sleep')).warning).toContain(NOT_COMMITTED)
     expect(wiki.exists('questions/Sleep.md')).toBe(false)
   })
 })
@@ -381,7 +417,7 @@ describe('beside other writers', () => {
 
   test('a page that never holds still is not rewritten', async () => {
     const wiki = await start()
-    wiki.before('wiki_commit', () => wiki.write('concepts/Dreams.md', `${wiki.read('concepts/Dreams.md')}a`))
+    wiki.before('wiki_keep_in_history', () => wiki.write('concepts/Dreams.md', `${wiki.read('concepts/Dreams.md')}a`))
     await expect(edit({ title: 'Dreams', rewrite: true, new_text: 'Only.' })).rejects.toThrow('Nothing was changed')
     expect(wiki.read('concepts/Dreams.md')).toContain('They need')
   })
@@ -404,6 +440,6 @@ describe('beside other writers', () => {
     await edit({ position: 'end', new_text: 'One.' })
     wiki.calls.length = 0
     await edit({ old_text: 'One.', new_text: 'Two.' })
-    expect(wiki.calls.filter(({ rel, command }) => rel !== MEMORY && !command.startsWith('wiki_commit'))).toEqual([])
+    expect(wiki.calls.filter(({ rel, command }) => rel !== MEMORY && !/commit|history/.test(command))).toEqual([])
   })
 })

@@ -2,7 +2,12 @@
 // use `changePage.ts`, which cannot overwrite what another program wrote.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
-import { STALE_WRITE_PREFIX, type WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
+import {
+  type HistoryState,
+  type RemovedPart,
+  STALE_WRITE_PREFIX,
+  type WikiTreeEntry,
+} from '@quillmere/core/wiki/folderProtocol.ts'
 import { GUIDE_REL, WIKI_ROOT_KEY } from '@quillmere/core/wiki/folders.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { currentUiLanguage, i18n } from '../i18n/index.ts'
@@ -126,9 +131,17 @@ export async function commitWiki(root: string, rel?: string | null, message?: st
   await invoke('wiki_commit', { root, rel: rel ?? null, message: message ?? null })
 }
 
-/** Nothing fails because its commit does, so whoever relies on the history asks afterwards. */
-export function commitFailedSince(root: string, since: number): Promise<boolean> {
-  return invoke('wiki_commit_failed_since', { root, since })
+/** Nothing fails because its commit does, so whoever relies on the history asks after a write. */
+export function historyOf(root: string, rels: string[]): Promise<HistoryState> {
+  return invoke('wiki_history', { root, rels })
+}
+
+/**
+ * Before a tool removes words of these pages: commits what is pending, and fails with the reason where the history
+ * cannot hold them.
+ */
+export async function keepInHistory(root: string, rels: string[], removed: RemovedPart): Promise<void> {
+  if (removed !== 'nothing') await invoke('wiki_keep_in_history', { root, rels, removed })
 }
 
 /** Answers a data URL. */

@@ -1,16 +1,23 @@
 // The commands of the wiki folder. Each is told the folder: the main process remembers none between calls.
 
 import { inLanguage } from '@quillmere/core/wiki/folder/failure.ts'
-import { wikiCommit, wikiCommitFailedSince } from '@quillmere/core/wiki/folder/git.ts'
+import { type CommitOutcome, onCommit, wikiCommit } from '@quillmere/core/wiki/folder/git.ts'
+import { wikiHistory, wikiKeepInHistory } from '@quillmere/core/wiki/folder/history.ts'
 import { wikiReadImage } from '@quillmere/core/wiki/folder/images.ts'
 import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from '@quillmere/core/wiki/folder/pages.ts'
 import { wikiSeed } from '@quillmere/core/wiki/folder/seed.ts'
 import { wikiEnsureDir, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
-import { bytes, flag, list, number, optional, text } from '../arguments.ts'
-import { isUiEn } from '../language.ts'
+import type { HistoryState, RemovedPart } from '@quillmere/core/wiki/folderProtocol.ts'
+import { bytes, type Check, flag, list, optional, text } from '../arguments.ts'
+import { emit } from '../ipc.ts'
+import { isUiEn, tr } from '../language.ts'
 import { registerCommand } from './registry.ts'
 
 const page = { root: text, rel: text }
+const removedPart: Check<RemovedPart> = (value, name) => {
+  if (value === 'nothing' || value === 'a part' || value === 'all') return value
+  throw new Error(`BAD_ARGS: ${name} must be "nothing", "a part" or "all"`)
+}
 
 registerCommand('wiki_seed', { root: text, lang: optional(text) }, ({ root, lang }) => localised(wikiSeed(root, lang)))
 
@@ -44,13 +51,29 @@ registerCommand(
 
 registerCommand('wiki_ensure_dir', { root: text, dir: text }, ({ root, dir }) => localised(wikiEnsureDir(root, dir)))
 
-registerCommand('wiki_commit', { root: text, rel: optional(text), message: optional(text) }, ({ root, rel, message }) =>
-  localised(wikiCommit(root, rel, message)),
+registerCommand(
+  'wiki_commit',
+  { root: text, rel: optional(text), message: optional(text) },
+  async ({ root, rel, message }) => void (await localised(wikiCommit(root, rel, message))),
 )
 
-registerCommand('wiki_commit_failed_since', { root: text, since: number }, ({ root, since }) =>
-  localised(wikiCommitFailedSince(root, since)),
+registerCommand('wiki_history', { root: text, rels: list(text) }, async ({ root, rels }) =>
+  stateOf(await localised(wikiHistory(root, rels))),
 )
+
+registerCommand(
+  'wiki_keep_in_history',
+  { root: text, rels: list(text), removed: removedPart },
+  ({ root, rels, removed }) => localised(wikiKeepInHistory(root, rels, removed)),
+)
+
+onCommit((outcome) => {
+  if (outcome.state === 'failed' || outcome.state === 'paused') emit('wiki-not-committed', stateOf(outcome))
+})
+
+function stateOf({ state, reason }: CommitOutcome): HistoryState {
+  return { state, reason: tr(reason.zh, reason.en) }
+}
 
 function localised<T>(work: Promise<T>): Promise<T> {
   return work.catch((error) => {

@@ -9,7 +9,7 @@ import type { BatchStatement } from '../db/connection.ts'
 import type { FtsRequest, ScoredChunk } from '../fts/searchRequest.ts'
 import type { UiLanguage } from '../language.ts'
 import type { ChunkEmbedding, VectorAnswer, VectorRequest } from '../vector/chunkVectors.ts'
-import type { WikiImage, WikiTreeEntry } from '../wiki/folderProtocol.ts'
+import type { HistoryState, RemovedPart, WikiImage, WikiTreeEntry } from '../wiki/folderProtocol.ts'
 import type { RelayStatus } from './events.ts'
 import type { PreviewState } from './preview.ts'
 import type { TranscriptCleanup, TranscriptSegment } from './transcription.ts'
@@ -100,8 +100,10 @@ export interface Commands {
   wiki_ensure_dir: { args: { root: string; dir: string }; result: null }
   /** Commits the whole folder; `rel` only goes into the message. */
   wiki_commit: { args: { root: string; rel?: string | null; message?: string | null }; result: null }
-  /** No command fails because its commit does. `since` is a time by `Date.now`. */
-  wiki_commit_failed_since: { args: { root: string; since: number }; result: boolean }
+  /** No write fails because its commit does. This tells whether the last one did, and what git records of the pages. */
+  wiki_history: { args: { root: string; rels: string[] }; result: HistoryState }
+  /** Commits what is pending, and fails where the history cannot hold what a tool is about to remove of the pages. */
+  wiki_keep_in_history: { args: { root: string; rels: string[]; removed: RemovedPart }; result: null }
   /** The book's sentences are stored before they are answered. */
   transcribe_media: {
     args: { input: { bookId: string; mediaPath: string; key: string } }

@@ -1,6 +1,7 @@
 // Every event that the main process pushes to the interface, with its payload.
 
 import type { AgentEvent } from '../agent/protocol.ts'
+import type { HistoryState } from '../wiki/folderProtocol.ts'
 import type { TranscribeProgress } from './transcription.ts'
 
 /** The link through which an outside assistant reaches the application. */
@@ -38,6 +39,8 @@ export interface Events {
   'transcribe-progress': TranscribeProgress
   /** One `CaptureProgress`, as the page has encoded it. */
   'zhihu-fetch-progress': string
+  /** The wiki folder's git did not take a commit. */
+  'wiki-not-committed': HistoryState
   'update-progress': { downloaded: number; total: number }
 }
 

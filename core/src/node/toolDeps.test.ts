@@ -94,9 +94,9 @@ test('what was written into a briefing by hand is in the history before the brie
   const { deps, wiki } = await open({ 'digests/2024-01-05.md': 'My own words.' })
   await deps.writeDigest('2024-01-05', 'Rewritten.')
   expect(wiki.git('show', 'HEAD:digests/2024-01-05.md')).toBe('My own words.')
-  expect([await deps.readDigest('2024-01-05'), await deps.didCommitFailSince(0)]).toEqual(['Rewritten.', false])
+  expect(await deps.readDigest('2024-01-05')).toBe('Rewritten.')
 
   wiki.write('.git/index.lock', '')
-  await deps.writeDigest('2024-01-05', 'Again.')
-  expect(await deps.didCommitFailSince(0)).toBe(true)
+  await expect(deps.writeDigest('2024-01-05', 'Again.')).rejects.toThrow('index.lock')
+  expect(await deps.readDigest('2024-01-05')).toBe('Rewritten.')
 })

@@ -10,7 +10,8 @@ import { feedQueries } from '../tools/feedQueries.ts'
 import { listIndexStatusFromDb, listTopicsFromDb } from '../tools/libraryQueries.ts'
 import type { SharedToolDeps } from '../tools/toolDeps.ts'
 import { McpToolError } from '../tools/toolError.ts'
-import { wikiCommitFailedSince } from '../wiki/folder/git.ts'
+import { inLanguage } from '../wiki/folder/failure.ts'
+import { wikiHistory } from '../wiki/folder/history.ts'
 import { WIKI_ROOT_KEY } from '../wiki/folders.ts'
 import { findBookBySourceUrlFromDb, getBookRawTextFromDb, listBooksFromDb } from './bookReaders.ts'
 import { searchBooksOn } from './searchBooks.ts'
@@ -35,7 +36,10 @@ export function createNodeToolDeps(db: DbConnection): SharedToolDeps {
 
   return {
     uiLanguage: () => readUiLanguageFromDb(db),
-    didCommitFailSince: async (time) => wikiCommitFailedSince(await wikiRoot(), time),
+    async historyOf(rels) {
+      const { state, reason } = await wikiHistory(await wikiRoot(), rels)
+      return { state, reason: reason[await readUiLanguageFromDb(db)] }
+    },
 
     listBooks: () => listBooksFromDb(db),
     listTopics: () => listTopicsFromDb(db),
@@ -52,7 +56,10 @@ export function createNodeToolDeps(db: DbConnection): SharedToolDeps {
 
     listDigests: async () => listDigestsFromDir(await wikiRoot()),
     readDigest: async (date) => readDigestFromDir(await wikiRoot(), date),
-    writeDigest: async (date, text) => writeDigestToDir(await wikiRoot(), date, text),
+    async writeDigest(date, text) {
+      const language = await readUiLanguageFromDb(db)
+      await writeDigestToDir(await wikiRoot(), date, text).catch((error) => Promise.reject(inLanguage(error, language)))
+    },
     readTopicIntro: async () => readTopicIntroFromDir(await wikiRoot()),
     listResearchTopics: async () => listResearchTopicsFromDir(await wikiRoot()),
     listTopicSummaries: async () => listTopicSummariesFromDir(await wikiRoot()),

@@ -14,7 +14,7 @@ import {
 } from '../tools/briefing/digest.ts'
 import { parentTopicsOf } from '../tools/frontmatter.ts'
 import type { TopicSummary } from '../tools/records.ts'
-import { wikiCommit } from '../wiki/folder/git.ts'
+import { wikiKeepInHistory } from '../wiki/folder/history.ts'
 import { NATIVE_TOPIC_SUFFIX, OUTPUTS_DIR, QUESTIONS_DIR, TOPIC_INTRO_REL } from '../wiki/folders.ts'
 
 /** Oldest first. */
@@ -36,7 +36,7 @@ export async function writeDigestToDir(root: string, date: string, text: string)
   const file = digestFile(root, date)
   await mkdir(dirname(file), { recursive: true })
   // Words that were written into it by hand, with the application closed, exist nowhere else.
-  if ((await readOptional(file)) !== null) await wikiCommit(root, digestRel(date))
+  if ((await readOptional(file)) !== null) await wikiKeepInHistory(root, [digestRel(date)], 'all')
   await replaceFile(file, text)
 }
 

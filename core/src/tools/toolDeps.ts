@@ -3,6 +3,7 @@
 // offers only what the database and the folder can do alone; there the others are absent, and a tool says so.
 
 import type { UiLanguage } from '../language.ts'
+import type { HistoryState, RemovedPart } from '../wiki/folderProtocol.ts'
 import type { ModuleExports } from '../wikiModuleSpec.ts'
 import type { BookChapter } from './bookText.ts'
 import type { DigestEntry } from './briefing/digest.ts'
@@ -35,8 +36,8 @@ import type { ToolSearchResult } from './refs.ts'
 export interface SharedToolDeps extends LibraryDeps, PassageDeps, FeedReadingDeps, BriefingDeps {
   /** Read anew at every call. */
   uiLanguage(): Promise<UiLanguage>
-  /** No member fails because its commit does. `time` is by `Date.now`. */
-  didCommitFailSince(time: number): Promise<boolean>
+  /** For after a write, since none fails because its own commit does: whether the history holds what it left. */
+  historyOf(rels: readonly string[]): Promise<HistoryState>
 }
 
 export interface AppOnlyToolDeps extends ImportDeps, FeedKeepingDeps, WikiPageDeps, TopicDeps {}
@@ -94,6 +95,7 @@ export interface BriefingDeps {
   /** Oldest first. */
   listDigests(): Promise<readonly DigestEntry[]>
   readDigest(date: string): Promise<string | null>
+  /** Refuses to replace one whose words the history cannot hold. */
   writeDigest(date: string, text: string): Promise<void>
   readTopicIntro(): Promise<string | null>
   listResearchTopics(): Promise<readonly string[]>
@@ -134,14 +136,15 @@ export interface WikiPageDeps {
   getRelationMap(): Promise<ToolRelationMap>
   /** Header and body in one write. */
   createWikiPage(page: NewWikiPage): Promise<{ rel: string; title: string }>
-  /** False, with nothing written, when the page no longer holds `base`: the caller reads again. */
-  writeWikiPage(rel: string, text: string, base: string): Promise<boolean>
-  /** Its last text goes into the history first. `affected` are the titles of the pages that linked to it. */
+  /**
+   * False, with nothing written, when the page no longer holds `base`: the caller reads again. What is `removed` goes
+   * into the history first, and a write that would lose it is refused.
+   */
+  writeWikiPage(rel: string, text: string, base: string, removed: RemovedPart): Promise<boolean>
+  /** Refused unless the history holds its last text. `affected` are the titles of the pages that linked to it. */
   deleteWikiPage(rel: string): Promise<{ affected: string[] }>
   /** What the module runtime offers to the modules of a page. */
   readModuleExports(): Promise<ModuleExports>
-  /** Commits what is uncommitted, so that the history holds the text that a tool has read and is about to destroy. */
-  commitPendingWiki(): Promise<void>
 }
 
 export interface TopicDeps {
@@ -149,7 +152,7 @@ export interface TopicDeps {
   /** `backlinks` counts the pages whose links or topic follow; `failedRels` could not be rewritten. */
   renameTopic(topic: TopicRef, newName: string): Promise<{ rel: string; backlinks: number; failedRels: string[] }>
   setTopicStatus(rel: string, status: TopicStatus): Promise<void>
-  /** The pages that belong to it alone go with it. */
+  /** The pages that belong to it alone go with it. Refused unless the history holds them all. */
   deleteTopic(topic: TopicRef): Promise<{ removedPages: number }>
   /** Files the sources in `addRel` and in no other topic; without it, takes them out of `removeRels`. */
   moveBooksToTopic(move: {

@@ -15,5 +15,19 @@ export interface WikiImage {
   data: string
 }
 
+/** Whether a commit holds what some pages hold now. */
+export interface HistoryState<Reason = string> {
+  /**
+   * "none": there is no git, or no repository. "ignored": git records some of the pages nowhere. "paused": a merge or the
+   * like of the user's is open, and nothing is committed until it has ended.
+   */
+  state: 'held' | 'none' | 'ignored' | 'paused' | 'failed'
+  /** For the user; git's own words where it has failed. Empty for "held" and "none". */
+  reason: Reason
+}
+
+/** What a change takes away of a page: "all" for a deletion, and for a text that replaces the whole page. */
+export type RemovedPart = 'nothing' | 'a part' | 'all'
+
 /** Begins the message of a change that was refused because the file no longer holds the text it was based on. */
 export const STALE_WRITE_PREFIX = 'STALE_WRITE: '

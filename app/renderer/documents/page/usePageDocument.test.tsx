@@ -148,7 +148,7 @@ test('a tool builds on unsaved words, what is typed during its write is kept, an
     stopTyping()
     view.type('A. Mine, more and more\n\nB.')
   })
-  expect(await appToolDeps.writeWikiPage(REL, base.replace('B.', 'C.'), base)).toBe(true)
+  expect(await appToolDeps.writeWikiPage(REL, base.replace('B.', 'C.'), base, 'a part')).toBe(true)
   expect([await view.flush(), wiki.read(REL)]).toEqual([true, 'A. Mine, more and more\n\nC.\n'])
   await act(view.page.review.revertAll)
   expect(wiki.read(REL)).toBe('A. Mine, more and more\n\nB.\n')

@@ -5,6 +5,7 @@ export default {
     zh: '自动保存：停笔即落盘，稍后记入 git',
     en: 'Autosave: saved to disk when you stop typing, committed to git later',
   },
+  notCommitted: { zh: '改动已保存，但没有提交到 git', en: 'Your changes are saved, but not committed to git' },
   updatedAt: { zh: '{{date}}更新', en: 'Updated {{date}}' },
   loading: { zh: '加载中…', en: 'Loading…' },
   readFailed: { zh: '读取失败', en: "Couldn't read the page" },

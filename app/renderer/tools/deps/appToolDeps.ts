@@ -3,7 +3,7 @@
 
 import type { AppOnlyToolDeps, SharedToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { currentUiLanguage } from '../../i18n/index.ts'
-import { commitFailedSince } from '../../wiki/wikiService.ts'
+import { historyOf } from '../../wiki/wikiService.ts'
 import { briefingDeps } from './briefingDeps.ts'
 import { feedKeepingDeps, feedReadingDeps } from './feedDeps.ts'
 import { importDeps, libraryDeps, passageDeps } from './libraryDeps.ts'
@@ -13,7 +13,7 @@ import { requireWikiRoot } from './wikiAccess.ts'
 
 export const appToolDeps: SharedToolDeps & AppOnlyToolDeps = {
   uiLanguage: async () => currentUiLanguage(),
-  didCommitFailSince: async (time) => commitFailedSince(await requireWikiRoot(), time),
+  historyOf: async (rels) => historyOf(await requireWikiRoot(), [...rels]),
   ...libraryDeps,
   ...importDeps,
   ...passageDeps,

@@ -13,7 +13,7 @@ import { unwrapLinkName } from '../../wiki/links.ts'
 import { changePageForTool } from '../../wiki/pages/toolWrites.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { readTopicIntro } from '../../wiki/topics/topicIntro.ts'
-import { bulkReader, commitWiki, ensureDir, listTree, readFileIfPresent } from '../../wiki/wikiService.ts'
+import { bulkReader, ensureDir, listTree, readFileIfPresent } from '../../wiki/wikiService.ts'
 import { loadWikiIndex, requireWikiRoot } from './wikiAccess.ts'
 
 export const briefingDeps: BriefingDeps = {
@@ -42,11 +42,7 @@ export const briefingDeps: BriefingDeps = {
     const rel = digestRel(date)
     await ensureDir(root, DIGEST_DIR)
     await saveOpenPages(root, [rel])
-    await changePageForTool(root, rel, async (replaced) => {
-      // It may hold words that were typed a moment ago.
-      if (replaced !== null) await commitWiki(root, rel)
-      return text
-    })
+    await changePageForTool(root, rel, 'all', () => text)
     announceDigestWritten(date)
   },
 

@@ -7,7 +7,7 @@ import { listBookTitles } from '../../library/libraryService.ts'
 import { createLegacySourcePage } from '../../wiki/pages/bookPages.ts'
 import { createKnowledgePage } from '../../wiki/pages/knowledgePages.ts'
 import { treeFileTitles } from '../../wiki/pages/pageNames.ts'
-import { deletePageForUser } from '../../wiki/pages/pageWrites.ts'
+import { deletePageForTool } from '../../wiki/pages/toolWrites.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
@@ -16,7 +16,7 @@ import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
 import { pageTopicRels, topicMaterialBookIds } from '../../wiki/topics/topicRelations.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiIndex, WikiPageEntry } from '../../wiki/wikiIndex.ts'
-import { commitWiki, readFile } from '../../wiki/wikiService.ts'
+import { readFile } from '../../wiki/wikiService.ts'
 import { loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
 
 export const pageDeps: WikiPageDeps = {
@@ -59,10 +59,10 @@ export const pageDeps: WikiPageDeps = {
     return { rel, title: titleOfRel(rel) }
   },
 
-  async writeWikiPage(rel, text, base) {
+  async writeWikiPage(rel, text, base, removed) {
     // What was typed since the read is not saved first: a quick typist would overtake every attempt.
     let holdsBase = false
-    await rewritePage(rel, (current) => {
+    await rewritePage(rel, removed, (current) => {
       holdsBase = current === base
       return holdsBase ? text : current
     })
@@ -72,15 +72,12 @@ export const pageDeps: WikiPageDeps = {
   async deleteWikiPage(rel) {
     const root = await requireWikiRoot()
     const { backlinks, byRel } = await loadWikiIndex()
-    await deletePageForUser(root, rel)
+    await deletePageForTool(root, rel)
     await refreshWikiTreeAndIndex()
     return { affected: (backlinks.get(rel) ?? []).map((linking) => byRel.get(linking)?.title ?? titleOfRel(linking)) }
   },
 
   readModuleExports: async () => (await fetch(MODULE_EXPORTS_PATH)).json(),
-
-  // Open pages are not saved again: a typist or a ticking module would then overtake every read.
-  commitPendingWiki: async () => commitWiki(await requireWikiRoot()),
 }
 
 function pageInfo(page: WikiPageEntry, index: WikiIndex, books: MapBooks): WikiPageInfo {

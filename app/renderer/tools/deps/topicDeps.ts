@@ -11,14 +11,16 @@ import { freshWikiIndex, refreshChangedPages, refreshWikiTreeAndIndex } from '..
 import { pagesReferringTo } from '../../wiki/rename/renamePage.ts'
 import { moveBooksToTopic, setBooksTopics } from '../../wiki/topics/bookTopics.ts'
 import { deleteTopicPage, renameTopicPage, validateTopicTitle } from '../../wiki/topics/topicActions.ts'
+import type { KeepPages } from '../../wiki/topics/topicDelete.ts'
 import { createTopicFile, topicRelOf } from '../../wiki/topics/topicFiles.ts'
 import { exclusiveTopicOutputs } from '../../wiki/topics/topicRelations.ts'
-import { commitWiki } from '../../wiki/wikiService.ts'
+import { commitWiki, keepInHistory } from '../../wiki/wikiService.ts'
 import { changePresentPage, loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
 
 /** Each waits mostly for the disk. */
 const WRITES_AT_ONCE = 16
 
+const keepWhole: KeepPages = (root, rels) => keepInHistory(root, rels, 'all')
 const reloadLibrary = () => useBookStore.getState().loadBooks()
 
 export const topicDeps: TopicDeps = {
@@ -47,13 +49,13 @@ export const topicDeps: TopicDeps = {
 
   async setTopicStatus(rel, status) {
     await saveOpenPages(await requireWikiRoot(), [rel])
-    await rewritePage(rel, (text) => setQuestionStatus(text, status))
+    await rewritePage(rel, 'nothing', (text) => setQuestionStatus(text, status))
   },
 
   async deleteTopic({ rel, topicId }) {
     const root = await requireWikiRoot()
     const removedPages = exclusiveTopicOutputs(await freshWikiIndex(root), rel).length
-    await deleteTopicPage(root, rel).finally(refreshWikiTreeAndIndex)
+    await deleteTopicPage(root, rel, keepWhole).finally(refreshWikiTreeAndIndex)
     if (topicId) await topicGroups.deleteTopic(topicId).then(reloadLibrary)
     return { removedPages }
   },
@@ -74,7 +76,7 @@ export const topicDeps: TopicDeps = {
     const change = (text: string) => setPageTopic(text, topicName)
     await saveOpenPages(root, rels)
     await forEachAtOnce(rels, WRITES_AT_ONCE, (rel) =>
-      changePresentPage(root, rel, change, { commit: false }).catch((error) => void errors.set(rel, error)),
+      changePresentPage(root, rel, 'nothing', change, { commit: false }).catch((error) => void errors.set(rel, error)),
     )
     await Promise.all([refreshChangedPages(root, rels), commitWiki(root, rels[0])])
     return errors

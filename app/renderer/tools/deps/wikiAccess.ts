@@ -1,6 +1,7 @@
 // The wiki folder and its index as a tool needs them: a call may come before any screen has asked for either.
 
 import { McpToolError } from '@quillmere/core/tools/toolError.ts'
+import type { RemovedPart } from '@quillmere/core/wiki/folderProtocol.ts'
 import { i18n } from '../../i18n/index.ts'
 import type { ChangeOptions } from '../../wiki/changePage.ts'
 import { changePageForTool } from '../../wiki/pages/toolWrites.ts'
@@ -25,9 +26,9 @@ export async function loadWikiIndex(): Promise<WikiIndex> {
 }
 
 /** Changes a page that exists, and shows that in its views and in the index. */
-export async function rewritePage(rel: string, change: (text: string) => string): Promise<void> {
+export async function rewritePage(rel: string, removed: RemovedPart, change: (text: string) => string): Promise<void> {
   const root = await requireWikiRoot()
-  await changePresentPage(root, rel, change)
+  await changePresentPage(root, rel, removed, change)
   await refreshWikiPageNow(root, rel)
 }
 
@@ -35,6 +36,7 @@ export async function rewritePage(rel: string, change: (text: string) => string)
 export function changePresentPage(
   root: string,
   rel: string,
+  removed: RemovedPart,
   change: (text: string) => string,
   options?: Pick<ChangeOptions, 'commit'>,
 ): Promise<void> {
@@ -42,7 +44,7 @@ export function changePresentPage(
     if (text === null) throw new Error(`${i18n.t('editor:common.readFailed')}: ${rel}`)
     return change(text)
   }
-  return changePageForTool(root, rel, changeIfPresent, options)
+  return changePageForTool(root, rel, removed, changeIfPresent, options)
 }
 
 async function chosenRoot(): Promise<string | null> {

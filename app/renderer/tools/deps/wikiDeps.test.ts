@@ -73,10 +73,13 @@ test("a page is created whole in one write, as the assistant's", async () => {
 test('a write is refused when the page has changed, also at the last moment', async () => {
   const wiki = await start()
   const stop = wiki.before('wiki_write_file', () => wiki.write(SILT, 'Theirs.\n'))
-  expect([await deps.writeWikiPage(SILT, 'Ours.\n', files[SILT] ?? ''), wiki.read(SILT)]).toEqual([false, 'Theirs.\n'])
+  expect([await deps.writeWikiPage(SILT, 'Ours.\n', files[SILT] ?? '', 'all'), wiki.read(SILT)]).toEqual([
+    false,
+    'Theirs.\n',
+  ])
   stop()
-  expect([await deps.writeWikiPage(SILT, 'Both.\n', 'Theirs.\n'), wiki.read(SILT)]).toEqual([true, 'Both.\n'])
-  await expect(deps.writeWikiPage('concepts/Gone.md', 'New.\n', '')).rejects.toThrow('Gone.md')
+  expect([await deps.writeWikiPage(SILT, 'Both.\n', 'Theirs.\n', 'all'), wiki.read(SILT)]).toEqual([true, 'Both.\n'])
+  await expect(deps.writeWikiPage('concepts/Gone.md', 'New.\n', '', 'all')).rejects.toThrow('Gone.md')
   expect(await deps.deleteWikiPage(NOTES)).toEqual({ affected: [] })
 })
 

@@ -68,13 +68,20 @@ export async function changePageForUser(
 
 /** For a page that may be open. Answers the text that it had, with all that was typed there. */
 export function deletePageForUser(root: string, rel: string): Promise<string> {
-  return withPagesHeld(root, [rel], async () => {
-    // Saves are committed late, and the history may soon be all that holds the last words.
-    await commitWiki(root)
-    return inPageQueue(root, rel, async () => {
+  return deletePage(root, rel, () => commitWiki(root))
+}
+
+/**
+ * `keepText` puts the page's last words into the history, which may soon be all that holds them: saves are committed
+ * late. The page stays if it fails.
+ */
+export function deletePage(root: string, rel: string, keepText: () => Promise<void>): Promise<string> {
+  return withPagesHeld(root, [rel], () =>
+    inPageQueue(root, rel, async () => {
       const text = await readFile(root, rel)
+      await keepText()
       await deleteFile(root, rel, { base: text })
       return text
-    })
-  })
+    }),
+  )
 }

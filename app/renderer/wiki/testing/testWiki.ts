@@ -9,6 +9,7 @@
 import type { CommandName } from '@quillmere/core/bridge/commands.ts'
 import type { Row } from '@quillmere/core/db/connection.ts'
 import type { FolderFiles, TestFolder } from '@quillmere/core/wiki/folder/testing/testFolderTypes.ts'
+import type { RemovedPart } from '@quillmere/core/wiki/folderProtocol.ts'
 import { afterAll } from 'vitest'
 import { currentUiLanguage } from '../../i18n/index.ts'
 import { database, resetLibrary } from '../../library/testing/testLibrary.ts'
@@ -31,7 +32,7 @@ export interface WikiCall {
   dir?: string
   lang?: string
   message?: string
-  since?: number
+  removed?: RemovedPart
 }
 
 export interface TestWiki extends TestFolder {
@@ -44,7 +45,7 @@ export interface TestWiki extends TestFolder {
 }
 
 // Named by variables, so that Node's types stay out of the interface's.
-const modules = ['failure', 'git', 'images', 'pages', 'seed', 'tree', 'testing/testFolder'].map(
+const modules = ['failure', 'git', 'history', 'images', 'pages', 'seed', 'tree', 'testing/testFolder'].map(
   (name) => `@quillmere/core/wiki/folder/${name}.ts`,
 )
 const core = Object.assign({}, ...(await Promise.all(modules.map((path) => import(path)))))
@@ -62,7 +63,11 @@ const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
   wiki_delete_file: ({ root, rel, commit, base }) => core.wikiDeleteFile(root, rel, { commit, base }),
   wiki_ensure_dir: ({ root, dir }) => core.wikiEnsureDir(root, dir),
   wiki_commit: ({ root, rel, message }) => core.wikiCommit(root, rel, message),
-  wiki_commit_failed_since: ({ root, since }) => core.wikiCommitFailedSince(root, since),
+  wiki_history: async ({ root, rels }) => {
+    const { state, reason } = await core.wikiHistory(root, rels)
+    return { state, reason: reason[currentUiLanguage()] }
+  },
+  wiki_keep_in_history: ({ root, rels, removed }) => core.wikiKeepInHistory(root, rels, removed),
 }
 
 const folders: TestFolder[] = []

@@ -20,7 +20,7 @@ import type { TopicStatus, WikiPageEntry } from '../wikiIndex.ts'
 import { readFileIfPresent } from '../wikiService.ts'
 import { moveBooksToTopic, revertBooksTopics } from './bookTopics.ts'
 import { noteFormerTopic } from './formerTopics.ts'
-import { type DeletedTopic, deleteTopicFiles, restoreTopicFiles } from './topicDelete.ts'
+import { type DeletedTopic, deleteTopicFiles, type KeepPages, restoreTopicFiles } from './topicDelete.ts'
 import { createTopicFile, introduceTopic, topicNameTaken, topicRelOf, topicTitleObjection } from './topicFiles.ts'
 import { dropIntroLine } from './topicIntro.ts'
 import { exclusiveTopicOutputs } from './topicRelations.ts'
@@ -204,10 +204,10 @@ export async function deleteTopics(
 }
 
 /** With the pages filed under it and its pin. Throws a message for the user; the caller refreshes. */
-export async function deleteTopicPage(root: string, rel: string): Promise<DeletedTopic> {
+export async function deleteTopicPage(root: string, rel: string, keepPages?: KeepPages): Promise<DeletedTopic> {
   const pages = [rel, ...exclusiveTopicOutputs(useWikiIndexStore.getState().index, rel).map((page) => page.rel)]
   if (!(await saveOpenPages(root, pages))) throw new Error(i18n.t('page:topic.saveFailedBeforeDelete'))
-  const deleted = await deleteTopicFiles(root, rel)
+  const deleted = await deleteTopicFiles(root, rel, keepPages)
   useTopicPinsStore.getState().removeRel(root, rel)
   noteFormerTopic(root, rel)
   return deleted

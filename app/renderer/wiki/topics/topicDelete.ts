@@ -1,6 +1,7 @@
 // Deletes a topic together with the pages that exist only for it, and puts all of it back for Undo. Links, to-dos, pins
 // and open tabs are the caller's to update.
 
+import { TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
 import { awaitedByEnding } from '../../platform/ending.ts'
 import { inPageQueue } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
@@ -26,17 +27,25 @@ export interface DeletedTopic {
 }
 
 /**
+ * Puts the last words of these pages into the history, which is all that holds them once Undo is no longer offered:
+ * saves are committed late. The pages stay if it fails.
+ */
+export type KeepPages = (root: string, rels: string[]) => Promise<void>
+
+const commitPending: KeepPages = (root) => commitWiki(root)
+
+/**
  * Looks for the topic's pages in a fresh index: by an older one it would delete a page that has moved to another topic.
  * When one deletion fails, the pages that had gone are put back.
  */
-export function deleteTopicFiles(root: string, rel: string): Promise<DeletedTopic> {
-  return awaitedByEnding(deleteWithIntro(root, rel))
+export function deleteTopicFiles(root: string, rel: string, keepPages = commitPending): Promise<DeletedTopic> {
+  return awaitedByEnding(deleteWithIntro(root, rel, keepPages))
 }
 
-async function deleteWithIntro(root: string, rel: string): Promise<DeletedTopic> {
+async function deleteWithIntro(root: string, rel: string, keepPages: KeepPages): Promise<DeletedTopic> {
   const index = await freshWikiIndex(root)
   const rels = [rel, ...exclusiveTopicOutputs(index, rel).map((page) => page.rel)]
-  const backups = await withPagesHeld(root, rels, () => deletePages(root, rels))
+  const backups = await withPagesHeld(root, rels, () => deletePages(root, rels, keepPages))
   const title = titleOfRel(rel)
   // A namesake in another folder shares the line, and still needs it.
   if (index.byType.question.some((other) => other.title === title && other.rel !== rel)) return { backups, intros: [] }
@@ -60,10 +69,10 @@ export async function restoreTopicFiles(
   if (failures.length > 0) throw failures[0]
 }
 
-async function deletePages(root: string, rels: readonly string[]): Promise<PageBackup[] | null> {
-  // Saves are committed late. Once Undo is no longer offered, the history is all that holds the last words.
-  await commitWiki(root)
+async function deletePages(root: string, rels: readonly string[], keepPages: KeepPages): Promise<PageBackup[] | null> {
   const texts = await Promise.all(rels.map((rel) => readFile(root, rel).catch(() => undefined)))
+  // The topic's line in the file of the intros goes as well.
+  await keepPages(root, [...rels, TOPIC_INTRO_REL])
   const deleted: PageBackup[] = []
   try {
     for (const [at, rel] of rels.entries()) {

@@ -3,7 +3,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { asString } from '../args.ts'
-import { notCommittedNote, watchCommits } from '../history.ts'
+import { notCommittedNote } from '../history.ts'
 import { joinNotes } from '../resultRows.ts'
 import { feedItemShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -60,7 +60,6 @@ export async function writeFeedDigest(args: DigestArgs, deps: ToolDeps, now = Da
     const replaced = entries.find((entry) => entry.date === date)?.meta ?? null
     const editedByUser = replaced?.editedByUser ?? false
     const meta = { date, windowStart: window.start, windowEnd: window.end, generatedAt: now, generator, editedByUser }
-    const isCommitted = watchCommits(deps)
     await deps.writeDigest(date, serializeDigest(meta, body))
     return {
       date,
@@ -73,7 +72,7 @@ export async function writeFeedDigest(args: DigestArgs, deps: ToolDeps, now = Da
       ...(editedByUser && { edited_by_user: true }),
       note: joinNotes(
         receiptNote(replaced, lang),
-        replaced !== null && !(await isCommitted()) && notCommittedNote(lang),
+        replaced !== null && ((await notCommittedNote(deps, [digestRel(date)], lang)) ?? false),
       ),
     }
   })

@@ -2,9 +2,9 @@
 // happens only if the file still holds what was read; otherwise the change is made again on the newer text.
 
 import type { BothLanguages } from '../../language.ts'
+import type { RemovedPart } from '../../wiki/folderProtocol.ts'
 import { lineAt, splitPage } from '../../wiki/headerLines.ts'
 import type { ToolResult } from '../args.ts'
-import { notCommittedNote } from '../history.ts'
 import { collapseModules } from '../modules/moduleFold.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { toolError } from '../toolError.ts'
@@ -27,8 +27,8 @@ export interface Remarks {
 
 export interface ChangedBody extends Remarks {
   body: string
-  /** What is gone of the old body. The history must hold it before the write. */
-  drops: 'nothing' | 'a part' | 'all'
+  /** What is gone of the old body. */
+  removed: RemovedPart
 }
 
 /** `change` throws to refuse, and may run more than once. The header stays byte for byte. */
@@ -39,7 +39,6 @@ export async function changeBody(
   change: (stored: StoredBody) => ChangedBody | Promise<ChangedBody>,
 ): Promise<ToolResult> {
   const { wiki } = call
-  let hasCommitted = false
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
     const before = await wiki.readWikiPage(page.rel)
     const { head, body } = splitPage(before)
@@ -49,12 +48,9 @@ export async function changeBody(
     // In a page without a header, a body that begins with a rule could be read as one, and vanish from the editor.
     const wouldBeHeader = splitPage(head + changed.body).head.trimEnd() !== head.trimEnd()
     const after = head + (wouldBeHeader ? withLineEnds('\n') : '') + changed.body
-    // A second attempt follows a save. Only a rewrite drops what that save brought, and so commits again.
-    if (changed.drops === 'all' || (changed.drops === 'a part' && !hasCommitted)) {
-      await wiki.commitPendingWiki()
-      hasCommitted = true
+    if (await wiki.writeWikiPage(page.rel, after, before, changed.removed)) {
+      return receipt(action, page, after, call, changed)
     }
-    if (await wiki.writeWikiPage(page.rel, after, before)) return receipt(action, page, after, call, changed)
   }
   throw toolError(call.lang, {
     zh: `「${page.title}」一直在被改动（多半是用户正在输入），本次没有改任何东西。稍等一下，重新读一遍这一页再试。`,
@@ -67,10 +63,10 @@ export async function receipt(
   action: 'create' | 'edit',
   page: WikiPageInfo,
   text: string,
-  { world, lang, isCommitted }: PageCall,
+  { world, lang, notCommittedNote }: PageCall,
   remarks: Remarks,
 ): Promise<ToolResult> {
-  const committed = await isCommitted()
+  const notCommitted = await notCommittedNote([page.rel])
   const { head, body } = splitPage(text)
   const warnings = [...remarks.warnings, ...bodyWarnings(page, collapseModules(body).text, world.pages, lang)]
   return {
@@ -79,9 +75,9 @@ export async function receipt(
     kind: pageLabel(page.type, lang),
     path: page.rel,
     frontmatter: head,
-    committed,
+    committed: notCommitted === null,
     ...(warnings.length > 0 && { warnings }),
-    note: committed ? remarks.note(true) : `${remarks.note(false).trimEnd()} ${notCommittedNote(lang)}`,
+    note: notCommitted === null ? remarks.note(true) : `${remarks.note(false).trimEnd()} ${notCommitted}`,
   }
 }
 

@@ -68,7 +68,7 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   if (repaired !== request.body) {
     return changeBody('create', page, call, () => ({
       body: `\n${repaired.trim()}\n`,
-      drops: 'nothing',
+      removed: 'nothing',
       warnings,
       note,
     }))

@@ -55,7 +55,7 @@ export async function editModule(call: PageCall): Promise<ToolResult> {
       })
     return {
       body: body.slice(0, fence.start) + withLineEnds(written) + body.slice(fence.end),
-      drops: 'a part',
+      removed: 'a part',
       warnings: editableTextWarnings(attrs, lang),
       note,
     }

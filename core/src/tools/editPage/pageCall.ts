@@ -2,7 +2,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { requiredArg, type ToolArgs } from '../args.ts'
-import { watchCommits } from '../history.ts'
+import { notCommittedNote } from '../history.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import type { ToolDeps, WikiPageDeps } from '../toolDeps.ts'
 import { toolError } from '../toolError.ts'
@@ -22,8 +22,8 @@ export interface PageCall {
   lang: UiLanguage
   wiki: PageMembers
   world: PageWorld
-  /** Whether all that the call has written so far is in the history. */
-  isCommitted(): Promise<boolean>
+  /** For the receipt. Null when the history holds what the call has made of these pages. */
+  notCommittedNote(rels: readonly string[]): Promise<string | null>
 }
 
 /** Fails outside the application, which alone can change pages. */
@@ -40,10 +40,9 @@ export async function beginCall(
     writeWikiPage: requireApp(deps.writeWikiPage, action, lang),
     deleteWikiPage: requireApp(deps.deleteWikiPage, action, lang),
     readModuleExports: requireApp(deps.readModuleExports, action, lang),
-    commitPendingWiki: requireApp(deps.commitPendingWiki, action, lang),
   }
   const [books, pages] = await Promise.all([deps.listBooks(), wiki.listWikiPages()])
-  return { args, lang, wiki, world: { books, pages }, isCommitted: watchCommits(deps) }
+  return { args, lang, wiki, world: { books, pages }, notCommittedNote: (rels) => notCommittedNote(deps, rels, lang) }
 }
 
 function requireApp<Member>(capability: Member | undefined, action: PageAction, lang: UiLanguage): Member {

@@ -2,7 +2,6 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, asStringArray, type ToolResult } from '../args.ts'
-import { notCommittedNote } from '../history.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
 import { joinNames, pick } from '../toolError.ts'
@@ -25,15 +24,23 @@ async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
   const { lang } = call
   const page = await findRemovable(name, call)
   const { affected } = await call.wiki.deleteWikiPage(page.rel)
-  const committed = await call.isCommitted()
-  const recovery = recoveryNote(committed, 'it', lang)
+  const notCommitted = await call.notCommittedNote([page.rel])
+  const recovery = notCommitted ?? recoveryNote('it', lang)
   const kind = pageLabel(page.type, lang)
   const [count, titles] = [affected.length, joinNames(lang, affected)]
   const note = pick(lang, {
     zh: `已删除${kind}「${page.title}」。只删了这一张，没有级联；${count > 0 ? `${count} 张页面里指向它的链接变成了悬空：${titles}。要清理就逐张 edit 把那些 [[链接]] 改掉。` : '没有别的页面链到它。'}${recovery}`,
     en: `Deleted ${kind} page "${page.title}". Only this page was deleted, nothing cascaded; ${count > 0 ? `links to it in ${count} page(s) are now dangling: ${titles}. To clean up, edit each of them and change those [[links]].` : 'no other page links to it.'} ${recovery}`,
   })
-  return { action: 'delete', page: page.title, kind, path: page.rel, committed, affected_pages: affected, note }
+  return {
+    action: 'delete',
+    page: page.title,
+    kind,
+    path: page.rel,
+    committed: notCommitted === null,
+    affected_pages: affected,
+    note,
+  }
 }
 
 /** A name that fails has a row that says why, and does not stop the others. */
@@ -58,8 +65,8 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
   const dangling = [...allAffected].filter((title) => !deleted.some((page) => page.title === title))
   const failed = results.length - deleted.length
   // Without a deletion there is no commit to ask about, and perhaps no folder.
-  const isCommitted = deleted.length === 0 || (await call.isCommitted())
-  const recovery = recoveryNote(isCommitted, 'them', lang)
+  const notCommitted = deleted.length === 0 ? null : await call.notCommittedNote(deleted.map(({ rel }) => rel))
+  const recovery = notCommitted ?? recoveryNote('them', lang)
   return {
     action: 'delete',
     results,
@@ -67,7 +74,7 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
       zh: `${results.length} 篇里删除了 ${deleted.length} 篇、失败 ${failed} 篇。`,
       en: `Of ${results.length}: ${deleted.length} deleted, ${failed} failed.`,
     }),
-    committed: deleted.length > 0 && isCommitted,
+    committed: deleted.length > 0 && notCommitted === null,
     affected_pages: dangling,
     note: [danglingNote(dangling, recovery, lang), ...(failed > 0 ? [pick(lang, RETRY_HINT)] : [])].join(' '),
   }
@@ -81,8 +88,7 @@ function danglingNote(dangling: readonly string[], recovery: string, lang: UiLan
   })
 }
 
-function recoveryNote(isCommitted: boolean, pronoun: 'it' | 'them', lang: UiLanguage): string {
-  if (!isCommitted) return notCommittedNote(lang)
+function recoveryNote(pronoun: 'it' | 'them', lang: UiLanguage): string {
   return pick(lang, {
     zh: '删错了可以让用户在 app 的 git 历史里找回。',
     en: `If this was a mistake, the user can recover ${pronoun} from the app's git history.`,

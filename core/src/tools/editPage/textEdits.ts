@@ -52,7 +52,7 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
         zh: `已替换「${page.title}」里的那一段${andCommitted(isCommitted).zh}。改别处再调一次 edit，别整页重写。${labels && `删掉了 ${removed.length} 个自定义模块：${labels}。`}${fixed.note}`,
         en: `Replaced that passage in "${page.title}"${andCommitted(isCommitted).en}. To change something else, call edit again; do not rewrite the whole page. ${labels && `Deleted ${removed.length} custom module(s): ${labels}. `}${fixed.note}`,
       })
-    return { body: fixed.body, drops: newText.includes(oldText) ? 'nothing' : 'a part', warnings, note }
+    return { body: fixed.body, removed: newText.includes(oldText) ? 'nothing' : 'a part', warnings, note }
   })
 }
 
@@ -73,7 +73,7 @@ export async function appendPassage(call: PageCall): Promise<ToolResult> {
         zh: `已在「${page.title}」末尾追加一段${andCommitted(isCommitted).zh}。${fixed.note || '原有正文一个字没动。'}`,
         en: `Appended a passage to the end of "${page.title}"${andCommitted(isCommitted).en}. ${fixed.note || 'The existing body was left untouched.'}`,
       })
-    return { body: fixed.body, drops: 'nothing', warnings, note }
+    return { body: fixed.body, removed: 'nothing', warnings, note }
   })
 }
 
@@ -98,7 +98,7 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
         zh: `已整页重写「${page.title}」${andCommitted(isCommitted).zh}。这一版覆盖了之前的全部正文，如果用户没要求整体重写，下次改一句就用精确替换（old_text + new_text）。${fixed.note}`,
         en: `Rewrote the whole of "${page.title}"${andCommitted(isCommitted).en}. This version replaced the entire previous body; unless the user asked for a full rewrite, use an exact replacement (old_text + new_text) to change a sentence next time. ${fixed.note}`,
       })
-    return { body: fixed.body, drops: 'all', warnings, note }
+    return { body: fixed.body, removed: 'all', warnings, note }
   })
 }
 

@@ -3,7 +3,7 @@
 import type { UiLanguage } from '../../language.ts'
 import { listArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { knownStatus, topicStatusLabel, topicStatusValue } from '../browseTopics/vocabulary.ts'
-import { notCommittedNote, watchCommits } from '../history.ts'
+import { notCommittedNote } from '../history.ts'
 import { failure, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'
@@ -86,12 +86,12 @@ export async function deleteTopicsAction(args: ToolArgs, deps: ToolDeps, lang: U
   const deleteTopic = requireTopicCapability(deps.deleteTopic, 'delete', lang)
   return withTopicWorld(deps, 'delete', lang, async (world) => {
     async function remove(topic: Topic) {
-      const isCommitted = watchCommits(deps)
       const { removedPages } = await deleteTopic(topic)
+      const warning = await notCommittedNote(deps, [topic.rel], lang)
       return {
         removed_topic_pages: removedPages,
         books_to_uncategorized: soleTopicBooks(topic, world).length,
-        ...(!(await isCommitted()) && { warning: notCommittedNote(lang) }),
+        ...(warning !== null && { warning }),
       }
     }
 

@@ -4,7 +4,7 @@ import { once } from 'node:events'
 import { chmodSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { gitCommit, wikiCommit, wikiCommitFailedSince } from './git.ts'
+import { gitCommit, wikiCommit } from './git.ts'
 import { wikiWriteFile } from './pages.ts'
 import { folderForTest } from './testing/testFolder.ts'
 
@@ -80,12 +80,14 @@ test.skipIf(process.platform === 'win32')(
   async () => {
     const folder = folderForTest({ 'a.md': 'text' })
     await wikiCommit(folder.root)
-    await wikiCommit(folder.root)
-    expect(await wikiCommitFailedSince(folder.root, 0)).toBe(false)
+    expect((await wikiCommit(folder.root)).state).toBe('held')
     folder.write('.git/hooks/pre-commit', '#!/bin/sh\nexit 1\n')
     chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
     await wikiWriteFile(folder.root, 'a.md', 'other')
-    expect(await wikiCommitFailedSince(folder.root, 0)).toBe(true)
+    expect(await wikiCommit(folder.root)).toMatchObject({
+      state: 'failed',
+      reason: { en: expect.stringContaining('hooks') },
+    })
   },
 )
 
@@ -95,8 +97,8 @@ test.skipIf(process.platform === 'win32')('a commit that hangs is not waited for
   folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
   folder.write('.git/wait', '')
   chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
-  await gitCommit(folder.root, 'slow', 100)
-  expect([folder.commits(), await wikiCommitFailedSince(folder.root, 0)]).toEqual([[], true])
+  expect((await gitCommit(folder.root, 'slow', 100)).state).toBe('failed')
+  expect(folder.commits()).toEqual([])
   folder.remove('.git/wait')
   await gitCommit(folder.root, 'nothing left', 50_000)
   expect(folder.commits()).toEqual(['slow'])

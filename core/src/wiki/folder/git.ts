@@ -1,72 +1,144 @@
-// The wiki folder's history, kept with the user's own `git`. It is best effort: the pages are already on the disk, so a
-// commit that fails is only logged and noted, and the next one carries its changes.
+// The wiki folder's history, kept with the user's own `git`. The pages are already on the disk, so a commit that fails
+// fails nothing else: its outcome tells, and the next commit carries its changes.
 
 import { spawn } from 'node:child_process'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { DRAFT_GLOB } from '../../files/replaceFile.ts'
+import type { BothLanguages } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
 import { serialQueue } from '../../serialQueue.ts'
+import type { HistoryState } from '../folderProtocol.ts'
 import { clearHalfMadeRepository, clearLocksOfKilledRun, forgetGitRun, noteGitRun } from './gitLocks.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
+import { openUserOperation } from './userOperation.ts'
 
 /** A hook or a network drive can make git hang. The command then answers, and the commit runs on. */
 const COMMIT_WAIT_MS = 10_000
+/** An editor that shows the folder's changes, or the user's own git, holds the lock for moments. */
+const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
+/** What became of a commit of the whole folder. One that finds nothing to commit has succeeded. */
+export type CommitOutcome = HistoryState<BothLanguages>
+
+const NO_REASON = { zh: '', en: '' }
+export const HELD: CommitOutcome = { state: 'held', reason: NO_REASON }
+const NO_REPOSITORY: CommitOutcome = { state: 'none', reason: NO_REASON }
+const HANGS = {
+  zh: 'git 一直没有结束，可能是它的一个钩子在等待',
+  en: 'git does not come to an end; one of its hooks may be waiting',
+}
+const SILENT = {
+  zh: 'git 拒绝了提交，没有说明原因，可能是它的一个钩子',
+  en: 'git refused the commit without a reason; it may be one of its hooks',
+}
+
 const commitQueues = new Map<string, ReturnType<typeof serialQueue>>()
-/** By folder: when a commit last left changes out of the history. */
-const lastFailures = new Map<string, number>()
+const lastOutcomes = new Map<string, CommitOutcome>()
+const listeners = new Set<(outcome: CommitOutcome) => void>()
+
+/** Calls `listener` after every commit, of whichever folder. */
+export function onCommit(listener: (outcome: CommitOutcome) => void): void {
+  listeners.add(listener)
+}
 
 /** Commits the whole folder; `rel` only goes into the message. */
-export async function wikiCommit(root: string, rel?: string | null, message?: string | null): Promise<void> {
-  await gitCommit(await canonicalRoot(root), message?.trim() || (rel ? `wiki: 更新 ${rel}` : 'wiki: 更新'))
+export async function wikiCommit(root: string, rel?: string | null, message?: string | null): Promise<CommitOutcome> {
+  return gitCommit(await canonicalRoot(root), message?.trim() || (rel ? `wiki: 更新 ${rel}` : 'wiki: 更新'))
 }
 
-/** `since` is a time by `Date.now`. A commit that hangs has failed; one that finds nothing to commit has not. */
-export async function wikiCommitFailedSince(root: string, since: number): Promise<boolean> {
-  return (lastFailures.get(await canonicalRoot(root)) ?? -1) >= since
+/** Undefined before the first commit of this run. `root` must be canonical. */
+export function lastCommitOutcome(root: string): CommitOutcome | undefined {
+  return lastOutcomes.get(root)
 }
 
-/** `root` must be canonical: the commits of one folder take turns. Never fails. */
-export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS): Promise<void> {
+/** `root` must be canonical: the commits of one folder take turns. Never rejects. */
+export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS): Promise<CommitOutcome> {
   const enqueue = commitQueues.get(root) ?? serialQueue()
   commitQueues.set(root, enqueue)
   return new Promise((resolve) => {
-    const timer = setTimeout(() => {
-      lastFailures.set(root, Date.now())
-      resolve()
-    }, waitMs)
+    function settle(outcome: CommitOutcome): void {
+      lastOutcomes.set(root, outcome)
+      for (const listener of listeners) listener(outcome)
+      resolve(outcome)
+    }
+    const timer = setTimeout(() => settle({ state: 'failed', reason: HANGS }), waitMs)
     enqueue(() => commitAll(root, message))
-      .catch((error) => {
-        lastFailures.set(root, Date.now())
-        warnOfSkippedCommit(error)
-      })
-      .finally(() => {
+      .catch(outcomeOfFailure)
+      .then((outcome) => {
         clearTimeout(timer)
-        resolve()
+        settle(outcome)
       })
   })
 }
 
-async function commitAll(root: string, message: string): Promise<void> {
+async function commitAll(root: string, message: string): Promise<CommitOutcome> {
   clearLocksOfKilledRun(root)
-  if (!present(join(root, '.git')) || clearHalfMadeRepository(root)) await runGit(root, ['init'])
+  if (!present(join(root, '.git')) || clearHalfMadeRepository(root)) {
+    try {
+      await runGit(root, ['init'])
+    } catch (error) {
+      warnOfSkippedCommit(error)
+      return NO_REPOSITORY
+    }
+  }
+  const operation = await openUserOperation(root, runGit)
+  if (operation) return skipped({ state: 'paused', reason: pausedBy(operation) })
   // A page that is being replaced at this moment has a draft beside it.
-  await runGit(root, ['add', '-A', '--', '.', `:(exclude,glob)**/${DRAFT_GLOB}`])
+  await outlastLock(() => runGit(root, ['add', '-A', '--', '.', `:(exclude,glob)**/${DRAFT_GLOB}`]))
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
   // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
   const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false']
   try {
-    await runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message])
+    await outlastLock(() => runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]))
   } catch (error) {
     // Git fails in the same way when there is nothing to commit and when a hook refuses without a word.
     await runGit(root, ['diff', '--cached', '--quiet']).catch(() => Promise.reject(error))
     warnOfSkippedCommit(error)
   }
+  return HELD
+}
+
+async function outlastLock(run: () => Promise<string>): Promise<void> {
+  for (let waits = 0; ; waits++) {
+    try {
+      await run()
+      return
+    } catch (error) {
+      if (waits === LOCK_WAITS || !messageOf(error).includes('index.lock')) throw error
+      await wait(LOCK_WAIT_MS)
+    }
+  }
+}
+
+function outcomeOfFailure(error: unknown): CommitOutcome {
+  warnOfSkippedCommit(error)
+  if (error instanceof SilentGitError) return { state: 'failed', reason: SILENT }
+  if ((error as NodeJS.ErrnoException).syscall?.startsWith('spawn')) return NO_REPOSITORY
+  const words = messageOf(error)
+  return { state: 'failed', reason: { zh: words, en: words } }
+}
+
+function pausedBy(operation: BothLanguages): BothLanguages {
+  return {
+    zh: `这个目录里还有没完成的 git 操作：${operation.zh}`,
+    en: `${operation.en} is still open in this folder's git repository`,
+  }
+}
+
+function skipped(outcome: CommitOutcome): CommitOutcome {
+  warnOfSkippedCommit(outcome.reason.en)
+  return outcome
 }
 
 function warnOfSkippedCommit(error: unknown): void {
   console.warn(`[wiki] git commit skipped: ${messageOf(error)}`)
+}
+
+/** Git failed and did not say why. */
+class SilentGitError extends Error {
+  override name = 'SilentGitError'
 }
 
 /** Answers what git printed, trimmed. */
@@ -74,7 +146,12 @@ export function runGit(root: string, args: readonly string[]): Promise<string> {
   return new Promise((resolve, reject) => {
     // Git may take its lock before we learn its id.
     noteGitRun(root, process.pid)
-    const git = spawn('git', args, { cwd: root, env: gitEnv(), stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+    const git = spawn('git', args, {
+      cwd: root,
+      env: gitEnv(root),
+      stdio: ['ignore', 'pipe', 'pipe'],
+      windowsHide: true,
+    })
     if (git.pid !== undefined) noteGitRun(root, git.pid)
     const [output, complaints]: [Buffer[], Buffer[]] = [[], []]
     const textOf = (chunks: Buffer[]) => Buffer.concat(chunks).toString().trim()
@@ -83,13 +160,15 @@ export function runGit(root: string, args: readonly string[]): Promise<string> {
     git.stderr.on('data', (chunk) => complaints.push(chunk))
     git.on('close', (status, signal) => {
       if (signal === null) forgetGitRun(root)
+      const words = textOf(complaints)
       if (status === 0) resolve(textOf(output))
-      else reject(new Error(textOf(complaints) || `git ${args.join(' ')} failed`))
+      else reject(words ? new Error(words) : new SilentGitError(`git ${args.join(' ')} failed`))
     })
   })
 }
 
-/** Variables such as GIT_DIR would send the commit to another repository. */
-function gitEnv(): NodeJS.ProcessEnv {
-  return Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_')))
+/** Variables such as GIT_DIR would send the commit to another repository, and so would one above a damaged one. */
+function gitEnv(root: string): NodeJS.ProcessEnv {
+  const own = Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_'))
+  return { ...Object.fromEntries(own), GIT_CEILING_DIRECTORIES: dirname(root) }
 }

@@ -1,0 +1,33 @@
+// While the user merges, rebases or the like, the next commit is theirs to make: one of ours would end the merge with
+// its conflict markers in the pages, or land on a commit that they leave again.
+
+import { lstatSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import type { BothLanguages } from '../../language.ts'
+import { present } from './pathGuard.ts'
+
+/** What git keeps in its folder for as long as the operation is open. */
+const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
+  ['MERGE_HEAD', { zh: '合并（merge）', en: 'a merge' }],
+  ['rebase-merge', { zh: '变基（rebase）', en: 'a rebase' }],
+  ['rebase-apply', { zh: '变基或打补丁（rebase、am）', en: 'a rebase or am' }],
+  ['CHERRY_PICK_HEAD', { zh: '拣选（cherry-pick）', en: 'a cherry-pick' }],
+  ['REVERT_HEAD', { zh: '还原（revert）', en: 'a revert' }],
+  ['sequencer', { zh: '拣选或还原（cherry-pick、revert）', en: 'a cherry-pick or revert' }],
+  ['BISECT_LOG', { zh: '二分查找（bisect）', en: 'a bisect' }],
+]
+/** What a stash or a squashed merge leaves, which have no such file. */
+const CONFLICTS = { zh: '有冲突的改动', en: 'a change with conflicts' }
+
+/** `runGit` answers what git printed. The folder has a repository. */
+export async function openUserOperation(
+  root: string,
+  runGit: (root: string, args: readonly string[]) => Promise<string>,
+): Promise<BothLanguages | null> {
+  const gitDir = lstatSync(join(root, '.git')).isDirectory()
+    ? join(root, '.git')
+    : resolve(root, await runGit(root, ['rev-parse', '--git-dir']))
+  const open = OPERATIONS.find(([file]) => present(join(gitDir, file)))
+  if (open) return open[1]
+  return (await runGit(root, ['ls-files', '--unmerged'])) === '' ? null : CONFLICTS
+}
