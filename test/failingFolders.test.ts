@@ -115,7 +115,7 @@ test('a folder that has vanished is not made anew, and typed text follows it to 
   await leaveUnsaved()
   await wiki.app.close()
 
-  wiki = await startInHome(wiki.app.home, { dialogAnswers: [moved] })
+  wiki = await startInHome(wiki.app.home, { dialogAnswers: [moved, true] })
   const home = await showTopicsHome(wiki.app.page)
   await home.getByText(reason).waitFor()
   await press('Choose wiki folder')

@@ -6,14 +6,26 @@ import { getWikiRoot, readFile, sortWikiTree, validateWikiRel } from './wikiServ
 
 const store = useWikiStore.getState
 
-test('a chosen folder is remembered, seeded and listed; cancelling changes nothing', async () => {
+test('a chosen folder is remembered, seeded and listed; cancelling or declining changes nothing', async () => {
   const chosen = await resetWiki({ 'b.md': '', 'a.md': '' })
   const first = await resetWiki()
-  const answers = [null, [chosen.root]]
-  setPlatform({ ...currentPlatform(), openDialog: async () => answers.shift() ?? null })
+  const answers = [null, [chosen.root], [chosen.root], [chosen.root]]
+  const consents = [false, true]
+  const asked: string[] = []
+  setPlatform({
+    ...currentPlatform(),
+    openDialog: async () => answers.shift() ?? null,
+    async confirmDialog(message) {
+      asked.push(message)
+      return consents.shift() ?? false
+    },
+  })
   await store().chooseRoot()
-  expect(store().root).toBe(first.root)
   await store().chooseRoot()
+  expect([store().root, chosen.files()]).toEqual([first.root, ['a.md', 'b.md']])
+  await store().chooseRoot()
+  await store().chooseRoot()
+  expect(asked).toEqual([expect.stringContaining(chosen.root), expect.stringContaining(chosen.root)])
   expect([store().root, await getWikiRoot(), sortWikiTree(store().tree).map(({ name }) => name)]).toEqual([
     chosen.root,
     chosen.root,

@@ -11,7 +11,7 @@ import {
 import { GUIDE_REL, WIKI_ROOT_KEY } from '@quillmere/core/wiki/folders.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { currentUiLanguage, i18n } from '../i18n/index.ts'
-import { invoke, isDesktop, openDialog } from '../platform/index.ts'
+import { confirmDialog, invoke, isDesktop, openDialog } from '../platform/index.ts'
 
 /** The pages of one answer are parsed without a break. */
 const PAGES_PER_MESSAGE = 32
@@ -42,15 +42,23 @@ export async function setWikiRoot(path: string): Promise<void> {
   if (isDesktop()) await saveSetting(WIKI_ROOT_KEY, path)
 }
 
-/** Asks the user for a folder, remembers and seeds it. Null when they cancel. */
+/** Asks the user for a folder, remembers and seeds it. Null when they cancel. Fails for one that must not be a wiki. */
 export async function pickWikiRoot(): Promise<string | null> {
   if (!isDesktop()) throw new Error(i18n.t('editor:wikiService.desktopOnly'))
-  const answer = await openDialog({ directory: true, multiple: false })
+  const title = i18n.t('page:wikiRoot.choose')
+  const answer = await openDialog({ directory: true, multiple: false, title })
   const path = Array.isArray(answer) ? answer[0] : answer
   if (!path) return null
+  if ((await invoke('wiki_check_root', { root: path })) && !(await allowsOtherFiles(path, title))) return null
   await setWikiRoot(path)
   await seedWiki(path)
   return path
+}
+
+/** All that lies in the folder is about to be committed, and some of it moved. */
+function allowsOtherFiles(folder: string, title: string): Promise<boolean> {
+  const okLabel = i18n.t('page:wikiRoot.useFolder')
+  return confirmDialog(i18n.t('page:wikiRoot.otherFiles', { folder }), { title, okLabel })
 }
 
 /** Adds the guide and the page folders where they are missing. */

@@ -5,6 +5,7 @@ import { type CommitOutcome, onCommit, wikiCommit } from '@quillmere/core/wiki/f
 import { wikiHistory, wikiKeepInHistory } from '@quillmere/core/wiki/folder/history.ts'
 import { wikiReadImage } from '@quillmere/core/wiki/folder/images.ts'
 import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from '@quillmere/core/wiki/folder/pages.ts'
+import { wikiCheckRoot } from '@quillmere/core/wiki/folder/rootChoice.ts'
 import { wikiSeed } from '@quillmere/core/wiki/folder/seed.ts'
 import { wikiEnsureDir, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
 import type { HistoryState, RemovedPart } from '@quillmere/core/wiki/folderProtocol.ts'
@@ -18,6 +19,8 @@ const removedPart: Check<RemovedPart> = (value, name) => {
   if (value === 'nothing' || value === 'a part' || value === 'all') return value
   throw new Error(`BAD_ARGS: ${name} must be "nothing", "a part" or "all"`)
 }
+
+registerCommand('wiki_check_root', { root: text }, ({ root }) => localised(wikiCheckRoot(root)))
 
 registerCommand('wiki_seed', { root: text, lang: optional(text) }, ({ root, lang }) => localised(wikiSeed(root, lang)))
 

@@ -64,6 +64,8 @@ export interface Commands {
   backfill_chunk_fts: { args: { bookId: string }; result: number }
   /** All vectors or none. */
   write_chunk_embeddings_batch: { args: { embeddings?: readonly ChunkEmbedding[] }; result: null }
+  /** Fails for a folder that must not be a wiki. Answers whether it holds other files, so that the user is asked first. */
+  wiki_check_root: { args: { root: string }; result: boolean }
   /** Gives a folder the guide and the page folders that it lacks. */
   wiki_seed: { args: { root: string; lang?: string }; result: null }
   /** In no particular order. */

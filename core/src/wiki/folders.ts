@@ -9,6 +9,8 @@ export const LEGACY_SOURCES_DIR = 'sources'
 export const EXCERPTS_DIR = 'excerpts'
 export const CONCEPTS_DIR = 'concepts'
 export const ENTITIES_DIR = 'entities'
+/** Every wiki folder has these. */
+export const SEED_DIRS = [QUESTIONS_DIR, LEGACY_SOURCES_DIR, EXCERPTS_DIR, CONCEPTS_DIR, ENTITIES_DIR]
 /** Holds the user's summaries, directly and not in folders below. It is made with the first of them. */
 export const OUTPUTS_DIR = '输出'
 

@@ -159,6 +159,11 @@ export default {
     chooseFailed: { zh: '选择目录失败，请重试', en: "Couldn't select the folder. Try again." },
     title: { zh: '还没有选择 wiki 目录', en: 'No wiki folder selected yet' },
     choose: { zh: '选择 wiki 目录', en: 'Choose wiki folder' },
+    otherFiles: {
+      zh: '“{{folder}}”里有其他文件。用作 wiki 目录后，其中所有文件都会提交到 git，sources 文件夹里的页面会移到别处。',
+      en: '“{{folder}}” holds other files. If it becomes your wiki, all of them are committed to git, and pages in its “sources” folder are moved.',
+    },
+    useFolder: { zh: '使用这个目录', en: 'Use this folder' },
   },
   topicDoc: {
     unsupportedFormat: {

@@ -45,12 +45,21 @@ export interface TestWiki extends TestFolder {
 }
 
 // Named by variables, so that Node's types stay out of the interface's.
-const modules = ['failure', 'git', 'history', 'images', 'pages', 'seed', 'tree', 'testing/testFolder'].map(
-  (name) => `@quillmere/core/wiki/folder/${name}.ts`,
-)
+const modules = [
+  'failure',
+  'git',
+  'history',
+  'images',
+  'pages',
+  'rootChoice',
+  'seed',
+  'tree',
+  'testing/testFolder',
+].map((name) => `@quillmere/core/wiki/folder/${name}.ts`)
 const core = Object.assign({}, ...(await Promise.all(modules.map((path) => import(path)))))
 
 const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
+  wiki_check_root: ({ root }) => core.wikiCheckRoot(root),
   wiki_seed: ({ root, lang }) => core.wikiSeed(root, lang),
   wiki_list_tree: ({ root }) => core.wikiListTree(root),
   wiki_read_file: ({ root, rel }) => core.wikiReadFile(root, rel),

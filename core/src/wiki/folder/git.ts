@@ -11,6 +11,7 @@ import { serialQueue } from '../../serialQueue.ts'
 import type { HistoryState } from '../folderProtocol.ts'
 import { clearHalfMadeRepository, clearLocksOfKilledRun, forgetGitRun, noteGitRun } from './gitLocks.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
+import { unfitForWiki } from './rootChoice.ts'
 import { openUserOperation } from './userOperation.ts'
 
 /** A hook or a network drive can make git hang. The command then answers, and the commit runs on. */
@@ -74,6 +75,8 @@ export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS
 }
 
 async function commitAll(root: string, message: string): Promise<CommitOutcome> {
+  const unfit = unfitForWiki(root)
+  if (unfit) return skipped({ state: 'failed', reason: unfit })
   clearLocksOfKilledRun(root)
   if (!present(join(root, '.git')) || clearHalfMadeRepository(root)) {
     try {

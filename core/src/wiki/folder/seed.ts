@@ -4,15 +4,13 @@
 import { mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
 import { replaceFile } from '../../files/replaceFile.ts'
-import { CONCEPTS_DIR, ENTITIES_DIR, EXCERPTS_DIR, GUIDE_REL, LEGACY_SOURCES_DIR, QUESTIONS_DIR } from '../folders.ts'
+import { GUIDE_REL, SEED_DIRS } from '../folders.ts'
 import { folderFailure, writeFailure } from './failure.ts'
 import { gitCommit } from './git.ts'
 import { SEED_CLAUDE_EN } from './guide.en.ts'
 import { SEED_CLAUDE } from './guide.zh.ts'
 import { canonicalRoot, present, within } from './pathGuard.ts'
 import { updateGuide } from './updateGuide.ts'
-
-const SEED_DIRS = [QUESTIONS_DIR, LEGACY_SOURCES_DIR, EXCERPTS_DIR, CONCEPTS_DIR, ENTITIES_DIR]
 
 /** The guide is in Chinese unless `lang` is "en". */
 export async function wikiSeed(root: string, lang?: string): Promise<void> {

@@ -1,0 +1,49 @@
+import { mkdirSync, symlinkSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { wikiCommit } from './git.ts'
+import { wikiCheckRoot } from './rootChoice.ts'
+import { wikiSeed } from './seed.ts'
+import { folderForTest } from './testing/testFolder.ts'
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => void vi.unstubAllEnvs())
+
+test.skipIf(process.platform === 'win32')(
+  'the home folder is no wiki, nor what holds it or the data folder',
+  async () => {
+    const folder = folderForTest({ 'home/.ssh/key': 'secret', 'home/notes/a.md': '', 'other/data/db': '' })
+    const [home, link] = [join(folder.root, 'home'), join(folder.root, 'link')]
+    symlinkSync(home, link)
+    // The data folder is not there before something is stored.
+    vi.stubEnv('QUILLMERE_DATA_DIR', join(folder.root, 'other/data/new'))
+    for (const asked of [home, link]) {
+      vi.stubEnv('HOME', asked)
+      for (const refused of [
+        home,
+        `${home}/`,
+        link,
+        dirname(home),
+        '/',
+        join(folder.root, 'other'),
+        `${home}/notes/..`,
+      ])
+        await expect(wikiCheckRoot(refused), refused).rejects.toThrow('home folder')
+      expect(await wikiCheckRoot(join(link, 'notes'))).toBe(true)
+    }
+    // One that was chosen before.
+    expect([(await wikiCommit(home)).state, folder.exists('home/.git')]).toEqual(['failed', false])
+  },
+)
+
+test('the user is asked about a folder with files of any kind, unless it is a wiki', async () => {
+  const empty = folderForTest({ '.DS_Store': '' })
+  empty.git('init')
+  expect(await wikiCheckRoot(empty.root)).toBe(false)
+  for (const name of ['.env', 'CLAUDE.md']) expect(await wikiCheckRoot(folderForTest({ [name]: '' }).root)).toBe(true)
+  const project = folderForTest()
+  mkdirSync(join(project.root, 'src'))
+  expect(await wikiCheckRoot(project.root)).toBe(true)
+  await wikiSeed(project.root)
+  expect(await wikiCheckRoot(project.root)).toBe(false)
+})

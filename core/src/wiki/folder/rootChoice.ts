@@ -1,0 +1,58 @@
+// Which folders may become the wiki. All that lies in the chosen one is committed, so it must not hold the user's keys,
+// nor the application's own data.
+
+import { type BigIntStats, realpathSync, statSync } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { dirname, join } from 'node:path'
+import type { BothLanguages } from '../../language.ts'
+import { getAppDataDir } from '../../paths.ts'
+import { GUIDE_REL, SEED_DIRS } from '../folders.ts'
+import { WikiFailure } from './failure.ts'
+import { canonicalRoot, present } from './pathGuard.ts'
+
+/** What systems put into a folder by themselves, and a repository, which the wiki continues. */
+const NOT_THE_USERS = ['.git', '.DS_Store', 'desktop.ini', 'Thumbs.db']
+
+const UNFIT: BothLanguages = {
+  zh: '主文件夹、它上面的文件夹和存放应用数据的文件夹不能用作 wiki 目录，因为目录里的所有文件都会提交到 git。请新建一个专用的文件夹',
+  en: "Your home folder, a folder above it or one that holds the application's data can't be the wiki, because everything in the wiki folder is committed to git. Make a folder of its own for it",
+}
+
+/** Why the folder must not be a wiki, or null. */
+export function unfitForWiki(root: string): BothLanguages | null {
+  const folder = statSync(root, { bigint: true })
+  return [homedir(), getAppDataDir()].some((kept) => holds(folder, kept)) ? UNFIT : null
+}
+
+/**
+ * Refuses a folder that must not be a wiki. Answers whether the user has to be asked first, since the folder holds files
+ * and is no wiki yet.
+ */
+export async function wikiCheckRoot(root: string): Promise<boolean> {
+  const folder = await canonicalRoot(root)
+  const unfit = unfitForWiki(folder)
+  if (unfit) throw new WikiFailure(`${unfit.zh}。`, `${unfit.en}.`)
+  if ([GUIDE_REL, ...SEED_DIRS].every((name) => present(join(folder, name)))) return false
+  return (await readdir(folder)).some((name) => !NOT_THE_USERS.includes(name))
+}
+
+/** Whether the path is the folder or lies below it, however either is written: capitals, links, a final slash. */
+function holds(folder: BigIntStats, path: string): boolean {
+  return [path, realpathOf(path)].some((way) => {
+    for (let at = way; ; at = dirname(at)) {
+      const found = statSync(at, { bigint: true, throwIfNoEntry: false })
+      if (found?.ino === folder.ino && found.dev === folder.dev) return true
+      if (dirname(at) === at) return false
+    }
+  })
+}
+
+/** The data folder is only made when something is first stored there. */
+function realpathOf(path: string): string {
+  try {
+    return realpathSync(path)
+  } catch {
+    return path
+  }
+}
