@@ -150,7 +150,8 @@ describe('edit', () => {
     const wiki = await start({ [MEMORY]: `${HEAD}\nBefore.\n\n![Owl](${picture})\n` })
     const read = await callTool('browse_topics', { action: 'read', title: 'Memory' })
     expect(read).toMatchObject({ text: 'Before.\n\n![Owl](quillmere-picture:p1)', has_more: false })
-    expect(await callTool('browse_topics', { action: 'search', query: 'iVBOR' })).toMatchObject({ count: 0 })
+    for (const query of ['iVBOR', 'picture'])
+      expect(await callTool('browse_topics', { action: 'search', query })).toMatchObject({ count: 0 })
 
     await expect(edit({ rewrite: true, new_text: 'Only.' })).rejects.toThrow('1 picture(s): quillmere-picture:p1.')
     await expect(edit({ old_text: 'picture', new_text: 'photo' })).rejects.toThrow('was not found')

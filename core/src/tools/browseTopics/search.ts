@@ -5,6 +5,7 @@ import type { UiLanguage } from '../../language.ts'
 import type { ToolArgs, ToolResult } from '../args.ts'
 import { truncateList } from '../lists.ts'
 import { collapseModules } from '../modules/moduleFold.ts'
+import { PICTURE_PLACEHOLDER_RE } from '../modules/pictureFold.ts'
 import { parseTerms } from '../searchTerms.ts'
 import { bookShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -138,7 +139,9 @@ async function pageHits({ deps, lang, world, terms, kind, scope }: Searching): P
   for (const page of scope ? pagesOfTopic(scope, world.pages) : world.pages) {
     if (!types.includes(page.type)) continue
     const body = stripBlockIds(collapseModules((await bodyIfReadable(page, deps)) ?? '').text)
-    const match = await matchText(`${page.title}\n${body}`, terms)
+    // "picture" is a word of the placeholder, and not of the page.
+    const words = body.replace(PICTURE_PLACEHOLDER_RE, '')
+    const match = await matchText(`${page.title}\n${words}`, terms)
     if (!match) continue
     const topic = pageTopicsText(page, world, lang)
     hits.push({ kind: PAGE_TYPE_LABEL[page.type], title: page.title, topic, path: page.rel, ...found(match) })

@@ -95,7 +95,7 @@ A topic is stored as a native document, \`questions/<title>.tiptap.json\`:
 - A markdown file of the same name is only a backup from the migration. Do not edit it: the application no longer reads it.
 - Links still use the \`.md\` path or the bare title, never the name of the JSON file.
 - Create new topics directly as such JSON files.
-- The application reads changes made outside it when its window regains the focus.
+- The application reads changes made outside it when its window regains the focus, and when one of its tools is called.
 
 An answer is a page such as \`输出/Why lakes turn green.md\`:
 
