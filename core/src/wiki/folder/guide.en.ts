@@ -40,7 +40,7 @@ The highlighted passage. [[book:<book id>?pos=<position>]] ^a1b2c3
 
 Do not create folders or files for analyses, an index, an overview or a log. The application computes those.
 
-**The file name is the page's identity.** Links use the bare file name, so a name must be unique across the whole folder, letter case ignored, and readable on its own. Name a topic by its question.
+**The file name is the page's identity.** Links use the bare file name, so a name must be unique across the whole folder, letter case ignored, and readable on its own. Name a topic by its question. No name may contain any of \`/ \\ : * ? " < > |\`, nor begin with a full stop.
 
 ## Frontmatter rules
 
@@ -67,7 +67,7 @@ The header of a summary, a concept page or an entity page has exactly one line, 
 
 \`\`\`yaml
 ---
-topic: How do lakes turn green?
+topic: Why do lakes turn green
 ---
 \`\`\`
 
@@ -97,11 +97,11 @@ A topic is stored as a native document, \`questions/<title>.tiptap.json\`:
 - Create new topics directly as such JSON files.
 - The application reads changes made outside it when its window regains the focus, and when one of its tools is called.
 
-An answer is a page such as \`输出/Why lakes turn green.md\`:
+An answer is a page such as \`输出/Phosphorus and algae.md\`:
 
 \`\`\`markdown
 ---
-topic: How do lakes turn green?
+topic: Why do lakes turn green
 ---
 
 Phosphorus from the fields feeds the algae [[book:<book id>]]. More under [[Eutrophication]].
