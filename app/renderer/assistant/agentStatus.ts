@@ -3,6 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { i18n } from '../i18n/index.ts'
 import { type ChatBlock, currentTurn, isOpenConfirm, isOpenQuestion } from './chatBlocks.ts'
+import { toolStep } from './toolSteps.ts'
 import type { AgentState } from './useAgentStore.ts'
 
 export interface Pill {
@@ -14,19 +15,11 @@ export type Waiting = 'confirm' | 'question' | null
 
 const STATUS_SETTLE_MS = 800
 
-const LABELLED_TOOLS = [
-  ...['check_feeds', 'browse_topics', 'manage_topics', 'manage_feeds', 'edit_page', 'get_app_context'],
-  ...['read', 'ls', 'grep', 'find', 'bash', 'ask_user'],
-] as const
-
-export function toolLabel(tool: string): string {
-  return i18n.t(`agent:tool.${LABELLED_TOOLS.find((name) => name === tool) ?? 'other'}`)
-}
-
 export function busyStatusText(blocks: readonly ChatBlock[]): string {
   const turn = currentTurn(blocks)
   const running = turn.findLast((block) => block.kind === 'tool' && block.status === 'running')
-  if (running?.kind === 'tool') return i18n.t('agent:toolRunning', { label: toolLabel(running.tool) })
+  if (running?.kind === 'tool')
+    return i18n.t('agent:toolRunning', { label: toolStep(running.tool, running.args).label })
   if (turn.some((block) => block.kind === 'compaction' && block.status === 'running')) return i18n.t('agent:compacting')
   const last = turn.at(-1)
   if (last?.kind === 'retry') return i18n.t('agent:retry', { attempt: last.attempt, max: last.max })

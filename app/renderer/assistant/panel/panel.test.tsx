@@ -8,7 +8,7 @@ import { createAnswerSplitter } from './answerParts.ts'
 import { groupSessions } from './ChatHistory.tsx'
 import { needleOf } from './flashCitation.ts'
 import { MarkdownAnswer } from './MarkdownAnswer.tsx'
-import { changedPages, groupByTurn, toolTarget } from './turns.ts'
+import { changedPages, groupByTurn } from './turns.ts'
 
 function drawn(text: string): HTMLElement {
   const box = document.createElement('div')
@@ -81,17 +81,6 @@ test('each turn has one card for a page: the last change, in the place of the fi
   ]
   const cards = groupByTurn(blocks).map((turn) => changedPages(turn.blocks).map(({ title }) => title))
   expect(cards).toEqual([['A2', 'B'], ['A3']])
-})
-
-test.each([
-  [{ path: 'C:\\data\\agent\\attachments\\1f\\Report.PDF.txt' }, 'Report.PDF'],
-  [{ path: '/data/agent/attachments/1f/notes.txt' }, 'notes.txt'],
-  [{ command: ' ls\nrm x' }, 'ls'],
-  [{ title: ' ', path: 'Ice.md', query: 'ice' }, 'Ice.md'],
-  [{ query: '🌊'.repeat(61) }, '🌊'.repeat(60)],
-  [{ title: ['Ice'] }, ''],
-])('a call with %j is about "%s"', (args, target) => {
-  expect(toolTarget(args)).toBe(target)
 })
 
 test('a changed passage is looked for by its first words, without their marks', () => {

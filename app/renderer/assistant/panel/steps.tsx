@@ -3,16 +3,19 @@
 import { ChevronRight, type LucideIcon, Terminal, TriangleAlert, Wrench } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
+import { shortened } from '../../i18n/shortened.ts'
 import { cn, focusRing, Truncate } from '../../ui/index.ts'
-import { toolLabel } from '../agentStatus.ts'
 import type { BlockOf } from '../chatBlocks.ts'
-import { toolTarget } from './turns.ts'
+import { toolStep } from '../toolSteps.ts'
 
 interface StepProps {
   icon: LucideIcon
   label: string
   status?: 'running' | 'done' | 'error' | undefined
 }
+
+/** A tooltip holds as much. */
+const TARGET_MAX = 300
 
 const line =
   'flex h-5 min-w-0 items-center gap-2 text-ink-3 text-small data-[status=error]:text-danger [&>svg]:size-3.5'
@@ -42,7 +45,7 @@ export function ExpandableStep({ icon: Icon, label, status, detail }: StepProps 
         )}
       >
         <Icon />
-        <span className="truncate">{label}</span>
+        <span className={cn('truncate', status === 'running' && 'shimmer')}>{label}</span>
         <ChevronRight className={cn('-ml-0.5 transition-[rotate] duration-120', isOpen && 'rotate-90')} />
       </button>
       {isOpen && (
@@ -59,12 +62,18 @@ export function ExpandableStep({ icon: Icon, label, status, detail }: StepProps 
 
 export function ToolStep({ block: { tool, args, status, error } }: { block: BlockOf<'tool'> }) {
   const { t } = useTranslation('agent')
-  const name = toolLabel(tool)
+  const { label: name, targets, destination } = toolStep(tool, args)
   const text = status === 'ok' ? name : t(status === 'running' ? 'toolRunning' : 'toolFailed', { label: name })
-  const label = [text, toolTarget(args)].filter(Boolean).join(' · ')
+  const firstLines = targets.map((target) => shortened(target.split(/\r?\n/, 1).join(), TARGET_MAX))
+  const what = [firstLines.join(t('nameSeparator')), destination].filter(Boolean).join(' → ')
+  const label = [text, what].filter(Boolean).join(' · ')
   const icon = tool === 'bash' ? Terminal : status === 'error' ? TriangleAlert : Wrench
-  if (status === 'error' && error) return <ExpandableStep icon={icon} label={label} status="error" detail={error} />
-  return <StepLine icon={icon} label={label} status={status === 'ok' ? 'done' : status} />
+  const tone = status === 'ok' ? 'done' : status
+  // One line may have no room for them all.
+  const isWhole = targets.length < 2 && firstLines[0] === targets[0]
+  const detail = [isWhole ? '' : targets.join('\n'), (status === 'error' && error) || ''].filter(Boolean).join('\n\n')
+  if (detail) return <ExpandableStep icon={icon} label={label} status={tone} detail={detail} />
+  return <StepLine icon={icon} label={label} status={tone} />
 }
 
 /** What unfolds at the end of the chat would otherwise do so below the edge. */
