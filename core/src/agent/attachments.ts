@@ -12,7 +12,7 @@ export interface AgentAttachment {
   path: string
   /** Images only. */
   mime?: string
-  /** Where the text of a PDF or an EPUB lies, once it has been taken out. */
+  /** Where the text of a PDF or an EPUB lies once it has been taken out, or of a text file that had to be rewritten. */
   textPath?: string
 }
 

@@ -14,6 +14,11 @@ const ATTACHMENTS_NOTE: BothLanguages = {
   zh: '用户这条消息附了这些文件（只在这次对话里用，不在 wiki 里）。图片已经直接给你看了；其他的用 read 读（PDF / EPUB 读 textPath，是转好的文字），长的用 offset/limit 分段读。',
   en: 'The user attached these files to this message (they are not in the wiki). Images are shown to you directly; read the others with read (path, or textPath for PDF/EPUB converted to text), using offset/limit for long files.',
 }
+/** After the note, which it must leave as it is. */
+const REWRITTEN_TEXT_NOTE: BothLanguages = {
+  zh: '文本文件带 textPath 的，读 textPath，不读 path：编码和过长的行已经转好。',
+  en: ' For a text file with a textPath, read that instead of path: its encoding and its overlong lines have been converted.',
+}
 const QUOTE_OPENING: BothLanguages = {
   zh: '用户选中了下面这段，这句话针对的就是它。出处：',
   en: 'The user selected this passage and is asking about it; their message above is about this text. Source: ',
@@ -47,7 +52,9 @@ export function formatAttachmentBlock(attachments: readonly AgentAttachment[], l
   const rows = attachments.map(({ id, kind, name, size, path, textPath }): AttachmentRow => {
     return { id, kind, name, size, path: kind === 'image' ? undefined : path, textPath }
   })
-  return block('attachments', ATTACHMENTS_NOTE[normalizeUiLanguage(lang)], rows)
+  const isRewritten = attachments.some(({ kind, textPath }) => kind === 'text' && textPath)
+  const notes = [ATTACHMENTS_NOTE, ...(isRewritten ? [REWRITTEN_TEXT_NOTE] : [])]
+  return block('attachments', notes.map((note) => note[normalizeUiLanguage(lang)]).join(''), rows)
 }
 
 export function formatQuoteBlock(quote: ChatQuote | undefined, lang?: string): string {

@@ -1,5 +1,6 @@
-// The files of the message that is being written. Each is checked here, stored by the main process and, if it is a PDF
-// or an EPUB, turned into text. The user may remove a draft at any of these steps; its stored file then goes too.
+// The files of the message that is being written. Each is checked here, stored by the main process and, where the
+// assistant could not read it as it is, turned into text. The user may remove a draft at any of these steps; its stored
+// file then goes too.
 
 import {
   AGENT_ATTACHMENTS_MAX,
@@ -44,13 +45,14 @@ async function store(draft: DraftAttachment, input: AttachInput): Promise<void> 
   const att = await addAgentAttachment(input)
   if (!find(draft.key)) {
     discard(att)
-  } else if (att.kind === 'pdf' || att.kind === 'epub') {
+  } else if (att.kind === 'image') {
+    update(draft.key, { att, status: 'done', preview: convertFileSrc(att.path) })
+  } else {
     update(draft.key, { att, status: 'processing' })
     const textPath = await textPathOf(att)
     if (textPath) update(draft.key, { att: { ...att, textPath }, status: 'done' })
+    else if (att.kind === 'text') update(draft.key, { status: 'done' })
     else reject(draft, i18n.t('agent:attach.noText'))
-  } else {
-    update(draft.key, { att, status: 'done', ...(att.kind === 'image' && { preview: convertFileSrc(att.path) }) })
   }
 }
 

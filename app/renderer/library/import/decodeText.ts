@@ -1,11 +1,11 @@
 // Turns bytes into text, whatever their encoding: old Chinese files and pages are often not in UTF-8, and many of them
 // do not say so.
 
-import { guessEncoding } from './guessEncoding.ts'
+import { guessEncoding, unmarkedUtf16 } from './guessEncoding.ts'
 
 export function decodeText(bytes: Uint8Array, named?: string | undefined): string {
-  const marked = { 'ff,fe': 'utf-16le', 'fe,ff': 'utf-16be' }[firstBytes(bytes)]
-  if (marked) return new TextDecoder(marked).decode(bytes)
+  const utf16 = { 'ff,fe': 'utf-16le', 'fe,ff': 'utf-16be' }[firstBytes(bytes)] ?? unmarkedUtf16(bytes)
+  if (utf16) return new TextDecoder(utf16).decode(bytes)
   return (
     decode(bytes, named) ??
     decode(bytes, 'utf-8') ??
