@@ -16,7 +16,7 @@ export function isDesktop(): boolean {
 /** The assistant runs beside the main process, so it is there exactly when the desktop shell is. */
 export const isAgentAvailable = isDesktop
 
-const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform || navigator.userAgent)
+export const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform || navigator.userAgent)
 
 /** The texts name a shortcut by the keys of a Mac; elsewhere those have other names. */
 export function withSystemKeys(text: string): string {

@@ -5,7 +5,7 @@ import { KeyRound } from 'lucide-react'
 import { type SubmitEvent, useId, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
-import { openUrl } from '../../platform/index.ts'
+import { IS_MAC, openUrl } from '../../platform/index.ts'
 import { serviceAddress } from '../../platform/services.ts'
 import { Button, Input } from '../../ui/index.ts'
 import { retryAfterKey } from '../conversation.ts'
@@ -46,7 +46,7 @@ export function ApiKeyPrompt({ invalid }: { invalid: boolean }) {
         {t(invalid ? 'keyInvalid' : 'keyTitle')}
       </p>
       <p className="mt-1 text-ink-3 text-small leading-5">
-        {t('keyDesc')}{' '}
+        {t(IS_MAC ? 'keyDesc' : 'keyDescNoMac')}{' '}
         <Button variant="link" size="sm" className="h-5" onClick={openConsole}>
           {t('keyApply')}
         </Button>
