@@ -1,7 +1,7 @@
 // The assistant's panel in the real window, with the real host behind it. Only the model's answers are prepared.
 
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { REFUSALS } from '@quillmere/core/testing/testChatService.ts'
@@ -84,7 +84,7 @@ test('a passage is asked about; the steps show, and the card of the changed page
   await page().keyboard.type('Why?')
   await page().keyboard.press('Enter')
   await expectLines(
-    ...['Mud remembers.', 'Why?', 'Thoughts', "Couldn't read a file · Missing.md", 'write a page · Mud'],
+    ...['Mud remembers.', 'Why?', 'Thoughts', "Couldn't read a file · Missing.md", 'edit a page · Mud'],
     ...['I added a line.', 'Mud', 'Edited · Summary'],
   )
   expect(lastRequestText(account)).toMatch(/<quote>.*Mud remembers\..*输出\/Mud\.md/)
@@ -237,6 +237,83 @@ test('the earlier turns of a long chat come when the user scrolls up, and move n
   }, first)
   await shown('Note 5.')
   expect((await first?.boundingBox())?.y).toBe(top)
+})
+
+test('a failure shows in the reopened chat as it did in the live one, and half an answer stands there once', async () => {
+  const half = { content: 'Ice fl', endsWithoutReason: true }
+  await chat.beginChat(
+    { reasoning: 'Hm.' },
+    ...[half, half, 'Ice floats.'],
+    { content: 'It is', finishReason: 'length' },
+    { toolCalls: [['edit_page', { action: 'delete', titles: ['Reed', 'Moss'] }]] },
+    { content: 'Neither', holdUntil: NEVER },
+  )
+  await chat.say('Why is that?')
+  await button('Close').click()
+  await pill("Didn't finish, take a look").click()
+  for (const message of ['Then how?', 'Go on']) await chat.ask(message)
+  await chat.say('Tidy up')
+  await shown('Neither')
+  await button('Stop').click()
+  const transcript = [
+    ...['Why is that?', 'Thoughts', 'The assistant gave no answer this time. Try asking again'],
+    ...['Then how?', 'Ice floats.'],
+    ...['Go on', 'It is', 'The answer got too long and breaks off here. Say “go on” for the rest'],
+    ...['Tidy up', 'delete 2 pages · Reed, Moss', 'Neither', 'Stopped'],
+  ]
+  await expectLines(...transcript)
+  await button('New chat').click()
+  await button('Chat history').click()
+  await button('Why is that?').click()
+  await expectLines(...transcript)
+})
+
+test('nothing is thinking while the assistant waits for the user, whatever the user types meanwhile', async () => {
+  await chat.beginChat({ toolCalls: [['ask_user', { questions: [{ question: 'Which lake?' }] }]] }, 'Noted.')
+  await chat.say('Plan a survey')
+  await shown('Which lake?')
+  await chat.say('Wait')
+  await shown('Wait')
+  await expect.poll(() => chat.transcript.innerText(), PATIENCE).not.toContain('Thinking')
+  await button('Skip').click()
+  await shown('Noted.')
+})
+
+test('Stop ends the summary that a message waits for', async () => {
+  const summarising = Promise.withResolvers<void>()
+  const long = 'word '.repeat(20_000)
+  await chat.beginChat(
+    { content: 'One.', promptTokens: 90_000 },
+    { content: 'Two.', promptTokens: 101_000 },
+    REFUSALS.noBalance,
+    () => summarising.resolve(),
+    'Good.',
+  )
+  for (const answer of ['One.', 'Two.']) {
+    await chat.say(long)
+    await shown(answer)
+    await chat.untilIdle()
+  }
+  await chat.say('Three')
+  await summarising.promise
+  await button('Stop').click()
+  await shown('Stopped')
+  await chat.ask('Four')
+})
+
+test('a text in an old encoding reaches the model as words, under the name that the user knows', async () => {
+  const account = await chat.beginChat('Green.')
+  await chat.composer.evaluate((field) => {
+    const clipboardData = new DataTransfer()
+    const bytes = Uint8Array.from([0xba, 0xfe, 0xcb, 0xae, 0xb5, 0xc4]) // 湖水的, in GBK
+    clipboardData.items.add(new File([bytes], 'old.txt', { type: 'text/plain' }))
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await chat.panel.getByText('Text · 1 KB').waitFor()
+  await chat.ask('Which colour?')
+  await expectLines('old.txt', 'Which colour?', 'Green.')
+  const [, textPath = ''] = /"textPath\\*":\\*"([^"\\]+)/.exec(lastRequestText(account)) ?? []
+  expect(readFileSync(textPath, 'utf8')).toBe('湖水的')
 })
 
 test('a file that is dropped on the panel is attached', async () => {

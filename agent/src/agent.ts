@@ -7,13 +7,14 @@ import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
 import type { AgentEvent, ChatQuote, HostStartOptions, PageChange } from '@quillmere/core/agent/protocol.ts'
 import { formatAttachmentBlock, formatQuoteBlock } from '@quillmere/core/agent/trailers.ts'
 import { openAppDb } from '@quillmere/core/db/node.ts'
-import type { UiLanguage } from '@quillmere/core/language.ts'
+import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 import { createNodeToolDeps, readWikiRootFromDb } from '@quillmere/core/node/toolDeps.ts'
 import { attachmentsDir } from '@quillmere/core/paths.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { callApp, isAppRunning } from '@quillmere/mcp/appBridge.ts'
 import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { translateEvent } from './events.ts'
+import { STOPPED_ENTRY } from './history.ts'
 import { DEFAULT_MODEL, findModel, MissingApiKeyError, readDeepseekKey } from './models.ts'
 import { isInside, realOr } from './readRoots.ts'
 import { dropRefusedTry } from './refusedTry.ts'
@@ -44,6 +45,11 @@ interface DefaultPorts {
   close(): void
 }
 
+const NO_WIKI_FOLDER: BothLanguages = {
+  zh: '还没有设置 wiki 目录：请先在 app 里选好 wiki 文件夹。',
+  en: 'No wiki folder has been chosen yet. Choose one in the app first.',
+}
+
 type AgentOptions = Omit<HostStartOptions, 'keys'>
 
 export async function createVeltoAgent(options: AgentOptions): Promise<VeltoAgent> {
@@ -66,11 +72,11 @@ export async function openDefaultPorts(dataDir?: string): Promise<DefaultPorts> 
 }
 
 async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Promise<VeltoAgent> {
-  const chosenRoot = await outside.wikiRoot()
-  if (!chosenRoot) throw new Error('还没有设置 wiki 目录：请先在 app 里选好 wiki 文件夹。')
-  const wikiRoot = realOr(chosenRoot)
   const { ports } = outside
   const lang = await ports.deps.uiLanguage()
+  const chosenRoot = await outside.wikiRoot()
+  if (!chosenRoot) throw new Error(NO_WIKI_FOLDER[lang])
+  const wikiRoot = realOr(chosenRoot)
   const apiKey = options.apiKey || (await readDeepseekKey())
   if (!apiKey) throw new MissingApiKeyError()
   let model = options.model ?? DEFAULT_MODEL
@@ -85,6 +91,7 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
   const unsubscribe = session.subscribe((event) => {
     translateEvent(event).forEach(emit)
     if (event.type !== 'agent_settled') return
+    if (event.aborted) session.sessionManager.appendCustomEntry(STOPPED_ENTRY)
     const { tokens, cost } = session.getSessionStats()
     emit({ type: 'done', aborted: event.aborted, tokens: tokens.total, cost })
   })
@@ -130,7 +137,11 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
       })
       await turn
     },
-    stop: () => inOrder(abort),
+    stop() {
+      // A message may be waiting for the chat to be summarised first, which takes as long as an answer.
+      session.abortCompaction()
+      return inOrder(abort)
+    },
     answer: waits.answer,
     async setModel(id) {
       await session.setModel(findModel(session.modelRuntime, id))

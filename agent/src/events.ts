@@ -2,21 +2,42 @@
 
 import type { AgentSessionEvent } from '@earendil-works/pi-coding-agent'
 import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.ts'
-import { textsIn } from './content.ts'
+import { partsIn, str, textParts, textsIn } from './content.ts'
+import { isCutAtLimit } from './cutAnswers.ts'
 import { cardsOf } from './pageChanges.ts'
+import { isWebPage, serviceMessage } from './serviceMessage.ts'
 
-/** The first that matches decides. "terminated" is all that is said of a stream that breaks off. */
+/**
+ * The first that matches decides. Of a stream that breaks off, all that is said is "terminated", or that it ended
+ * without a reason.
+ */
 const ERROR_KINDS: ReadonlyArray<[AgentErrorKind, RegExp]> = [
   ['missing_key', /no api key|missing api key|api key is required|没有填/],
   ['invalid_key', /\b401\b|unauthori[sz]ed|invalid api key|authentication|incorrect api key|invalid_api_key/],
   ['quota', /\b402\b|insufficient balance|insufficient_quota|余额|payment required/],
-  ['network', /fetch failed|econn|enotfound|network|socket hang up|eai_again|timed? ?out|terminated|connection error/],
+  [
+    'network',
+    /fetch failed|econn|enotfound|network|socket hang up|eai_again|timed? ?out|terminated|ended without|connection error/,
+  ],
 ]
+
+/** Of a message of the model's, what tells how it ended. A stored one may hold anything. */
+interface ModelAnswer {
+  content?: unknown
+  stopReason?: unknown
+  rawStopReason?: unknown
+  errorMessage?: unknown
+}
 
 export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
   switch (event.type) {
-    case 'message_end':
-      return event.message.role === 'user' ? [{ type: 'message_taken' }] : []
+    case 'message_end': {
+      const { message } = event
+      if (message.role === 'user') return [{ type: 'message_taken' }]
+      // The runtime may yet try a failed request again.
+      const problem = message.role === 'assistant' && message.stopReason !== 'error' && problemOf(message)
+      return problem ? [{ type: 'error', ...problem }] : []
+    }
     case 'message_update': {
       const update = event.assistantMessageEvent
       if (update.type === 'text_delta') return [{ type: 'text', delta: update.delta }]
@@ -39,13 +60,27 @@ export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
       return [{ type: 'retry', attempt: event.attempt, maxAttempts: event.maxAttempts, error: event.errorMessage }]
     case 'agent_end': {
       const last = event.messages.findLast((message) => message.role === 'assistant')
-      if (event.willRetry || last?.stopReason !== 'error') return []
-      const message = last.errorMessage || '模型请求失败'
-      return [{ type: 'error', kind: classifyError(message), message }]
+      const problem = !event.willRetry && last?.stopReason === 'error' && problemOf(last)
+      return problem ? [{ type: 'error', ...problem }] : []
     }
     default:
       return []
   }
+}
+
+/** Why the model's message, live or stored, is no whole answer. Null for a good one, and for one that was stopped. */
+export function problemOf(answer: ModelAnswer): { kind: AgentErrorKind; message: string } | null {
+  const { content, stopReason, errorMessage } = answer
+  if (stopReason === 'error') {
+    const raw = str(errorMessage) || '模型请求失败'
+    const message = serviceMessage(raw)
+    // Any word may stand on a gateway's page.
+    return { kind: classifyError(isWebPage(raw) ? message : raw), message }
+  }
+  // A message that calls tools goes on after them.
+  if (partsIn(content, 'toolCall').length > 0) return null
+  if (isCutAtLimit(answer)) return { kind: 'cut', message: '' }
+  return stopReason === 'stop' && textParts(content).trim() === '' ? { kind: 'empty', message: '' } : null
 }
 
 export function classifyError(message: string): AgentErrorKind {

@@ -1,21 +1,31 @@
 // Rebuilds what the chat panel showed from the messages of a stored chat.
 
+import type { ProjectedSessionEntry } from '@earendil-works/pi-coding-agent'
 import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
 import type { HistoryItem } from '@quillmere/core/agent/protocol.ts'
 import { splitTrailers } from '@quillmere/core/agent/trailers.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 import { asRecord, partsIn, str, textParts } from './content.ts'
+import { isCutAtLimit } from './cutAnswers.ts'
+import { problemOf } from './events.ts'
 import { cardsOf } from './pageChanges.ts'
 
 type ToolItem = Extract<HistoryItem, { kind: 'tool' }>
+
+/** Entry of the stored chat for a turn that the user has stopped. */
+export const STOPPED_ENTRY = 'velto_stopped'
 
 const NO_RESULT: BothLanguages = {
   zh: '这一步被中断了，没有结果。',
   en: 'This step was interrupted and has no result.',
 }
 
-export function historyOf(messages: readonly unknown[], lang: UiLanguage = 'zh'): HistoryItem[] {
+/** `entries` are those that the runtime makes the model's context of. */
+export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLanguage = 'zh'): HistoryItem[] {
   const calls = new Map<string, ToolItem>()
+  let items: HistoryItem[] = []
+  /** Of a failed try. They show until a later try brings anything, as in the live chat. */
+  let failedTry: HistoryItem[] = []
 
   /** A call counts as failed until its result is found: after a crash there is none. */
   function callItems(content: unknown): ToolItem[] {
@@ -36,21 +46,60 @@ export function historyOf(messages: readonly unknown[], lang: UiLanguage = 'zh')
     else delete call.error
   }
 
-  return messages.map(asRecord).flatMap((message): HistoryItem[] => {
+  function replaceFailedTry(next: HistoryItem[]): void {
+    items = [...items.filter((item) => !failedTry.includes(item)), ...next]
+    failedTry = []
+  }
+
+  function addAnswer(message: Record<string, unknown>): void {
+    // A call that was still being written when the request ended has never run.
+    const isWhole = message.stopReason !== 'error' && message.stopReason !== 'aborted'
+    const brought = [...answerItems(message.content), ...(isWhole ? callItems(message.content) : [])]
+    if (brought.length > 0) replaceFailedTry(brought)
+    items.push(...problemItems(message))
+    if (message.stopReason === 'aborted') addStop()
+  }
+
+  function addStop(): void {
+    if (items.at(-1)?.kind !== 'stopped') items.push({ kind: 'stopped' })
+  }
+
+  function addMessage(message: Record<string, unknown>): void {
     switch (message.role) {
       case 'user':
-        return userItems(message.content)
+        items.push(...userItems(message.content))
+        break
       case 'assistant':
-        return [...answerItems(message.content), ...callItems(message.content)]
+        addAnswer(message)
+        break
       case 'toolResult':
         settleCall(message)
-        return cardsOf(message.details).map((change) => ({ kind: 'page', change }))
+        items.push(...cardsOf(message.details).map((change) => ({ kind: 'page', change }) as const))
+        break
       case 'compactionSummary':
-        return [{ kind: 'compaction' }]
-      default:
-        return []
+        items.push({ kind: 'compaction' })
     }
-  })
+  }
+
+  for (const { sourceEntry, messages } of entries) {
+    const omitted = asRecord(messages.length === 0 && sourceEntry.type === 'message' && sourceEntry.message)
+    if (sourceEntry.type === 'custom' && sourceEntry.customType === STOPPED_ENTRY) addStop()
+    else if (omitted.role === 'assistant') {
+      const answer = answerItems(omitted.content)
+      if (answer.length === 0) continue
+      const tried = isCutAtLimit(omitted) ? [...answer, ...problemItems(omitted)] : answer
+      replaceFailedTry(tried)
+      failedTry = tried
+    } else messages.map(asRecord).forEach(addMessage)
+  }
+  return items
+}
+
+/** A refused key is a question to the user rather than a part of the chat. */
+function problemItems(message: Record<string, unknown>): HistoryItem[] {
+  const problem = problemOf(message)
+  if (!problem || problem.kind === 'missing_key' || problem.kind === 'invalid_key') return []
+  return [{ kind: 'error', errorKind: problem.kind, message: problem.message }]
 }
 
 function userItems(content: unknown): HistoryItem[] {

@@ -65,6 +65,8 @@ test('a failed start says what is missing and leaves no chat; a switch of models
   await expect(host.say('你好')).rejects.toThrow('助手还没开始')
   await setSetting(WIKI_ROOT_KEY, '')
   await expect(start([])).rejects.toThrow('还没有设置 wiki 目录')
+  await setSetting(UI_LANGUAGE_KEY, 'en')
+  await expect(start([])).rejects.toThrow('No wiki folder has been chosen yet')
 })
 
 test('a refusal is named by its kind, and a stream that breaks off is tried again', async () => {
@@ -77,6 +79,53 @@ test('a refusal is named by its kind, and a stream that breaks off is tried agai
     { type: 'retry', attempt: 1, maxAttempts: 3, error: expect.stringContaining('terminated') },
     { delta: '全部' },
     { type: 'done' },
+  ])
+})
+
+test('an answer that is none, or that was cut, says so in the live and in the reopened chat, and the chat goes on', async () => {
+  const { host, start } = await setUpChat()
+  const cut = { content: '一半', finishReason: 'length' }
+  const chat = await start(['', { reasoning: '想一想' }, cut, '全部', REFUSALS.noBalance])
+  const empty = { type: 'error', kind: 'empty', message: '' }
+  const done = { type: 'done', aborted: false }
+  expect(await host.say('一')).toMatchObject([empty, done])
+  expect(await host.say('二')).toMatchObject([{ delta: '想一想' }, empty, done])
+  expect(await host.say('三')).toMatchObject([{ delta: '一半' }, { type: 'error', kind: 'cut' }, done])
+  expect(await host.say('四')).toMatchObject([{ delta: '全部' }, done])
+  expect(JSON.stringify(chat.requests.at(-1))).toContain('一半')
+  await host.say('五')
+  expect((await start([], { session: { open: chat.path } })).history).toEqual([
+    { kind: 'user', text: '一' },
+    { kind: 'error', errorKind: 'empty', message: '' },
+    { kind: 'user', text: '二' },
+    { kind: 'assistant', text: '', thinking: '想一想' },
+    { kind: 'error', errorKind: 'empty', message: '' },
+    { kind: 'user', text: '三' },
+    { kind: 'assistant', text: '一半' },
+    { kind: 'error', errorKind: 'cut', message: '' },
+    { kind: 'user', text: '四' },
+    { kind: 'assistant', text: '全部' },
+    { kind: 'user', text: '五' },
+    { kind: 'error', errorKind: 'quota', message: 'Insufficient Balance' },
+  ])
+})
+
+test('a stream without an end is a network failure, and the chat keeps what the last try brought', async () => {
+  const { host, start } = await setUpChat()
+  const half = { content: '一半', endsWithoutReason: true }
+  const chat = await start([half, half, REFUSALS.badGateway, REFUSALS.tooMany])
+  const events = await host.say('一')
+  expect(events.filter(({ type }) => type !== 'retry')).toMatchObject([
+    { delta: '一半' },
+    { delta: '一半' },
+    { type: 'error', kind: 'other', message: 'You are sending requests too quickly' },
+    { type: 'done', aborted: false },
+  ])
+  const { history } = await start([half], { session: { open: chat.path } })
+  expect(history).toEqual([
+    { kind: 'user', text: '一' },
+    { kind: 'assistant', text: '一半' },
+    { kind: 'error', errorKind: 'other', message: 'You are sending requests too quickly' },
   ])
 })
 
@@ -193,7 +242,10 @@ test('Stop holds while the turn is still being prepared, and a silent applicatio
   const chat = await start([{ holdUntil: NEVER }])
   await Promise.all([host.ask('send', { text: '别丢了', attachments: [] }), host.ask('stop', {})])
   expect(await host.eventsUntil('done')).toMatchObject([{ type: 'message_taken' }, { type: 'done', aborted: true }])
-  expect((await start([], { session: { open: chat.path } })).history).toEqual([{ kind: 'user', text: '别丢了' }])
+  expect((await start([], { session: { open: chat.path } })).history).toEqual([
+    { kind: 'user', text: '别丢了' },
+    { kind: 'stopped' },
+  ])
 })
 
 test('a chat is summarised when it has grown to 100,000 tokens', async () => {
@@ -203,6 +255,32 @@ test('a chat is summarised when it has grown to 100,000 tokens', async () => {
   expect(typesOf(await host.say(long))).toEqual(['text', 'done'])
   expect(await host.say(long)).toMatchObject([{}, { type: 'compaction_start' }, { ok: true }, { type: 'done' }])
   expect((await start([], { session: { open: chat.path } })).history[0]).toEqual({ kind: 'compaction' })
+})
+
+test('Stop ends a summary that a message waits for, and the unshortened chat is not sent', async () => {
+  const { host, start } = await setUpChat()
+  const long = 'word '.repeat(20_000)
+  const summarising = Promise.withResolvers<void>()
+  // After Stop the chat is long enough to be summarised, but no answer has ended that could have brought it about.
+  const chat = await start([
+    { content: '一', promptTokens: 90_000 },
+    { content: '二', promptTokens: 101_000 },
+    REFUSALS.noBalance,
+    () => summarising.resolve(),
+    '好',
+  ])
+  await host.say(long)
+  expect(await host.say(long)).toMatchObject([{}, { type: 'compaction_start' }, { ok: false }, { type: 'done' }])
+  await host.ask('send', { text: '三', attachments: [] })
+  await summarising.promise
+  await host.ask('stop', {})
+  expect(await host.eventsUntil('done')).toMatchObject([
+    { type: 'compaction_start' },
+    { type: 'compaction_end', ok: false },
+    { type: 'message_taken' },
+    { type: 'done', aborted: true },
+  ])
+  expect(chat.requests).toHaveLength(4)
 })
 
 test('a round goes to the trace collector that the environment names', async () => {

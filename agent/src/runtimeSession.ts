@@ -10,6 +10,7 @@ import { attachmentsDir, piAgentDir, sessionsDir } from '@quillmere/core/paths.t
 import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { askUserTool } from './askUser.ts'
 import { bashTool } from './bashTool.ts'
+import { cutAnswersExtension } from './cutAnswers.ts'
 import { createFsTools, hasRipgrep } from './fsTools.ts'
 import { guardExtension } from './guard.ts'
 import { createModelRegistry, createSettings, findModel } from './models.ts'
@@ -54,8 +55,9 @@ export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSe
     noThemes: true,
     noContextFiles: true,
     extensionFactories: [
-      guardExtension({ cwd, readRoots, bashAllowed: allowBash, confirmBash: waits.confirmBash }),
+      guardExtension({ cwd, readRoots, bashAllowed: allowBash, confirmBash: waits.confirmBash, lang }),
       userContextExtension(appContextSource(ports), lang),
+      cutAnswersExtension(),
     ],
     additionalSkillPaths: [skillsDir],
     systemPrompt: systemPrompt(lang),

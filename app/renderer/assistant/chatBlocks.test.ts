@@ -24,6 +24,22 @@ test.each<[string, AgentEvent[], ChatBlock[]]>([
   ['only the latest retry shows', [retry(1), retry(2)], [{ kind: 'retry', attempt: 2, max: 3 }]],
   ['an answer ends the retry notice', [retry(1), text('a')], [{ kind: 'text', text: 'a' }]],
   [
+    'what a failed try has brought stands until the next one brings anything',
+    [start('1'), { type: 'thinking', delta: 'hm' }, text('Ice fl'), retry(1), retry(2), text('Ice floats.')],
+    [
+      { ...call, id: '1', status: 'running' },
+      { kind: 'text', text: 'Ice floats.' },
+    ],
+  ],
+  [
+    'after the last try half an answer stays, with the reason',
+    [text('Ice fl'), retry(1), { type: 'error', kind: 'network', message: 'terminated' }, done(false)],
+    [
+      { kind: 'text', text: 'Ice fl' },
+      { kind: 'error', errorKind: 'network', message: 'terminated' },
+    ],
+  ],
+  [
     'calls end in any order, and a question is no step',
     [
       ...[start('1'), start('2'), start('3', 'ask_user')],

@@ -54,11 +54,14 @@ export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent
     case 'thinking': {
       const last = blocks.at(-1)
       if (last?.kind === event.type) return blocks.with(-1, { ...last, text: last.text + event.delta })
-      return [...without(blocks, 'retry'), { kind: event.type, text: event.delta }]
+      return [...withoutFailedTry(blocks), { kind: event.type, text: event.delta }]
     }
     case 'tool_start':
       if (event.tool === ASK_USER_TOOL) return blocks
-      return [...blocks, { kind: 'tool', id: event.id, tool: event.tool, args: event.args, status: 'running' }]
+      return [
+        ...withoutFailedTry(blocks),
+        { kind: 'tool', id: event.id, tool: event.tool, args: event.args, status: 'running' },
+      ]
     case 'tool_end': {
       const at = blocks.findLastIndex((block) => block.kind === 'tool' && block.id === event.id)
       const call = blocks[at]
@@ -70,7 +73,7 @@ export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent
     case 'confirm_request':
       return [...blocks, { kind: 'confirm', id: event.id, command: event.command }]
     case 'question':
-      return [...blocks, { kind: 'question', id: event.id, questions: event.questions }]
+      return [...withoutFailedTry(blocks), { kind: 'question', id: event.id, questions: event.questions }]
     case 'compaction_start':
       return [...blocks, { kind: 'compaction', status: 'running' }]
     case 'compaction_end':
@@ -79,8 +82,11 @@ export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent
           ? { ...block, status: event.ok ? 'done' : 'error' }
           : block,
       )
-    case 'retry':
-      return [...without(blocks, 'retry'), { kind: 'retry', attempt: event.attempt, max: event.maxAttempts }]
+    case 'retry': {
+      const notice: ChatBlock = { kind: 'retry', attempt: event.attempt, max: event.maxAttempts }
+      const at = blocks.findLastIndex(({ kind }) => kind === 'retry')
+      return at < 0 ? [...blocks, notice] : blocks.with(at, notice)
+    }
     case 'error':
       if (isKeyError(event)) return [...blocks, { kind: 'needKey', invalid: event.kind === 'invalid_key' }]
       return [...blocks, { kind: 'error', errorKind: event.kind, message: event.message }]
@@ -96,6 +102,8 @@ export function historyToBlocks(history: readonly HistoryItem[]): ChatBlock[] {
     switch (item.kind) {
       case 'user':
       case 'page':
+      case 'error':
+      case 'stopped':
         return [item]
       case 'assistant': {
         const parts = [
@@ -134,6 +142,15 @@ export function pageChangesOf(blocks: readonly ChatBlock[]): PageChange[] {
 
 export function without(blocks: readonly ChatBlock[], kind: ChatBlock['kind']): ChatBlock[] {
   return blocks.filter((block) => block.kind !== kind)
+}
+
+/** What a failed try has brought stands, before the notice, until the next try brings anything. */
+function withoutFailedTry(blocks: readonly ChatBlock[]): readonly ChatBlock[] {
+  const notice = blocks.findLastIndex(({ kind }) => kind === 'retry')
+  if (notice < 0) return blocks
+  const before = blocks.slice(0, notice)
+  const start = before.findLastIndex(({ kind }) => kind !== 'text' && kind !== 'thinking') + 1
+  return [...before.slice(0, start), ...blocks.slice(notice + 1)]
 }
 
 /** A message that was sent during an answer has cut that answer in two. Without the message it is one again. */

@@ -151,6 +151,16 @@ test('messages that steer are kept until the model reads them, and then stand af
   expect([shown(), unsent()]).toEqual([['One', 'Ice floats.', 'Two', 'Three', 'Both.'], ''])
 })
 
+test('an answer that breaks off after a message has cut it is replaced as a whole', async () => {
+  await steerHalfAnAnswer()
+  emit({ type: 'retry', attempt: 1, maxAttempts: 3, error: 'terminated' })
+  take()
+  take()
+  expect(shown()).toEqual(['One', 'Ice floats.', 'retry', 'Two', 'Three'])
+  emit({ type: 'text', delta: 'All three.' })
+  expect(shown()).toEqual(['One', 'Two', 'Three', 'All three.'])
+})
+
 test.each<[string, () => unknown, string[]]>([
   ['Stop or a crash', () => endTurn(true), ['One', 'Ice floats.', 'stopped']],
   ['a new chat', newChat, []],

@@ -4,7 +4,7 @@
 // waits its turn here: a second message, or Stop, given while the session starts, is carried out after the start.
 
 import type { AgentModelId } from '@quillmere/core/agent/attachments.ts'
-import type { AgentEvent } from '@quillmere/core/agent/protocol.ts'
+import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.ts'
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import * as host from './agentClient.ts'
@@ -36,6 +36,9 @@ import { type AgentState, type ChatMessage, type OutgoingMessage, useAgentStore 
 
 /** These come only from a turn that runs. */
 const SIGNS_OF_WORK: ReadonlyArray<AgentEvent['type']> = ['message_taken', 'text', 'thinking', 'tool_start', 'retry']
+
+/** The service and its key are well. */
+const FLAWED_ANSWERS: readonly AgentErrorKind[] = ['empty', 'cut']
 
 const { getState: get, setState: set } = useAgentStore
 const inTurn = serialQueue()
@@ -206,7 +209,7 @@ function holdForKey(message: ChatMessage): void {
 
 function applyEvent(event: AgentEvent): void {
   // The host may have crashed, or the user may go and change the key: the next message starts the session again.
-  if (event.type === 'error') set({ sessionAllowBash: null })
+  if (event.type === 'error' && !FLAWED_ANSWERS.includes(event.kind)) set({ sessionAllowBash: null })
   // A crash between two turns is nothing to show, and one during the start is told by the message that fails.
   const endsNothing = (event.type === 'error' || event.type === 'done') && !isTurnRunning && withHost.length === 0
   if (endsNothing || get().blocks.length === 0) return
@@ -224,6 +227,8 @@ function applyEvent(event: AgentEvent): void {
     isTurnRunning = true
     set({ blocks, busy: true })
   } else set({ blocks })
+  // The next try reads them first, and what it brings takes the place of what stands before the notice.
+  if (event.type === 'retry') moveToEnd(get().outgoing)
 }
 
 function noteTaken(): void {

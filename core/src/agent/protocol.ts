@@ -30,7 +30,16 @@ export interface Question {
   multiple?: boolean
 }
 
-export type AgentErrorKind = 'missing_key' | 'invalid_key' | 'quota' | 'network' | 'other'
+export type AgentErrorKind =
+  | 'missing_key'
+  | 'invalid_key'
+  | 'quota'
+  | 'network'
+  | 'other'
+  /** The model ended its turn without a word. */
+  | 'empty'
+  /** The answer has reached the greatest length that the service allows. */
+  | 'cut'
 
 export type AgentEvent =
   /** The oldest message that still waited is in the chat's file now, and the model is about to read it. */
@@ -55,6 +64,8 @@ export type HistoryItem =
   | { kind: 'tool'; id: string; tool: string; args: Record<string, unknown>; ok: boolean; error?: string }
   | { kind: 'page'; change: PageChange }
   | { kind: 'compaction' }
+  | { kind: 'error'; errorKind: AgentErrorKind; message: string }
+  | { kind: 'stopped' }
 
 export interface HostStartOptions {
   /** A new chat, or the session file of a stored one. */

@@ -20,6 +20,8 @@ export interface ModelMessage {
   holdUntil?: Promise<unknown>
   /** After its text the connection breaks. */
   isCut?: boolean
+  /** After its text the stream ends as if all were said, but gives no reason for the end. */
+  endsWithoutReason?: boolean
   /** The size of the request, as the service reports it. */
   promptTokens?: number
 }
@@ -41,12 +43,14 @@ export interface ChatService {
   close(): void
 }
 
-/** The service's own refusals. Only the last is worth another try. */
+/** What the service refuses, and what a gateway says when the service is away. The last three are worth another try. */
 export const REFUSALS = {
   invalidKey: refusal(401, 'Authentication Fails, Your api key is invalid'),
   noBalance: refusal(402, 'Insufficient Balance'),
   overloaded: refusal(503, 'Service is too busy'),
-}
+  tooMany: refusal(429, 'You are sending requests too quickly'),
+  badGateway: [502, webPage('502 Bad Gateway')],
+} satisfies Record<string, PreparedAnswer>
 
 const MODELS: unknown[] = ['deepseek-flash', 'deepseek-v4-flash', 'deepseek-v4-pro']
 
@@ -96,6 +100,12 @@ function refusal(status: number, message: string): [status: number, body: string
   return [status, JSON.stringify({ error: { message, type: 'invalid_request_error' } })]
 }
 
+function webPage(title: string): string {
+  const padding = '<!-- a padding to disable MSIE and Chrome friendly error page -->\r\n'.repeat(6)
+  const body = `<center><h1>${title}</h1></center>\r\n<hr><center>nginx</center>`
+  return `<html>\r\n<head><title>${title}</title></head>\r\n<body>\r\n${body}\r\n</body>\r\n</html>\r\n${padding}`
+}
+
 function refuse(response: ServerResponse, status: number, message: string): void {
   response.writeHead(status).end(refusal(status, message)[1])
 }
@@ -133,6 +143,7 @@ async function stream(response: ServerResponse, model: unknown, message: ModelMe
     response.write('\n', () => response.destroy())
     return
   }
+  if (message.endsWithoutReason) return void response.end()
   for (const [index, [name, args]] of toolCalls.entries()) {
     send({ tool_calls: [{ index, id: `call_${randomUUID()}`, type: 'function', function: { name, arguments: '' } }] })
     await sendInPieces(JSON.stringify(args), (piece) => ({ tool_calls: [{ index, function: { arguments: piece } }] }))

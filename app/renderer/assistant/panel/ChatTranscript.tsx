@@ -1,10 +1,12 @@
 // The open chat as a column of turns: the user's message, then what the assistant thought, did and answered.
 
 import type { PageChange } from '@quillmere/core/agent/protocol.ts'
+import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import { ArrowRight, CircleAlert, CircleStop, Lightbulb, RotateCw } from 'lucide-react'
 import { memo } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn, ListRow, type TileKind, TypeTile } from '../../ui/index.ts'
+import { waitingFor } from '../agentStatus.ts'
 import { type BlockOf, type ChatBlock, isOpenQuestion } from '../chatBlocks.ts'
 import { ApiKeyPrompt } from './ApiKeyPrompt.tsx'
 import { ConfirmCard } from './ConfirmCard.tsx'
@@ -28,12 +30,14 @@ export function ChatTranscript({ blocks, busy, turnsShown, onOpenPage }: ChatTra
   const turns = groupByTurn(blocks)
   const first = Math.max(0, turns.length - turnsShown)
   const question = blocks.find(isOpenQuestion)
+  const isWaiting = waitingFor(blocks) !== null
   return (
     <>
       {turns.slice(first).map((turn, offset) => {
         const number = first + offset
         const isRunning = busy && number === turns.length - 1
-        return <TurnView key={number} turn={turn} isRunning={isRunning} onOpenPage={onOpenPage} />
+        const isThinking = isRunning && !isWaiting && isBetweenSteps(turn.blocks.at(-1))
+        return <TurnView key={number} {...{ turn, isRunning, isThinking, onOpenPage }} />
       })}
       {question && <QuestionCard key={question.id} block={question} />}
     </>
@@ -43,9 +47,11 @@ export function ChatTranscript({ blocks, busy, turnsShown, onOpenPage }: ChatTra
 interface TurnViewProps extends Pick<ChatTranscriptProps, 'onOpenPage'> {
   turn: Turn
   isRunning: boolean
+  /** Nothing else shows that the assistant is at work. */
+  isThinking: boolean
 }
 
-const TurnView = memo(function TurnView({ turn: { user, blocks }, isRunning, onOpenPage }: TurnViewProps) {
+const TurnView = memo(function TurnView({ turn: { user, blocks }, isRunning, isThinking, onOpenPage }: TurnViewProps) {
   const { t } = useTranslation('agent')
   const last = blocks.at(-1)
   // The newest thought is still being written, and has a line of its own meanwhile.
@@ -58,7 +64,7 @@ const TurnView = memo(function TurnView({ turn: { user, blocks }, isRunning, onO
         // biome-ignore lint/suspicious/noArrayIndexKey: a block has no identity but its place, and grows there
         <ChatBlockView key={index} block={block} live={isRunning && block === last} />
       ))}
-      {isRunning && isBetweenSteps(last) && <StepLine icon={Lightbulb} status="running" label={t('thinking')} />}
+      {isThinking && <StepLine icon={Lightbulb} status="running" label={t('thinking')} />}
       {changedPages(blocks).map((change) => (
         <PageChangeCard key={change.path} change={change} onOpen={onOpenPage} />
       ))}
@@ -98,19 +104,26 @@ function ChatBlockView({ block, live }: { block: ChatBlock; live: boolean }) {
   }
 }
 
-/** By the label that a tool's receipt gives the page's kind. */
-const TILES: Record<string, TileKind> = {
-  ...{ 主题: 'topic', 概念: 'concept', 实体: 'entity' },
-  ...{ Topic: 'topic', Concept: 'concept', Entity: 'entity' },
+/** By what a tool's receipt calls them, which depends on the language that it was written in. */
+const PAGE_KINDS: Record<string, keyof typeof KIND_TILES> = {
+  ...{ 主题: 'topic', 概念: 'concept', 实体: 'entity', 总结: 'summary' },
+  ...{ Topic: 'topic', Concept: 'concept', Entity: 'entity', Summary: 'summary' },
 }
+const KIND_TILES = {
+  ...{ topic: 'topic', concept: 'concept', entity: 'entity' },
+  ...{ summary: 'output', briefing: 'output' },
+} as const satisfies Record<string, TileKind>
 
 function PageChangeCard({ change, onOpen }: { change: PageChange; onOpen: (change: PageChange) => void }) {
   const { t } = useTranslation('agent')
+  const kind = isDigestKind(change.kind) ? 'briefing' : PAGE_KINDS[change.kind ?? '']
   return (
     <ListRow
-      tile={<TypeTile kind={TILES[change.kind ?? ''] ?? 'output'} />}
+      tile={<TypeTile kind={kind ? KIND_TILES[kind] : 'output'} />}
       title={change.title || change.path}
-      detail={[t(change.action === 'create' ? 'pageCreate' : 'pageEdit'), change.kind].filter(Boolean).join(' · ')}
+      detail={[t(change.action === 'create' ? 'pageCreate' : 'pageEdit'), kind ? t(`pageKind.${kind}`) : change.kind]
+        .filter(Boolean)
+        .join(' · ')}
       trailing={<ArrowRight className="mr-0.5 text-ink-2" />}
       onClick={() => onOpen(change)}
       className="h-14.5 gap-2.5 border border-line hover:bg-wash active:bg-hover"
@@ -120,12 +133,11 @@ function PageChangeCard({ change, onOpen }: { change: PageChange; onOpen: (chang
 
 function ErrorNotice({ block: { errorKind, message } }: { block: BlockOf<'error'> }) {
   const { t } = useTranslation('agent')
+  const isKnown = errorKind === 'quota' || errorKind === 'network' || errorKind === 'empty' || errorKind === 'cut'
   return (
     <p role="alert" className="flex gap-2 text-danger text-small leading-5">
       <CircleAlert className="mt-0.75 size-3.5" />
-      <span className="wrap-anywhere min-w-0">
-        {errorKind === 'quota' || errorKind === 'network' ? t(errorKind) : t('errorGeneric', { message })}
-      </span>
+      <span className="wrap-anywhere min-w-0">{isKnown ? t(errorKind) : t('errorGeneric', { message })}</span>
     </p>
   )
 }
@@ -139,6 +151,7 @@ function isBetweenSteps(last: ChatBlock | undefined): boolean {
 function isSameTurn(a: TurnViewProps, b: TurnViewProps): boolean {
   return (
     a.isRunning === b.isRunning &&
+    a.isThinking === b.isThinking &&
     a.onOpenPage === b.onOpenPage &&
     a.turn.user === b.turn.user &&
     a.turn.blocks.length === b.turn.blocks.length &&

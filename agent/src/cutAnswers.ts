@@ -1,0 +1,28 @@
+// The runtime takes an answer that reached the service's length limit for the sign of a full context: it drops the
+// answer, summarises the chat and asks again. Our chats are summarised long before that, and the user has read the
+// answer. So the runtime is told that it ended as any other; what the service said stays beside it.
+
+import type { ExtensionFactory } from '@earendil-works/pi-coding-agent'
+import { partsIn } from './content.ts'
+
+export function cutAnswersExtension(): ExtensionFactory {
+  return (runtime) => {
+    runtime.on('message_end', ({ message }) => {
+      if (message.role !== 'assistant' || message.stopReason !== 'length') return undefined
+      // The runtime must know that the arguments of a tool call may be incomplete.
+      if (partsIn(message.content, 'toolCall').length > 0) return undefined
+      return { message: { ...message, stopReason: 'stop', rawStopReason: 'length' } }
+    })
+  }
+}
+
+/** Chats from before this extension hold the runtime's own reason. */
+export function isCutAtLimit({
+  stopReason,
+  rawStopReason,
+}: {
+  stopReason?: unknown
+  rawStopReason?: unknown
+}): boolean {
+  return stopReason === 'length' || rawStopReason === 'length'
+}
