@@ -2,6 +2,7 @@
 
 import type { AgentSessionEvent } from '@earendil-works/pi-coding-agent'
 import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.ts'
+import { outcomeOf } from './callOutcome.ts'
 import { partsIn, str, textParts, textsIn } from './content.ts'
 import { isCutAtLimit } from './cutAnswers.ts'
 import { cardsOf } from './pageChanges.ts'
@@ -49,7 +50,7 @@ export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
       const end = { type: 'tool_end', id: event.toolCallId, tool: event.toolName } as const
       if (event.isError) return [{ ...end, ok: false, error: textOf(event.result) }]
       const cards = cardsOf(event.result?.details).map((change): AgentEvent => ({ type: 'page_change', change }))
-      return [{ ...end, ok: true }, ...cards]
+      return [{ ...end, ...outcomeOf(event.result?.details) }, ...cards]
     }
     case 'compaction_start':
       return [{ type: 'compaction_start' }]

@@ -5,6 +5,7 @@ import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
 import type { HistoryItem } from '@quillmere/core/agent/protocol.ts'
 import { splitTrailers } from '@quillmere/core/agent/trailers.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
+import { outcomeOf } from './callOutcome.ts'
 import { asRecord, partsIn, str, textParts } from './content.ts'
 import { isCutAtLimit } from './cutAnswers.ts'
 import { problemOf } from './events.ts'
@@ -38,12 +39,11 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
     })
   }
 
-  function settleCall({ toolCallId, isError, content }: Record<string, unknown>): void {
+  function settleCall({ toolCallId, isError, content, details }: Record<string, unknown>): void {
     const call = calls.get(String(toolCallId))
     if (!call) return
-    call.ok = !isError
-    if (isError) call.error = textParts(content)
-    else delete call.error
+    delete call.error
+    Object.assign(call, isError ? { error: textParts(content) } : outcomeOf(details))
   }
 
   function replaceFailedTry(next: HistoryItem[]): void {

@@ -53,6 +53,27 @@ test('an answer streams in, a changed page becomes a card, and the reopened chat
   ])
 })
 
+test('a step counts as done only when the receipt says so, live and in the reopened chat', async () => {
+  const failed = (name: string) => ({ title: name, status: 'failed', reason: `No page ${name}` })
+  const receipts = [
+    { action: 'delete', results: [failed('Ice'), failed('Mud')] },
+    { action: 'delete', results: [failed('Ice'), { title: 'Mud', status: 'deleted' }] },
+    { action: 'unfollow', needs_confirm: true, note: 'Ask first' },
+    { action: 'create', path: '海.md', topic: '海', results: [{ status: '失败', reason: 'Away' }] },
+  ]
+  const { host, start } = await setUpChat({ app: (tool) => (tool === 'get_app_context' ? null : receipts.shift()) })
+  const chat = await start([{ toolCalls: Array(4).fill(['edit_page', { action: 'delete' }]) }, '好'])
+  const outcomes = [
+    { ok: false, error: 'No page Ice\nNo page Mud' },
+    { ok: true, error: 'No page Ice' },
+    { ok: false, error: 'Ask first' },
+    { ok: true, error: 'Away' },
+  ]
+  expect((await host.say('删')).filter(({ type }) => type === 'tool_end')).toMatchObject(outcomes)
+  const { history } = await start([], { session: { open: chat.path } })
+  expect(history.filter(({ kind }) => kind === 'tool')).toMatchObject(outcomes)
+})
+
 test('a failed start says what is missing and leaves no chat; a switch of models stays at our address', async () => {
   const { host, start, setSetting } = await setUpChat()
   const chat = await start(['好'])

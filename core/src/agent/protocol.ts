@@ -46,6 +46,7 @@ export type AgentEvent =
   | { type: 'message_taken' }
   | { type: 'text' | 'thinking'; delta: string }
   | { type: 'tool_start'; id: string; tool: string; args: Record<string, unknown> }
+  /** `error` also tells what failed of a call that did the rest. */
   | { type: 'tool_end'; id: string; tool: string; ok: boolean; error?: string }
   | { type: 'page_change'; change: PageChange }
   | { type: 'compaction_start' }

@@ -71,7 +71,7 @@ export function ToolStep({ block: { tool, args, status, error } }: { block: Bloc
   const tone = status === 'ok' ? 'done' : status
   // One line may have no room for them all.
   const isWhole = targets.length < 2 && firstLines[0] === targets[0]
-  const detail = [isWhole ? '' : targets.join('\n'), (status === 'error' && error) || ''].filter(Boolean).join('\n\n')
+  const detail = [isWhole ? '' : targets.join('\n'), error].filter(Boolean).join('\n\n')
   if (detail) return <ExpandableStep icon={icon} label={label} status={tone} detail={detail} />
   return <StepLine icon={icon} label={label} status={tone} />
 }
