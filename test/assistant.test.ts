@@ -259,7 +259,7 @@ test('a failure shows in the reopened chat as it did in the live one, and half a
     ...['Why is that?', 'Thoughts', 'The assistant gave no answer this time. Try asking again'],
     ...['Then how?', 'Ice floats.'],
     ...['Go on', 'It is', 'The answer got too long and breaks off here. Say “go on” for the rest'],
-    ...['Tidy up', 'delete 2 pages · Reed, Moss', 'Neither', 'Stopped'],
+    ...['Tidy up', "Couldn't delete 2 pages · Reed, Moss", 'Neither', 'Stopped'],
   ]
   await expectLines(...transcript)
   await button('New chat').click()
