@@ -176,6 +176,7 @@ beforeAll(async () => {
       ),
     ],
     Listed: [reactModule('listed', LISTED)],
+    Drawing: [htmlModule('drawing', '<svg width="100%" viewBox="0 0 2 1"></svg>')],
     Keys: [
       htmlModule(
         'keys',
@@ -291,6 +292,15 @@ describe('writing a module', () => {
     await page.locator('.page-text:focus').waitFor()
     await page.keyboard.press('Control+z')
     await width.getByText('100%').waitFor()
+  })
+
+  test('a picture as wide as its frame has no scroll bar beside it', async () => {
+    await open('Drawing')
+    await expect.poll(() => heightOf('drawing'), PATIENT).toBeGreaterThan(200)
+    const root = inFrame('drawing').locator('html')
+    expect(await root.evaluate((html) => [innerWidth - html.clientWidth, html.scrollHeight - innerHeight])).toEqual([
+      0, 0,
+    ])
   })
 
   test('a list that stands in the module gets no room as an overlay would', async () => {

@@ -47,10 +47,29 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
   // Last in line: the page sees every key first and may use it. Untrusted code could stop an event on its way here.
   const order = { capture: isUntrustedFrame }
   window.addEventListener('keydown', (event) => belongsToBrowser(event) && event.preventDefault(), order)
+  // A field of the page may stop its keys, so that the list around it does not hear them. The browser is not to, either.
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (!belongsToBrowser(event)) return
+      for (const name of ['stopPropagation', 'stopImmediatePropagation'] as const) {
+        const stop = event[name].bind(event)
+        event[name] = () => {
+          event.preventDefault()
+          stop()
+        }
+      }
+    },
+    { capture: true },
+  )
   window.addEventListener('contextmenu', (event) => event.preventDefault(), order)
-  // Mouse buttons that leave the page backwards or forwards.
   window.addEventListener('mouseup', (event) => {
+    // Mouse buttons that leave the page backwards or forwards.
     if (event.button === 3 || event.button === 4) event.preventDefault()
+    // On Linux the middle one pastes the desktop's last selection at the caret, wherever it was clicked.
+    const clicked = event.target as Element | null
+    const isForText = clicked?.matches?.(':read-write') && !clicked.closest('a, [role=link], [role=button]')
+    if (event.button === 1 && !isForText) event.preventDefault()
   })
   // Where the page takes no drop, the browser would open the dropped thing in the page's place.
   window.addEventListener('dragover', (event) => {

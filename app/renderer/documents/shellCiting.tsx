@@ -56,7 +56,7 @@ export function CiteBanner({ title, onFinish }: { title: string; onFinish(): voi
       <div
         role="status"
         data-bottom-bar
-        className="pointer-events-auto absolute inset-x-0 bottom-3 mx-auto flex h-11 w-fit max-w-[calc(100%-2*var(--disc-lane))] items-center gap-2 rounded-full bg-paper pr-2 pl-4 text-small shadow-menu"
+        className="pointer-events-auto absolute inset-x-0 bottom-12 mx-auto flex h-11 w-fit max-w-[calc(100%-2*var(--disc-lane))] items-center gap-2 rounded-full bg-paper pr-2 pl-4 text-small shadow-menu"
       >
         <span className="truncate">
           {t('shell.citeTo')}{' '}

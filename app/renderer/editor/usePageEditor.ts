@@ -2,6 +2,7 @@
 
 import { type AnyExtension, Editor, type EditorOptions } from '@tiptap/core'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
+import { i18n } from '../i18n/index.ts'
 import type { LatestProps } from './editorProps.ts'
 import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
@@ -26,7 +27,10 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       content: content.initial,
       extensions,
       editable: !readOnly,
-      editorProps: { ...editorProps, attributes: { class: 'page-text', spellcheck: 'false' } },
+      editorProps: {
+        ...editorProps,
+        attributes: { class: 'page-text', spellcheck: 'false', 'aria-label': i18n.t('editor:common.pageText') },
+      },
       // It looks through every change for deleted nodes, to tell listeners that we don't have.
       enableCoreExtensions: { delete: false },
       onBeforeCreate: ({ editor }) => attachNodeStore(editor, nodeStore),

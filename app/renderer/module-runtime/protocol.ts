@@ -4,6 +4,9 @@ import type { ModuleState, ModuleTexts } from '@quillmere/core/wikiModuleSpec.ts
 
 export const MODULE_CHANNEL = 'quillmere-module-v1'
 
+/** Content that is taller scrolls inside its frame. */
+export const MODULE_FRAME_MAX_HEIGHT = 1200
+
 /** The element into which a React module is rendered. */
 export const MODULE_ROOT_ID = 'quillmere-module-root'
 

@@ -7,14 +7,12 @@ import { IconButton, Truncate } from '../ui/index.ts'
 export function SingleTabHeader({ title, onClose }: { title: string; onClose: () => void }) {
   const { t } = useTranslation('page')
   return (
-    <div
-      role="tablist"
-      aria-label={t('tabs.label')}
-      className="flex h-9 shrink-0 items-end bg-hover pl-[calc(var(--gutter)-10px)]"
-    >
+    <div className="flex h-9 shrink-0 items-end bg-hover pl-[calc(var(--gutter)-10px)]">
       <div className="group flex h-7.5 max-w-60 items-center gap-1.5 rounded-t-menu bg-paper pr-2 pl-2.5">
-        <div role="tab" aria-selected="true" tabIndex={0} className="min-w-0 font-semibold text-small">
-          <Truncate text={title} />
+        <div role="tablist" aria-label={t('tabs.label')} className="min-w-0">
+          <div role="tab" aria-selected="true" tabIndex={0} className="font-semibold text-small">
+            <Truncate text={title} />
+          </div>
         </div>
         <IconButton
           size="xs"

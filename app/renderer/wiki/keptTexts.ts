@@ -18,9 +18,14 @@ export interface KeptText {
   base: string
 }
 
+type Change = (all: readonly KeptText[]) => readonly KeptText[]
+
 const inTurn = serialQueue()
+/** Undefined until the database has been read. Nothing is stored before: it would replace texts of other pages. */
 let known: readonly KeptText[] | undefined
-/** False while the database refuses what is `known`, as it does on a full disk. */
+/** What has changed since the start while the database could not be read. */
+let unreadChanges: Change[] = []
+/** False while the database lacks a change, as on a full disk. */
 let isStored = true
 finishBeforeEnding(() => isStored || changeKept((all) => all))
 
@@ -31,7 +36,7 @@ export async function findKeptText(root: string, rel: string): Promise<KeptText 
 
 /** Such a text would go with the application. */
 export function isKeptTextInMemoryOnly(): boolean {
-  return !isStored && Boolean(known?.length)
+  return !isStored && applyAll(unreadChanges, known ?? []).length > 0
 }
 
 /** Never fails: when the database cannot be written, the text is at least kept while the application runs. */
@@ -68,9 +73,14 @@ async function takeOverFromMovedFolder(root: string, ofRel: readonly KeptText[])
   }
 }
 
-function changeKept(change: (all: readonly KeptText[]) => readonly KeptText[]): Promise<void> {
+function changeKept(change: Change): Promise<void> {
   return inTurn(async () => {
     const before = await allKept()
+    if (!known) {
+      unreadChanges.push(change)
+      isStored = false
+      return
+    }
     known = change(before)
     if (isStored && known.length === before.length && known.every((kept, place) => kept === before[place])) return
     try {
@@ -84,13 +94,19 @@ function changeKept(change: (all: readonly KeptText[]) => readonly KeptText[]): 
 }
 
 async function allKept(): Promise<readonly KeptText[]> {
+  if (known) return known
   try {
-    known ??= JSON.parse((await readSetting(SETTING)) ?? '[]') as KeptText[]
+    known = applyAll(unreadChanges, JSON.parse((await readSetting(SETTING)) ?? '[]'))
+    unreadChanges = []
     return known
   } catch (error) {
     console.error('[wiki] could not read unsaved texts:', error)
-    return []
+    return applyAll(unreadChanges, [])
   }
+}
+
+function applyAll(changes: readonly Change[], all: readonly KeptText[]): readonly KeptText[] {
+  return changes.reduce((changed, change) => change(changed), all)
 }
 
 function without(all: readonly KeptText[], root: string, rel: string): KeptText[] {

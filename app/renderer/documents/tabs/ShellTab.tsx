@@ -73,6 +73,7 @@ export function ShellTab(props: ShellTabProps) {
         )}
         <Hint text={label.tooltip} align="start" sideOffset={12}>
           <div
+            id={tab.id}
             role="tab"
             aria-selected={isActive}
             tabIndex={isTabStop ? 0 : -1}

@@ -1,7 +1,7 @@
 // The band of tabs at the top of a pane. It only reports what the user asks for; its owner changes the layout.
 
 import { PanelRightClose } from 'lucide-react'
-import type { KeyboardEvent, PointerEvent } from 'react'
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { ContextMenuItem, ContextMenuSeparator, cn, IconButton } from '../../ui/index.ts'
 import { copyTextWithToast } from '../../widgets/copyTextWithToast.ts'
@@ -43,6 +43,7 @@ export interface TabStripProps {
 export function TabStrip(props: TabStripProps) {
   const { pane, index, mainTitle, labelOf, hideMain = false, drag, onClosePane, addMenu } = props
   const { t } = useTranslation('page')
+  const list = useActiveTabInSight(pane.activeId, pane.tabs.length)
   const shifts = tabShifts(pane, drag, hideMain)
   const shown = pane.tabs.filter((tab) => !(hideMain && tab.main))
   const tabStop = shown.find(({ id }) => id === pane.activeId) ?? shown[0]
@@ -54,14 +55,18 @@ export function TabStrip(props: TabStripProps) {
 
   return (
     <div data-tab-strip={pane.id} className="flex h-9 min-w-0 items-end bg-hover pr-2 pl-[calc(var(--gutter)-10px)]">
+      {/* A tab stands between its own buttons, which a list of tabs may not hold. */}
+      <div role="tablist" aria-label={t('tabs.label')} aria-owns={shown.map(({ id }) => id).join(' ')} />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its tabs */}
       <div
-        role="tablist"
-        aria-label={t('tabs.label')}
+        ref={list}
         onKeyDown={moveAmongTabs}
-        // The longest titles give way first. A dragged tab has to be seen beyond the list's end.
+        onScroll={({ currentTarget }) => currentTarget.toggleAttribute('data-scrolled', currentTarget.scrollLeft > 0)}
+        // The longest titles give way first. A dragged tab has to be seen beyond the list's end, but a list that has
+        // been scrolled would jump back to its beginning.
         className={cn(
-          'grid min-w-0 auto-cols-[minmax(52px,max-content)] grid-flow-col gap-0.5',
-          !drag && 'overflow-x-clip',
+          'grid min-w-0 auto-cols-[minmax(52px,max-content)] grid-flow-col gap-0.5 overflow-x-auto overflow-y-hidden [scrollbar-width:none]',
+          drag && 'not-data-scrolled:overflow-visible',
         )}
       >
         {shown.map((tab) => (
@@ -93,6 +98,23 @@ export function TabStrip(props: TabStripProps) {
       )}
     </div>
   )
+}
+
+/** With many tabs in a narrow pane, the active one would lie beyond the list's end. */
+function useActiveTabInSight(activeId: string, tabCount: number) {
+  const list = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a tab that is opened or closed moves the active one
+  useEffect(() => {
+    if (!list.current) return
+    const showActive = () =>
+      list.current
+        ?.querySelector('[aria-selected=true]')
+        ?.parentElement?.scrollIntoView({ inline: 'nearest', block: 'nearest' })
+    const observer = new ResizeObserver(showActive)
+    observer.observe(list.current)
+    return () => observer.disconnect()
+  }, [activeId, tabCount])
+  return list
 }
 
 function moveAmongTabs(event: KeyboardEvent<HTMLElement>): void {

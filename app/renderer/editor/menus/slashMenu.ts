@@ -2,7 +2,7 @@
 
 import { Extension } from '@tiptap/core'
 import { type EditorState, PluginKey, type Transaction } from '@tiptap/pm/state'
-import { Suggestion } from '@tiptap/suggestion'
+import { findSuggestionMatch, Suggestion } from '@tiptap/suggestion'
 import type { EditorKind } from '../editorProps.ts'
 import { SlashMenuList } from './SlashMenuList.tsx'
 import { filterSlashItems, type LocalizedSlashItem } from './slashItems.ts'
@@ -29,6 +29,8 @@ export function createSlashMenu(
           pluginKey,
           char: '/',
           allowedPrefixes: null,
+          // While a word is composed, an input method may show its syllables apart: "bi a" for 表.
+          findSuggestionMatch: (trigger) => findSuggestionMatch({ ...trigger, allowSpaces: editor.view.composing }),
           allow: ({ state, range }) =>
             slashAllowedAt(state, range.from) && !isSuggestionOpen(editor, linkSuggestionKey),
           shouldShow: ({ transaction, range }) =>

@@ -11,6 +11,7 @@ import {
   type FrameMessageType,
   type HostMessageType,
   MODULE_CHANNEL,
+  MODULE_FRAME_MAX_HEIGHT,
   type ModuleFrameMessage,
 } from '../../module-runtime/protocol.ts'
 import { guardFrameFocus } from './frameFocus.ts'
@@ -19,7 +20,6 @@ import { shareValue } from './sharedValue.ts'
 
 const MODULE_START_TIMEOUT_MS = 8000
 export const MODULE_FRAME_MIN_HEIGHT = 80
-const MODULE_FRAME_MAX_HEIGHT = 1200
 const MODULE_ERROR_TEXT_MAX = 300
 
 /** The bridge says "ready" before the frame has loaded, but the message may arrive later. */

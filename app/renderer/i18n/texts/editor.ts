@@ -2,6 +2,7 @@ import type { Texts } from '../text.ts'
 
 export default {
   common: {
+    pageText: { zh: '正文', en: 'Text of the page' },
     close: { zh: '关闭', en: 'Close' },
     undo: { zh: '撤销', en: 'Undo' },
     delete: { zh: '删除', en: 'Delete' },

@@ -1,5 +1,5 @@
 // Tells the page how tall the frame must be: as tall as the content, and taller while a menu or dialog is open.
-import { MODULE_ROOT_ID } from '../protocol.ts'
+import { MODULE_FRAME_MAX_HEIGHT, MODULE_ROOT_ID } from '../protocol.ts'
 
 const OVERLAYS =
   '[role=dialog], [role=alertdialog], [role=listbox], [role=menu], [role=tooltip], [data-slot=popover-content]'
@@ -17,6 +17,7 @@ export function reportHeights(send: (height: number) => void): void {
     const height = Math.ceil(root ? heightOf(root) + verticalPadding(body) + overlayRoom(root) : heightOf(body))
     if (height !== lastSent) send(height)
     lastSent = height
+    showScrollBar(height)
   }
 
   const sizes = new ResizeObserver(measure)
@@ -27,6 +28,16 @@ export function reportHeights(send: (height: number) => void): void {
     new MutationObserver(measure).observe(body, { subtree: true, childList: true, attributeFilter })
   }
   measure()
+}
+
+/**
+ * A frame that is as tall as its content needs no bar. One that came up for a moment would make the content narrower, a
+ * picture as wide as the frame lower with it, and the bar would stay for good. Nor may it come and go near the limit.
+ */
+function showScrollBar(height: number): void {
+  const { style } = document.documentElement
+  if (height > MODULE_FRAME_MAX_HEIGHT) style.scrollbarWidth = 'auto'
+  else if (height < 0.9 * MODULE_FRAME_MAX_HEIGHT) style.scrollbarWidth = 'none'
 }
 
 /** The kit's overlays lie outside the root and add nothing to its height. */
