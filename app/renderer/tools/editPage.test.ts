@@ -1,6 +1,7 @@
 // `edit_page` on a real folder: what each action writes, and that a refusal writes nothing.
 
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { callTool, resetTools, type ToolSeed } from './testing/testTools.ts'
 
 const HEAD = '---\ntopic: Sleep\n---\n'
@@ -76,10 +77,12 @@ describe('create', () => {
     expect(wiki.read('输出/Why We Rest.md')).toBe(`${HEAD}\n[[book:12ab34cd]]\n\nText.\n`)
   })
 
-  test('a file that the index does not know yet is left alone, and the page keeps its heading under another name', async () => {
+  test('a file that appears at the last moment is left alone, and the page keeps its heading under another name', async () => {
     const wiki = await start()
-    await edit({ position: 'end', new_text: 'Indexed.' })
-    wiki.write('输出/New.md', 'Mine.\n')
+    const stop = wiki.before('wiki_create_file', () => {
+      stop()
+      wiki.write('输出/New.md', 'Mine.\n')
+    })
     expect(await create({ body: '# New\n\nText.' })).toMatchObject({
       page: 'New 2',
       note: expect.stringContaining('Demoted'),
@@ -406,6 +409,16 @@ describe('beside other writers', () => {
     expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY.replace('First', '[[New]]')}\nA\n\nB\n\nC\n\nD\n\nE\n\nF\n`)
   })
 
+  test('a page that another program has just written is the one that is meant', async () => {
+    const wiki = await start({ '输出/Sleep well and dream.md': HEAD })
+    await edit({ position: 'end', new_text: 'Indexed.' })
+    wiki.write('输出/Sleep well.md', `${HEAD}\nTheirs.\n`)
+    expect(await edit({ title: 'Sleep well', rewrite: true, new_text: 'Only.' })).toMatchObject({ page: 'Sleep well' })
+    expect(wiki.read('输出/Sleep well and dream.md')).toBe(HEAD)
+    wiki.write('输出/New.md', 'Mine.\n')
+    await expect(create({})).rejects.toThrow('already a Summary page named "New"')
+  })
+
   test('what another program saves during a call is kept', async () => {
     const wiki = await start()
     const stop = wiki.before('wiki_write_file', () => {
@@ -439,6 +452,7 @@ describe('beside other writers', () => {
   test('once the folder is indexed, an edit reads no other page', async () => {
     const wiki = await start()
     await edit({ position: 'end', new_text: 'One.' })
+    await useWikiIndexStore.getState().refresh()
     wiki.calls.length = 0
     await edit({ old_text: 'One.', new_text: 'Two.' })
     expect(wiki.calls.filter(({ rel, command }) => rel !== MEMORY && !/commit|history/.test(command))).toEqual([])

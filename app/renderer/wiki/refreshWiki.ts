@@ -24,7 +24,7 @@ export async function refreshChangedPages(root: string, rels: readonly string[])
 /** The index as the folder is now, for an operation that would do harm on an older one. Fails without it. */
 export async function freshWikiIndex(root: string): Promise<WikiIndex> {
   await useWikiIndexStore.getState().refresh()
-  const { index, indexedRoot, error } = useWikiIndexStore.getState()
-  if (error !== null || indexedRoot !== root) throw new Error(error ?? i18n.t('map:index.readFailed'))
+  const { index, indexedRoot, error, errorReason } = useWikiIndexStore.getState()
+  if (error !== null || indexedRoot !== root) throw new Error(errorReason ?? i18n.t('map:index.readFailed'))
   return index
 }

@@ -46,6 +46,8 @@ interface FolderWork {
   indexer: FolderIndexer | null
   /** A full refresh that has not begun to read: whoever asks for one meanwhile joins it. */
   waitingScan: Promise<void> | null
+  /** When the last scan that succeeded began, by `performance.now`. */
+  scannedAt: number
 }
 
 let currentWork: FolderWork | null = null
@@ -62,7 +64,13 @@ export const useWikiIndexStore = create<WikiIndexState>()((set, get) => ({
       return
     }
     if (currentWork?.root !== root) {
-      currentWork = { root, inTurn: serialQueue(), indexer: null, waitingScan: null }
+      currentWork = {
+        root,
+        inTurn: serialQueue(),
+        indexer: null,
+        waitingScan: null,
+        scannedAt: Number.NEGATIVE_INFINITY,
+      }
       if (get().indexedRoot !== root) set(nothingIndexed())
     }
     const work = currentWork
@@ -99,6 +107,12 @@ export async function refreshWikiPageNow(root: string, ...rels: string[]): Promi
   }
 }
 
+/** Whether the index shows the folder as it was at some moment of the last `ageMs`. */
+export function isIndexYoungerThan(ageMs: number): boolean {
+  const work = indexedWork()
+  return work !== null && performance.now() - work.scannedAt < ageMs
+}
+
 /** Loads the chosen folder and indexes it, as every one that is chosen later. Answers the way to stop. */
 export function followWikiRoot(): () => void {
   const stop = useWikiStore.subscribe(({ root }, before) => {
@@ -133,15 +147,18 @@ function keepFresh(): () => void {
 
 async function scan(work: FolderWork): Promise<void> {
   let errorReason: string | null = null
+  let startedAt = 0
   const index = await indexerOf(work)
     .finally(() => {
       work.waitingScan = null
+      startedAt = performance.now()
     })
     .then((indexer) => indexer.scan())
     .catch((error) => {
       console.warn('[wiki] failed to read the folder:', error)
       errorReason = messageOf(error)
     })
+  if (index) work.scannedAt = startedAt
   if (work !== currentWork) return
   const loading = work.waitingScan !== null
   // The folder was left, and no scan of the next has begun that would end the wait of whoever waits for `loading`.

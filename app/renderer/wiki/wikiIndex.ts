@@ -55,7 +55,7 @@ export interface WikiIndex {
   backlinks: ReadonlyMap<string, readonly string[]>
   bookIdToExcerpts: ReadonlyMap<string, readonly string[]>
   warnings: readonly string[]
-  /** The paths of the pages that could not be read. */
+  /** The paths of the pages that could not be read, and of the folders that could not be listed. */
   readFailures: readonly string[]
 }
 
@@ -80,6 +80,11 @@ export function pageTypeOfRelWithSources(rel: string): WikiPageType | null {
   if (!/\.md$/i.test(rel) || rel.endsWith(`/${GUIDE_REL}`)) return null
   const type = PAGE_FOLDERS.find(({ folder }) => rel.startsWith(`${folder}/`))?.type ?? null
   return type === 'output' && !isOutputDocRel(rel) ? null : type
+}
+
+/** For a folder. */
+export function mayHoldPages(rel: string): boolean {
+  return pageTypeOfRel(`${rel}/a.md`) !== null
 }
 
 export function isLegacySourceRel(rel: string): boolean {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
 import { latestSchemaVersion } from '../db/migrations.ts'
 import { databaseAt } from '../db/testing/databaseAt.ts'
@@ -22,6 +23,14 @@ test('language and folder are read anew at every call', async () => {
   await set('wiki_root', '')
   expect(await deps.uiLanguage()).toBe('en')
   await expect(deps.listDigests()).rejects.toThrow(NO_WIKI_ROOT)
+})
+
+test('a folder that has vanished is not taken for an empty one, and not made anew', async () => {
+  const { deps, wiki } = await open()
+  wiki.dispose()
+  await expect(deps.listDigests()).rejects.toThrow('已不在原处')
+  await expect(deps.writeDigest('2024-01-05', 'x')).rejects.toThrow('已不在原处')
+  expect(existsSync(wiki.root)).toBe(false)
 })
 
 test('sources are listed newest first, and one with a blank text is read from its transcript', async () => {

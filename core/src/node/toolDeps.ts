@@ -12,6 +12,7 @@ import type { SharedToolDeps } from '../tools/toolDeps.ts'
 import { McpToolError } from '../tools/toolError.ts'
 import { inLanguage } from '../wiki/folder/failure.ts'
 import { wikiHistory } from '../wiki/folder/history.ts'
+import { canonicalRoot } from '../wiki/folder/pathGuard.ts'
 import { WIKI_ROOT_KEY } from '../wiki/folders.ts'
 import { findBookBySourceUrlFromDb, getBookRawTextFromDb, listBooksFromDb } from './bookReaders.ts'
 import { searchBooksOn } from './searchBooks.ts'
@@ -31,6 +32,10 @@ export function createNodeToolDeps(db: DbConnection): SharedToolDeps {
   async function wikiRoot(): Promise<string> {
     const root = await readWikiRootFromDb(db)
     if (root === null) throw new McpToolError(NO_WIKI_ROOT)
+    // A folder that has vanished is not an empty one, nor is it to be made anew.
+    await canonicalRoot(root).catch(async (error) => {
+      throw inLanguage(error, await readUiLanguageFromDb(db))
+    })
     return root
   }
 

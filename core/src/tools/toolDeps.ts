@@ -129,7 +129,8 @@ export interface FeedKeepingDeps {
 }
 
 export interface WikiPageDeps {
-  listWikiPages(): Promise<readonly WikiPageInfo[]>
+  /** With what other programs wrote until two seconds ago; read `anew`, until now. See also `pagesToChange`. */
+  listWikiPages(anew?: 'anew'): Promise<readonly WikiPageInfo[]>
   /** The whole file, header included. */
   readWikiPage(rel: string): Promise<string>
   /** Every page and every source, also those without a relation. */

@@ -1,5 +1,7 @@
 // What the main process and the interface tell each other about the wiki folder.
 
+import type { BothLanguages } from '../language.ts'
+
 export interface WikiTreeEntry {
   /** From the root, with "/" between the segments. A topic's native document is listed under its ".md" path. */
   relPath: string
@@ -7,6 +9,8 @@ export interface WikiTreeEntry {
   isDir: boolean
   /** Whole milliseconds; null for folders, and when the time can't be read. */
   mtimeMs: number | null
+  /** Why the contents of a folder are missing from the list. */
+  failure?: BothLanguages
 }
 
 export interface WikiImage {

@@ -20,8 +20,8 @@ import { readFile } from '../../wiki/wikiService.ts'
 import { loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
 
 export const pageDeps: WikiPageDeps = {
-  async listWikiPages() {
-    const [index, books] = await Promise.all([loadWikiIndex(), listBookTitles()])
+  async listWikiPages(anew) {
+    const [index, books] = await Promise.all([loadWikiIndex(anew && 0), listBookTitles()])
     return [...index.byRel.values()].map((page) => pageInfo(page, index, books))
   },
 

@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest'
+import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { currentUiLanguage } from '../../i18n/index.ts'
+import { currentPlatform, setPlatform } from '../../platform/index.ts'
 import { resetWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { loadWikiIndex } from './wikiAccess.ts'
@@ -13,4 +16,40 @@ test('a tool does not wait for ever for the scan of a folder that was left', asy
   listing.resolve()
   await scanning
   expect([...(await loadWikiIndex()).byRel.keys()]).toEqual(['concepts/New.md'])
+})
+
+test('what another program wrote shows within two seconds, and at once to a call that asks for it', async () => {
+  const start = performance.now()
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(start)
+  onTestFinished(() => void clock.mockRestore())
+  const wiki = await resetWiki({ 'concepts/Sleep and dreams.md': '' })
+  const knowsSleep = async (ageMs?: number) => (await loadWikiIndex(ageMs)).byRel.has('concepts/Sleep.md')
+  expect(await knowsSleep()).toBe(false)
+  wiki.write('concepts/Sleep.md', '')
+  expect([await knowsSleep(), await knowsSleep(0)]).toEqual([false, true])
+  wiki.remove('concepts/Sleep.md')
+  expect(await knowsSleep()).toBe(true)
+  clock.mockReturnValue(start + 2000)
+  expect(await knowsSleep()).toBe(false)
+})
+
+test('a folder of pages that cannot be listed fails with its reason, and any other hides nothing', async () => {
+  const wiki = await resetWiki({ 'concepts/Sleep.md': '' })
+  const reason = { zh: '读取失败: 没有权限', en: 'Failed to read: permission denied' }
+  const platform = currentPlatform()
+  onTestFinished(() => setPlatform(platform))
+  let locked = 'private'
+  async function listLocked(listing: Promise<WikiTreeEntry[]>): Promise<WikiTreeEntry[]> {
+    return [...(await listing), { relPath: locked, name: locked, isDir: true, mtimeMs: null, failure: reason }]
+  }
+  setPlatform({
+    ...platform,
+    invoke: (command, args) => {
+      const answer = platform.invoke(command, args)
+      return command === 'wiki_list_tree' ? (listLocked(answer as Promise<WikiTreeEntry[]>) as never) : answer
+    },
+  })
+  expect([...(await loadWikiIndex(0)).byRel.keys()]).toEqual(wiki.files())
+  locked = 'entities'
+  await expect(loadWikiIndex(0)).rejects.toThrow(reason[currentUiLanguage()])
 })

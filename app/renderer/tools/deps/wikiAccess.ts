@@ -2,13 +2,17 @@
 
 import { McpToolError } from '@quillmere/core/tools/toolError.ts'
 import type { RemovedPart } from '@quillmere/core/wiki/folderProtocol.ts'
-import { i18n } from '../../i18n/index.ts'
+import { currentUiLanguage, i18n } from '../../i18n/index.ts'
 import type { ChangeOptions } from '../../wiki/changePage.ts'
 import { changePageForTool } from '../../wiki/pages/toolWrites.ts'
 import { freshWikiIndex } from '../../wiki/refreshWiki.ts'
-import { refreshWikiPageNow, useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
+import { isIndexYoungerThan, refreshWikiPageNow, useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
-import { emptyWikiIndex, type WikiIndex } from '../../wiki/wikiIndex.ts'
+import { emptyWikiIndex, mayHoldPages, pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
+import { listTree } from '../../wiki/wikiService.ts'
+
+/** An outside client never gives the window the focus, at which the screens read the folder again. */
+const INDEX_AGE_MAX_MS = 2000
 
 export async function requireWikiRoot(): Promise<string> {
   const root = await chosenRoot()
@@ -16,13 +20,23 @@ export async function requireWikiRoot(): Promise<string> {
   return root
 }
 
-/** Empty without a folder. A folder that cannot be read fails, so that no tool takes it for an empty one. */
-export async function loadWikiIndex(): Promise<WikiIndex> {
+/**
+ * The index with all that other programs wrote until `ageMs` ago; with 0, until now. Empty without a folder. A folder
+ * that cannot be read fails, so that no tool takes it for an empty one.
+ */
+export async function loadWikiIndex(ageMs = INDEX_AGE_MAX_MS): Promise<WikiIndex> {
   const root = await chosenRoot()
   if (root === null) return emptyWikiIndex()
   await scansEnded()
-  const { index, indexedRoot, error } = useWikiIndexStore.getState()
-  return indexedRoot === root && error === null && index.byRel.size > 0 ? index : freshWikiIndex(root)
+  const { index, error } = useWikiIndexStore.getState()
+  const current = error === null && isIndexYoungerThan(ageMs) ? index : await freshWikiIndex(root)
+  if (current.readFailures.some((rel) => pageTypeOfRel(rel) === null)) await failForUnlistedFolder(root)
+  return current
+}
+
+async function failForUnlistedFolder(root: string): Promise<void> {
+  const unlisted = (await listTree(root)).find(({ relPath, failure }) => failure && mayHoldPages(relPath))
+  if (unlisted?.failure) throw new Error(unlisted.failure[currentUiLanguage()])
 }
 
 /** Changes a page that exists, and shows that in its views and in the index. */

@@ -39,7 +39,7 @@ test('a folder that cannot be read is a failure and no empty wiki; a running sca
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const wiki = await start()
   const mend = wiki.fail('wiki_list_tree')
-  await expect(deps.listWikiPages()).rejects.toThrow()
+  await expect(deps.listWikiPages()).rejects.toThrow('disk failure')
   mend()
   expect(await titles()).toEqual(['Lakes', 'Notes', 'Rivers', 'Silt'])
   wiki.write('entities/Ada.md', '')

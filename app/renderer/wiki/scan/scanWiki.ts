@@ -3,7 +3,7 @@
 
 import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
-import { INDEXED_PAGE_TYPES, isLegacySourceRel, pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
+import { INDEXED_PAGE_TYPES, isLegacySourceRel, mayHoldPages, pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
 import { buildWikiIndex, type IndexInput, inputsOf, withIndexInput } from './buildWikiIndex.ts'
 import { pageEntryFromText } from './pageEntry.ts'
 
@@ -23,7 +23,8 @@ export interface EarlierScan {
 
 /** Answers the earlier index itself when no page is new, changed or gone. Fails only when the listing does. */
 export async function scanWiki(ports: ScanPorts, earlier?: EarlierScan): Promise<WikiIndex> {
-  const files = (await ports.listTree()).filter(({ isDir, relPath }) => !isDir && pageTypeOfRel(relPath) !== null)
+  const entries = await ports.listTree()
+  const files = entries.filter(({ isDir, relPath }) => !isDir && pageTypeOfRel(relPath) !== null)
   const kept = files.map((file) => (earlier?.isUnchanged(file) ? earlier.index.byRel.get(file.relPath) : undefined))
   const inputs: Array<IndexInput | undefined> = [...kept]
 
@@ -33,7 +34,9 @@ export async function scanWiki(ports: ScanPorts, earlier?: EarlierScan): Promise
     inputs[at] = text === null ? { rel: relPath, failed: true } : inputFromText(relPath, text, mtimeMs)
   })
 
-  const read = inputs.filter((input) => input !== undefined)
+  const unlisted = entries.filter(({ relPath, failure }) => failure && mayHoldPages(relPath))
+  const failures = unlisted.map(({ relPath }): IndexInput => ({ rel: relPath, failed: true }))
+  const read = [...inputs.filter((input) => input !== undefined), ...failures]
   return earlier && isMadeOf(earlier.index, read) ? earlier.index : buildWikiIndex(read)
 }
 

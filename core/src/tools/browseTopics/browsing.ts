@@ -15,7 +15,13 @@ export interface Browsing {
 }
 
 export async function startBrowsing(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<Browsing> {
-  return { args, deps, lang, world: await loadWorld(deps), isDetailed: formatArg(args) === 'detailed' }
+  return {
+    args,
+    deps,
+    lang,
+    world: await loadWorld(deps, deps.listWikiPages),
+    isDetailed: formatArg(args) === 'detailed',
+  }
 }
 
 /** Nothing when the call names no topic. Fails when it names one that does not exist. */

@@ -36,9 +36,10 @@ export interface TopicScope {
 }
 
 export async function loadWorld(
-  deps: Pick<ToolDeps, 'listBooks' | 'listTopics' | 'listWikiPages'>,
+  deps: Pick<ToolDeps, 'listBooks' | 'listTopics'>,
+  listWikiPages: ToolDeps['listWikiPages'],
 ): Promise<TopicWorld> {
-  const [books, topics, pages] = await Promise.all([deps.listBooks(), deps.listTopics(), deps.listWikiPages?.()])
+  const [books, topics, pages] = await Promise.all([deps.listBooks(), deps.listTopics(), listWikiPages?.()])
   const questions = pages?.filter(({ type }) => type === 'question') ?? []
   const scopes: TopicScope[] = pages
     ? questions.map((question) => ({ name: question.title, question, books: [] }))

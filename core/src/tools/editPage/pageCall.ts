@@ -1,8 +1,9 @@
 // What every action of `edit_page` starts from: the call's arguments, its language, and one snapshot of the wiki.
 
 import type { UiLanguage } from '../../language.ts'
-import { requiredArg, type ToolArgs } from '../args.ts'
+import { asString, asStringArray, requiredArg, type ToolArgs } from '../args.ts'
 import { notCommittedNote } from '../history.ts'
+import { pagesToChange } from '../pagesToChange.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import type { ToolDeps, WikiPageDeps } from '../toolDeps.ts'
 import { toolError } from '../toolError.ts'
@@ -41,7 +42,8 @@ export async function beginCall(
     deleteWikiPage: requireApp(deps.deleteWikiPage, action, lang),
     readModuleExports: requireApp(deps.readModuleExports, action, lang),
   }
-  const [books, pages] = await Promise.all([deps.listBooks(), wiki.listWikiPages()])
+  const names = [args.title, args.topic, ...asStringArray(args.titles)].map(asString).filter(Boolean)
+  const [books, pages] = await Promise.all([deps.listBooks(), pagesToChange(names, wiki.listWikiPages)])
   return { args, lang, wiki, world: { books, pages }, notCommittedNote: (rels) => notCommittedNote(deps, rels, lang) }
 }
 

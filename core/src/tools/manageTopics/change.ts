@@ -22,7 +22,7 @@ export async function renameTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
   const name = requiredArg(args, 'topic', 'topic', lang)
   const newName = requiredArg(args, 'new_name', 'newName', lang)
   const renameTopic = requireTopicCapability(deps.renameTopic, 'rename', lang)
-  return withTopicWorld(deps, 'rename', lang, async (world) => {
+  return withTopicWorld(deps, 'rename', lang, [name, newName], async (world) => {
     const topic = resolveTopicRef(name, world, 'write')
     validateTopicName(newName, world, topic)
     const { backlinks, failedRels } =
@@ -51,7 +51,7 @@ export async function setTopicStatusAction(args: ToolArgs, deps: ToolDeps, lang:
   const status = knownStatus(topicStatusValue(requiredArg(args, 'status', 'status', lang), lang))
   const label = topicStatusLabel(status, lang)
   const setTopicStatus = requireTopicCapability(deps.setTopicStatus, 'set_status', lang)
-  return withTopicWorld(deps, 'set_status', lang, async (world) => {
+  return withTopicWorld(deps, 'set_status', lang, names, async (world) => {
     if (names.length === 1) {
       const { name, rel } = resolveTopicRef(names[0], world, 'write')
       await setTopicStatus(rel, status)
@@ -84,7 +84,7 @@ export async function setTopicStatusAction(args: ToolArgs, deps: ToolDeps, lang:
 export async function deleteTopicsAction(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const names = topicNamesArg(args, lang)
   const deleteTopic = requireTopicCapability(deps.deleteTopic, 'delete', lang)
-  return withTopicWorld(deps, 'delete', lang, async (world) => {
+  return withTopicWorld(deps, 'delete', lang, names, async (world) => {
     async function remove(topic: Topic) {
       const { removedPages } = await deleteTopic(topic)
       const warning = await notCommittedNote(deps, [topic.rel], lang)

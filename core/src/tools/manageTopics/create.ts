@@ -29,7 +29,7 @@ export async function createTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
   const [row] = rows
   const given: ToolArgs = row && !asString(args.name).trim() ? { ...row, status: row.status || args.status } : args
   const name = requiredArg(given, 'name', 'name', lang)
-  const { topic, status, world } = await withTopicWorld(deps, 'create', lang, async (world) => ({
+  const { topic, status, world } = await withTopicWorld(deps, 'create', lang, [name], async (world) => ({
     ...(await addTopic({ name, intro: given.intro, status: given.status }, 'create', world, deps)),
     world,
   }))
@@ -57,7 +57,8 @@ function newTopicsArg(value: unknown): NewTopic[] {
 }
 
 function createTopicBatch(wanted: readonly NewTopic[], deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
-  return withTopicWorld(deps, 'create', lang, async (world) => {
+  const names = wanted.map(({ name }) => name)
+  return withTopicWorld(deps, 'create', lang, names, async (world) => {
     const rows: ReceiptRow[] = []
     for (const given of wanted) {
       try {

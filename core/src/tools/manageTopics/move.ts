@@ -32,7 +32,8 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const withPages = boolArg(args.with_pages ?? args.withPages)
   const mayCreate = boolArg(args.new_topic ?? args.newTopic)
 
-  const { move, from, rows, isCreated } = await withTopicWorld(deps, 'move', lang, async (world) => {
+  const names = [name, fromName].filter((given) => given !== '' && !isUnsortedTopic(given))
+  const { move, from, rows, isCreated } = await withTopicWorld(deps, 'move', lang, names, async (world) => {
     const existing = findTarget(name, mayCreate, world)
     const from = fromName ? resolveFromTopic(fromName, existing, withPages, world) : undefined
     const isCreated = existing === undefined

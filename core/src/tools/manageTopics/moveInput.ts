@@ -4,12 +4,13 @@ import { isHttpUrl, isRsshubRoute } from '../args.ts'
 import { MATCHES_NAMED_MAX } from '../checkFeeds/feedItems.ts'
 import { ambiguousText, isNamed, matchByName, norm, unmatchedText } from '../matchByName.ts'
 import { ownedByTopic } from '../pageFacts.ts'
+import { pagesToChange } from '../pagesToChange.ts'
 import type { ImportInput, McpBook, McpFeedItem, WikiPageInfo } from '../records.ts'
 import { bookShortId, FEED_ITEM_SHORT_ID_LENGTH } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
 import { pageNoun } from './filing.ts'
-import type { WorldOfTopics } from './topics.ts'
+import { requireTopicCapability, type WorldOfTopics } from './topics.ts'
 
 const FULL_PATH = /^(?:\/|[a-z]:[\\/])/i
 /** The application reads files by their full path only. */
@@ -43,7 +44,7 @@ export async function classifyMoveInput(input: string, world: WorldOfTopics, dep
   }
   if (SOURCE_SHORT_ID.test(input)) return { kind: 'source', book: findBookByShortId(input, world) }
   const item = mayBeFeedItem(input, world) ? await findFeedItem(input, world, deps) : undefined
-  return item ? { kind: 'feedItem', item } : findByTitle(input, world)
+  return item ? { kind: 'feedItem', item } : findByTitle(input, world, deps)
 }
 
 function findBookByShortId(input: string, world: WorldOfTopics): McpBook {
@@ -82,14 +83,16 @@ async function findFeedItem(input: string, { lang }: WorldOfTopics, deps: ToolDe
 }
 
 /** A source's exact title wins, then a page's title or a part of it, then a part of a source's title. */
-function findByTitle(input: string, world: WorldOfTopics): MoveInput {
-  const { books, pages, lang } = world
+async function findByTitle(input: string, world: WorldOfTopics, deps: ToolDeps): Promise<MoveInput> {
+  const { books, lang } = world
   const sourceNoun = pick(lang, { zh: '原文', en: 'source' })
   const namesakes = books.filter(({ title }) => norm(title) === norm(input))
   if (namesakes.length > 1)
     throw new McpToolError(ambiguousText(lang, sourceNoun, input, firstOf(sourceLabels(namesakes, world))))
   if (namesakes[0]) return { kind: 'source', book: namesakes[0] }
 
+  // The items before this one may have taken long to import.
+  const pages = await pagesToChange([input], requireTopicCapability(deps.listWikiPages, 'move', lang))
   const ownPages = pages.filter(ownedByTopic)
   const amongPages = matchByName('remove', input, ownPages, titleOf)
   if (amongPages.hit) return { kind: 'page', page: amongPages.hit }

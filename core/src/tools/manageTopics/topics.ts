@@ -7,6 +7,7 @@ import { asString, type ToolResult } from '../args.ts'
 import { loadWorld, type TopicWorld } from '../browseTopics/topicWorld.ts'
 import { topicStatusValue } from '../browseTopics/vocabulary.ts'
 import { type ChangingUse, matchByName, type NameMatch, norm, unmatchedText } from '../matchByName.ts'
+import { pagesToChange } from '../pagesToChange.ts'
 import type { McpBook, TopicRef, TopicStatus, WikiPageInfo } from '../records.ts'
 import { countStatus, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -40,19 +41,28 @@ export function requireTopicCapability<Member>(member: Member | undefined, actio
   })
 }
 
-/** Reads the topics and runs the job in one turn of the wiki, so that no other call changes them in between. */
+/**
+ * Reads the topics and runs the job in one turn of the wiki, so that no other call changes them in between. `names` are
+ * those that the job looks up or gives.
+ */
 export function withTopicWorld<Result>(
   deps: ToolDeps,
   action: string,
   lang: UiLanguage,
+  names: readonly string[],
   job: (world: WorldOfTopics) => Promise<Result>,
 ): Promise<Result> {
-  return inWikiTurn(async () => job(await loadTopicWorld(deps, action, lang)))
+  return inWikiTurn(async () => job(await loadTopicWorld(deps, action, lang, names)))
 }
 
-async function loadTopicWorld(deps: ToolDeps, action: string, lang: UiLanguage): Promise<WorldOfTopics> {
-  requireTopicCapability(deps.listWikiPages, action, lang)
-  const world = await loadWorld(deps)
+async function loadTopicWorld(
+  deps: ToolDeps,
+  action: string,
+  lang: UiLanguage,
+  names: readonly string[],
+): Promise<WorldOfTopics> {
+  const listWikiPages = requireTopicCapability(deps.listWikiPages, action, lang)
+  const world = await loadWorld(deps, () => pagesToChange(names, listWikiPages))
   const rowIds = new Map(world.topics.map(({ name, id }) => [name, id]))
   const refs = world.scopes.flatMap(({ name, question, books }) =>
     question ? [{ name, rel: question.rel, topicId: rowIds.get(name) ?? null, books }] : [],

@@ -41,6 +41,11 @@ export function readFailure(rel: string, cause: unknown): WikiFailure {
   return failedTo(`读取 ${rel} 失败`, `Failed to read ${rel}`, cause)
 }
 
+/** Null for one that has just gone: nothing is missing then. */
+export function listFailure(dir: string, cause: unknown): WikiFailure | null {
+  return codeOf(cause) === 'ENOENT' ? null : readFailure(dir, cause)
+}
+
 export function writeFailure(rel: string, cause: unknown): WikiFailure {
   return failedTo(`写入 ${rel} 失败`, `Failed to write ${rel}`, cause)
 }

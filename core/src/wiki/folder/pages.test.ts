@@ -147,6 +147,32 @@ test('the listing shows folders and pages, eight levels deep', async () => {
   expect(tree).toContainEqual({ relPath: '1/2/3/4/5/6/7/8', name: '8', isDir: true, mtimeMs: null })
 })
 
+test.runIf(hasLinks)('a folder that may not be listed says so, and hides no other', async () => {
+  const folder = folderForTest({ 'concepts/a.md': '', 'locked/b.md': '' })
+  const allow = (rel: string, mode: number) => chmodSync(join(folder.root, rel), mode)
+  allow('.', 0o755)
+  allow('locked', 0)
+  const isRoot = process.getuid?.() === 0
+  // Root may list any folder, so another user tries.
+  if (isRoot) process.seteuid?.(65534)
+  try {
+    const tree = await wikiListTree(folder.root)
+    expect(tree.map(({ relPath, failure }) => [relPath, failure?.en])).toEqual([
+      ['concepts', undefined],
+      ['concepts/a.md', undefined],
+      ['locked', 'Failed to read locked: permission denied'],
+    ])
+    if (isRoot) process.seteuid?.(0)
+    allow('.', 0o300)
+    if (isRoot) process.seteuid?.(65534)
+    await expect(wikiListTree(folder.root)).rejects.toThrow('Failed to read wiki root folder: permission denied')
+  } finally {
+    if (isRoot) process.seteuid?.(0)
+    allow('.', 0o755)
+    allow('locked', 0o755)
+  }
+})
+
 test('the listing clears away the draft of a write that was killed long ago, and no other hidden file', async () => {
   const folder = folderForTest()
   const draftName = () => `concepts/.quillmere-${randomUUID()}.tmp`

@@ -1,21 +1,26 @@
 // Lists the folders and pages of a wiki folder, and makes its top-level folders.
 
+import type { Dirent } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { removeIfAbandonedDraft } from '../../files/replaceFile.ts'
 import type { WikiTreeEntry } from '../folderProtocol.ts'
 import { NATIVE_TOPIC_SUFFIX, QUESTIONS_DIR, topicNativeRel } from '../folders.ts'
-import { folderFailure, WikiFailure } from './failure.ts'
+import { folderFailure, listFailure, rootFailure, WikiFailure } from './failure.ts'
 import { canonicalRoot, checkRelShape } from './pathGuard.ts'
 
 const MAX_DEPTH = 8
 
 /**
- * A folder comes before its contents. Hidden files, and files that are not pages, are left out. The drafts of writes
- * that were cut off long ago are removed on the way.
+ * A folder comes before its contents; one that cannot be listed says why, and hides no other. Hidden files, and files
+ * that are not pages, are left out. The drafts of writes that were cut off long ago are removed on the way.
  */
 export async function wikiListTree(root: string): Promise<WikiTreeEntry[]> {
-  return walk(await canonicalRoot(root), '', 0)
+  const folder = await canonicalRoot(root)
+  const children = await readdir(folder, { withFileTypes: true }).catch((error) => {
+    throw rootFailure(root, error)
+  })
+  return list(folder, '', 0, children)
 }
 
 export async function wikiEnsureDir(root: string, dir: string): Promise<void> {
@@ -29,10 +34,7 @@ export async function wikiEnsureDir(root: string, dir: string): Promise<void> {
 }
 
 /** `prefix` is the folder's path from the root with its final slash, or empty. */
-async function walk(folder: string, prefix: string, depth: number): Promise<WikiTreeEntry[]> {
-  if (depth >= MAX_DEPTH) return []
-  // One unreadable folder must not hide the others.
-  const children = await readdir(folder, { withFileTypes: true }).catch(() => [])
+async function list(folder: string, prefix: string, depth: number, children: Dirent[]): Promise<WikiTreeEntry[]> {
   const rels = new Set(children.map(({ name }) => prefix + name))
   const listed = children.map(async (child): Promise<WikiTreeEntry[]> => {
     const [path, relPath] = [join(folder, child.name), prefix + child.name]
@@ -41,10 +43,15 @@ async function walk(folder: string, prefix: string, depth: number): Promise<Wiki
       return []
     }
     if (child.isDirectory()) {
-      return [
-        { relPath, name: child.name, isDir: true, mtimeMs: null },
-        ...(await walk(path, `${relPath}/`, depth + 1)),
-      ]
+      const entry: WikiTreeEntry = { relPath, name: child.name, isDir: true, mtimeMs: null }
+      if (depth + 1 >= MAX_DEPTH) return [entry]
+      return readdir(path, { withFileTypes: true }).then(
+        async (grandchildren) => [entry, ...(await list(path, `${relPath}/`, depth + 1, grandchildren))],
+        (error) => {
+          const failure = listFailure(relPath, error)
+          return [failure ? { ...entry, failure: failure.texts } : entry]
+        },
+      )
     }
     const pageRel = pageOfFile(relPath, rels)
     if (pageRel === null) return []
