@@ -102,6 +102,8 @@ test('an article opens beside the summary, and what is cited or copied there lan
   await select(shown('Fish live below it.'))
   await page.keyboard.press('Control+c')
   await button('Done').click()
+  await page.keyboard.type('Mine below.')
+  await summary().toMatch(/\nThe ice is a lid\.\n:::\n\nMine below\.\n$/)
   await startNewParagraph()
   await page.keyboard.press('Control+v')
   await summary().toContain('My own words.\n\nFish live below it.[[book:lake?pos=para%3A1]]\n\n:::excerpt')

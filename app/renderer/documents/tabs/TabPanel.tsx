@@ -1,6 +1,7 @@
 // The place of one tab's content. It stays mounted while another tab is shown, and gives the keyboard back to
 // whatever had it, caret included, when its tab returns.
 
+import type { TiptapEditorHTMLElement } from '@tiptap/core'
 import { type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { cn } from '../../ui/index.ts'
 
@@ -81,6 +82,12 @@ export function focusTabPanel(panel: Element | null | undefined): void {
   const last = lastFocus.get(panel)
   if (!last?.element.isConnected || last.element.matches('button, a')) {
     panel.querySelector<HTMLElement>('[data-page-keys]')?.focus({ preventScroll: true })
+    return
+  }
+  const { editor } = last.element as TiptapEditorHTMLElement
+  if (editor) {
+    // It knows its own caret. Meanwhile it may have taken in a citation, and the old range may lie inside that.
+    editor.view.focus()
     return
   }
   last.element.focus({ preventScroll: true })

@@ -3,7 +3,7 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Editor } from '@tiptap/core'
-import { Fragment, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { useEffect, useRef } from 'react'
@@ -67,24 +67,43 @@ export function CiteSessionStarter({ editor, page, isPicking, onPickerClosed }: 
   )
 }
 
-/** Puts the block in place of the selection, and the caret below it. Answers where its top-level block starts. */
+/**
+ * Puts the block in place of the selection, and the caret into an empty paragraph below it: the user's next words
+ * belong neither to the block nor to what follows it. Answers where its top-level block starts.
+ */
 export function insertCitedBlock(view: EditorView, block: EditorNode): number | null {
   const { schema, selection, tr } = view.state
   const node = schema.nodeFromJSON(block)
-  tr.replaceSelection(new Slice(Fragment.from(node), 0, 0))
+  const beside = edgeAt(selection, node)
+  if (beside === null) tr.replaceSelection(new Slice(Fragment.from(node), 0, 0))
+  else tr.insert(beside, node)
 
   let position: number | null = null
-  tr.doc.nodesBetween(tr.mapping.map(selection.from, -1), tr.mapping.map(selection.to, 1), (found, at) => {
-    if (!found.eq(node)) return true
-    const inside = tr.doc.resolve(at + 1)
-    position = inside.before(1)
-    return false
+  tr.mapping.maps.at(-1)?.forEach((_oldStart, _oldEnd, from, to) => {
+    tr.doc.nodesBetween(from, to, (found, at) => {
+      if (!found.eq(node)) return position === null
+      position = tr.doc.resolve(at + 1).before(1)
+      return false
+    })
   })
   if (position !== null) {
     const after = position + (tr.doc.nodeAt(position)?.nodeSize ?? 0)
-    if (!tr.doc.nodeAt(after)?.isTextblock) tr.insert(after, schema.node('paragraph'))
+    const below = tr.doc.nodeAt(after)
+    const isFree = below?.type.name === 'paragraph' && below.childCount === 0
+    if (!isFree) tr.insert(after, schema.node('paragraph'))
     tr.setSelection(Selection.near(tr.doc.resolve(after)))
   }
   view.dispatch(tr.scrollIntoView())
   return position
+}
+
+/** For a caret at an end of a text, the place outside it: splitting a heading there would leave an empty one. */
+function edgeAt({ $from, empty }: Selection, node: Node): number | null {
+  const { parent, parentOffset } = $from
+  if (!empty || $from.depth === 0 || parent.childCount === 0) return null
+  const isAtStart = parentOffset === 0
+  if (!isAtStart && parentOffset < parent.content.size) return null
+  const index = $from.index(-1) + (isAtStart ? 0 : 1)
+  if (!$from.node(-1).canReplaceWith(index, index, node.type)) return null
+  return isAtStart ? $from.before() : $from.after()
 }

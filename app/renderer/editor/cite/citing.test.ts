@@ -200,12 +200,14 @@ describe('a citation', () => {
   })
 
   test.each([
-    ['in the middle of a paragraph', 'One Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nTwo`],
-    ['before a paragraph', 'One\n\nTwo', `One\n\n${cited('A')}\n\n${cited('B')}\n\nTwo`],
-  ])('and the next follow each other at a caret %s', async (_name, body, expected) => {
+    ['in the middle of a paragraph', 'One Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\nTwo`],
+    ['before a paragraph', 'One\n\nTwo', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\nTwo`],
+    ['before a heading', 'One\n\n## Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\n## Two`],
+  ])('and the next follow each other at a caret %s, and then the user’s words', async (_name, body, expected) => {
     const page = await mountEditor(body)
     await page.placeCaret('Two')
     for (const words of ['A', 'B']) await page.run(() => insertCitedBlock(page.editor.view, passage(words)))
+    await page.run(() => page.editor.commands.insertContent('mine'))
     expect(page.text()).toBe(expected)
   })
 })

@@ -1,6 +1,8 @@
 // Puts the printed lines of a PDF together to paragraphs. The file knows only pieces of text and their places, so where
 // a paragraph ends is told by its last line, by indents, gaps and sizes, as the reader's eye does.
 
+import { withoutRadicals } from '@quillmere/core/cjk.ts'
+
 /** One line as it is printed. The places are in pixels from the top left of its page. */
 export interface PrintedLine {
   page: number
@@ -43,7 +45,7 @@ export function printedParagraphs(lines: readonly PrintedLine[]): string[] {
   const paragraphs: string[] = []
   let paragraph: Measured[] = []
   for (const [index, line] of measured.entries()) {
-    const text = line.selected.trim()
+    const text = withoutRadicals(line.selected).trim()
     const page = pages.get(line.page) as Page
     const continues = paragraph.length > 0 && isContinued(paragraph, line, measured[index + 1], page)
     paragraph = continues ? [...paragraph, line] : [line]
