@@ -9,6 +9,7 @@ import { listTypeInputRules } from './menus/listTypeInputRules.ts'
 import { createSlashMenu } from './menus/slashMenu.ts'
 import { createWikiLinkSuggestion } from './menus/wikiLinkSuggestion.ts'
 import { WIKI_EDITOR_VIEW_EXTENSIONS } from './nodes/nodeViews.ts'
+import { splitBlockIds } from './nodes/splitBlockIds.ts'
 import { typedAtoms } from './nodes/typedAtoms.ts'
 import { reviewLive } from './review/liveReview.ts'
 import { reviewMarks } from './review/reviewDecorations.ts'
@@ -42,6 +43,7 @@ export function editorExtensions(
     ),
     createSlashMenu(() => latest.current.kind ?? 'wiki', reportFor('slash'), openCitePicker),
     listTypeInputRules,
+    splitBlockIds,
     typedAtoms,
     tableKeys,
     blockCaret,

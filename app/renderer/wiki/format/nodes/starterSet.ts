@@ -2,6 +2,7 @@
 
 import { longestBacktickRun } from '@quillmere/core/wikiModuleFence.ts'
 import {
+  InputRule,
   type JSONContent,
   type MarkConfig,
   type MarkdownParseHelpers,
@@ -10,7 +11,6 @@ import {
   type MarkdownTokenizer,
   type Node,
   type NodeConfig,
-  textblockTypeInputRule,
 } from '@tiptap/core'
 import { StarterKit } from '@tiptap/starter-kit'
 import { parseBlocks, writeChildren } from '../syntax/blockTokens.ts'
@@ -44,9 +44,14 @@ const heading: Partial<NodeConfig> = {
     return { ...this.parent?.(), blockId }
   },
   addInputRules() {
-    // Level 1 is the page's title, which is its file name.
-    const getAttributes = ([, hashes = '']: RegExpMatchArray) => ({ level: Math.max(hashes.length, 2) })
-    return [textblockTypeInputRule({ find: /^(#{1,6})\s$/, type: this.type, getAttributes })]
+    const handler: InputRule['handler'] = ({ state, range, match: [, hashes = ''] }) => {
+      const start = state.doc.resolve(range.from)
+      if (!start.node(-1).canReplaceWith(start.index(-1), start.indexAfter(-1), this.type)) return null
+      // Level 1 is the page's title, which is its file name.
+      const attributes = { level: Math.max(hashes.length, 2), blockId: start.parent.attrs.blockId }
+      state.tr.delete(range.from, range.to).setBlockType(range.from, range.from, this.type, attributes)
+    }
+    return [new InputRule({ find: /^(#{1,6})\s$/, handler })]
   },
   renderMarkdown(node, helpers) {
     const text = writeInline(node.content, helpers).trim().replaceAll('  \n', '<br>').replaceAll('\n', ' ')
