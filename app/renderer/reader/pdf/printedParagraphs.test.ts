@@ -40,6 +40,16 @@ const CHINESE = `
 122-336 308 17 果，而且需要各方面的配合；
 122-204 336 17 移除鱼类。`
 
+const POEM = `
+86-460 156 17 The water holds its breath beneath the snow
+86-406 179 17 And every reed has put its whisper by,
+86-463 202 17 The paths we walked in summer do not show
+86-442 225 17 But keep beneath the white a warmer dye.
+86-421 248 17 A single crow goes over, black and slow,
+86-406 271 16 Its shadow like a stitch across the sky,
+86-473 294 17 And where the stream comes in, the ice below
+86-400 317 16 Is thin enough to let the current sigh.`
+
 function linesOf(page: string): PrintedLine[] {
   return page
     .trim()
@@ -85,6 +95,10 @@ test('the lines of a paragraph are joined, also over columns; all else stays apa
     '减少来自农业的磷输入，这需要很多年的时间才能见到效果，而且需要各方面的配合；',
     '移除鱼类。',
   ])
+})
+
+test('each line of a poem stays a line', () => {
+  expect(printedParagraphs(linesOf(POEM))).toHaveLength(8)
 })
 
 test('a selection that begins and ends within lines is joined by how the whole lines stand', () => {

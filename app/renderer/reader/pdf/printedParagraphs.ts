@@ -31,9 +31,12 @@ interface Page {
   pitch: number
 }
 
+/** In sizes of its letters. */
+const NARROWEST_COLUMN = 12
 const BULLET = /^[•◦▪▫‣∙·●○■□➢✓*]/u
 const NUMBER = /^(?:[-–—]|[([]?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)\]]|[（(]?[一二三四五六七八九十\d]{1,3}[）)、])\s*\S/iu
 const SENTENCE_END = /[.!?:;。！？：；]\p{P}?\s*$/u
+const CAPITAL = /^\P{L}*\p{Lu}/u
 const HYPHEN_AT_END = /\p{L}[-‐‑\u00AD]$/u
 const CHINESE_OR_JAPANESE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFF60‘’“”…—]/u
 const HAN_OR_KANA = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
@@ -108,10 +111,10 @@ function isHeader(line: Measured, below: Measured): boolean {
 
 /** Whether the first word of `below` could have stood behind `above`, which is then the end of its paragraph. */
 function hasRoomFor(above: Measured, below: Measured): boolean {
-  const isAt = (edge: number) => (line: Measured) => Math.abs(line.right - edge) < 0.15 * line.size
-  const isWide = above.right - above.left > 12 * above.size
+  const isWide = above.right - above.left > NARROWEST_COLUMN * above.size
+  const withSameEnd = above.column.filter(({ right, size }) => Math.abs(right - above.right) < 0.15 * size)
   // Even ends are those of justified text.
-  if (isWide && above.column.filter(isAt(above.right)).length > 2) return false
+  if (isWide && withSameEnd.length > 2) return false
 
   const [header, second] = above.column
   const hasHeader = header && second && isHeader(header, second)
@@ -120,9 +123,17 @@ function hasRoomFor(above: Measured, below: Measured): boolean {
     return isBeside && Math.abs(size - above.size) < size / 20
   })
   const edge = Math.max(above.right, ...besides.map(({ right }) => right))
-  const word = HAN_OR_KANA.test(below.text.slice(0, 1)) ? '湖水' : (/^\S+/.exec(below.text)?.[0] ?? '')
-  const wordWidth = word === '湖水' ? 2 * below.size : ((below.right - below.left) * word.length) / below.text.length
-  return edge - above.right > wordWidth + 0.3 * above.size
+  if (edge - above.left < NARROWEST_COLUMN * above.size) return true
+
+  // A poem has a capital at the head of each line. Its lines are about as long as each other.
+  const isVerse = besides.length > 3 && besides.filter(({ text }) => CAPITAL.test(text)).length > 0.8 * besides.length
+  return isVerse || edge - above.right > firstWordWidth(below) + 0.3 * above.size
+}
+
+/** Chinese may be broken nearly everywhere. */
+function firstWordWidth({ text, left, right, size }: Measured): number {
+  if (HAN_OR_KANA.test(text.slice(0, 1))) return 2 * size
+  return ((right - left) * (/^\S+/.exec(text)?.[0].length ?? 0)) / text.length
 }
 
 /**
