@@ -46,9 +46,9 @@ const POEM = `
 86-463 202 17 The paths we walked in summer do not show
 86-442 225 17 But keep beneath the white a warmer dye.
 86-421 248 17 A single crow goes over, black and slow,
-86-406 271 16 Its shadow like a stitch across the sky,
+86-406 271 17 Its shadow like a stitch across the sky,
 86-473 294 17 And where the stream comes in, the ice below
-86-400 317 16 Is thin enough to let the current sigh.`
+86-400 317 17 Is thin enough to let the current sigh.`
 
 function linesOf(page: string): PrintedLine[] {
   return page
