@@ -96,7 +96,7 @@ export function containerPartners(old: Blocks, now: Blocks, textOf: TextOf): Par
   pair((block, isFree, index) => {
     if (block.type !== 'tableRow') return isListItem(block) ? undefined : inPlace[index]
     const cells = leavesOf([block])
-    const isLike = (other: EditorNode) => cells.some((cell) => likenessOf(cell, other) >= LEAST_LIKENESS)
+    const isLike = (other: EditorNode) => cells.some((cell) => areAlike(cell, other))
     return mostFrequent(
       [...now.entries()].flatMap(([place, row]) =>
         isFree(place)
@@ -114,6 +114,11 @@ export function containerPartners(old: Blocks, now: Blocks, textOf: TextOf): Par
 function mostFrequent(numbers: readonly number[]): number | undefined {
   const groups = [...Map.groupBy(numbers, (number) => number).values()]
   return groups.sort((a, b) => b.length - a.length)[0]?.[0]
+}
+
+/** Whether one may be the edited version of the other. */
+export function areAlike(leaf: EditorNode | undefined, other: EditorNode | undefined): boolean {
+  return likenessOf(leaf, other) >= LEAST_LIKENESS
 }
 
 /** The share of the shorter text that stands at the two ends of the other: typing leaves these alone. */

@@ -6,7 +6,7 @@ import { type ChangeKind, canonicalNodeJson, differenceOf, groupChanges } from '
 import { citableBlocksIn } from '../../wiki/review/carryBlockIds.ts'
 import type { PageBlock } from '../../wiki/review/pageBlocks.ts'
 import { counterparts, type DiffRun, diffRuns } from '../../wiki/review/sequenceDiff.ts'
-import { isContainer } from './blockPartners.ts'
+import { isContainer, kindOf, leavesOf } from './blockPartners.ts'
 import { mergeContainers } from './mergeContainers.ts'
 import type { Versions } from './tableColumns.ts'
 
@@ -189,7 +189,27 @@ function mergeRewritten(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[
       .flatMap(({ attrs }) => attrs?.blockId ?? []),
   )
   const current = withOurModuleStates(base, ours, theirs).map((block) => withoutBlockIds(block, ourIds))
-  return written.flatMap((blocks, place) => (replaced.has(place) ? blocks : blocks.concat(current[place] ?? [])))
+  const kept = current.filter((_, place) => !replaced.has(place))
+  const known = textsOfBoth(base, kept)
+  return written.flatMap((blocks, place) => {
+    const newBlocks = blocks.flatMap((block) => withoutItems(block, known))
+    return replaced.has(place) ? newBlocks : newBlocks.concat(current[place] ?? [])
+  })
+}
+
+function textsOfBoth(some: Blocks, others: Blocks): Set<string> {
+  const [texts, otherTexts] = [some, others].map((blocks) => new Set(leavesOf(blocks).map(textOf)))
+  return texts && otherTexts ? texts.intersection(otherTexts) : new Set()
+}
+
+/**
+ * Of a list that `theirs` has moved, or made a table of, only the user's new items are left: the others stand there.
+ * Answers nothing when all do.
+ */
+function withoutItems(block: EditorNode, known: ReadonlySet<string>): Blocks {
+  if (kindOf(block) !== 'list') return [block]
+  const content = block.content?.filter((item) => !leavesOf([item]).every((leaf) => known.has(textOf(leaf)))) ?? []
+  return content.length > 0 ? [{ ...block, content }] : []
 }
 
 /** Where both versions of a block stay, a citation of it can lead to one only. */

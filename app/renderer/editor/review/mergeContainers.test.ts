@@ -24,6 +24,20 @@ test.each([
   ],
   ['equal words in two places', 'A\n\nB\n\nC', 'A\n\nx\n\nB\n\nC', 'A\n\nB\n\nC\n\nx', 'A\n\nx\n\nB\n\nC\n\nx'],
   ['a list made a table, and a new item', '- a\n- b', '- a\n- b\n- mine', table('a b'), `- mine\n\n${table('a b')}`],
+  [
+    'lists that become one, a list that is reworded',
+    '1. a\n\n- b\n\n## H',
+    '- b',
+    '- a\n\n- b new\n\n## H',
+    '- a\n\n- b new',
+  ],
+  [
+    'a quote between two lists deleted',
+    '- a\n\n> q\n\n- b',
+    '- a\n\n- b mine',
+    '```\na\n```\n\n> q\n\n- b',
+    '- a\n- b mine\n\n```\na\n```',
+  ],
   ['an item deleted that was edited', '- a\n- b\n- c', '- a\n- b mine\n- c', '- a\n- c new', '- a\n- b mine\n- c new'],
   ['the user deleted an edited item', '- a\n- b\n- c', '- a\n- c', '- a\n- b new\n- c', '- a\n- b new\n- c'],
   ['equal items', '- x\n- x\n- y', '- x\n- x mine\n- y', '- x\n- x\n- y new', '- x\n- x mine\n- y new'],
@@ -155,47 +169,50 @@ test.each(seedsWith(1))('random edits of lists: no word is lost, none stands twi
   }
 })
 
-test.each(seedsWith(1))('random edits of tables: each word stands once, under its header, seed %i', (seed) => {
-  const random = seededRandom(seed)
-  const fresh = wordMaker(random)
-  type Rows = string[][]
-  const edits: Array<(rows: Rows, row: number, column: number, author: string) => Rows> = [
-    (rows, row, column, author) => rows.with(row, (rows[row] ?? []).with(column, fresh(author))),
-    (rows, row, column, author) =>
-      rows.with(row, (rows[row] ?? []).with(column, `${rows[row]?.[column]} ${fresh(author)}`)),
-    (rows, row, _column, author) =>
-      rows.toSpliced(
-        row,
-        0,
-        (rows[0] ?? []).map(() => fresh(author)),
-      ),
-    (rows, row) => (rows.length > 2 ? rows.toSpliced(row, 1) : rows),
-    (rows, _row, column, author) => rows.map((cells) => cells.toSpliced(column, 0, fresh(author))),
-    (rows, _row, column) => rows.map((cells) => (cells.length > 1 ? cells.toSpliced(column, 1) : cells)),
-  ]
-  function edited(rows: Rows, author: string): Rows {
-    const some = Array.from({ length: random.below(4) }, () => random.pick(edits))
-    return some.reduce(
-      (now, edit) => edit(now, 1 + random.below(now.length - 1), random.below(now[0]?.length ?? 0), author),
-      rows,
-    )
-  }
-  const written = ([header = [], ...rows]: Rows) =>
-    [header, header.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |\n`).join('')
-  function newWordsWithHeaders(text: string): string[] {
-    const [header = [], ...rows] = text.split('\n').map((line) => line.split('|'))
-    const found = rows.flatMap((cells) =>
-      cells.flatMap((cell, column) => wordsIn(cell).map((word) => `${header[column]}${word}`)),
-    )
-    return found.filter((entry) => !/old\d+$/.test(entry)).sort()
-  }
+test.each(seedsWith(1, 142960, 191608))(
+  'random edits of tables: each word stands once, under its header, seed %i',
+  (seed) => {
+    const random = seededRandom(seed)
+    const fresh = wordMaker(random)
+    type Rows = string[][]
+    const edits: Array<(rows: Rows, row: number, column: number, author: string) => Rows> = [
+      (rows, row, column, author) => rows.with(row, (rows[row] ?? []).with(column, fresh(author))),
+      (rows, row, column, author) =>
+        rows.with(row, (rows[row] ?? []).with(column, `${rows[row]?.[column]} ${fresh(author)}`)),
+      (rows, row, _column, author) =>
+        rows.toSpliced(
+          row,
+          0,
+          (rows[0] ?? []).map(() => fresh(author)),
+        ),
+      (rows, row) => (rows.length > 2 ? rows.toSpliced(row, 1) : rows),
+      (rows, _row, column, author) => rows.map((cells) => cells.toSpliced(column, 0, fresh(author))),
+      (rows, _row, column) => rows.map((cells) => (cells.length > 1 ? cells.toSpliced(column, 1) : cells)),
+    ]
+    function edited(rows: Rows, author: string): Rows {
+      const some = Array.from({ length: random.below(4) }, () => random.pick(edits))
+      return some.reduce(
+        (now, edit) => edit(now, 1 + random.below(now.length - 1), random.below(now[0]?.length ?? 0), author),
+        rows,
+      )
+    }
+    const written = ([header = [], ...rows]: Rows) =>
+      [header, header.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |\n`).join('')
+    function newWordsWithHeaders(text: string): string[] {
+      const [header = [], ...rows] = text.split('\n').map((line) => line.split('|'))
+      const found = rows.flatMap((cells) =>
+        cells.flatMap((cell, column) => wordsIn(cell).map((word) => `${header[column]}${word}`)),
+      )
+      return found.filter((entry) => !/old\d+$/.test(entry)).sort()
+    }
 
-  for (let round = 0; round < 150; round++) {
-    const rows = Array.from({ length: 2 + random.below(3) }, () => ['old', 'old', 'old'].map(fresh))
-    const [typed, rewritten] = [written(edited(rows, 'mine')), written(edited(rows, 'tool'))]
-    const merged = expectBothKept(random, written(rows), typed, rewritten)
-    expect(newWordsWithHeaders(merged), `${typed}${rewritten}${merged}`).toEqual(
-      [...newWordsWithHeaders(typed), ...newWordsWithHeaders(rewritten)].sort(),
-    )
-  }
-})
+    for (let round = 0; round < 150; round++) {
+      const rows = Array.from({ length: 2 + random.below(3) }, () => ['old', 'old', 'old'].map(fresh))
+      const [typed, rewritten] = [written(edited(rows, 'mine')), written(edited(rows, 'tool'))]
+      const merged = expectBothKept(random, written(rows), typed, rewritten)
+      expect(newWordsWithHeaders(merged), `${typed}${rewritten}${merged}`).toEqual(
+        [...newWordsWithHeaders(typed), ...newWordsWithHeaders(rewritten)].sort(),
+      )
+    }
+  },
+)

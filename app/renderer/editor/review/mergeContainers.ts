@@ -2,7 +2,7 @@
 // a list in which one side typed and the other changed another item would stand in the page twice.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { containerPartners, isContainer, isListItem, kindOf, leafPartners, leavesOf } from './blockPartners.ts'
+import { containerPartners, isContainer, isListItem, leafPartners, leavesOf } from './blockPartners.ts'
 import { hasJoinedCells, type Versions, withSameColumns } from './tableColumns.ts'
 
 type Blocks = readonly EditorNode[]
@@ -59,32 +59,20 @@ function mergePairs(versions: Versions<Blocks>, merge: ContainerMerge): Versions
   for (const [index, old] of base.entries()) {
     const [ourIndex = -1, theirIndex = -1] = [inOurs?.[index], inTheirs?.[index]]
     const [our, their] = [ours[ourIndex], theirs[theirIndex]]
-    if (merge.into === 'both' && our && !their) merged.ours[ourIndex] = withoutKnownItems(our, base, theirs, merge)
-    if (merge.into === 'both' && their && !our) merged.theirs[theirIndex] = withoutKnownItems(their, base, ours, merge)
-    if (!isContainer(old) || !our || !their || [old, our, their].some(hasJoinedCells)) continue
-    const texts = new Set([old, our, their].map(merge.textOf))
-    if (texts.size < 3) continue
-    const container = mergeContainer({ base: old, ours: our, theirs: their }, merge)
+    if (!isContainer(old) || !our || !their) continue
+    const [isOurEdit, isTheirEdit] = [our, their].map((side) => merge.textOf(side) !== merge.textOf(old))
+    // What only the assistant has changed is left to the review.
+    if (!isOurEdit && merge.into === 'theirs') continue
+    if (isOurEdit && isTheirEdit && [old, our, their].some(hasJoinedCells)) continue
+    const changed = isOurEdit ? our : their
+    const isBoth = isOurEdit && isTheirEdit && merge.textOf(our) !== merge.textOf(their)
+    const container = isBoth ? mergeContainer({ base: old, ours: our, theirs: their }, merge) : changed
     if (merge.into === 'both') merged.ours[ourIndex] = container
     merged.base[index] = merge.into === 'both' ? container : our
     merged.theirs[theirIndex] = container
   }
   const filled = (blocks: Array<EditorNode | null>) => blocks.filter((block) => block !== null)
   return { base: filled(merged.base), ours: filled(merged.ours), theirs: filled(merged.theirs) }
-}
-
-/** A list that the other side has made something else of, such as a table, is left with its new items only. */
-function withoutKnownItems(
-  block: EditorNode,
-  base: Blocks,
-  others: Blocks,
-  { textOf }: ContainerMerge,
-): EditorNode | null {
-  if (kindOf(block) !== 'list') return block
-  const [oldTexts, otherTexts] = [base, others].map((blocks) => new Set(leavesOf(blocks).map(textOf)))
-  const isKnown = (text: string) => oldTexts?.has(text) && otherTexts?.has(text)
-  const content = block.content?.filter((item) => !leavesOf([item]).map(textOf).every(isKnown))
-  return content?.length ? { ...block, content } : null
 }
 
 /** Null when nothing is left in it. */

@@ -2,7 +2,7 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { counterparts } from '../../wiki/review/sequenceDiff.ts'
-import { containerPartners } from './blockPartners.ts'
+import { areAlike, containerPartners } from './blockPartners.ts'
 
 /** `ours` and `theirs` were both made from `base`. */
 export interface Versions<T> {
@@ -54,13 +54,17 @@ function mergedColumns(tables: Versions<Rows>, textOf: TextOf): Column[] {
       .filter(isFilled)
       .map(cellTexts)
 
-  /** For each column of the base; one with a new header is the same if it still holds some of its cells. */
+  const headerAt = (rows: Rows, column = -1) => rows[0]?.content?.[column]?.content?.[0]
+  /** For each column of the base. One with another header is the same if that is alike, or if some cells are equal. */
   function columnsIn(rows: Rows): Array<{ place: number | undefined; isWritten: boolean }> {
     const [old, now] = [headers(tables.base), headers(rows)]
     return counterparts(old, now).map((place, index) => {
       const known = new Set(textsAt(tables.base, index))
       const texts = textsAt(rows, place)
-      const isSame = old[index] === now[place ?? -1] || texts.some((text) => known.has(text))
+      const isSame =
+        old[index] === now[place ?? -1] ||
+        areAlike(headerAt(tables.base, index), headerAt(rows, place)) ||
+        texts.some((text) => known.has(text))
       return { place: isSame ? place : undefined, isWritten: isSame && texts.some((text) => !known.has(text)) }
     })
   }
