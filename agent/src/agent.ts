@@ -14,7 +14,7 @@ import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { callApp, isAppRunning } from '@quillmere/mcp/appBridge.ts'
 import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { translateEvent } from './events.ts'
-import { STOPPED_ENTRY } from './history.ts'
+import type { StoredNotice } from './history.ts'
 import { DEFAULT_MODEL, findModel, MissingApiKeyError, readDeepseekKey } from './models.ts'
 import { isInside, realOr } from './readRoots.ts'
 import { dropRefusedTry } from './refusedTry.ts'
@@ -88,10 +88,12 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
   const waits = createWaits(emit)
   const onLateChange = (change: PageChange) => emit({ type: 'page_change', change })
   const session = await createRuntimeSession({ ...options, model, apiKey, wikiRoot, lang, ports, waits, onLateChange })
+  const note = (notice: StoredNotice) => session.sessionManager.appendCustomEntry(notice)
   const unsubscribe = session.subscribe((event) => {
     translateEvent(event).forEach(emit)
+    if (event.type === 'compaction_end' && !event.result) note('velto_compaction_failed')
     if (event.type !== 'agent_settled') return
-    if (event.aborted) session.sessionManager.appendCustomEntry(STOPPED_ENTRY)
+    if (event.aborted) note('velto_stopped')
     const { tokens, cost } = session.getSessionStats()
     emit({ type: 'done', aborted: event.aborted, tokens: tokens.total, cost })
   })

@@ -13,8 +13,12 @@ import { cardsOf } from './pageChanges.ts'
 
 type ToolItem = Extract<HistoryItem, { kind: 'tool' }>
 
-/** Entry of the stored chat for a turn that the user has stopped. */
-export const STOPPED_ENTRY = 'velto_stopped'
+/** What the runtime stores no message for, as entries of the stored chat. */
+const NOTICES = {
+  velto_stopped: { kind: 'stopped' },
+  velto_compaction_failed: { kind: 'compaction', failed: true },
+} as const satisfies Record<string, HistoryItem>
+export type StoredNotice = keyof typeof NOTICES
 
 const NO_RESULT: BothLanguages = {
   zh: '这一步被中断了，没有结果。',
@@ -57,11 +61,12 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
     const brought = [...answerItems(message.content), ...(isWhole ? callItems(message.content) : [])]
     if (brought.length > 0) replaceFailedTry(brought)
     items.push(...problemItems(message))
-    if (message.stopReason === 'aborted') addStop()
+    if (message.stopReason === 'aborted') addNotice(NOTICES.velto_stopped)
   }
 
-  function addStop(): void {
-    if (items.at(-1)?.kind !== 'stopped') items.push({ kind: 'stopped' })
+  /** A stopped answer says so itself, too. */
+  function addNotice(notice: HistoryItem): void {
+    if (notice.kind !== 'stopped' || items.at(-1)?.kind !== 'stopped') items.push(notice)
   }
 
   function addMessage(message: Record<string, unknown>): void {
@@ -83,7 +88,8 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
 
   for (const { sourceEntry, messages } of entries) {
     const omitted = asRecord(messages.length === 0 && sourceEntry.type === 'message' && sourceEntry.message)
-    if (sourceEntry.type === 'custom' && sourceEntry.customType === STOPPED_ENTRY) addStop()
+    if (sourceEntry.type === 'custom' && sourceEntry.customType in NOTICES)
+      addNotice(NOTICES[sourceEntry.customType as StoredNotice])
     else if (omitted.role === 'assistant') {
       const answer = answerItems(omitted.content)
       if (answer.length === 0) continue

@@ -302,6 +302,13 @@ test('Stop ends a summary that a message waits for, and the unshortened chat is 
     { type: 'done', aborted: true },
   ])
   expect(chat.requests).toHaveLength(4)
+  const { history } = await start([], { session: { open: chat.path } })
+  expect(history.slice(-4)).toEqual([
+    { kind: 'compaction', failed: true },
+    { kind: 'compaction', failed: true },
+    { kind: 'user', text: '三' },
+    { kind: 'stopped' },
+  ])
 })
 
 test('a round goes to the trace collector that the environment names', async () => {

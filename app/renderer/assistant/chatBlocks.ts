@@ -117,7 +117,7 @@ export function historyToBlocks(history: readonly HistoryItem[]): ChatBlock[] {
         return call.tool === ASK_USER_TOOL ? [] : [{ ...call, status: ok ? 'ok' : 'error' }]
       }
       default:
-        return [{ kind: 'compaction', status: 'done' }]
+        return [{ kind: 'compaction', status: item.failed ? 'error' : 'done' }]
     }
   })
 }

@@ -64,7 +64,7 @@ export type HistoryItem =
   | { kind: 'assistant'; text: string; thinking?: string }
   | { kind: 'tool'; id: string; tool: string; args: Record<string, unknown>; ok: boolean; error?: string }
   | { kind: 'page'; change: PageChange }
-  | { kind: 'compaction' }
+  | { kind: 'compaction'; failed?: true }
   | { kind: 'error'; errorKind: AgentErrorKind; message: string }
   | { kind: 'stopped' }
 

@@ -50,10 +50,8 @@ function isDecodable(decoder: TextDecoder, part?: Uint8Array): boolean {
 }
 
 export function wrapped(text: string): string {
-  return text
-    .split(/\r\n?|\n/)
-    .flatMap((line) => piecesOf(line))
-    .join('\n')
+  const lines = text.replaceAll('\r\n', '\n').replaceAll('\r', '\n').split('\n')
+  return lines.map((line) => (line.length > WRAP_AT_CHARS ? piecesOf(line).join('\n') : line)).join('\n')
 }
 
 function piecesOf(line: string): string[] {
