@@ -110,7 +110,7 @@ function wordMaker(random: Random): (author: string) => string {
   return (author) => `${String.fromCodePoint(0x4e00 + random.below(20_000))}${author}${++count}`
 }
 
-const wordsIn = (text: string) => text.match(/\p{Script=Han}(?:old|mine|tool)\d+/gu) ?? []
+const wordsIn = (text: string): string[] => text.match(/\p{Script=Han}(?:old|mine|tool)\d+/gu) ?? []
 
 /** The item or the cell that holds the word. */
 const partWith = (word: string, text: string) =>
@@ -216,3 +216,34 @@ test.each(seedsWith(1, 142960, 191608))(
     }
   },
 )
+
+test.each(seedsWith(7, 8, 10))('random changes of whole pages lose no new word, seed %i', (seed) => {
+  const random = seededRandom(seed)
+  const fresh = wordMaker(random)
+  type Block = { form: string; lines: string[] }
+  const forms = ['', '## ', '- ', '1. ', '- [ ] ', '> ', '```', ':::note']
+  const newBlock = (author: string): Block => ({
+    form: random.pick(forms),
+    lines: Array.from({ length: 1 + random.below(3) }, () => fresh(author)),
+  })
+  const written = ({ form, lines }: Block) =>
+    /^[`:]/.test(form) ? [form, ...lines, form.slice(0, 3)].join('\n') : lines.map((line) => form + line).join('\n')
+  function edited(blocks: Block[], author: string): Block[] {
+    const changed = blocks.flatMap((block) => {
+      const reworded = { ...block, lines: block.lines.map((line) => `${line} ${fresh(author)}`) }
+      const longer = { ...block, lines: [...block.lines, fresh(author)] }
+      const reformed = { ...block, form: random.pick(forms) }
+      return random.pick([[block], [block], [reworded], [longer], [reformed], [block, newBlock(author)], []])
+    })
+    return random.below(4) === 0 ? [...changed.slice(1), ...changed.slice(0, 1)] : changed
+  }
+
+  for (let round = 0; round < 300; round++) {
+    const blocks = Array.from({ length: 1 + random.below(5) }, () => newBlock('old'))
+    const page = (some: Block[]) => `${some.map(written).join('\n\n')}\n`
+    const [base, typed, rewritten] = [page(blocks), page(edited(blocks, 'mine')), page(edited(blocks, 'tool'))]
+    const merged = wordsIn(mergeRewrittenText(base, typed, rewritten, REL) ?? '')
+    const lost = wordsIn(typed + rewritten).filter((word) => !word.includes('old') && !merged.includes(word))
+    expect(lost, `${base}--- typed\n${typed}--- rewritten\n${rewritten}`).toEqual([])
+  }
+})
