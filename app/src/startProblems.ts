@@ -3,6 +3,7 @@
 import { inspect } from 'node:util'
 import { KEYRING_UNAVAILABLE } from '@quillmere/core/keychain/keychain.ts'
 import type { BothLanguages } from '@quillmere/core/language.ts'
+import { systemLanguages } from '@quillmere/shell/languages.ts'
 
 /** By the `code` of the error that ended the start. */
 const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
@@ -26,13 +27,17 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
     zh: '磁盘已满，Quillmere 无法启动：请先腾出一些空间，再重新启动。',
     en: 'The disk is full, so Quillmere cannot start: free some space, then start again.',
   },
+  NOT_ANSWERING: {
+    exitCode: 7,
+    zh: 'Quillmere 已在运行，但既不显示窗口，也没有退出：请结束它的进程，再重新启动。',
+    en: 'Quillmere is running already, but neither shows its window nor ends: end its process, then start again.',
+  },
   NO_KEY_RING: { exitCode: 5, ...KEYRING_UNAVAILABLE },
 }
 
 /** One sentence for the terminal, in the terminal's language; for a fault of our own, all that is known of it. */
 export function explain(error: unknown): string {
-  const { LC_ALL, LC_MESSAGES, LANG } = process.env
-  const language = (LC_ALL || LC_MESSAGES || LANG || '').startsWith('zh') ? 'zh' : 'en'
+  const language = systemLanguages(process.env)[0]?.startsWith('zh') ? 'zh' : 'en'
   return explanationOf(error)?.[language] ?? inspect(error)
 }
 

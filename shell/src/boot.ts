@@ -70,8 +70,8 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
     startBrowser({
       ...{ executable, profileDir, width, height },
       url: devServer?.href ?? `${origin}/index.html`,
+      resolverRules: [`MAP ${hostAndPort(origin)} 127.0.0.1:${port}`],
       flags: [
-        `--host-resolver-rules=MAP ${hostAndPort(origin)} 127.0.0.1:${port}`,
         // Whoever drives the window does so also while another one covers it.
         ...(debugPort ? [`--remote-debugging-port=${debugPort}`, '--disable-backgrounding-occluded-windows'] : []),
         ...(devServer && !debugPort ? ['--auto-open-devtools-for-tabs'] : []),

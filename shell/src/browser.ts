@@ -1,10 +1,20 @@
 // Finds a browser of the Chromium family on the user's machine and starts it as an application window.
 
 import { type ChildProcess, spawn } from 'node:child_process'
-import { accessSync, constants, existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { systemLanguages } from './languages.ts'
 import { DevTools } from './pipe.ts'
 
 export interface BrowserOptions {
@@ -15,6 +25,8 @@ export interface BrowserOptions {
   url: string
   width: number
   height: number
+  /** In the browser's own words, as in "MAP a.localhost:80 127.0.0.1:8080". */
+  resolverRules?: readonly string[]
   flags?: readonly string[]
 }
 
@@ -38,6 +50,10 @@ const FLAGS = [
   '--disable-sync',
   '--disable-background-networking',
   '--disable-component-update',
+  // It looks for updates of its parts in spite of that.
+  '--component-updater=url-source=about:blank',
+  // It asks its maker who is logged in. To this port it opens no connection.
+  '--gaia-url=http://127.0.0.1:9',
   '--disable-domain-reliability',
   '--disable-client-side-phishing-detection',
   '--metrics-recording-only',
@@ -62,6 +78,10 @@ const FLAGS = [
     'GlobalMediaControls',
     'PasswordManagerOnboarding',
     'LocalNetworkAccessChecks',
+    'NetworkTimeServiceQuerying',
+    'PreconnectToSearch',
+    // It asks the name server's company over the web as soon as it knows the server's address.
+    'DnsOverHttpsUpgrade',
     // It keeps the first page after a start from using the scripts that earlier starts have compiled.
     'BackgroundResourceFetch',
     // It starts a second page process beside the one that the window waits for.
@@ -69,15 +89,23 @@ const FLAGS = [
   ].join(',')}`,
 ]
 
+/** Where the browser fetches a dictionary from, once the user types a word. No setting keeps it from that alone. */
+const DICTIONARIES = 'redirector.gvt1.com'
+
 const GRAPHICS_DEVICES = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg']
 
-/** Keeps the browser from offering to remember what is typed here, API keys above all. */
-const PREFERENCES = {
+type Preferences = { [name: string]: Preferences | boolean | number }
+
+const PREFERENCES: Preferences = {
+  // The browser does not offer to remember what is typed here, API keys above all.
   credentials_enable_service: false,
   credentials_enable_autosignin: false,
   profile: { password_manager_enabled: false },
-  autofill: { enabled: false, profile_enabled: false, credit_card_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
+  // It looks up and connects to nothing ahead of time. Otherwise a link that the pointer rests on, or a hint in a
+  // module, carries words out in the name of a host.
+  net: { network_prediction_options: 2 },
 }
 
 export function findBrowser(): string | undefined {
@@ -143,6 +171,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     '--remote-debugging-pipe',
     `--user-data-dir=${options.profileDir}`,
     `--window-size=${options.width},${options.height}`,
+    `--host-resolver-rules=${[...(options.resolverRules ?? []), `MAP ${DICTIONARIES} ~NOTFOUND`].join(',')}`,
     ...(process.platform === 'linux' ? linuxFlags() : []),
     ...(options.flags ?? []),
     `--app=${options.url}`,
@@ -170,7 +199,10 @@ export function startBrowser(options: BrowserOptions): Browser {
 }
 
 function linuxFlags(): string[] {
+  const languages = systemLanguages(process.env)
   return [
+    // Without its language pack, a package of its own, the browser takes every user for English.
+    ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),
     // One process less to wait for. Elsewhere that process has a sandbox, which is worth the time.
     '--enable-features=NetworkServiceInProcess2',
     // Without a graphics card it would try one driver after the other before it draws by itself.
@@ -179,9 +211,36 @@ function linuxFlags(): string[] {
   ]
 }
 
+/** Also in a profile that an earlier version has made. */
 function prepareProfile(profileDir: string): void {
-  const preferences = join(profileDir, 'Default', 'Preferences')
-  if (existsSync(preferences)) return
+  const file = join(profileDir, 'Default', 'Preferences')
+  const preferences = readPreferences(file)
+  if (!apply(PREFERENCES, preferences)) return
   mkdirSync(join(profileDir, 'Default'), { recursive: true, mode: 0o700 })
-  writeFileSync(preferences, JSON.stringify(PREFERENCES))
+  writeFileSync(`${file}.new`, JSON.stringify(preferences), { mode: 0o600 })
+  renameSync(`${file}.new`, file)
+}
+
+function readPreferences(file: string): Preferences {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return {} // A first start, or a damaged file, which the browser would throw away.
+  }
+}
+
+/** Answers whether that has changed anything. */
+function apply(wanted: Preferences, preferences: Preferences): boolean {
+  const changes = Object.entries(wanted).map(([name, value]) => {
+    if (typeof value !== 'object') {
+      const isNew = preferences[name] !== value
+      preferences[name] = value
+      return isNew
+    }
+    const group = preferences[name]
+    if (typeof group === 'object') return apply(value, group)
+    preferences[name] = structuredClone(value)
+    return true
+  })
+  return changes.includes(true)
 }

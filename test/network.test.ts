@@ -1,0 +1,92 @@
+// Nothing leaves the machine unasked. A name server hears every name that the application or its browser looks up,
+// which comes before any connection, while the module, the link and the typed word do what used to give words away.
+
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { htmlModule, summaryFiles } from './modulePages.ts'
+import { canMount } from './smallDisk.ts'
+import { homeWithWiki, startInHome, type WikiWindow } from './wikiWindow.ts'
+
+/** Not where the machine's own name server may be. */
+const ADDRESS = '127.0.53.53'
+const USE_NAME_SERVER = 'mount --bind "$0" /etc/resolv.conf && exec "$@"'
+
+const HINTS = ['preconnect', 'dns-prefetch', 'prefetch', 'prerender']
+const MODULE = `<a href="https://link.module.example">Rest here</a><script>
+  const add = (name, values, parent = document.head) => parent.append(Object.assign(document.createElement(name), values))
+  add('meta', { httpEquiv: 'x-dns-prefetch-control', content: 'on' })
+  for (const rel of ${JSON.stringify(HINTS)}) add('link', { rel, href: 'https://' + rel + '.module.example' })
+  const urls = ['https://speculation.module.example']
+  add('script', { type: 'speculationrules', text: JSON.stringify({ prefetch: [{ urls, eagerness: 'immediate' }] }) })
+  add('iframe', { src: 'https://frame.module.example' }, document.body)
+  add('p', { textContent: 'All tried' }, document.body)
+</script>`
+
+const isMountAllowed = canMount()
+const skipNote = isMountAllowed ? '' : ' (skipped: this machine allows no mount)'
+
+describe.skipIf(!isMountAllowed)(`with a name server of its own${skipNote}`, () => {
+  const names = new Set<string>()
+  const server = createSocket('udp4', (query, { port, address }) => {
+    names.add(nameIn(query))
+    server.send(noSuchName(query), port, address)
+  })
+  let wiki: WikiWindow
+
+  beforeAll(async () => {
+    server.bind(53, ADDRESS)
+    await once(server, 'listening')
+    const { home } = await homeWithWiki({
+      files: {
+        ...summaryFiles({
+          Hostile: [htmlModule('hostile', MODULE)],
+          Links: ['[Rest here](https://link.page.example)', '![A lake](https://picture.page.example/lake.png)'],
+        }),
+      },
+    })
+    const resolver = join(home, 'resolv.conf')
+    writeFileSync(resolver, `nameserver ${ADDRESS}\n`)
+    // As an earlier version has left it.
+    const profile = join(home, 'config/Quillmere-dev/Default')
+    mkdirSync(profile, { recursive: true })
+    writeFileSync(join(profile, 'Preferences'), '{"credentials_enable_service":false}')
+    wiki = await startInHome(home, { through: ['unshare', '--mount', 'sh', '-c', USE_NAME_SERVER, resolver] })
+  })
+  afterAll(async () => {
+    await wiki?.app.stop()
+    server.close()
+  })
+
+  test('the only name looked up is that of a picture which the open page shows', async () => {
+    const { page } = wiki.app
+    await page.getByPlaceholder('e.g. Research').click()
+    await page.keyboard.type('Lkaes and ponds')
+
+    await wiki.open('Hostile')
+    const frame = page.locator('iframe[title=hostile]').contentFrame()
+    await frame.getByText('All tried').waitFor()
+    await frame.getByText('Rest here').hover()
+
+    await wiki.open('Links')
+    await page.getByText('Rest here').hover()
+    await expect.poll(() => [...names]).toContain('picture.page.example')
+    expect([...names]).toEqual(['picture.page.example'])
+  })
+})
+
+/** The question follows the head of 12 bytes, each part of the name after its length. */
+function nameIn(query: Buffer): string {
+  const parts: string[] = []
+  for (let at = 12; query[at]; at += 1 + (query[at] ?? 0))
+    parts.push(query.toString('latin1', at + 1, at + 1 + (query[at] ?? 0)))
+  return parts.join('.')
+}
+
+function noSuchName(query: Buffer): Buffer {
+  const answer = Buffer.from(query)
+  answer.writeUInt16BE(0x8183, 2)
+  return answer
+}
