@@ -5,7 +5,7 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { type RunningApplication, startApplication } from './application.ts'
+import { launchApplication, type RunningApplication, startApplication } from './application.ts'
 import { processesIn } from './processes.ts'
 
 const MAIN = join(import.meta.dirname, '..', 'app/src/main.ts')
@@ -54,6 +54,50 @@ test('a second start ends at once and leaves the first window open', async () =>
   })
   expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0)
   expect(await app.page.evaluate(() => window.velto.app.version())).toMatch(/^\d+\.\d+\.\d+$/)
+})
+
+/** From then on the page cannot finish its writes, and the ending waits for it. */
+function blockPage(event: string): void {
+  const block = () => {
+    for (const endMs = Date.now() + 2500; Date.now() < endMs; );
+  }
+  addEventListener(event, () => setTimeout(block))
+}
+
+test.each<[string, string, (last: RunningApplication) => unknown]>([
+  ['the user closes it', 'beforeunload', ({ page }) => page.close({ runBeforeUnload: true })],
+  [
+    'a signal ends it',
+    'blur',
+    ({ page, process }) => page.evaluate(() => dispatchEvent(new Event('blur'))).then(() => process.kill('SIGTERM')),
+  ],
+])('a start while the last run is ending waits for that and opens a window: %s', async (_name, event, end) => {
+  const last = await startApplication()
+  await last.page.evaluate(blockPage, event)
+  await end(last)
+  app = await startApplication({ home: last.home })
+  expect(await last.ended).toBe(0)
+  await last.browser.close()
+  await app.page.getByRole('button', { name: 'Later' }).click()
+})
+
+test('of two first starts at once one opens the window, and the other ends well', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'quillmere-twice-'))
+  const ownKeyRing = { DBUS_SESSION_BUS_ADDRESS: '', XDG_RUNTIME_DIR: '' }
+  const start = () => launchApplication({ home, launcher: true, env: ownKeyRing })
+  const starts = await Promise.all([start(), start()])
+  const outcome = await Promise.race(starts.map(async (one) => ({ one, code: await one.ended })))
+  expect([outcome.code, outcome.one.output()]).toEqual([0, ''])
+  const [opened] = starts.filter((one) => one !== outcome.one)
+  expect(opened?.process.exitCode).toBeNull()
+  opened?.process.kill()
+  expect(await opened?.ended).toBe(0)
+  await nothingRuns(home)
+})
+
+test("the first start speaks the system's language, also with a browser that knows only English", async () => {
+  app = await startApplication({ env: { LANG: 'zh_CN.UTF-8', LC_ALL: '', LC_MESSAGES: '', LANGUAGE: '' } })
+  await app.page.getByRole('radio', { name: '中文', checked: true }).waitFor({ state: 'attached' })
 })
 
 test('a damaged library is reported, kept as it is, and does not end the application', async () => {

@@ -2,7 +2,7 @@
 // application gets one of its own: a session bus and a key-ring service that live as long as it does.
 
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, renameSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { hasProgram, installDebianPackages } from './machine.ts'
 
@@ -25,11 +25,24 @@ export function canHaveKeyRing(): boolean {
 /** The command inside a session of its own. Its keys stay in `dir`, readable for this user only. */
 export function withKeyRing(dir: string, command: readonly string[]): string[] {
   mkdirSync(dir, { recursive: true, mode: 0o700 })
-  const password = join(dir, 'password')
-  // Whole or not at all: with the empty file that a full disk leaves, no key could ever be saved.
-  if (!statSync(password, { throwIfNoEntry: false })?.size) {
-    writeFileSync(`${password}.new`, randomBytes(24).toString('hex'), { mode: 0o600, flush: true })
-    renameSync(`${password}.new`, password)
-  }
+  if (!hasPassword(dir)) makePassword(dir)
   return ['dbus-run-session', '--', 'sh', '-c', SESSION, dir, ...command]
+}
+
+/** An empty file, as a full disk leaves it, is no password: with it no key could ever be saved. */
+const hasPassword = (dir: string): boolean => Boolean(statSync(join(dir, 'password'), { throwIfNoEntry: false })?.size)
+
+/** Of two first starts at once the faster one's password counts: with another, its keys could never be read again. */
+function makePassword(dir: string): void {
+  const password = join(dir, 'password')
+  const draft = `${password}.${process.pid}`
+  writeFileSync(draft, randomBytes(24).toString('hex'), { mode: 0o600, flush: true })
+  try {
+    linkSync(draft, password)
+  } catch {
+    // Another start was faster, or there is an empty file, or the disk knows no links.
+    if (!hasPassword(dir)) renameSync(draft, password)
+  } finally {
+    rmSync(draft, { force: true })
+  }
 }

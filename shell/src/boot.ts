@@ -4,7 +4,7 @@
 import type { Server as HttpServer } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
 import { type Browser, findBrowsers, startBrowser } from './browser.ts'
-import { becomeOnlyInstance } from './singleInstance.ts'
+import { becomeOnlyInstance, type OnSecondStart } from './singleInstance.ts'
 
 export interface BootOptions {
   /** The folder that the browser keeps its profile in. */
@@ -27,7 +27,8 @@ export interface Booted {
   /** Answers from here on; what the browser asked before has waited. */
   serve(server: HttpServer): void
   stopListening(): void
-  onSecondStart(listener: () => void): void
+  /** What started a second time before has waited. */
+  onSecondStart(listener: OnSecondStart): void
 }
 
 export class ShellError extends Error {
@@ -50,8 +51,8 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
   const executables = findBrowsers()
   const preferred = executables.next().value
   if (!preferred) throw new ShellError('NO_BROWSER')
-  let secondStart = () => {}
-  if (!(await becomeOnlyInstance(profileDir, () => secondStart()))) return null
+  const secondStart = Promise.withResolvers<OnSecondStart>()
+  if (!(await becomeOnlyInstance(profileDir, async () => (await secondStart.promise)()))) return null
 
   const devServer = options.devServer ? new URL(options.devServer) : undefined
   const origin = devServer?.origin ?? PAGE_ORIGIN
@@ -85,9 +86,7 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
     },
     serve: server.resolve,
     stopListening: () => void listener.close(),
-    onSecondStart(listener) {
-      secondStart = listener
-    },
+    onSecondStart: secondStart.resolve,
   }
 }
 

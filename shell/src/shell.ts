@@ -2,6 +2,7 @@
 // messages carried over named channels. It knows nothing of the application that uses it.
 
 import { randomBytes } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { type Booted, ShellError } from './boot.ts'
 import { Channels, type Page } from './channels.ts'
@@ -15,6 +16,9 @@ import { createPageServer } from './server.ts'
 import type { PageTransport } from './transport.ts'
 import { type AppWindow, takeWindow } from './window.ts'
 import { letterReader, writeLetter } from './wire.ts'
+
+/** A little more than the page has for finishing its writes. */
+const AGREEMENT_MS = 4000
 
 export interface ShellOptions<T> {
   /** Puts the application's own object into the page. Sent there as source text, so it may use nothing outside itself. */
@@ -59,8 +63,21 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
   })
   booted.serve(server.http)
 
-  let window: AppWindow | undefined
-  booted.onSecondStart(() => void window?.bringToFront().catch(() => {})) // a window that is closing stays so
+  const opened = Promise.withResolvers<AppWindow>()
+  booted.onSecondStart(showWindow)
+
+  /** For a second start. Answers false when the window is closing: that start then opens the next one. */
+  async function showWindow(): Promise<boolean> {
+    try {
+      await (await opened.promise).bringToFront()
+    } catch {
+      return false // it has gone
+    }
+    // A page that takes longer to agree asks the user something first, in the window that is now in front.
+    const asksUser = sleep(AGREEMENT_MS, false, { ref: false })
+    const closes = await Promise.race([agreesToClose, asksUser])
+    return !closes && closing === undefined
+  }
 
   function leave(url: string): void {
     const { protocol, origin: target } = new URL(url)
@@ -68,7 +85,7 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
   }
 
   channels.on('shell:leave', (_page, url: unknown) => leave(String(url)))
-  channels.handle('shell:dropped', () => window?.droppedPaths())
+  channels.handle('shell:dropped', async () => (await opened.promise).droppedPaths())
 
   const closed = Promise.withResolvers<void>()
 
@@ -84,8 +101,10 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
     return closing
   }
 
+  let agreesToClose = Promise.resolve(false)
   async function onCloseWish(): Promise<void> {
-    if (await ending.agreesToClose()) closed.resolve()
+    agreesToClose = ending.agreesToClose()
+    if (await agreesToClose) closed.resolve()
   }
 
   async function takeWindowOfAnyBrowser(): Promise<AppWindow> {
@@ -110,9 +129,10 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
     dialogs: createDialogs({ answersFile: options.dialogAnswers }),
     serve: (scheme, handler) => void handlers.set(scheme, handler),
     async openWindow() {
-      window = await takeWindowOfAnyBrowser()
+      const window = await takeWindowOfAnyBrowser()
       void browser.ended.then(closed.resolve)
       void window.closed.then(closed.resolve)
+      opened.resolve(window)
       ready.resolve()
     },
     closed: closed.promise,

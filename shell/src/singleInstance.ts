@@ -1,28 +1,75 @@
-// One running application per profile. A second start only brings the first window forward.
+// One running application per profile. A second start brings the first window forward. Where that run is ending, it
+// waits for the end and takes its place.
 
-import { mkdirSync, rmSync } from 'node:fs'
-import { connect, createServer } from 'node:net'
+import { linkSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-const LONGEST_SOCKET_PATH = 100
+const LONGEST_FOLDER = 80
+/** A first start can take this long on a busy machine, and a second one waits for its window. */
+const PATIENCE_MS = 30_000
 
-/** Becomes the one instance and answers true, or wakes the one that runs and answers false. */
-export async function becomeOnlyInstance(profileDir: string, onSecondStart: () => void): Promise<boolean> {
-  const address = addressFor(profileDir)
-  // Twice, for two first starts at the same moment: the slower one finds the faster.
-  for (const _attempt of [1, 2]) {
-    if (await wake(address)) return false
-    if (await claim(address, onSecondStart)) return true
-  }
-  return !(await wake(address))
+/** Answers whether the window has come forward; false when the application is ending. */
+export type OnSecondStart = () => Promise<boolean>
+
+interface Place {
+  /** Where the latest run listens, or has listened. */
+  address: string
+  /** Takes the place of that run, which has ended. False when another start was faster. */
+  claim(onSecondStart: OnSecondStart): Promise<boolean>
 }
 
-function addressFor(profileDir: string): string {
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${shortName(profileDir)}`
-  mkdirSync(profileDir, { recursive: true, mode: 0o700 })
-  const address = join(profileDir, 'instance')
-  return address.length <= LONGEST_SOCKET_PATH ? address : join(tmpdir(), shortName(profileDir))
+/** Becomes the one instance and answers true, or answers false once the one that runs has shown its window. */
+export async function becomeOnlyInstance(
+  profileDir: string,
+  onSecondStart: OnSecondStart,
+  patienceMs = PATIENCE_MS,
+): Promise<boolean> {
+  const findPlace = process.platform === 'win32' ? pipePlace : socketPlace
+  const giveUpAt = Date.now() + patienceMs
+  while (Date.now() < giveUpAt) {
+    const { address, claim } = findPlace(profileDir)
+    const answer = await wake(address, giveUpAt - Date.now())
+    if (answer === 'shown') return false
+    if (answer === 'nobody' && (await claim(onSecondStart))) return true
+  }
+  throw Object.assign(new Error('Another run neither shows its window nor ends'), { code: 'NOT_ANSWERING' })
+}
+
+/** The system frees such a name with the process. */
+function pipePlace(profileDir: string): Place {
+  const address = `\\\\.\\pipe\\${shortName(profileDir)}`
+  return { address, claim: async (onSecondStart) => (await listen(address, onSecondStart)) !== null }
+}
+
+/**
+ * A run that has ended leaves its socket behind. A start that removed it could hit the socket of another start, which
+ * did the same a moment before. So each run has a number, and only one start can link its socket to the next.
+ */
+function socketPlace(profileDir: string): Place {
+  const folder = profileDir.length <= LONGEST_FOLDER ? profileDir : join(tmpdir(), shortName(profileDir))
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const runs = readdirSync(folder).flatMap((name) => Number(/^instance\.(\d+)$/.exec(name)?.[1] ?? []))
+  const latest = Math.max(0, ...runs)
+  const addressOf = (run: number) => join(folder, `instance.${run}`)
+  return {
+    address: addressOf(latest),
+    async claim(onSecondStart) {
+      const draft = join(folder, `instance-${Math.random().toString(36).slice(2, 10)}`)
+      const server = await listen(draft, onSecondStart)
+      try {
+        linkSync(draft, addressOf(latest + 1))
+      } catch (error) {
+        server?.close()
+        // A disk that takes no sockets or links keeps nobody from starting.
+        return (error as NodeJS.ErrnoException).code !== 'EEXIST'
+      }
+      rmSync(draft)
+      for (const run of runs) if (run < latest) rmSync(addressOf(run), { force: true })
+      return true
+    },
+  }
 }
 
 function shortName(profileDir: string): string {
@@ -31,31 +78,29 @@ function shortName(profileDir: string): string {
   return `instance-${createHash('sha256').update(profileDir).digest('hex').slice(0, 16)}`
 }
 
-function wake(address: string): Promise<boolean> {
+/** Resolves when the other run has shown its window or has ended, or after the time. */
+function wake(address: string, patienceMs: number): Promise<'shown' | 'ended' | 'nobody'> {
   return new Promise((resolve) => {
     const socket = connect(address)
-    socket.once('connect', () => {
-      socket.end()
-      resolve(true)
-    })
-    socket.once('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'ECONNREFUSED') rmSync(address, { force: true }) // left behind by a killed process
-      resolve(false)
-    })
+    socket.setTimeout(patienceMs, () => socket.destroy())
+    socket.once('data', () => resolve('shown'))
+    socket.once('error', () => resolve('nobody'))
+    socket.once('close', () => resolve('ended'))
   })
 }
 
-function claim(address: string, onSecondStart: () => void): Promise<boolean> {
+/** Null where that is not possible. */
+function listen(address: string, onSecondStart: OnSecondStart): Promise<Server | null> {
   return new Promise((resolve) => {
-    const server = createServer((socket) => {
+    const server = createServer(async (socket) => {
       socket.on('error', () => socket.destroy())
-      socket.end()
-      onSecondStart()
+      // Otherwise the socket closes when this process ends, and that is what the other start waits for.
+      if (await onSecondStart()) socket.end('shown')
     })
-    server.once('error', () => resolve(false))
+    server.once('error', () => resolve(null))
     server.listen(address, () => {
       server.unref()
-      resolve(true)
+      resolve(server)
     })
   })
 }

@@ -1,0 +1,37 @@
+import { linkSync, mkdtempSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { becomeOnlyInstance } from './singleInstance.ts'
+
+const profile = () => mkdtempSync(join(tmpdir(), 'instance-'))
+const starts = (dir: string, answer: () => Promise<boolean>) =>
+  Promise.all(Array.from({ length: 20 }, () => becomeOnlyInstance(dir, answer)))
+
+/** As a run leaves it that was killed. */
+async function leaveSocket(dir: string, run: number): Promise<void> {
+  const server = createServer()
+  await new Promise<void>((resolve) => server.listen(join(dir, 'draft'), resolve))
+  linkSync(join(dir, 'draft'), join(dir, `instance.${run}`))
+  await new Promise((resolve) => server.close(resolve))
+}
+
+test.skipIf(process.platform === 'win32')(
+  'of many starts at once one opens, also after a run that was killed',
+  async () => {
+    for (let round = 0; round < 20; round++) {
+      const dir = profile()
+      if (round % 2 === 1) await leaveSocket(dir, round)
+      const outcomes = await starts(dir, async () => true)
+      expect(outcomes.filter((opens) => opens)).toHaveLength(1)
+    }
+  },
+)
+
+test('a run that neither shows its window nor ends is reported', async () => {
+  const dir = profile()
+  expect(await becomeOnlyInstance(dir, () => sleep(60_000, true, { ref: false }))).toBe(true)
+  await expect(becomeOnlyInstance(dir, async () => true, 200)).rejects.toMatchObject({ code: 'NOT_ANSWERING' })
+})

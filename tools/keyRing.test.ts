@@ -1,0 +1,31 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { expect, test } from 'vitest'
+
+const STARTS = 4
+const KEY_RINGS = 200
+
+/** Makes one key ring after the other and prints the passwords. */
+const SCRIPT = `
+import { readFileSync } from 'node:fs'
+import { withKeyRing } from ${JSON.stringify(join(import.meta.dirname, 'keyRing.ts'))}
+for (let at = 0; at < ${KEY_RINGS}; at++) {
+  const dir = process.argv[1] + '/' + at
+  withKeyRing(dir, [])
+  console.log(readFileSync(dir + '/password', 'utf8'))
+}`
+
+test('first starts at the same moment agree on one password', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'key-rings-'))
+  const outputs = await Promise.all(
+    Array.from({ length: STARTS }, () => {
+      const args = ['--input-type=module', '--eval', SCRIPT, dir]
+      return text(spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] }).stdout)
+    }),
+  )
+  expect(outputs[0]?.trim().split('\n')).toHaveLength(KEY_RINGS)
+  expect(new Set(outputs).size).toBe(1)
+})
