@@ -140,6 +140,13 @@ beforeAll(async () => {
       buttonModule('flood', `${POST} setInterval(() => { for (let n = 0; n < 2000; n++) post('state', { n }) })`),
       healthy,
     ],
+    Burden: [
+      buttonModule(
+        'flood',
+        `${POST} const text = 'x'.repeat(1e6); setInterval(() => { for (let n = 0; n < 100; n++) post('state', { text }) })`,
+      ),
+      healthy,
+    ],
     Leaving: [
       htmlModule(
         'links',
@@ -377,8 +384,11 @@ describe('a broken or hostile module', () => {
       .toEqual([[{ real: 1 }, undefined]])
   })
 
-  test('is stopped when it floods the page', async () => {
-    await open('Flood')
+  test.each([
+    ['many', 'Flood'],
+    ['large', 'Burden'],
+  ])('is stopped when it floods the page with %s messages', async (_kind, title) => {
+    await open(title)
     await inFrame('healthy').getByText('Go').waitFor()
     await inFrame('flood').getByText('Go').click()
     await expect.poll(() => errorOf('flood'), PATIENT).toBe(LOAD_FAILED)

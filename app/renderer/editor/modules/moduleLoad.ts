@@ -30,7 +30,13 @@ const READY_AFTER_LOAD_MS = 2000
  * for what piles up while the page itself is busy for some seconds.
  */
 const ALLOWANCE = { atOnce: 1500, perSecond: 500 }
-const COSTS = { message: 1, pageChange: 8, stolenFocus: 700 }
+const COSTS = {
+  message: 1,
+  /** While it unpacks a large message the page can do nothing else, and nothing tells beforehand how long that takes. */
+  unpackingMs: 5,
+  pageChange: 8,
+  stolenFocus: 700,
+}
 
 /** What the page holds and wants to hear; it may change during a load. */
 export interface ModulePage {
@@ -118,9 +124,12 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
 
   function receive(event: MessageEvent<ModuleFrameMessage<FrameMessageType> | null>): void {
     if (!moduleDocument || !event.source || event.source !== host.getFrame()?.contentWindow) return
-    if (!spend(COSTS.message) || event.data?.channel !== MODULE_CHANNEL || event.data.token !== token) return
-    if (!staysInPlace()) return
-    const { type, value } = event.data
+    if (!spend(COSTS.message)) return
+    const startMs = performance.now()
+    const { data } = event // It is unpacked here.
+    if (!spend((performance.now() - startMs) * COSTS.unpackingMs)) return
+    if (data?.channel !== MODULE_CHANNEL || data.token !== token || !staysInPlace()) return
+    const { type, value } = data
     const page = host.getPage()
     if (type === 'alive') bridgeSecret ??= value
     if (type === 'ready') becomeReady()
