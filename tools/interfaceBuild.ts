@@ -1,7 +1,7 @@
 // Builds the interface when a file that it is made of is newer than the last build.
 
 import { spawnSync } from 'node:child_process'
-import { readdirSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
 const ROOT = join(import.meta.dirname, '..')
@@ -13,11 +13,33 @@ export function buildInterface(): void {
   if (built > 0 && sources().every((file) => modified(file) <= built)) return
   console.error('Building the interface …')
   const vite = join(ROOT, 'node_modules/vite/bin/vite.js')
-  const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {
-    cwd: join(ROOT, 'app'),
-    stdio: ['ignore', 2, 2],
-  })
+  // In a folder of its own: another start may be building as well, or showing the last build in its window.
+  const draft = join(ROOT, `app/.cache/interface-${process.pid}`)
+  const { status } = spawnSync(
+    process.execPath,
+    [vite, 'build', '--logLevel', 'warn', '--bypass-lock', '--outDir', draft],
+    { cwd: join(ROOT, 'app'), stdio: ['ignore', 2, 2] },
+  )
+  if (status === 0) replaceBuild(draft)
+  rmSync(draft, { recursive: true, force: true })
   if (status !== 0) throw new Error('The interface could not be built')
+}
+
+function replaceBuild(draft: string): void {
+  const build = join(ROOT, 'app/dist')
+  const old = `${draft}-old`
+  try {
+    renameSync(build, old)
+  } catch {
+    // The first build, or another start has just moved the last one.
+  }
+  try {
+    renameSync(draft, build)
+  } catch (error) {
+    // Another start was faster, with the same result.
+    if (!existsSync(build)) throw error
+  }
+  rmSync(old, { recursive: true, force: true })
 }
 
 /** Every start asks for them, so they are listed without patterns: those take ten times as long. */
