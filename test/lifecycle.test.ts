@@ -4,6 +4,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { findBrowser } from '@quillmere/shell/browser.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { launchApplication, type RunningApplication, startApplication } from './application.ts'
 import { processesIn } from './processes.ts'
@@ -114,12 +115,15 @@ test('a damaged library is reported, kept as it is, and does not end the applica
   expect(readFileSync(file)).toEqual(before)
 })
 
-/** A folder for the search path, with a browser that ends as soon as it is started. */
-function brokenBrowser(): string {
+/** A folder for the search path, with a browser that ends as soon as it is started, or as the script says. */
+function brokenBrowser(script = 'exit 1'): string {
   const folder = mkdtempSync(join(tmpdir(), 'quillmere-browser-'))
-  writeFileSync(join(folder, 'chromium'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  writeFileSync(join(folder, 'chromium'), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
   return folder
 }
+
+/** Its window opens but never finds the page. */
+const BLIND_BROWSER = `exec /usr/bin/timeout -s KILL 4 ${findBrowser()} "$@" --host-resolver-rules='MAP * ~NOTFOUND'`
 
 test('when a browser ends at its start, the next one shows the window', async () => {
   app = await startApplication({ env: { PATH: `${brokenBrowser()}:${process.env.PATH}` } })
@@ -128,6 +132,7 @@ test('when a browser ends at its start, the next one shows the window', async ()
 
 test.each([
   ['working browser', 4, { PATH: brokenBrowser() }, /ended right after its start/],
+  ['browser that lives to show the page', 4, { PATH: brokenBrowser(BLIND_BROWSER) }, /ended right after its start/],
   ['screen', 3, { DISPLAY: '', WAYLAND_DISPLAY: '' }, /needs a screen/],
   ['browser', 4, { PATH: '/nowhere' }, /install one of them/],
   ['key ring', 5, { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' }, /install and unlock a key-ring service/],

@@ -60,9 +60,12 @@ export async function runApplication(booted: Booted, { isDev }: { isDev: boolean
     // The launcher is gone, and nobody else would end us.
     process.on('disconnect', resolve)
   })
-  await Promise.race([shell.closed, asked])
-  shutdownRelay()
-  await shell.close()
-  shutdownAgent()
-  closeDb()
+  try {
+    await Promise.race([shell.closed, asked])
+  } finally {
+    shutdownRelay()
+    await shell.close()
+    shutdownAgent()
+    closeDb()
+  }
 }

@@ -37,7 +37,10 @@ export interface Shell {
   serve(scheme: 'app' | 'asset', handler: SchemeHandler): void
   /** Shows the page; resolves once it can load. */
   openWindow(): Promise<void>
-  /** Resolves when the user has closed the window and the page has agreed, or when the browser has ended. */
+  /**
+   * Resolves when the user has closed the window and the page has agreed, or when the browser has ended. Rejects when
+   * the browser has ended before it showed the page.
+   */
   readonly closed: Promise<void>
   /** Opens a link or file with the system's default program. */
   openExternal(target: string): Promise<void>
@@ -57,9 +60,13 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
   const channels = new Channels()
   const handlers = new Map<string, SchemeHandler>()
   const ready = Promise.withResolvers<void>()
+  let hasShownPage = false
   const server = createPageServer({
     ...{ origin, token, cookie, devServer, handlers, ready: ready.promise },
-    onSocket: (socket) => connectSocket(channels, socket),
+    onSocket(socket) {
+      hasShownPage = true
+      connectSocket(channels, socket)
+    },
   })
   booted.serve(server.http)
 
@@ -130,7 +137,10 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
     serve: (scheme, handler) => void handlers.set(scheme, handler),
     async openWindow() {
       const window = await takeWindowOfAnyBrowser()
-      void browser.ended.then(closed.resolve)
+      void browser.ended.then(() => {
+        if (hasShownPage) closed.resolve()
+        else closed.reject(new ShellError('BROWSER_ENDED'))
+      })
       void window.closed.then(closed.resolve)
       opened.resolve(window)
       ready.resolve()
