@@ -4,7 +4,7 @@
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { i18n } from '../i18n/index.ts'
 import { toDataUrl } from '../library/dataUrl.ts'
-import { openPage } from '../library/import/pageDocument.ts'
+import { openPage } from '../library/import/web/pageDocument.ts'
 import type { Fetch } from '../platform/adapter.ts'
 import { platformFetch } from '../platform/index.ts'
 import { readBody } from '../platform/streamedResponse.ts'

@@ -2,10 +2,10 @@
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { i18n } from '../i18n/index.ts'
-import { articleParser } from '../library/import/articleParser.ts'
 import { importBook, pickParser } from '../library/import/importBook.ts'
-import { podcastParser } from '../library/import/podcastParser.ts'
+import { podcastParser } from '../library/import/media/podcastParser.ts'
 import { type ImportInput, isWebAddress } from '../library/import/source.ts'
+import { articleParser } from '../library/import/web/articleParser.ts'
 import { findBookBySourceUrl, hasBook } from '../library/libraryService.ts'
 import type { Feed, FeedItem, ListedFeedItem } from './feed.ts'
 import { isLinkSavedByOther, markSaved, readItemContent } from './itemRepo.ts'

@@ -2,9 +2,9 @@
 
 import type { AgentAttachment, AttachmentKind } from '@quillmere/core/agent/attachments.ts'
 import { toPlainText } from '@quillmere/core/tools/plainText.ts'
-import { openEpubArchive } from '../../library/import/epubArchive.ts'
-import { readEpubPackage, readText } from '../../library/import/epubPackage.ts'
-import { pageCountOf, readPage } from '../../library/import/pdfPages.ts'
+import { openEpubArchive } from '../../library/import/epub/epubArchive.ts'
+import { readEpubPackage, readText } from '../../library/import/epub/epubPackage.ts'
+import { pageCountOf, readPage } from '../../library/import/pdf/pdfPages.ts'
 import type { BookSource } from '../../library/import/source.ts'
 import { invoke } from '../../platform/index.ts'
 import { readableText } from './readableText.ts'
@@ -23,7 +23,7 @@ export async function extractAttachmentText({ id, name, kind, path }: AgentAttac
 
 /** Each page under its number, so that the model can name it. A damaged page leaves the others readable. */
 export async function extractPdfText(source: BookSource): Promise<string> {
-  const { withPdf } = await import('../../library/import/pdfDocument.ts')
+  const { withPdf } = await import('../../library/import/pdf/pdfDocument.ts')
   return withPdf(source, async (document) => {
     const parts: string[] = []
     for (let number = 1; number <= pageCountOf(document); number++) {

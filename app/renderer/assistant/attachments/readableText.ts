@@ -1,8 +1,8 @@
 // The assistant's file tools read UTF-8, and of a line no more than 50 KB. What a text file holds beyond that is turned
 // into such a text here.
 
-import { decodeText, namedEncoding } from '../../library/import/decodeText.ts'
 import { type BookSource, readPart, toBuffer } from '../../library/import/source.ts'
+import { decodeText, namedEncoding } from '../../library/import/text/decodeText.ts'
 
 const LINE_FEED = 10
 const LINE_MAX_BYTES = 50 * 1024

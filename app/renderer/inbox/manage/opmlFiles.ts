@@ -3,7 +3,7 @@
 import { toast } from 'sonner'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { i18n } from '../../i18n/index.ts'
-import { decodeText, namedEncoding } from '../../library/import/decodeText.ts'
+import { decodeText, namedEncoding } from '../../library/import/text/decodeText.ts'
 import { isDesktop, openDialog, readFile, saveDialog, writeTextFile } from '../../platform/index.ts'
 import { failedFirstFetches, toastFailure } from './feedActions.ts'
 

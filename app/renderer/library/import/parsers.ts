@@ -1,14 +1,14 @@
 // Every kind of source that the library takes. For what comes from the web the order counts.
 
-import { articleParser } from './articleParser.ts'
-import { epubParser } from './epubParser.ts'
-import { mediaParser } from './mediaParser.ts'
-import { pdfParser } from './pdfParser.ts'
-import { podcastParser } from './podcastParser.ts'
+import { epubParser } from './epub/epubParser.ts'
+import { mediaParser } from './media/mediaParser.ts'
+import { podcastParser } from './media/podcastParser.ts'
+import { pdfParser } from './pdf/pdfParser.ts'
 import type { BookParser } from './source.ts'
-import { textParser } from './textParser.ts'
-import { xPostParser } from './xPostParser.ts'
-import { zhihuParser } from './zhihuParser.ts'
+import { textParser } from './text/textParser.ts'
+import { articleParser } from './web/articleParser.ts'
+import { xPostParser } from './web/xPostParser.ts'
+import { zhihuParser } from './web/zhihuParser.ts'
 
 export const BOOK_PARSERS: readonly BookParser[] = [
   ...[epubParser, pdfParser, mediaParser, textParser],

@@ -7,7 +7,7 @@ import { i18n } from '../../i18n/index.ts'
 import { invoke, isDesktop, listen } from '../../platform/index.ts'
 import { getDashscopeApiKey } from '../apiKeys.ts'
 import type { Book } from '../book.ts'
-import { resolvePodcastEpisode } from '../import/podcastParser.ts'
+import { resolvePodcastEpisode } from '../import/media/podcastParser.ts'
 import { cleanupTranscript } from './cleanup.ts'
 
 export type ProgressHandler = (progress: TranscribeProgress) => void

@@ -1,7 +1,7 @@
 // Pictures that the page cannot load by itself: it takes none over an unsafe connection, and the hosts of WeChat and
 // Zhihu give theirs to no other page. The main process fetches them.
 
-import { fetchImageAsDataUrl, isGuardedPicture } from '../../library/import/webPage.ts'
+import { fetchImageAsDataUrl, isGuardedPicture } from '../../library/import/web/webPage.ts'
 import { isDesktop } from '../../platform/index.ts'
 
 /** Answers how to stop. A picture that cannot be fetched stays as it was. */

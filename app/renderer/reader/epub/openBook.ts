@@ -2,10 +2,10 @@
 // huge book opens as fast as a small one.
 
 import { i18n } from '../../i18n/index.ts'
-import { decodeText, namedEncoding } from '../../library/import/decodeText.ts'
-import { type EpubArchive, openEpubArchive } from '../../library/import/epubArchive.ts'
-import { readDocument, readPackaging } from '../../library/import/epubPackage.ts'
+import { type EpubArchive, openEpubArchive } from '../../library/import/epub/epubArchive.ts'
+import { readDocument, readPackaging } from '../../library/import/epub/epubPackage.ts'
 import type { BookSource } from '../../library/import/source.ts'
+import { decodeText, namedEncoding } from '../../library/import/text/decodeText.ts'
 import { decodeAddress, pathOf } from './bookAddress.ts'
 import { drawnSizeOf } from './fixedPage.ts'
 import { type BookPage, createPageMaker } from './preparePage.ts'

@@ -1,9 +1,9 @@
 // An open PDF document as the reader needs it. Loads the PDF library, so it is loaded only when a document is opened.
 
 import { type PDFDocumentLoadingTask, type PDFPageProxy, PDFWorker, TextLayer } from 'pdfjs-dist'
-import { FileParts } from '../../library/import/fileParts.ts'
-import { openPdf } from '../../library/import/pdfDocument.ts'
-import { isScanned, pageCountOf } from '../../library/import/pdfPages.ts'
+import { FileParts } from '../../library/import/pdf/fileParts.ts'
+import { openPdf } from '../../library/import/pdf/pdfDocument.ts'
+import { isScanned, pageCountOf } from '../../library/import/pdf/pdfPages.ts'
 import { fileSize } from '../../platform/index.ts'
 
 /** More than the sharpest screens need, and less than what a canvas may hold. */

@@ -1,7 +1,7 @@
 // Requests for feeds and for the pages that announce them, none of which may take for ever or fill the memory.
 
-import { decodeText, namedEncoding } from '../../../library/import/decodeText.ts'
-import { TEXT_MAX_BYTES, type WebPage } from '../../../library/import/webPage.ts'
+import { decodeText, namedEncoding } from '../../../library/import/text/decodeText.ts'
+import { TEXT_MAX_BYTES, type WebPage } from '../../../library/import/web/webPage.ts'
 import type { Fetch } from '../../../platform/adapter.ts'
 import { readBody } from '../../../platform/streamedResponse.ts'
 

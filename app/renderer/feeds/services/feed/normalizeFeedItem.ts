@@ -1,7 +1,7 @@
 // Makes an entry of a feed fit to be stored: an identity that lasts, a plain summary, and content that can do no harm.
 
 import { toStoredHtml } from '../../../library/articles/contentRaw.ts'
-import { openPage } from '../../../library/import/pageDocument.ts'
+import { openPage } from '../../../library/import/web/pageDocument.ts'
 import type { ParsedFeedItem } from '../../feed.ts'
 import { decodeHtmlEntities } from '../../htmlEntities.ts'
 import { webAddress } from './feedRequest.ts'

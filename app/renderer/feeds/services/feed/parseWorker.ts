@@ -2,7 +2,7 @@
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { type AnyFeed, parseFeed } from 'feedsmith'
-import { decodeText, namedEncoding } from '../../../library/import/decodeText.ts'
+import { decodeText, namedEncoding } from '../../../library/import/text/decodeText.ts'
 
 export type ParseRequest = { bytes: Uint8Array; type: string }
 export type ParseReply = { parsed: AnyFeed } | { error: string }

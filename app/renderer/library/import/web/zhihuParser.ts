@@ -3,10 +3,10 @@
 
 import type { CaptureProgress } from '@quillmere/core/bridge/zhihu.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
-import { invoke, isDesktop, listen } from '../../platform/index.ts'
-import { toStoredHtml } from '../articles/contentRaw.ts'
+import { invoke, isDesktop, listen } from '../../../platform/index.ts'
+import { toStoredHtml } from '../../articles/contentRaw.ts'
+import type { BookParser } from '../source.ts'
 import { countCapturedText } from './articleParser.ts'
-import type { BookParser } from './source.ts'
 import { isOnSite, pathOf } from './webSites.ts'
 
 export const ZHIHU_FETCH_TIMEOUT_MS = 45_000

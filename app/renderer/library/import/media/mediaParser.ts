@@ -1,7 +1,7 @@
 // Recordings and films. The file stays where it is; its text comes later, from speech recognition.
 
-import type { BookParser } from './source.ts'
-import { fileStem } from './title.ts'
+import type { BookParser } from '../source.ts'
+import { fileStem } from '../title.ts'
 
 export const mediaParser: BookParser = {
   supportedExtensions: ['mp4', 'mov', 'm4a', 'mp3', 'wav'],

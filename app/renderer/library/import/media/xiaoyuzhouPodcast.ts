@@ -1,9 +1,9 @@
 // Episodes on Xiaoyuzhou. Their pages carry the data from which they were made.
 
-import { parseHtml } from './parseMarkup.ts'
+import { parseHtml } from '../parseMarkup.ts'
+import { fetchImageAsDataUrl, fetchPageText } from '../web/webPage.ts'
+import { isOnSite, pathOf } from '../web/webSites.ts'
 import type { PodcastResolver } from './podcastResolver.ts'
-import { fetchImageAsDataUrl, fetchPageText } from './webPage.ts'
-import { isOnSite, pathOf } from './webSites.ts'
 
 /** What is read here. Any of it may be missing. */
 interface Episode {

@@ -1,7 +1,7 @@
 // Hands a file to the PDF library part by part, as it asks for them: a scanned book can have hundreds of megabytes.
 
 import { PDFDataRangeTransport } from 'pdfjs-dist'
-import { readFile } from '../../platform/index.ts'
+import { readFile } from '../../../platform/index.ts'
 
 export class FileParts extends PDFDataRangeTransport {
   readonly #path: string

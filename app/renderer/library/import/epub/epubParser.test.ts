@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import type { BookSource } from '../source.ts'
 import { openEpubArchive } from './epubArchive.ts'
 import { epubParser } from './epubParser.ts'
-import type { BookSource } from './source.ts'
 
 type Files = Record<string, string | Uint8Array | null>
 interface Options {
@@ -11,7 +11,7 @@ interface Options {
 }
 
 // Named by a variable, so that Node's types stay out of the interface's.
-const booksModule = '../../../../tools/books.ts'
+const booksModule = '../../../../../tools/books.ts'
 const { epub }: { epub: (options: Options) => Uint8Array<ArrayBuffer> } = await import(booksModule)
 
 const book = (bytes: Uint8Array<ArrayBuffer>): BookSource => ({

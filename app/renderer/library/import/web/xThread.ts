@@ -1,8 +1,8 @@
 // Reads a thread on X out of its page: a post and those that its author has added right below it. All that we know of
 // the site's pages stands here.
 
-import { escapeHtml, textToParagraphs } from '../articles/plainText.ts'
-import { sanitizeArticleHtml } from '../articles/sanitizeArticleHtml.ts'
+import { escapeHtml, textToParagraphs } from '../../articles/plainText.ts'
+import { sanitizeArticleHtml } from '../../articles/sanitizeArticleHtml.ts'
 import { openPage } from './pageDocument.ts'
 import { isOnHost, pathOf } from './webSites.ts'
 

@@ -1,7 +1,7 @@
 // Opens the HTML of a web page for reading: addresses are whole, and pictures and formulas stand where the page's own
 // scripts and styles would have brought them.
 
-import { parseHtml } from './parseMarkup.ts'
+import { parseHtml } from '../parseMarkup.ts'
 
 /** Where pages keep the address of a picture until the reader comes near it. */
 const LATE_ADDRESSES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src']

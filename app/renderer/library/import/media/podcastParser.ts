@@ -1,11 +1,11 @@
 // Podcast episodes behind a link. Their address leads to a sound file, which becomes text later; since such files move,
 // transcribing an episode resolves its link again.
 
+import type { BookParser } from '../source.ts'
+import { UNTITLED_EPISODE } from '../title.ts'
+import { isOnHost } from '../web/webSites.ts'
 import type { PodcastResolver, ResolvedEpisode } from './podcastResolver.ts'
 import { rssPodcast } from './rssPodcast.ts'
-import type { BookParser } from './source.ts'
-import { UNTITLED_EPISODE } from './title.ts'
-import { isOnHost } from './webSites.ts'
 import { xiaoyuzhouPodcast } from './xiaoyuzhouPodcast.ts'
 
 const PODCAST_RESOLVERS: readonly PodcastResolver[] = [xiaoyuzhouPodcast, rssPodcast]

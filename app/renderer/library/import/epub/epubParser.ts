@@ -1,10 +1,10 @@
 // EPUB books: what the library shows of them at once, and their whole text later.
 
-import type { TocEntry } from '../book.ts'
-import { toDataUrl } from '../dataUrl.ts'
+import type { TocEntry } from '../../book.ts'
+import { toDataUrl } from '../../dataUrl.ts'
+import type { BookParser, BookSource } from '../source.ts'
 import { type EpubArchive, openEpubArchive, parseFailed } from './epubArchive.ts'
 import { type EpubPackage, readEpubPackage, readText } from './epubPackage.ts'
-import type { BookParser, BookSource } from './source.ts'
 
 /** Stored with the book, and never drawn larger than a page. */
 const MAX_COVER_BYTES = 8 * 2 ** 20

@@ -1,8 +1,8 @@
 // PDF documents: what they say about themselves at once, and the text of all their pages later.
 
 import type { PDFDocumentProxy } from 'pdfjs-dist'
+import type { BookParser, BookSource } from '../source.ts'
 import { isScanned, pageCountOf, readPage } from './pdfPages.ts'
-import type { BookParser, BookSource } from './source.ts'
 
 export const pdfParser: BookParser = {
   supportedExtensions: ['pdf'],

@@ -1,11 +1,11 @@
 // Web pages as they are found: each from a stand-in site, with the scripts, late pictures and old encodings of real ones.
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { i18n } from '../../i18n/index.ts'
-import { browserPlatform } from '../../platform/browser.ts'
-import { setPlatform } from '../../platform/index.ts'
+import { i18n } from '../../../i18n/index.ts'
+import { browserPlatform } from '../../../platform/browser.ts'
+import { setPlatform } from '../../../platform/index.ts'
+import { openTestSite, type TestSite } from '../testing/testSite.ts'
 import { articleParser } from './articleParser.ts'
-import { openTestSite, type TestSite } from './testing/testSite.ts'
 
 let site: TestSite
 

@@ -1,12 +1,12 @@
 // Posts on X. What the browser extension captured holds the author's whole thread; for a link, a public service answers
 // the post, which may also be one of the site's long articles.
 
-import { i18n } from '../../i18n/index.ts'
-import { serviceAddress } from '../../platform/services.ts'
-import { escapeHtml, textToParagraphs } from '../articles/plainText.ts'
-import { sanitizeArticleHtml } from '../articles/sanitizeArticleHtml.ts'
+import { i18n } from '../../../i18n/index.ts'
+import { serviceAddress } from '../../../platform/services.ts'
+import { escapeHtml, textToParagraphs } from '../../articles/plainText.ts'
+import { sanitizeArticleHtml } from '../../articles/sanitizeArticleHtml.ts'
+import type { BookParser, ExtensionPayload, QuickParseResult } from '../source.ts'
 import { countCapturedText, parseExtensionPayload } from './articleParser.ts'
-import type { BookParser, ExtensionPayload, QuickParseResult } from './source.ts'
 import { fetchImageAsDataUrl, fetchPageText } from './webPage.ts'
 import { pathOf } from './webSites.ts'
 import { isXPostUrl, parseTweetThreadHtml, photoFigures } from './xThread.ts'

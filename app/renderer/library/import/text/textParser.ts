@@ -1,8 +1,8 @@
 // Plain text files, in whatever encoding they were written.
 
+import { type BookParser, type BookSource, toBuffer } from '../source.ts'
+import { fileStem } from '../title.ts'
 import { decodeText } from './decodeText.ts'
-import { type BookParser, type BookSource, toBuffer } from './source.ts'
-import { fileStem } from './title.ts'
 
 export const textParser: BookParser = {
   supportedExtensions: ['txt'],

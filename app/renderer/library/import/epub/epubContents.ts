@@ -1,7 +1,7 @@
 // The list of contents, from either of the two files in which an EPUB may keep it. Entries are nested as their elements
 // are: the ids that books give them are not always unique.
 
-import type { TocEntry } from '../book.ts'
+import type { TocEntry } from '../../book.ts'
 
 /** Deeper ones are left out. */
 const LEVELS = 3

@@ -1,7 +1,7 @@
 // Recognises links to sites whose pages are read by rules of their own.
 
 import type { ServiceName } from '@quillmere/core/services.ts'
-import { serviceAddress } from '../../platform/services.ts'
+import { serviceAddress } from '../../../platform/services.ts'
 
 /** On the site's host or one below it. */
 export function isOnSite(link: string, service: ServiceName): boolean {

@@ -10,9 +10,9 @@ import {
   PDFWorker,
 } from 'pdfjs-dist'
 import workerAddress from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
-import { fileSize } from '../../platform/index.ts'
+import { fileSize } from '../../../platform/index.ts'
+import type { BookSource } from '../source.ts'
 import { FileParts } from './fileParts.ts'
-import type { BookSource } from './source.ts'
 
 GlobalWorkerOptions.workerSrc = workerAddress
 

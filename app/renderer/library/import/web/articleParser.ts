@@ -1,11 +1,11 @@
 // Web articles: pages behind a link, of which only the article is kept, and pages whose HTML somebody else has captured.
 
-import { i18n } from '../../i18n/index.ts'
-import { toStoredHtml } from '../articles/contentRaw.ts'
-import { textToArticleHtml, toStoredText } from '../articles/plainText.ts'
-import { sanitizeArticleHtml } from '../articles/sanitizeArticleHtml.ts'
+import { i18n } from '../../../i18n/index.ts'
+import { toStoredHtml } from '../../articles/contentRaw.ts'
+import { textToArticleHtml, toStoredText } from '../../articles/plainText.ts'
+import { sanitizeArticleHtml } from '../../articles/sanitizeArticleHtml.ts'
+import type { BookParser, DeepParseResult, ExtensionPayload, ImportInput, QuickParseResult } from '../source.ts'
 import { openPage } from './pageDocument.ts'
-import type { BookParser, DeepParseResult, ExtensionPayload, ImportInput, QuickParseResult } from './source.ts'
 import { fetchImageAsDataUrl, fetchPage, type WebPage } from './webPage.ts'
 import { isOnSite } from './webSites.ts'
 

@@ -1,10 +1,10 @@
 // Podcasts with a feed: those of one hosting service, and every link that is a feed itself.
 
-import { parseHtml } from './parseMarkup.ts'
+import { parseHtml } from '../parseMarkup.ts'
+import { cleanImportTitle, UNTITLED_EPISODE } from '../title.ts'
+import { fetchImageAsDataUrl, fetchPage, fetchPageText } from '../web/webPage.ts'
+import { isOnHost, isOnSite, pathOf } from '../web/webSites.ts'
 import type { PodcastResolver } from './podcastResolver.ts'
-import { cleanImportTitle, UNTITLED_EPISODE } from './title.ts'
-import { fetchImageAsDataUrl, fetchPage, fetchPageText } from './webPage.ts'
-import { isOnHost, isOnSite, pathOf } from './webSites.ts'
 
 /** Other sites with a page for each episode, all of them in the feed that the page names. */
 const EXTRA_HOSTS = ['podnews.net']

@@ -1,11 +1,11 @@
 // Episodes from stand-in sites: their links lead to a sound file, or to the reason why there is none.
 
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { browserPlatform } from '../../platform/browser.ts'
-import { setPlatform } from '../../platform/index.ts'
-import { pickParser } from './importBook.ts'
+import { browserPlatform } from '../../../platform/browser.ts'
+import { setPlatform } from '../../../platform/index.ts'
+import { pickParser } from '../importBook.ts'
+import { openTestSite, type TestSite } from '../testing/testSite.ts'
 import { podcastParser, resolvePodcastEpisode } from './podcastParser.ts'
-import { openTestSite, type TestSite } from './testing/testSite.ts'
 
 let site: TestSite
 

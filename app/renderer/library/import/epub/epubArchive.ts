@@ -2,7 +2,7 @@
 // small one. It comes from strangers: what it says about itself is checked, and whatever it unpacks stops growing at a
 // limit.
 
-import { type BookSource, readPart } from './source.ts'
+import { type BookSource, readPart } from '../source.ts'
 
 const MAX_ENTRIES = 50_000
 /** No page of a book comes near it, and unpacking it does not stop the window for long. */
