@@ -2,12 +2,12 @@
 
 import type { ReaderSettings } from '../../library/readerSettings.ts'
 import { Columns } from './columns.ts'
-import { splitPage } from './farText.ts'
 import { FixedPage } from './fixedPage.ts'
 import { openPageFrame } from './pageFrame.ts'
 import type { PageLayout, PageSize } from './pageLayout.ts'
 import { boxOf, collectPieces, firstThat, isText, lastBoxOf, type Piece } from './pageText.ts'
 import type { BookPage } from './preparePage.ts'
+import { splitPage } from './splitPage.ts'
 
 /** A page is shown without the pictures that take longer. */
 const PICTURES_TIMEOUT_MS = 1000
