@@ -243,6 +243,20 @@ describe('reading an item', () => {
     })
   })
 
+  test('no stored item means that nothing is new only when the feeds could be fetched', async () => {
+    await resetTools()
+    const read = { action: 'read', digest: '2026-01-02' }
+    const noteWhen = async (isFetched: boolean) => {
+      const deps = { ...appToolDeps, refreshDueFeeds: async () => isFetched }
+      return (await runAppTool('check_feeds', read, deps)) as Row
+    }
+    expect((await noteWhen(true)).note).toContain('the body is just the sentence "No new updates today"')
+    expect(await noteWhen(false)).toMatchObject({
+      data_note: expect.stringContaining('Could not fetch new items'),
+      note: expect.stringContaining('do not write "No new updates today" yet'),
+    })
+  })
+
   test.each([
     [{ item: 'zz' }, 'No item has the short ID "zz"'],
     [{ item: '1' }, /matches several items: (\S+ \(\S+\), ){30}…\. Pass/],

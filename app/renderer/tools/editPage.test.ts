@@ -295,6 +295,8 @@ test('a refused call says why and changes nothing', async () => {
     [remove, { title: 'Memory and sport' }, noMatch],
     [remove, { title: 'concepts/Memory.md' }, noMatch],
     [remove, { titles: 'Memory' }, 'Missing the title argument'],
+    [remove, { title: 'Memory', module: 'm1' }, 'has no use for these parameters: module'],
+    [remove, { titles: ['Memory', 'Dreams'], old_text: 'First' }, 'parameters: old_text'],
   ]
   const contents = () => wiki.files().map((rel) => [rel, wiki.read(rel)])
   const before = contents()

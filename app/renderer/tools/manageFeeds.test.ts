@@ -2,7 +2,7 @@
 
 import type { Row } from '@quillmere/core/db/connection.ts'
 import { afterAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
-import { openFeedSite } from '../feeds/testing/feedSite.ts'
+import { openFeedSite, rssText } from '../feeds/testing/feedSite.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { appToolDeps } from './deps/appToolDeps.ts'
 import { runAppTool } from './runAppTool.ts'
@@ -78,6 +78,14 @@ test.each<[string, Row, string]>([
   ['mark', { status: 'deleted', items: ['aaaa0001'], feed: 'Rivers of Europe' }, 'No feed named'],
   ['mark', { status: 'deleted', feed: 'Rivers', period: 7 }, 'Unrecognized period "7"'],
   ['mark', { status: 'deleted', feed: 'Rivers', period: ['today'] }, 'Accepted forms'],
+  ['mark', { status: 'deleted', feed: 'Rivers', query: 'flood' }, 'has no use for these parameters: query'],
+  ['mark', { status: 'deleted', items: ['aaaa0001'], period: 'today' }, 'parameters: period'],
+  ['mark', { status: 'deleted', all: true, category: 'Water', confirm: true }, 'parameters: category'],
+  ['mark', { status: 'deleted', feed: 'Print', category: 'Water' }, 'Feed "Print" is not in category "Water"'],
+  ['unfollow', { feeds: ['Quanta'], period: 'today' }, 'parameters: period'],
+  ['update', { category: 'Water', delete_category: true, new_name: 'Sea' }, 'parameters: new_name'],
+  ['update', { category: 'Water', paused: true }, 'pass categories=["Water"]'],
+  ['update', { category: 'New', interval: '1h' }, 'Nothing was changed'],
 ])('%s %j is refused, and changes nothing', async (action, args, text) => {
   const before = await everything()
   await expect(manage(action, args)).rejects.toThrow(text)
@@ -175,6 +183,15 @@ describe('follow', () => {
     expect(titles().slice(4)).toEqual(['Slow'])
   })
 
+  test('a feed whose first fetch fails is followed, and the receipt names the error', async () => {
+    const feed = rssText({ title: 'Tides' })
+    // Only the first fetch comes after the feed was stored.
+    site.answers['/tides'] = () => (titles().includes('Tides') ? [503, ''] : [200, 'application/rss+xml', feed])
+    const result = await manage('follow', { target: `${site.origin}/tides` })
+    expect(result).toMatchObject({ status: 'followed', first_fetch_error: expect.stringContaining('503') })
+    expect(result.note).toContain(`but the first fetch failed: ${result.first_fetch_error}.`)
+  })
+
   test('a site that does not open is not said to have no feed', async () => {
     site.answers['/bare'] = '<p>No feed.</p>'
     const targets = [`${site.origin}/bare`, `${site.origin}/missing`, 'http://127.0.0.1:1/']
@@ -212,10 +229,10 @@ describe('unfollow', () => {
   })
 
   test('a scope first tells its impact; then a feed that cannot be deleted stops no other', async () => {
-    expect(await manage('unfollow', { category: 'Water', feeds: ['Quanta'] })).toMatchObject({
+    expect(await manage('unfollow', { category: 'Water', feeds: ['Quanta', 'Print'] })).toMatchObject({
       needs_confirm: true,
-      feeds: ['Quanta', 'Rivers', 'Lakes'],
-      removed_items: 4,
+      feeds: ['Rivers', 'Lakes', 'Quanta', 'Print'],
+      removed_items: 6,
       kept_books: 1,
     })
     expect(titles()).toHaveLength(4)
@@ -276,9 +293,15 @@ describe('mark', () => {
     [{ status: 'seen', category: 'Water', period: 'today' }, { 'aaaa0001-flood': 'seen' }],
     [{ status: 'seen', items: ['AAAA0002', 'bbbb', 'eeee'], period: 'never' }, { 'aaaa0002-old': 'seen' }],
     [
-      { status: 'deleted', items: ['eeee', 'bbbb', 'cccc'], feeds: ['Lakes'], category: '未分类' },
-      { 'eeee0001-archived': 'ignored', 'cccc0001-read': 'ignored', 'dddd0001-ink': 'ignored' },
+      { status: 'deleted', items: ['aaaa0002', 'bbbb'], feeds: ['Lakes', 'Print'], query: '', followed: false },
+      {
+        'aaaa0002-old': 'ignored',
+        'cccc0001-read': 'ignored',
+        'dddd0001-ink': 'ignored',
+        'eeee0001-archived': 'ignored',
+      },
     ],
+    [{ status: 'deleted', feed: 'Lakes', category: 'Water' }, { 'cccc0001-read': 'ignored' }],
   ])('%j changes and counts only what it may', async (args, changes) => {
     const before = await statuses()
     expect((await manage('mark', args)).changed).toBe(Object.keys(changes).length)
@@ -288,11 +311,11 @@ describe('mark', () => {
   test('deleting everything first tells how much that is', async () => {
     const by_category = [
       { category: 'Water', changed: 3 },
-      { category: 'Uncategorized', changed: 1 },
+      { category: 'Uncategorized', changed: 2 },
     ]
     const args = { status: 'deleted', all: true }
-    expect(await manage('mark', args)).toMatchObject({ needs_confirm: true, would_change: 4, by_category })
-    expect(await manage('mark', { ...args, confirm: true })).toMatchObject({ changed: 4, by_category })
+    expect(await manage('mark', args)).toMatchObject({ needs_confirm: true, would_change: 5, by_category })
+    expect(await manage('mark', { ...args, confirm: true })).toMatchObject({ changed: 5, by_category })
   })
 
   test('goes on batch by batch, and a failed write says how many were changed before it', async () => {

@@ -2,9 +2,10 @@
 
 import type { Row } from '@quillmere/core/db/connection.ts'
 import type { ImportResult } from '@quillmere/core/tools/records.ts'
-import { afterAll, beforeEach, describe, expect, test } from 'vitest'
+import { toast } from 'sonner'
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { INBOX_ITEM_LIMIT } from '../feeds/store/inboxLists.ts'
-import { openTestSite } from '../library/import/testing/testSite.ts'
+import { type Answer, openTestSite } from '../library/import/testing/testSite.ts'
 import { readPageMeta } from '../wiki/format/frontmatter.ts'
 import { sourcesByTopic, topicFilesOf } from '../wiki/testing/testTopics.ts'
 import type { TestWiki } from '../wiki/testing/testWiki.ts'
@@ -66,6 +67,7 @@ test.each<[string, Row, string]>([
   ['move', { topic: 'Rivers of Europe', items: ['Shared'] }, 'Similar names: Rivers'],
   ['delete', { topic: 'ought' }, 'Similar names: Unsorted thoughts'],
   ['delete', { topic: 'Unsorted' }, 'No topic named "Unsorted"'],
+  ['delete', { topic: 'Rivers', items: ['The Rhine'] }, 'has no use for these parameters: items'],
   ['move', { topic: 'Rivers' }, 'Missing items parameter'],
   ['move', { topic: ['Rivers', 'Novels'], items: ['Shared'] }, 'exactly one topic, got 2'],
   ['move', { topic: 'Tides', items: ['Shared'] }, 'call again with new_topic=true'],
@@ -249,6 +251,22 @@ describe('move', () => {
     expect(result.results[2].reason).toMatch(/no (content|link)/i)
     expect(result.results[4].reason.match(/ffff\d/g)).toHaveLength(30)
   }, 30_000)
+
+  test('a feed item whose site is silent is waited for as briefly as a link, and a notice tells how it ended', async () => {
+    const notice = vi.spyOn(toast, 'error')
+    const [asked, answer] = [Promise.withResolvers<void>(), Promise.withResolvers<Answer>()]
+    site.answers['/silent'] = () => {
+      asked.resolve()
+      return answer.promise
+    }
+    await resetTools({ ...SEED, items: [{ id: 'aaaa0001', title: 'Ebb', link: `${site.origin}/silent` }] })
+    const moving = moveOne('aaaa0001')
+    await asked.promise
+    expect(await moving).toMatchObject({ title: 'Ebb', status: 'processing in background' })
+    expect(notice).not.toHaveBeenCalled()
+    answer.resolve([404, 'text/html'])
+    await vi.waitFor(() => expect(notice).toHaveBeenCalledWith(expect.stringContaining('“Ebb” failed to import')), 5000)
+  }, 20_000)
 
   test('from_topic leaves shared sources, and says what is left', async () => {
     const args = { topic: 'thoughts', from_topic: 'Rivers' }

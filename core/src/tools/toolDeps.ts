@@ -7,6 +7,7 @@ import type { HistoryState, RemovedPart } from '../wiki/folderProtocol.ts'
 import type { ModuleExports } from '../wikiModuleSpec.ts'
 import type { BookChapter } from './bookText.ts'
 import type { DigestEntry } from './briefing/digest.ts'
+import type { DeletionPermit } from './deletions.ts'
 import type {
   DirectoryFeed,
   DiscoveredFeed,
@@ -104,7 +105,10 @@ export interface BriefingDeps {
 
 /** A change that cannot be stored rejects. */
 export interface FeedKeepingDeps {
-  /** Whether the due feeds were fetched within `waitMs`. If not, the refresh goes on in the background. */
+  /**
+   * Whether the due feeds were fetched within `waitMs`. If not, the refresh goes on in the background. False also when
+   * none of them could be fetched.
+   */
   refreshDueFeeds(waitMs: number): Promise<boolean>
   /** HTML, or null when it cannot be had. */
   fetchFullContent(item: Pick<McpFeedItem, 'link' | 'summary'>): Promise<string | null>
@@ -114,16 +118,18 @@ export interface FeedKeepingDeps {
   followFeed(
     feedUrl: string,
     folderId?: string,
-  ): Promise<{ feedId: string; title: string; siteUrl: string | null; itemCount: number }>
+  ): Promise<{ feedId: string; title: string; siteUrl: string | null; itemCount: number; fetchError: string | null }>
   /** Their items go with them. Answers the errors of those that could not be deleted, by id; the others go. */
-  unfollowFeeds(feedIds: readonly string[]): Promise<ReadonlyMap<string, unknown>>
+  unfollowFeeds(feedIds: readonly string[], permit: DeletionPermit): Promise<ReadonlyMap<string, unknown>>
   /** Changes all of them or none. */
   updateFeeds(feedIds: readonly string[], changes: FeedChanges): Promise<void>
   createFeedFolder(name: string): Promise<McpFeedFolder>
   renameFeedFolder(folderId: string, name: string): Promise<void>
   /** Its feeds remain, without a folder. */
-  deleteFeedFolder(folderId: string): Promise<void>
-  setFeedItemsStatus(itemIds: readonly string[], status: FeedItemStatus): Promise<void>
+  deleteFeedFolder(folderId: string, permit: DeletionPermit): Promise<void>
+  setFeedItemsStatus(itemIds: readonly string[], status: Exclude<FeedItemStatus, 'ignored'>): Promise<void>
+  /** Their rows stay, or the next fetch would bring them back. */
+  deleteFeedItems(itemIds: readonly string[], permit: DeletionPermit): Promise<void>
   /** The feeds that we recommend. */
   listFeedDirectory(): Promise<readonly DirectoryFeed[]>
 }
@@ -143,7 +149,7 @@ export interface WikiPageDeps {
    */
   writeWikiPage(rel: string, text: string, base: string, removed: RemovedPart): Promise<boolean>
   /** Refused unless the history holds its last text. `affected` are the titles of the pages that linked to it. */
-  deleteWikiPage(rel: string): Promise<{ affected: string[] }>
+  deleteWikiPage(rel: string, permit: DeletionPermit): Promise<{ affected: string[] }>
   /** What the module runtime offers to the modules of a page. */
   readModuleExports(): Promise<ModuleExports>
 }
@@ -154,7 +160,7 @@ export interface TopicDeps {
   renameTopic(topic: TopicRef, newName: string): Promise<{ rel: string; backlinks: number; failedRels: string[] }>
   setTopicStatus(rel: string, status: TopicStatus): Promise<void>
   /** The pages that belong to it alone go with it. Refused unless the history holds them all. */
-  deleteTopic(topic: TopicRef): Promise<{ removedPages: number }>
+  deleteTopic(topic: TopicRef, permit: DeletionPermit): Promise<{ removedPages: number }>
   /** Files the sources in `addRel` and in no other topic; without it, takes them out of `removeRels`. */
   moveBooksToTopic(move: {
     bookIds: readonly string[]
@@ -164,8 +170,11 @@ export interface TopicDeps {
   }): Promise<void>
   /** One commit for all. Answers the errors of the pages that could not be changed, by path; the others move. */
   setPagesTopic(rels: readonly string[], topicName: string): Promise<ReadonlyMap<string, unknown>>
-  /** `created` is false when the library held the article already. */
-  saveFeedItemAsBook(itemId: string): Promise<{ bookId: string; created: boolean }>
+  /**
+   * `created` is false when the library held the article already. Null when its site is slow: the import then goes on,
+   * and a notice tells the user how it ended.
+   */
+  saveFeedItemAsBook(itemId: string): Promise<{ bookId: string; created: boolean } | null>
   /** One result for each input. */
   importToBookshelf(inputs: readonly ImportInput[]): Promise<ImportResult[]>
 }

@@ -1,6 +1,7 @@
 // Links and files that are named to the assistant. It waits only so long: what is not done by then goes on, and a
 // notice tells the user how it ended.
 
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import type { ImportInput, ImportResult } from '@quillmere/core/tools/records.ts'
 import { toast } from 'sonner'
@@ -61,6 +62,26 @@ export async function importToBookshelf(
   }
   clearTimeout(timer)
   return results
+}
+
+/** For an import that began elsewhere. Null when it takes longer than the assistant waits. */
+export async function finishOrNotify<Saved extends { created: boolean }>(
+  importing: Promise<Saved>,
+  title: string,
+  { notify = productionChatImportDeps.notify, timeoutMs = IMPORT_TOOL_TIMEOUT_MS } = {},
+): Promise<Saved | null> {
+  const waiting = Promise.withResolvers<null>()
+  const timer = setTimeout(() => waiting.resolve(null), timeoutMs)
+  const saved = await Promise.race([importing, waiting.promise]).finally(() => clearTimeout(timer))
+  if (saved) return saved
+  function tell(status: ImportResult['status'], reason = ''): void {
+    notify(backgroundDoneText({ source: '', title, status, reason }), status)
+  }
+  importing.then(
+    ({ created }) => tell(created ? 'imported' : 'duplicate'),
+    (error) => tell('failed', classifyImportError(messageOf(error), i18n.t('import:chat.importError'))),
+  )
+  return null
 }
 
 function refuse(input: ImportInput, deps: Deps): ImportResult | null {

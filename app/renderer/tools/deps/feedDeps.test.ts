@@ -1,5 +1,7 @@
+import { permitDeletion } from '@quillmere/core/tools/deletions.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openFeedSite } from '../../feeds/testing/feedSite.ts'
+import type { FeedSeed } from '../../feeds/testing/testFeeds.ts'
 import { refuseWrites } from '../../feeds/testing/testInbox.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
@@ -22,7 +24,7 @@ test('changes of feeds and items show in the store, and one that cannot be store
   for (const table of ['feeds', 'feed_items']) onTestFinished(await refuseWrites('UPDATE', table))
   await expect(deps.updateFeeds(['lakes'], { paused: true })).rejects.toThrow('disk is full')
   await expect(deps.updateFeeds(['lakes'], { folderId: null })).rejects.toThrow('disk is full')
-  await expect(deps.setFeedItemsStatus(['ice'], 'ignored')).rejects.toThrow('disk is full')
+  await expect(deps.deleteFeedItems(['ice'], permitDeletion({}, [], 'en'))).rejects.toThrow('disk is full')
   expect(inbox()).toMatchObject(shown)
   expect(await deps.listFeeds()).toMatchObject([{ title: 'A & B', enabled: true, folderId: 'nature' }])
 })
@@ -37,9 +39,10 @@ test('an item is saved although it is older than those in memory, and again when
     savedBookId: 'gone',
   } as const
   await resetTools({ feeds: [{ id: 'lakes' }], items: [...newer, old, { id: 'deleted', status: 'ignored' }] })
-  const { bookId, created } = await deps.saveFeedItemAsBook('old')
-  expect([created, useBookStore.getState().books]).toMatchObject([true, [{ id: bookId, title: 'old' }]])
-  expect(await deps.saveFeedItemAsBook('old')).toEqual({ bookId, created: false })
+  const saved = await deps.saveFeedItemAsBook('old')
+  const [book] = useBookStore.getState().books
+  expect([book?.title, saved]).toEqual(['old', { bookId: book?.id, created: true }])
+  expect(await deps.saveFeedItemAsBook('old')).toEqual({ bookId: book?.id, created: false })
   await expect(deps.saveFeedItemAsBook('deleted')).rejects.toThrow('This item is no longer in your feeds.')
 })
 
@@ -52,4 +55,23 @@ test('a refresh that outlasts the wait says so, and goes on', async () => {
   expect(await deps.refreshDueFeeds(1)).toBe(false)
   await vi.waitFor(async () => expect(await deps.listFeedItems({})).toMatchObject([{ title: 'Ice' }]), 10_000)
   expect(await deps.refreshDueFeeds(10_000)).toBe(true)
+})
+
+test('a refresh in which no due feed could be fetched is none, but one dead feed among living ones is no matter', async () => {
+  const site = await openFeedSite()
+  onTestFinished(() => void site.close())
+  const [gone, alive] = [`${site.origin}/gone`, site.publish('/alive', { title: 'Rivers' })]
+  const refresh = async (...feeds: FeedSeed['feeds'] & {}) => {
+    await resetTools({ feeds })
+    await inbox().init()
+    return [await deps.refreshDueFeeds(10_000), await deps.refreshDueFeeds(10_000)]
+  }
+  expect(await refresh({ id: 'gone', url: gone, lastFetchedAt: 1 })).toEqual([false, false])
+  const living = { id: 'alive', url: alive, lastFetchedAt: 1 }
+  expect(await refresh(living, { id: 'gone', url: gone, lastFetchedAt: 1 })).toEqual([true, true])
+  const resting = { ...living, lastFetchedAt: Date.now() }
+  expect(await refresh(resting, { id: 'gone', url: gone, lastFetchedAt: 1, lastError: 'HTTP 404' })).toEqual([
+    true,
+    true,
+  ])
 })

@@ -2,9 +2,10 @@
 // go through the store.
 
 import { feedQueries } from '@quillmere/core/tools/feedQueries.ts'
-import type { McpFeedItem } from '@quillmere/core/tools/records.ts'
+import type { McpFeed, McpFeedItem } from '@quillmere/core/tools/records.ts'
 import type { FeedKeepingDeps, FeedReadingDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { execute, select } from '../../db/query.ts'
+import { listDueFeeds } from '../../feeds/feedRepo.ts'
 import { decodeHtmlEntities } from '../../feeds/htmlEntities.ts'
 import { toFeedItem } from '../../feeds/itemRepo.ts'
 import { logLoadFailure, pendingUnsubscribes } from '../../feeds/store/inboxLists.ts'
@@ -24,7 +25,10 @@ export const feedReadingDeps: FeedReadingDeps = {
   listFeedItemsFetchedBetween: (start, end) => asShown(stored.listFeedItemsFetchedBetween(start, end)),
   findFeedItemsByIdPrefix: (prefix) => asShown(stored.findFeedItemsByIdPrefix(prefix)),
   async setFeedItemStatus(itemId, status) {
-    if (inbox().items.some(({ id }) => id === itemId)) return feedKeepingDeps.setFeedItemsStatus([itemId], status)
+    if (inbox().items.some(({ id }) => id === itemId))
+      return inbox()
+        .setItemsStatus([itemId], status, rethrow)
+        .then(() => {})
     await stored.setFeedItemStatus(itemId, status)
     // The store would load its thousands of items first, and reading one old item need not wait for that.
     Promise.all([inbox().refreshUnseenToday(), inbox().loadItems()]).catch(logLoadFailure)
@@ -35,8 +39,11 @@ export const feedKeepingDeps: FeedKeepingDeps = {
   async refreshDueFeeds(waitMs) {
     const waiting = Promise.withResolvers<boolean>()
     const timer = setTimeout(() => waiting.resolve(false), waitMs)
+    const before = await feedReadingDeps.listFeeds()
+    const due = new Set((await listDueFeeds(Date.now())).map(({ id }) => id))
     const refreshing = inbox().refreshNow()
-    return Promise.race([refreshing.then(() => true), waiting.promise]).finally(() => clearTimeout(timer))
+    const isDone = await Promise.race([refreshing.then(() => true), waiting.promise]).finally(() => clearTimeout(timer))
+    return isDone && haveSomeSucceeded(before, due, await feedReadingDeps.listFeeds())
   },
 
   fetchFullContent: async (item) => (await import('../../feeds/saveFeedItem.ts')).fetchArticleContent(item),
@@ -44,8 +51,9 @@ export const feedKeepingDeps: FeedKeepingDeps = {
   discoverFeed: async (siteUrl) => (await import('../../feeds/feedDiscovery.ts')).discoverFeedOrFail(siteUrl),
 
   async followFeed(feedUrl, folderId) {
-    const { id, title, siteUrl } = await inbox().addFeed(feedUrl, folderId ?? null)
-    return { feedId: id, title, siteUrl, itemCount: (await stored.countFeedItems(id)).total }
+    const { id, title, siteUrl, lastError } = await inbox().addFeed(feedUrl, folderId ?? null)
+    const { total: itemCount } = await stored.countFeedItems(id)
+    return { feedId: id, title, siteUrl, itemCount, fetchError: lastError || null }
   },
 
   async unfollowFeeds(feedIds) {
@@ -72,12 +80,26 @@ export const feedKeepingDeps: FeedKeepingDeps = {
     await inbox().setItemsStatus(itemIds, status, rethrow)
   },
 
+  async deleteFeedItems(itemIds) {
+    await inbox().setItemsStatus(itemIds, 'ignored', rethrow)
+  },
+
   async listFeedDirectory() {
     const { loadFeedDirectory } = await import('../../feeds/directory/feedDirectory.ts')
     return loadFeedDirectory().categories.flatMap(({ title: category, titleEn: categoryEn, feeds }) =>
       feeds.map(({ title, url, desc, descEn }) => ({ category, categoryEn, title, url, desc, descEn })),
     )
   },
+}
+
+/**
+ * A feed that had failed before says nothing about the others, and while it waits for its next attempt it is not due:
+ * then all feeds count.
+ */
+function haveSomeSucceeded(before: readonly McpFeed[], due: ReadonlySet<string>, after: readonly McpFeed[]): boolean {
+  const newlyTried = new Set(before.filter(({ id, lastError }) => due.has(id) && !lastError).map(({ id }) => id))
+  const judged = after.filter(({ id, enabled }) => enabled && (newlyTried.size === 0 || newlyTried.has(id)))
+  return judged.length === 0 || judged.some(({ lastError }) => !lastError)
 }
 
 async function asShown(reading: Promise<readonly McpFeedItem[]>): Promise<McpFeedItem[]> {

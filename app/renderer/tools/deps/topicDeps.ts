@@ -85,9 +85,14 @@ export const topicDeps: TopicDeps = {
   async saveFeedItemAsBook(itemId) {
     const { keepItemLoaded, saveWithOrigin } = useInboxStore.getState()
     await keepItemLoaded(itemId)
-    const { bookId, created } = await saveWithOrigin(itemId)
-    if (created) await reloadLibrary()
-    return { bookId, created }
+    async function save() {
+      const { bookId, created } = await saveWithOrigin(itemId)
+      if (created) await reloadLibrary()
+      return { bookId, created }
+    }
+    const title = useInboxStore.getState().items.find(({ id }) => id === itemId)?.title ?? ''
+    const { finishOrNotify } = await import('../../library/import/chatImport.ts')
+    return finishOrNotify(save(), title)
   },
 
   importToBookshelf: async (inputs) => (await import('../../library/import/chatImport.ts')).importToBookshelf(inputs),

@@ -1,3 +1,4 @@
+import { permitDeletion } from '@quillmere/core/tools/deletions.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { onDigestWritten } from '../../feeds/digestFiles.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
@@ -17,6 +18,7 @@ const files = {
   [NOTES]: '---\ntopic: "[[Lakes|the lakes]]"\n---\n\nSee [[Silt]] and [[Lakes]].\n',
 }
 const start = () => resetTools({ files, books: [{ id: 'ponds' }] })
+const PERMIT = permitDeletion({}, [], 'en')
 const titles = async () => (await deps.listWikiPages()).map(({ title }) => title).sort()
 
 test('calls just after the start wait for the folder and its scan', async () => {
@@ -80,7 +82,7 @@ test('a write is refused when the page has changed, also at the last moment', as
   stop()
   expect([await deps.writeWikiPage(SILT, 'Both.\n', 'Theirs.\n', 'all'), wiki.read(SILT)]).toEqual([true, 'Both.\n'])
   await expect(deps.writeWikiPage('concepts/Gone.md', 'New.\n', '', 'all')).rejects.toThrow('Gone.md')
-  expect(await deps.deleteWikiPage(NOTES)).toEqual({ affected: [] })
+  expect(await deps.deleteWikiPage(NOTES, PERMIT)).toEqual({ affected: [] })
 })
 
 test('a briefing is announced, and the text that it replaces is committed first', async () => {
@@ -138,6 +140,6 @@ test('deleting a topic spares a page that another program has just moved to anot
   const wiki = await start()
   await deps.listWikiPages()
   wiki.write(NOTES, '---\ntopic: Rivers\n---\n\nMoved.\n')
-  expect(await deps.deleteTopic({ rel: LAKES, topicId: null })).toEqual({ removedPages: 1 })
+  expect(await deps.deleteTopic({ rel: LAKES, topicId: null }, PERMIT)).toEqual({ removedPages: 1 })
   expect(await titles()).toEqual(['Notes', 'Rivers'])
 })

@@ -2,9 +2,9 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { asStringArray, listArg } from '../args.ts'
-import { matchByName, norm, unmatchedText } from '../matchByName.ts'
+import { matchByName, type NameUse, norm, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
-import { joinNames, McpToolError, pick } from '../toolError.ts'
+import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
 
 /** The category of the feeds that are in no folder. */
 export const UNCATEGORIZED = '未分类'
@@ -50,12 +50,46 @@ export function namesOf(one: unknown, many: unknown): string[] {
   return listArg([one, ...asStringArray(many)])
 }
 
-export function pickCategory(name: string, categories: readonly FeedCategory[], lang: UiLanguage): FeedCategory {
+export interface FeedSelection {
+  /** As they were named. */
+  categories: FeedCategory[]
+  named: McpFeed[]
+  /** All that is meant, each once. */
+  feeds: McpFeed[]
+}
+
+/**
+ * One feed with one category means that feed, which must be in the category. Any other combination means all that is
+ * named. Fails at the first name that matches nothing.
+ */
+export function selectFeeds(
+  names: { feeds: readonly string[]; categories: readonly string[] },
+  allFeeds: readonly McpFeed[],
+  allCategories: readonly FeedCategory[],
+  lang: UiLanguage,
+  use: NameUse,
+): FeedSelection {
+  const categories = names.categories.map((name) => pickCategory(name, allCategories, lang, use))
+  const named = [...new Set(names.feeds.map((name) => pickFeed(name, allFeeds, lang, use)))]
+  const [onlyFeed, another] = named
+  if (onlyFeed && !another && categories.length <= 1) {
+    if (categories[0]) assertInCategory(onlyFeed, categories[0], allCategories, lang)
+    return { categories, named, feeds: named }
+  }
+  return { categories, named, feeds: [...new Set([...categories.flatMap(({ feeds }) => feeds), ...named])] }
+}
+
+export function pickCategory(
+  name: string,
+  categories: readonly FeedCategory[],
+  lang: UiLanguage,
+  use: NameUse,
+): FeedCategory {
   if (isUncategorized(name)) {
     return categories.find((category) => category.name === UNCATEGORIZED) ?? { name: UNCATEGORIZED, feeds: [] }
   }
   const nameOf = (category: FeedCategory) => category.name
-  const match = matchByName('read', name, categories, nameOf)
+  const match = matchByName(use, name, categories, nameOf)
   if (match.hit) return match.hit
 
   const labelOf = (category: FeedCategory) => categoryLabel(category.name, lang)
@@ -67,9 +101,19 @@ export function pickCategory(name: string, categories: readonly FeedCategory[], 
   )
 }
 
-export function pickFeed(name: string, feeds: readonly McpFeed[], lang: UiLanguage): McpFeed {
+export function pickFeed(name: string, feeds: readonly McpFeed[], lang: UiLanguage, use: NameUse): McpFeed {
   const titleOf = (feed: McpFeed) => feed.title
-  const match = matchByName('read', name, feeds, titleOf)
+  const match = matchByName(use, name, feeds, titleOf)
   if (match.hit) return match.hit
   throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '来源', en: 'feed' }), name, match, titleOf))
+}
+
+function assertInCategory(feed: McpFeed, category: FeedCategory, all: readonly FeedCategory[], lang: UiLanguage): void {
+  const own = categoryLookup(all)(feed.id)
+  if (own === category.name) return
+  const [asked, actual] = [category.name, own].map((name) => categoryLabel(name, lang))
+  throw toolError(lang, {
+    zh: `来源「${feed.title}」不在分类「${asked}」里，它在「${actual}」。只传其中一个，或换成对的分类。`,
+    en: `Feed "${feed.title}" is not in category "${asked}"; it is in "${actual}". Pass only one of them, or use the right category.`,
+  })
 }

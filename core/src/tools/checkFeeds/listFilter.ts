@@ -5,7 +5,7 @@ import { asString, boolArg, formatArg, spanArg, type ToolArgs, type ToolResult }
 import { norm } from '../matchByName.ts'
 import { FEED_ITEM_STATUSES, type FeedItemQuery, type FeedItemStatus, type McpFeed } from '../records.ts'
 import { toolError } from '../toolError.ts'
-import { categoryLabel, categoryLookup, type FeedCategory, namesOf, pickCategory, pickFeed } from './categories.ts'
+import { categoryLabel, type FeedCategory, namesOf, selectFeeds } from './categories.ts'
 import { type PeriodRange, parsePeriod } from './period.ts'
 
 /** Texts are trimmed, and empty when they were not given. */
@@ -65,23 +65,20 @@ export function resolveListFilter(
   allCategories: readonly FeedCategory[],
   lang: UiLanguage,
 ): ListFilter {
-  const categories = input.categoryNames.map((name) => pickCategory(name, allCategories, lang))
-  const feeds = input.feedNames.map((name) => pickFeed(name, allFeeds, lang))
-  const onlyFeed = feeds.length === 1 && categories.length <= 1 ? feeds[0] : undefined
-  if (onlyFeed && categories[0]) assertInCategory(onlyFeed, categories[0], allCategories, lang)
+  const names = { feeds: input.feedNames, categories: input.categoryNames }
+  const { categories, named, feeds } = selectFeeds(names, allFeeds, allCategories, lang, 'read')
   const range = input.period ? parsePeriod(input.period, Date.now(), lang) : null
   const { statuses, label } = statusesArg(input.status, Boolean(input.period || input.query), lang)
 
-  const isUnion = !onlyFeed && categories.length + feeds.length > 0
-  const union = new Set([...categories.flatMap((category) => category.feeds), ...feeds].map(({ id }) => id))
-  const namesOnlyFeeds = feeds.length > 0 && categories.length === 0
+  const isNarrowed = categories.length + named.length > 0
+  const feedIds = new Set(feeds.map(({ id }) => id))
+  const namesOnlyFeeds = named.length > 0 && categories.length === 0
   const categoryLabels = categories.map(({ name }) => categoryLabel(name, lang))
-  const feedTitles = feeds.map(({ title }) => title)
+  const feedTitles = named.map(({ title }) => title)
   const query = input.query || undefined
   return {
     itemQuery: {
-      feedId: onlyFeed?.id,
-      feedIds: isUnion ? [...union] : undefined,
+      feedIds: isNarrowed ? [...feedIds] : undefined,
       statuses,
       since: range?.since,
       until: range?.until,
@@ -91,7 +88,7 @@ export function resolveListFilter(
     statusLabel: label,
     failingFeeds: namesOnlyFeeds
       ? []
-      : allFeeds.filter(({ id, lastError }) => lastError && (!isUnion || union.has(id))),
+      : allFeeds.filter(({ id, lastError }) => lastError && (!isNarrowed || feedIds.has(id))),
     echo: {
       ...(categoryLabels.length > 1 ? { categories: categoryLabels } : { category: categoryLabels[0] }),
       ...(feedTitles.length > 1 ? { feeds: feedTitles } : { feed: feedTitles[0] }),
@@ -111,15 +108,5 @@ export function statusesArg(raw: string, isLookingBack: boolean, lang: UiLanguag
   throw toolError(lang, {
     zh: `status「${raw}」认不出来。接受的写法：unseen（默认）、seen、saved、all（含已归档）。`,
     en: `Unrecognized status "${raw}". Accepted values: unseen (default), seen, saved, all (includes archived).`,
-  })
-}
-
-function assertInCategory(feed: McpFeed, category: FeedCategory, all: readonly FeedCategory[], lang: UiLanguage): void {
-  const own = categoryLookup(all)(feed.id)
-  if (own === category.name) return
-  const [asked, actual] = [category.name, own].map((name) => categoryLabel(name, lang))
-  throw toolError(lang, {
-    zh: `来源「${feed.title}」不在分类「${asked}」里，它在「${actual}」。只传其中一个，或换成对的分类。`,
-    en: `Feed "${feed.title}" is not in category "${asked}"; it is in "${actual}". Pass only one of them, or use the right category.`,
   })
 }

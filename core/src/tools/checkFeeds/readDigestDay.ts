@@ -43,7 +43,7 @@ export async function readDigestDay(
       .slice(0, PAST_DIGEST_LIMIT)
       .map(({ date, meta }) => ({ date, written_at: isoTime(meta.generatedAt) })),
     data_note: dataNote,
-    note: pick(lang, stateNote(date, file)) + pick(lang, materialNote(period, items.length)),
+    note: pick(lang, stateNote(date, file)) + pick(lang, materialNote(period, items.length, dataNote === undefined)),
   }
 }
 
@@ -61,7 +61,13 @@ function stateNote(date: string, file: DigestFile | null): BothLanguages {
   }
 }
 
-function materialNote(period: string, itemCount: number): BothLanguages {
+function materialNote(period: string, itemCount: number, isFresh: boolean): BothLanguages {
+  if (itemCount === 0 && !isFresh) {
+    return {
+      zh: `库里没有这段时间的条目，但这次没能拉新（见 data_note），不能说没有更新：先别写「${DIGEST_WORDING.zh.emptyText}」，把情况告诉用户。`,
+      en: `There are no stored items for this time range, but new ones could not be fetched (see data_note), so this does not mean that nothing is new: do not write "${DIGEST_WORDING.en.emptyText}" yet; tell the user. `,
+    }
+  }
   if (itemCount === 0) {
     return {
       zh: `这段时间没有新到的条目：写速递时正文只写一句「${DIGEST_WORDING.zh.emptyText}」。`,

@@ -27,10 +27,10 @@ const summary = {
       3. 按分类或全部取消：第一次调用一个都不取消，只返回影响面（哪些源、会删多少条目、从中收录的多少份资料会保留）。告诉用户，用户确认后原样带 \`confirm\` 为 true 再调一次。分类本身不会删；删分类用 \`update\` 的 \`delete_category\`。
       4. 取消关注会连带删掉这个源的全部文章；已经收录进主题的资料不动。结果里有删了多少条目、保留了多少份资料。
    4. \`update\`：改设置。改源用 \`feeds\`、\`categories\` 或 \`all\` 指定；改分类本身只传 \`category\`。
-      1. 改源：\`feeds\` 是一个或几个源名，\`categories\` 是这些分类里的全部源，\`all\` 为 true 是全部源，可以一起用。再说改什么：\`paused\` 暂停或恢复，\`interval\` 拉取频率，\`category\` 放进哪个分类（没有就新建，「未分类」是移出分类），\`title\` 显示名称（一次只能改一个源）。只改设置，不动已有文章，不用确认。
+      1. 改源：\`feeds\` 是一个或几个源名，\`categories\` 是这些分类里的全部源，\`all\` 为 true 是全部源，可以一起用（一个源加一个分类，指这个分类里的那个源）。再说改什么：\`paused\` 暂停或恢复，\`interval\` 拉取频率，\`category\` 放进哪个分类（没有就新建，「未分类」是移出分类），\`title\` 显示名称（一次只能改一个源）。只改设置，不动已有文章，不用确认。
       2. 改分类：不传 \`feeds\`，用 \`category\` 指定分类。带 \`new_name\` 是改名；带 \`delete_category\` 为 true 是删除，只去掉分组，里面的源变成未分类、仍然关注着；两个都不带就新建一个空分类。
       3. 一次删几个分类：\`categories\` 加 \`delete_category\` 为 true，各有各的结果，一个没找到不影响别的。
-   5. \`mark\`：改文章状态。必传 \`status\`，再加至少一个范围：\`items\`（单篇）、\`feed\` 或 \`feeds\`（整个源）、\`category\` 或 \`categories\`（整个分类）、\`all\` 为 true（订阅里的全部）。范围可以一起用。
+   5. \`mark\`：改文章状态。必传 \`status\`，再加至少一个范围：\`items\`（单篇）、\`feed\` 或 \`feeds\`（整个源）、\`category\` 或 \`categories\`（整个分类）、\`all\` 为 true（订阅里的全部）。范围可以一起用；但一个源加一个分类，指的是这个分类里的那个源。
       1. \`status\` 二选一：\`seen\` 标已看，\`deleted\` 删除。删除的文章不再出现在订阅里，和在 app 里删除一样；已经收录进主题的资料不受影响。
       2. \`items\` 填 \`check_feeds\` 给的条目短 ID；按源、按分类、按全部时可以加 \`period\`，只改这段时间的。
       3. 几个分类放进一次调用，不要一个分类调一次。标已看、删除都不用先列清单；结果里的 \`by_category\` 是每个分类改了多少篇。
@@ -72,10 +72,10 @@ const summary = {
       3. By category or everything: the first call unfollows nothing and returns only the impact (which feeds, how many items would be deleted, how many sources saved from them would be kept). Tell the user, and only after they confirm repeat the same call with \`confirm\` true. Categories themselves are not deleted; that is \`update\` with \`delete_category\`.
       4. Unfollowing deletes all of the feed's articles too; sources already saved into topics are untouched. The result says how many items were deleted and how many saved sources were kept.
    4. \`update\`: change settings. Name feeds with \`feeds\`, \`categories\` or \`all\`; name a category itself with \`category\` alone.
-      1. Feeds: \`feeds\` takes one or more feed names, \`categories\` means every feed in those categories, \`all\` true every feed; they may be combined. Then say what to change: \`paused\` to pause or resume, \`interval\` the fetch interval, \`category\` the category to put them in (created when missing; "未分类" takes them out of their category), \`title\` the display name (one feed only). Only settings change, existing articles are untouched, and no confirmation is needed.
+      1. Feeds: \`feeds\` takes one or more feed names, \`categories\` means every feed in those categories, \`all\` true every feed; they may be combined (one feed with one category means that feed in that category). Then say what to change: \`paused\` to pause or resume, \`interval\` the fetch interval, \`category\` the category to put them in (created when missing; "未分类" takes them out of their category), \`title\` the display name (one feed only). Only settings change, existing articles are untouched, and no confirmation is needed.
       2. A category: without \`feeds\`, \`category\` names it. With \`new_name\` it is renamed; with \`delete_category\` true it is deleted, which removes only the grouping: its feeds become uncategorized and stay followed. With neither, an empty category is created.
       3. Delete several categories at once with \`categories\` and \`delete_category\` true; each gets its own result, and one that is not found does not stop the others.
-   5. \`mark\`: change the status of articles. \`status\` is required, with at least one scope: \`items\` (single articles), \`feed\` or \`feeds\` (whole feeds), \`category\` or \`categories\` (whole categories), \`all\` true (everything in the subscriptions). Scopes may be combined.
+   5. \`mark\`: change the status of articles. \`status\` is required, with at least one scope: \`items\` (single articles), \`feed\` or \`feeds\` (whole feeds), \`category\` or \`categories\` (whole categories), \`all\` true (everything in the subscriptions). Scopes may be combined, but one feed with one category means that feed in that category.
       1. \`status\` is \`seen\` to mark seen, or \`deleted\` to delete. Deleted articles no longer show in the subscriptions, the same as a deletion in the app; sources already saved into topics are not affected.
       2. \`items\` takes the item short IDs from \`check_feeds\`; the feed, category and all scopes may add \`period\` to change only that time range.
       3. Put several categories into one call, not one call each. Marking seen or deleting needs no listing first; \`by_category\` in the result reports how many articles changed in each category.
@@ -96,10 +96,10 @@ const summary = {
 }
 
 const rules = {
-  zh: `**报错时怎么办**：链接打得开但找不到订阅地址，说明这个站点没有公开 RSS，可以建议用户试试 \`rsshub://\` 路由。源名或分类名没匹配上时，结果里会列出相近的名字，拿去问用户，不要自己挑一个。某个 action 用不上的参数会被忽略，结果里会点名；缺必传参数会被拒绝，并告诉你要补什么。
+  zh: `**报错时怎么办**：链接打得开但找不到订阅地址，说明这个站点没有公开 RSS，可以建议用户试试 \`rsshub://\` 路由。源名或分类名没匹配上时，结果里会列出相近的名字，拿去问用户，不要自己挑一个。某个 action 用不上的参数会被忽略，结果里会点名；但会删东西的调用带了用不上的参数，会被整个拒绝，什么都不删。缺必传参数会被拒绝，并告诉你要补什么。
 
 **app 没开时**：本工具的每个 action 都要 app 开着，因为发现订阅地址、拉取和内置目录都在 app 里。app 没开时工具会直说，请用户打开 app 后再试。`,
-  en: `**When something fails**: a link that opens but yields no feed address means that the site offers no public RSS; you may suggest an \`rsshub://\` route. When a feed or category name does not match, the result lists similar names; ask the user with them instead of picking one yourself. Arguments that an action does not use are ignored and the result names them; a missing required argument is rejected with what to add.
+  en: `**When something fails**: a link that opens but yields no feed address means that the site offers no public RSS; you may suggest an \`rsshub://\` route. When a feed or category name does not match, the result lists similar names; ask the user with them instead of picking one yourself. Arguments that an action does not use are ignored and the result names them, but a call that deletes is refused when it has any, and deletes nothing; a missing required argument is rejected with what to add.
 
 **When the app is closed**: every action of this tool needs the app, since feed discovery, fetching and the built-in directory live there. With the app closed the tool says so plainly; ask the user to open the app and try again.`,
 }

@@ -2,12 +2,16 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, asStringArray, type ToolResult } from '../args.ts'
+import { permitDeletion } from '../deletions.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
 import { joinNames, pick } from '../toolError.ts'
 import { type PageCall, titleArg } from './pageCall.ts'
 import { pageLabel } from './pageKinds.ts'
 import { digestCreateOnly, isDigestPath, resolvePage } from './pageLookup.ts'
+
+/** Our own assistant adds `generator` to every call. */
+const USED_ARGS = ['title', 'titles', 'kind', 'generator']
 
 const RETRY_HINT = {
   zh: '标 failed 的照 reason 处理（不命中时 reason 里有相近的，重名时照 reason 带 kind 或路径再删），别的不用重做。',
@@ -22,8 +26,9 @@ export function removePages(call: PageCall): Promise<ToolResult> {
 
 async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
   const { lang } = call
+  const permit = permitDeletion(call.args, USED_ARGS, lang)
   const page = await findRemovable(name, call)
-  const { affected } = await call.wiki.deleteWikiPage(page.rel)
+  const { affected } = await call.wiki.deleteWikiPage(page.rel, permit)
   const notCommitted = await call.notCommittedNote([page.rel])
   const recovery = notCommitted ?? recoveryNote('it', lang)
   const kind = pageLabel(page.type, lang)
@@ -46,6 +51,7 @@ async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
 /** A name that fails has a row that says why, and does not stop the others. */
 async function removeMany(names: readonly string[], call: PageCall): Promise<ToolResult> {
   const { lang } = call
+  const permit = permitDeletion(call.args, USED_ARGS, lang)
   const results: ToolResult[] = []
   const deleted: WikiPageInfo[] = []
   const allAffected = new Set<string>()
@@ -53,7 +59,7 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
     try {
       const page = await findRemovable(name, call)
       if (deleted.includes(page)) continue
-      const { affected } = await call.wiki.deleteWikiPage(page.rel)
+      const { affected } = await call.wiki.deleteWikiPage(page.rel, permit)
       deleted.push(page)
       for (const title of affected) allAffected.add(title)
       const row = { title: page.title, kind: pageLabel(page.type, lang), status: 'deleted' }

@@ -40,7 +40,13 @@ type Candidates = ReadonlyArray<{ url: string; title?: string | undefined }>
 type Outcome =
   | { status: 'choose'; candidates: Candidates }
   | { status: 'exists'; feed: string }
-  | { status: 'followed'; feed: string; site: string | undefined; first_fetch_items: number }
+  | {
+      status: 'followed'
+      feed: string
+      site: string | undefined
+      first_fetch_items: number
+      first_fetch_error?: string
+    }
 
 type FollowRow = { target: string } & (Outcome | FailedRow)
 
@@ -71,8 +77,14 @@ export async function followFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLangua
     if (earlier) return { status: 'exists', feed: (await earlier).title || target }
     const following = followAt(found)
     byUrl.set(norm(found), following)
-    const { title, siteUrl, itemCount } = await following
-    return { status: 'followed', feed: title, site: siteUrl || undefined, first_fetch_items: itemCount }
+    const { title, siteUrl, itemCount, fetchError } = await following
+    const followed = {
+      status: 'followed' as const,
+      feed: title,
+      site: siteUrl || undefined,
+      first_fetch_items: itemCount,
+    }
+    return fetchError ? { ...followed, first_fetch_error: fetchError } : followed
   }
 
   if (targets.length === 1) return singleReceipt(await followTarget(first), await ensuring, lang)
@@ -157,6 +169,14 @@ function singleReceipt(outcome: Outcome, ensured: EnsuredFolder | undefined, lan
     return { ...receipt, note }
   }
   const inCategory = inCategoryText(ensured, lang)
+  const { first_fetch_error: error } = outcome
+  if (error) {
+    const note = pick(lang, {
+      zh: `已关注「${outcome.feed}」${inCategory}，但首次拉取失败：${error}。它之后会自动重试；把原因告诉用户，别说它没有更新。`,
+      en: `Now following "${outcome.feed}"${inCategory}, but the first fetch failed: ${error}. It will be retried automatically; tell the user the reason, and do not say that it has no updates.`,
+    })
+    return { ...receipt, category: ensured?.folder?.name, note }
+  }
   const note = pick(lang, {
     zh: `已关注「${outcome.feed}」${inCategory}，首次拉到 ${outcome.first_fetch_items} 篇往期文章。${FIRST_FETCH_SEEN_NOTE.zh}`,
     en: `Now following "${outcome.feed}"${inCategory}; the first fetch pulled ${outcome.first_fetch_items} past articles. ${FIRST_FETCH_SEEN_NOTE.en}`,
@@ -178,6 +198,11 @@ function batchReceipt(rows: readonly FollowRow[], ensured: EnsuredFolder | undef
     zh: '标 failed 的照 reason 处理，别的不用重做。',
     en: 'Handle rows marked failed according to their reason; the others need no retry.',
   })
+  const unfetched = rows.filter((row) => row.status === 'followed' && row.first_fetch_error).length
+  const unfetchedNote = pick(lang, {
+    zh: '带 first_fetch_error 的已经关注，但首次拉取失败，之后会自动重试：把原因告诉用户。',
+    en: 'Rows with first_fetch_error are followed, but their first fetch failed; it will be retried automatically. Tell the user the reason.',
+  })
   return {
     action: 'follow',
     category: ensured?.folder?.name,
@@ -190,7 +215,8 @@ function batchReceipt(rows: readonly FollowRow[], ensured: EnsuredFolder | undef
     note: joinNotes(
       choose > 0 && chooseNote,
       failed > 0 && failedNote,
-      followed > 0 && pick(lang, FIRST_FETCH_SEEN_NOTE),
+      unfetched > 0 && unfetchedNote,
+      followed > unfetched && pick(lang, FIRST_FETCH_SEEN_NOTE),
     ),
   }
 }

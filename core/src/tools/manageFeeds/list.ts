@@ -40,7 +40,7 @@ export async function listDirectoryFeeds(args: ToolArgs, deps: ToolDeps, lang: U
   const query = asString(args.query).trim()
   const followed = isGiven(args.followed) ? boolArg(args.followed) : undefined
   const category = asString(args.category).trim()
-  const folder = category ? pickFeedFolder(category, folders, lang, 'read') : undefined
+  const folder = category ? pickFeedFolder(category, subscriptions, lang, 'read') : undefined
 
   const wanted = everyFeed(directory, subscriptions, lang)
     .filter(({ feed }) => followed === undefined || followed === (feed !== undefined))

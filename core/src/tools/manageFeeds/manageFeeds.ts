@@ -66,7 +66,18 @@ const FEED_ACTION_ARGS: Record<FeedAction, readonly string[]> = {
   list: ['query', 'followed', 'category'],
   follow: ['targets', 'target', 'category', 'new_category'],
   unfollow: ['feeds', 'feed', 'category', 'categories', 'all', 'confirm'],
-  update: ['feeds', 'paused', 'interval', 'category', 'title', 'new_name', 'delete_category', 'categories', 'all'],
+  update: [
+    'feeds',
+    'feed',
+    'paused',
+    'interval',
+    'category',
+    'title',
+    'new_name',
+    'delete_category',
+    'categories',
+    'all',
+  ],
   mark: ['status', 'items', 'feed', 'feeds', 'category', 'categories', 'all', 'period', 'confirm'],
 }
 

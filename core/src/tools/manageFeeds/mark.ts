@@ -4,6 +4,7 @@ import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
 import { asString, asStringArray, boolArg, isGiven, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { parsePeriod, periodError } from '../checkFeeds/period.ts'
+import { permitDeletion } from '../deletions.ts'
 import type { ChangingUse } from '../matchByName.ts'
 import type { FeedItemQuery, FeedItemStatus, McpFeedItem } from '../records.ts'
 import { joinNotes } from '../resultRows.ts'
@@ -11,14 +12,16 @@ import { feedItemShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import {
+  type FeedScope,
   feedScopeArg,
+  feedScopeArgs,
+  feedsInScope,
   folderLabel,
   folderOf,
   isEmptyScope,
   loadSubscriptions,
   requireFeedCapability,
   type Subscriptions,
-  selectFeeds,
 } from './subscriptions.ts'
 
 const MARK_BATCH_SIZE = 2000
@@ -26,20 +29,15 @@ const MARK_MAX_BATCHES = 25
 const MARK_MAX_ITEMS = MARK_BATCH_SIZE * MARK_MAX_BATCHES
 
 interface Marking {
-  /** The statuses that it changes in a scope. */
-  listed: readonly FeedItemStatus[]
-  /** Those that it changes in an item that is named. */
+  /** The statuses that it changes. */
   eligible: readonly FeedItemStatus[]
-  stored: FeedItemStatus
   use: ChangingUse
   doneNote(count: number): BothLanguages
 }
 
 const MARKINGS: Record<'seen' | 'deleted', Marking> = {
   seen: {
-    listed: ['unseen'],
     eligible: ['unseen'],
-    stored: 'seen',
     use: 'write',
     doneNote: (count) => ({
       zh: `已把 ${count} 条标成已看（本来就看过或已收录的不动）。`,
@@ -47,10 +45,7 @@ const MARKINGS: Record<'seen' | 'deleted', Marking> = {
     }),
   },
   deleted: {
-    listed: ['unseen', 'seen'],
     eligible: ['unseen', 'seen', 'archived'],
-    // The row stays, or the next fetch would bring the item back.
-    stored: 'ignored',
     use: 'remove',
     doneNote: (count) => ({
       zh: `已删除 ${count} 条，它们不会再出现在订阅里；已收录进主题的不受影响。`,
@@ -65,7 +60,6 @@ type Tally = Map<string, string>
 export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const status = statusArg(args, lang)
   const marking = MARKINGS[status]
-  const setFeedItemsStatus = requireFeedCapability(deps.setFeedItemsStatus, 'mark', lang)
   const shortIds = asStringArray(args.items)
   const scope = feedScopeArg(args)
   const isScoped = !isEmptyScope(scope)
@@ -76,11 +70,13 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
     })
   }
 
+  const store = status === 'seen' ? storeSeen(deps, lang) : storeDeleted(args, scope, deps, lang)
+
   const named: McpFeedItem[] = []
   for (const shortId of shortIds) named.push(await itemWithShortId(shortId, deps, lang))
   const subscriptions = await loadSubscriptions(deps)
-  const feedIds = selectFeeds(scope, subscriptions, lang, marking.use).map(({ id }) => id)
-  const query = { feedIds, statuses: marking.listed, ...(isScoped && periodArg(args.period, lang)) }
+  const feedIds = feedsInScope(scope, subscriptions, lang, marking.use).map(({ id }) => id)
+  const query = { feedIds, statuses: marking.eligible, ...(isScoped && periodArg(args.period, lang)) }
   const list = async (limit: number) => (feedIds.length > 0 ? deps.listFeedItems({ ...query, limit }) : [])
   const eligibleOf = (items: readonly McpFeedItem[]): Tally =>
     new Map(items.filter((item) => marking.eligible.includes(item.status)).map(({ id, feedId }) => [id, feedId]))
@@ -101,7 +97,7 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const changed: Tally = new Map()
   async function change(items: readonly McpFeedItem[]): Promise<void> {
     const batch = eligibleOf(items)
-    if (batch.size > 0) await setFeedItemsStatus([...batch.keys()], marking.stored)
+    if (batch.size > 0) await store([...batch.keys()])
     for (const [id, feedId] of batch) changed.set(id, feedId)
   }
   /** Answers whether any are left. What has been changed drops out of the next listing. */
@@ -133,6 +129,26 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
     items: shortIds.length > 0 ? shortIds.map(feedItemShortId) : undefined,
     note: joinNotes(pick(lang, marking.doneNote(changed.size)), areSomeLeft && leftNote),
   }
+}
+
+type Store = (itemIds: readonly string[]) => Promise<void>
+
+function storeSeen(deps: ToolDeps, lang: UiLanguage): Store {
+  const setFeedItemsStatus = requireFeedCapability(deps.setFeedItemsStatus, 'mark', lang)
+  return (itemIds) => setFeedItemsStatus(itemIds, 'seen')
+}
+
+/** Items that are named beside `all`, and a period beside nothing but named items, would change nothing. */
+function storeDeleted(args: ToolArgs, scope: FeedScope, deps: ToolDeps, lang: UiLanguage): Store {
+  const used = [
+    'status',
+    ...feedScopeArgs(scope),
+    ...(scope.all ? [] : ['items']),
+    ...(isEmptyScope(scope) ? [] : ['period']),
+  ]
+  const permit = permitDeletion(args, used, lang)
+  const deleteFeedItems = requireFeedCapability(deps.deleteFeedItems, 'mark', lang)
+  return (itemIds) => deleteFeedItems(itemIds, permit)
 }
 
 function statusArg(args: ToolArgs, lang: UiLanguage): keyof typeof MARKINGS {

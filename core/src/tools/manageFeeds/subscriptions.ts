@@ -2,16 +2,25 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { boolArg, listArg, type ToolArgs } from '../args.ts'
-import { categoryLabel, isUncategorized, UNCATEGORIZED } from '../checkFeeds/categories.ts'
-import { type ChangingUse, matchByName, type NameUse, norm, unmatchedText } from '../matchByName.ts'
+import {
+  categoryLabel,
+  type FeedCategory,
+  feedCategories,
+  isUncategorized,
+  pickCategory,
+  selectFeeds,
+  UNCATEGORIZED,
+} from '../checkFeeds/categories.ts'
+import { type ChangingUse, type NameUse, norm } from '../matchByName.ts'
 import type { DirectoryFeed, McpFeed, McpFeedFolder } from '../records.ts'
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
-import { McpToolError, pick, toolError } from '../toolError.ts'
+import { pick, toolError } from '../toolError.ts'
 
 export interface Subscriptions {
   feeds: readonly McpFeed[]
   folders: readonly McpFeedFolder[]
+  categories: readonly FeedCategory[]
 }
 
 export interface FeedScope {
@@ -31,7 +40,8 @@ export function requireFeedCapability<Member>(member: Member | undefined, action
 export async function loadSubscriptions(deps: ToolDeps): Promise<Subscriptions> {
   const [feeds, folders] = await Promise.all([deps.listFeeds(), deps.listFeedFolders()])
   // As in `check_feeds`, the feeds of a folder that the user called "Uncategorized" count as being in none.
-  return { feeds, folders: folders.filter(({ name }) => !isUncategorized(name)) }
+  const named = folders.filter(({ name }) => !isUncategorized(name))
+  return { feeds, folders: named, categories: feedCategories(folders, feeds, true) }
 }
 
 export const feedNoun = (lang: UiLanguage): string => pick(lang, { zh: '源', en: 'feed' })
@@ -57,24 +67,14 @@ export function folderNamed(name: string, folders: readonly McpFeedFolder[]): Mc
   return folders.find((folder) => norm(folder.name) === norm(name))
 }
 
-export function pickFollowedFeed(name: string, feeds: readonly McpFeed[], lang: UiLanguage, use: ChangingUse): McpFeed {
-  const titleOf = (feed: McpFeed) => feed.title
-  const found = matchByName(use, name, feeds, titleOf)
-  if (found.hit) return found.hit
-  throw new McpToolError(unmatchedText(lang, feedNoun(lang), name, found, titleOf))
-}
-
+/** Null for the feeds in no folder. */
 export function pickFeedFolder(
   name: string,
-  folders: readonly McpFeedFolder[],
+  { categories, folders }: Subscriptions,
   lang: UiLanguage,
   use: NameUse,
 ): McpFeedFolder | null {
-  if (isUncategorized(name)) return null
-  const nameOf = (folder: McpFeedFolder) => folder.name
-  const found = matchByName(use, name, folders, nameOf)
-  if (found.hit) return found.hit
-  throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '分类', en: 'category' }), name, found, nameOf))
+  return folderNamed(pickCategory(name, categories, lang, use).name, folders) ?? null
 }
 
 export interface EnsuredFolder {
@@ -109,17 +109,20 @@ export function isEmptyScope({ names, categories, all }: FeedScope): boolean {
   return names.length === 0 && categories.length === 0 && !all
 }
 
-/** Each feed once. Fails at the first name that matches nothing. */
-export function selectFeeds(
+/** As `check_feeds` understands the same names, but for `all`. */
+export function feedsInScope(
   { names, categories, all }: FeedScope,
   subscriptions: Subscriptions,
   lang: UiLanguage,
   use: ChangingUse,
-): McpFeed[] {
-  const { feeds, folders } = subscriptions
-  const named = names.map((name) => pickFollowedFeed(name, feeds, lang, use))
-  const filed = categories.flatMap((name) => feedsIn(pickFeedFolder(name, folders, lang, use), subscriptions))
-  return [...new Set([...named, ...filed, ...(all ? feeds : [])])]
+): readonly McpFeed[] {
+  const selected = selectFeeds({ feeds: names, categories }, subscriptions.feeds, subscriptions.categories, lang, use)
+  return all ? subscriptions.feeds : selected.feeds
+}
+
+/** The arguments that name a scope. Beside `all`, no other says anything. */
+export function feedScopeArgs({ all }: FeedScope): string[] {
+  return all ? ['all'] : ['feed', 'feeds', 'category', 'categories']
 }
 
 export function firstTitles(feeds: readonly McpFeed[]): string[] {

@@ -3,6 +3,8 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { boolArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
+import { pickFeed } from '../checkFeeds/categories.ts'
+import { permitDeletion } from '../deletions.ts'
 import type { McpFeed } from '../records.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -10,13 +12,13 @@ import { McpToolError, pick } from '../toolError.ts'
 import {
   cappedRowsNote,
   feedScopeArg,
+  feedScopeArgs,
+  feedsInScope,
   firstTitles,
   isEmptyScope,
   isSelfAddedFeed,
   loadSubscriptions,
-  pickFollowedFeed,
   requireFeedCapability,
-  selectFeeds,
 } from './subscriptions.ts'
 
 type UnfollowRow =
@@ -30,6 +32,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
     const wanted = pick(lang, { zh: 'feeds（或 categories / all）', en: 'feeds (or categories / all)' })
     throw missingArgError('unfollow', wanted, '{"action":"unfollow","feeds":["Quanta Magazine"]}', lang)
   }
+  const permit = permitDeletion(args, feedScopeArgs(scope), lang)
   const deleteFeeds = requireFeedCapability(deps.unfollowFeeds, 'unfollow', lang)
   const listFeedDirectory = requireFeedCapability(deps.listFeedDirectory, 'unfollow', lang)
   const [subscriptions, directory] = await Promise.all([loadSubscriptions(deps), listFeedDirectory()])
@@ -39,7 +42,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
   async function unfollow(feeds: readonly McpFeed[]): Promise<UnfollowRow[]> {
     const leaving = feeds.filter((feed) => isConfirmed || !isSelfAddedFeed(feed, directory)).map(({ id }) => id)
     const counts = new Map(await Promise.all(leaving.map(async (id) => [id, await deps.countFeedItems(id)] as const)))
-    const errors = await deleteFeeds(leaving)
+    const errors = await deleteFeeds(leaving, permit)
     return feeds.map(({ id, title: feed }) => {
       const count = counts.get(id)
       if (!count) return { feed, status: 'needs_confirm', self_added: true }
@@ -49,7 +52,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
   }
 
   if (scope.all || scope.categories.length > 0) {
-    const selected = selectFeeds(scope, subscriptions, lang, 'remove')
+    const selected = feedsInScope(scope, subscriptions, lang, 'remove')
     if (selected.length === 0) return emptyScopeReceipt(lang)
     if (!isConfirmed) return impactReceipt(selected, deps, lang)
     return unfollowReceipt(await unfollow(selected), { asked: selected.length, unmatched: 0 }, lang)
@@ -59,7 +62,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const unmatched: Array<{ place: number; row: UnfollowRow }> = []
   for (const name of scope.names) {
     try {
-      named.add(pickFollowedFeed(name, subscriptions.feeds, lang, 'remove'))
+      named.add(pickFeed(name, subscriptions.feeds, lang, 'remove'))
     } catch (error) {
       unmatched.push({ place: named.size + unmatched.length, row: { feed: name, ...failure(error) } })
     }

@@ -11,12 +11,12 @@ import {
   type EnsuredFolder,
   ensureFeedFolder,
   type FeedScope,
+  feedsInScope,
   firstTitles,
   isEmptyScope,
   loadSubscriptions,
   newlyCreatedText,
   requireFeedCapability,
-  selectFeeds,
 } from './subscriptions.ts'
 import { deleteFeedCategories, updateFeedCategory } from './updateCategory.ts'
 
@@ -33,7 +33,7 @@ interface Change {
 }
 
 export function routeFeedUpdate(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
-  const scope = { names: listArg(args.feeds), categories: listArg(args.categories), all: boolArg(args.all) }
+  const scope = { names: listArg(args.feeds, args.feed), categories: listArg(args.categories), all: boolArg(args.all) }
   const isAboutFeeds = scope.names.length > 0 || scope.all || hasFeedSettingArgs(args)
   const deletesCategories = boolArg(args.delete_category) && !isAboutFeeds
   if (!deletesCategories && !isEmptyScope(scope)) return updateFeedSettings(scope, args, deps, lang)
@@ -46,7 +46,14 @@ export function routeFeedUpdate(args: ToolArgs, deps: ToolDeps, lang: UiLanguage
     })
     throw missingArgError('update', wanted, '{"action":"update","feeds":["Quanta Magazine"],"paused":true}', lang)
   }
-  if (others.length > 0) return deleteFeedCategories([name, ...others], deps, lang)
+  if (hasFeedSettingArgs(args)) {
+    const categories = JSON.stringify([name])
+    throw toolError(lang, {
+      zh: `category 单独传时指分类本身，它没有 paused / interval / title。要改这个分类里的全部源，就用 categories=${categories}；要给分类改名，传 new_name。本次没有改任何东西。`,
+      en: `category alone means the category itself, which has no paused / interval / title. To change every feed in it, pass categories=${categories}; to rename the category, pass new_name. Nothing was changed.`,
+    })
+  }
+  if (others.length > 0) return deleteFeedCategories([name, ...others], args, deps, lang)
   return updateFeedCategory(name, args, deps, lang)
 }
 
@@ -63,7 +70,7 @@ async function updateFeedSettings(
   const updateFeeds = requireFeedCapability(deps.updateFeeds, 'update', lang)
   const createFolder = requireFeedCapability(deps.createFeedFolder, 'update', lang)
   const subscriptions = await loadSubscriptions(deps)
-  const feeds = selectFeeds(scope, subscriptions, lang, 'write')
+  const feeds = feedsInScope(scope, subscriptions, lang, 'write')
   if (feeds.length === 0) {
     const note = pick(lang, {
       zh: '这个范围里没有已关注的源，本次没有改任何东西。',

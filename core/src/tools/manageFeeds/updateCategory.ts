@@ -3,6 +3,7 @@
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { asString, boolArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { isUncategorized } from '../checkFeeds/categories.ts'
+import { permitDeletion } from '../deletions.ts'
 import type { ChangingUse } from '../matchByName.ts'
 import type { McpFeedFolder } from '../records.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes } from '../resultRows.ts'
@@ -16,6 +17,8 @@ import {
   requireFeedCapability,
 } from './subscriptions.ts'
 
+const DELETION_ARGS = ['category', 'categories', 'delete_category']
+
 const NO_REAL_CATEGORY = {
   zh: '「未分类」不是一个真的分类，不能改名、删除或新建。',
   en: '"Uncategorized" is not a real category; it cannot be renamed, deleted or created.',
@@ -27,9 +30,10 @@ export async function updateFeedCategory(
   deps: ToolDeps,
   lang: UiLanguage,
 ): Promise<ToolResult> {
-  const { folders } = await loadSubscriptions(deps)
+  const subscriptions = await loadSubscriptions(deps)
+  const { folders } = subscriptions
   function realFolder(use: ChangingUse): McpFeedFolder {
-    const folder = pickFeedFolder(name, folders, lang, use)
+    const folder = pickFeedFolder(name, subscriptions, lang, use)
     if (!folder) throw toolError(lang, NO_REAL_CATEGORY)
     return folder
   }
@@ -41,8 +45,9 @@ export async function updateFeedCategory(
   })
 
   if (boolArg(args.delete_category)) {
+    const permit = permitDeletion(args, DELETION_ARGS, lang)
     const folder = realFolder('remove')
-    await requireFeedCapability(deps.deleteFeedFolder, 'update', lang)(folder.id)
+    await requireFeedCapability(deps.deleteFeedFolder, 'update', lang)(folder.id, permit)
     return receipt(folder.name, 'deleted', {
       zh: `已删除分类「${folder.name}」。只去掉了分组，里面的源变成未分类，仍然关注着。`,
       en: `Deleted category "${folder.name}". Only the grouping was removed; its feeds are now uncategorized and still followed.`,
@@ -94,16 +99,18 @@ function refuseTakenName(name: string, others: readonly McpFeedFolder[], lang: U
 
 export async function deleteFeedCategories(
   names: readonly string[],
+  args: ToolArgs,
   deps: ToolDeps,
   lang: UiLanguage,
 ): Promise<ToolResult> {
+  const permit = permitDeletion(args, DELETION_ARGS, lang)
   const deleteFeedFolder = requireFeedCapability(deps.deleteFeedFolder, 'update', lang)
-  const { folders } = await loadSubscriptions(deps)
+  const subscriptions = await loadSubscriptions(deps)
   const rows: Array<{ category: string } & ({ status: 'deleted' } | FailedRow)> = []
   const deleted = new Set<McpFeedFolder>()
   for (const name of names) {
     try {
-      const folder = pickFeedFolder(name, folders, lang, 'remove')
+      const folder = pickFeedFolder(name, subscriptions, lang, 'remove')
       if (!folder) {
         throw toolError(lang, {
           zh: '「未分类」不是一个真的分类，不能删除。',
@@ -111,7 +118,7 @@ export async function deleteFeedCategories(
         })
       }
       if (deleted.has(folder)) continue
-      await deleteFeedFolder(folder.id)
+      await deleteFeedFolder(folder.id, permit)
       deleted.add(folder)
       rows.push({ category: folder.name, status: 'deleted' })
     } catch (error) {

@@ -3,6 +3,7 @@
 import type { UiLanguage } from '../../language.ts'
 import { listArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { knownStatus, topicStatusLabel, topicStatusValue } from '../browseTopics/vocabulary.ts'
+import { permitDeletion } from '../deletions.ts'
 import { notCommittedNote } from '../history.ts'
 import { failure, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
@@ -83,10 +84,11 @@ export async function setTopicStatusAction(args: ToolArgs, deps: ToolDeps, lang:
 
 export async function deleteTopicsAction(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const names = topicNamesArg(args, lang)
+  const permit = permitDeletion(args, ['topic', 'topics'], lang)
   const deleteTopic = requireTopicCapability(deps.deleteTopic, 'delete', lang)
   return withTopicWorld(deps, 'delete', lang, names, async (world) => {
     async function remove(topic: Topic) {
-      const { removedPages } = await deleteTopic(topic)
+      const { removedPages } = await deleteTopic(topic, permit)
       const warning = await notCommittedNote(deps, [topic.rel], lang)
       return {
         removed_topic_pages: removedPages,

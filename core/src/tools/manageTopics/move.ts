@@ -15,8 +15,8 @@ import { moveItem } from './moveItem.ts'
 import { addTopic, type Topic, topicName, unmatchedTopicText, type WorldOfTopics, withTopicWorld } from './topics.ts'
 
 const FILED_NOTE = {
-  zh: '挂在原文上的概念页 / 实体页 / 摘录跟着原文走，没有动任何文件。要看这个主题现在长什么样，用 browse_topics（action=list）只传 topic。',
-  en: 'Concepts, entities and excerpts attached to a source move with it; no files were touched. To see what the topic looks like now, call browse_topics with action=list and only topic.',
+  zh: '挂在原文上的摘录跟着原文走；总结、概念、实体留在它们自己的主题里。要看这个主题现在长什么样，用 browse_topics（action=list）只传 topic。',
+  en: 'Excerpts attached to a source move with it; summaries, concepts and entities stay in their own topic. To see what the topic looks like now, call browse_topics with action=list and only topic.',
 }
 
 const UNSORTED_NOTE = {

@@ -11,6 +11,11 @@ import { existingSource, filePages, fileSources, type Move, type Moved, type Mov
 import { classifyMoveInput } from './moveInput.ts'
 import { requireTopicCapability } from './topics.ts'
 
+const GOES_ON = {
+  zh: '内容较大，没能在等待窗口内导完，已转后台继续；导完还落在未归类，过一会儿用 browse_topics 查到它再 move 一次',
+  en: 'Too large to finish within the wait window; the import continues in the background and will land in Unsorted. In a while, find it with browse_topics and move it again',
+}
+
 /** Never fails: a failure is the item's row. */
 export async function moveItem(input: string, move: Move): Promise<MoveRow> {
   return { input, ...(await moveNamed(input, move).catch(failure)) }
@@ -62,7 +67,9 @@ async function fileSource(bookId: string, moved: Moved, move: Move): Promise<Mov
 
 async function moveFeedItem({ id, title }: McpFeedItem, move: Move): Promise<Moved> {
   const { lang } = move.world
-  const { bookId, created } = await requireTopicCapability(move.deps.saveFeedItemAsBook, 'move', lang)(id)
+  const saved = await requireTopicCapability(move.deps.saveFeedItemAsBook, 'move', lang)(id)
+  if (!saved) return { status: 'background', title, reason: pick(lang, GOES_ON) }
+  const { bookId, created } = saved
   if (created) return fileSource(bookId, { status: 'imported', title }, move)
   const reason = pick(lang, {
     zh: '这一条早先已经收录过，本次只改了归属',
@@ -95,11 +102,7 @@ async function importMoveInput(input: ImportInput, move: Move): Promise<Moved> {
   if (status === 'failed')
     return { status, title, reason: result.reason || pick(lang, { zh: '未知原因', en: 'unknown reason' }) }
   if (status === 'background') {
-    const reason = pick(lang, {
-      zh: '内容较大，没能在等待窗口内导完，已转后台继续；导完还落在未归类，过一会儿用 browse_topics 查到它再 move 一次',
-      en: 'Too large to finish within the wait window; the import continues in the background and will land in Unsorted. In a while, find it with browse_topics and move it again',
-    })
-    return { status, title, reason }
+    return { status, title, reason: pick(lang, GOES_ON) }
   }
   if (status === 'transcribing') {
     const reason = pick(lang, {
