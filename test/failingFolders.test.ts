@@ -1,6 +1,7 @@
-// The disk is full, the wiki folder is read-only, or it has vanished: the user and the tools are told so in plain words,
+// The disk is full, the wiki folder is read-only or has vanished, or git fails: the user and the tools are told so plainly,
 // no page is harmed, and what was typed meanwhile reaches its file once that is possible again.
 
+import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
@@ -123,4 +124,20 @@ test('a folder that has vanished is not made anew, and typed text follows it to 
   await wiki.open('Lakes')
   await expect.poll(() => bodyOf(readFileSync(join(moved, relOf('Lakes')), 'utf8'))).toBe('Old. Mine\n')
   expect(existsSync(wiki.root)).toBe(false)
+})
+
+test('git refuses to commit: the window says so once, with the reason, and typed text is saved all the same', async () => {
+  wiki = await startWithWiki({ files: pagesNamed('Lakes') })
+  onTestFinished(() => wiki.app.stop())
+  const { page } = wiki.app
+  execFileSync('git', ['init'], { cwd: wiki.root, stdio: 'ignore' })
+  wiki.write('.git/index.lock', '')
+  const notices = page.locator('[data-sonner-toast]', { hasText: 'not committed to git' })
+  await openAtEnd('Lakes')
+  await type(' Mine')
+  // Leaving the page commits it.
+  await press('Back')
+  await notices.filter({ hasText: 'index.lock' }).waitFor()
+  await page.evaluate((root) => window.velto.invoke('wiki_commit', { root }), wiki.root)
+  expect([await notices.count(), bodyOf(wiki.read(relOf('Lakes')))]).toEqual([1, 'Old. Mine\n'])
 })

@@ -5,8 +5,7 @@ import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { listen } from '../platform/index.ts'
 
-/** Long enough to read what git says. */
-const NOTICE_MS = 20_000
+const NOTICE_MS = 15_000
 
 /** Tells the user once that commits fail, and once that they wait for a merge or the like. Answers the way to stop. */
 export function tellOfMissingCommits(): () => void {
@@ -14,7 +13,13 @@ export function tellOfMissingCommits(): () => void {
   const listening = listen('wiki-not-committed', ({ payload: { state, reason } }) => {
     if (told.has(state)) return
     told.add(state)
-    toast.warning(i18n.t('page:notCommitted'), { description: reason, duration: NOTICE_MS })
+    toast.warning(i18n.t('page:notCommitted'), {
+      // Git says what has happened, then after a blank line at length what may be done.
+      description: reason.split('\n\n')[0],
+      duration: NOTICE_MS,
+      // The notice lies over the screen's upper controls.
+      action: { label: i18n.t('app:common.ok'), onClick: () => {} },
+    })
   })
   return () => void listening.then((stop) => stop())
 }

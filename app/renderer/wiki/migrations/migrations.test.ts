@@ -52,6 +52,17 @@ test('an old folder is brought up to date in the background, and nothing in its 
   expect(steps.indexOf('wiki_commit')).toBeLessThan(steps.indexOf('wiki_create_file'))
 })
 
+test('while a rebase of the user is open, its older pages stay where they are', async () => {
+  const wiki = await resetWiki({ 'sources/N.md': 'One' })
+  wiki.git('init')
+  wiki.write('.git/rebase-merge/done', '')
+  await migrate()
+  expect(pagesIn(wiki)).toEqual({ 'sources/N.md': 'One' })
+  wiki.remove('.git/rebase-merge')
+  await migrate()
+  expect(pagesIn(wiki)).toEqual({ '输出/N.md': 'One' })
+})
+
 test('a source page that fails stays, is not tried again, and the next start makes no second summary', async () => {
   const wiki = await resetWiki({ 'sources/N.md': 'One', 'sources/more/N.md': 'Two' })
   const notice = vi.spyOn(toast, 'error')

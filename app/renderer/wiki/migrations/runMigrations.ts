@@ -6,7 +6,7 @@ import { i18n } from '../../i18n/index.ts'
 import { pageWriteKey } from '../changePage.ts'
 import { refreshWikiTreeAndIndex } from '../refreshWiki.ts'
 import { useWikiStore } from '../useWikiStore.ts'
-import { commitWiki } from '../wikiService.ts'
+import { commitWiki, historyOf } from '../wikiService.ts'
 import {
   failedKnowledgeMigrations,
   failedRelationsMigrations,
@@ -36,6 +36,8 @@ export const runMigrations = singleFlight(async () => {
     if (!folder || rels.length === 0) continue
     // Pages that were never committed would be gone for good.
     await commitWiki(folder.root).catch((error) => console.warn('[wiki] commit before a migration failed:', error))
+    // In the middle of a merge or a rebase the pages may be older ones, and not ours to move. A later scan tries again.
+    if ((await historyOf(folder.root, []).catch(() => null))?.state === 'paused') return
     await run(folder, rels)
   }
 })

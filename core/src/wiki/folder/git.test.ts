@@ -141,6 +141,25 @@ test('the lock of a git that outlived the application is cleared when that git i
   expect(folder.commits()).toEqual(['next'])
 })
 
+test.runIf(process.platform === 'linux')('a lock stays while a git of the user is at work in the folder', async () => {
+  const folder = folderForTest({ 'a.md': 'text' })
+  folder.git('init')
+  // Ours was killed together with the application, right before the user began a commit.
+  folder.write('.git/quillmere-run', String(2 ** 30))
+  folder.write('.git/index.lock', '')
+  const users = spawn('git', ['hash-object', '--stdin'], { cwd: folder.root })
+  await once(users, 'spawn')
+  expect(await gitCommit(folder.root, 'refused')).toMatchObject({
+    state: 'failed',
+    reason: { zh: expect.stringContaining('还有 git') },
+  })
+  expect(folder.exists('.git/index.lock')).toBe(true)
+  users.kill('SIGKILL')
+  await once(users, 'exit')
+  await gitCommit(folder.root, 'next')
+  expect(folder.commits()).toEqual(['next'])
+})
+
 test('a repository whose making was cut off is finished, and the one above it gets no commit', async () => {
   const above = folderForTest({ 'wiki/a.md': 'text', 'wiki/.git/description': '', 'wiki/.git/HEAD.lock': '' })
   above.git('init')

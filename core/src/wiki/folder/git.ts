@@ -9,6 +9,7 @@ import type { BothLanguages } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
 import { serialQueue } from '../../serialQueue.ts'
 import type { HistoryState } from '../folderProtocol.ts'
+import { WikiFailure } from './failure.ts'
 import { clearHalfMadeRepository, clearLocksOfKilledRun, forgetGitRun, noteGitRun } from './gitLocks.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 import { unfitForWiki } from './rootChoice.ts'
@@ -18,6 +19,7 @@ import { openUserOperation } from './userOperation.ts'
 const COMMIT_WAIT_MS = 10_000
 /** An editor that shows the folder's changes, or the user's own git, holds the lock for moments. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
+const READING_COMMANDS = ['diff', 'ls-files', 'rev-parse']
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
 /** What became of a commit of the whole folder. One that finds nothing to commit has succeeded. */
@@ -117,6 +119,7 @@ async function outlastLock(run: () => Promise<string>): Promise<void> {
 
 function outcomeOfFailure(error: unknown): CommitOutcome {
   warnOfSkippedCommit(error)
+  if (error instanceof WikiFailure) return { state: 'failed', reason: error.texts }
   if (error instanceof SilentGitError) return { state: 'failed', reason: SILENT }
   if ((error as NodeJS.ErrnoException).syscall?.startsWith('spawn')) return NO_REPOSITORY
   const words = messageOf(error)
@@ -126,7 +129,7 @@ function outcomeOfFailure(error: unknown): CommitOutcome {
 function pausedBy(operation: BothLanguages): BothLanguages {
   return {
     zh: `这个目录里还有没完成的 git 操作：${operation.zh}`,
-    en: `${operation.en} is still open in this folder's git repository`,
+    en: `This folder's git repository is in the middle of ${operation.en}`,
   }
 }
 
@@ -148,21 +151,22 @@ class SilentGitError extends Error {
 export function runGit(root: string, args: readonly string[]): Promise<string> {
   return new Promise((resolve, reject) => {
     // Git may take its lock before we learn its id.
-    noteGitRun(root, process.pid)
+    const takesLock = !READING_COMMANDS.includes(args[0] ?? '')
+    if (takesLock) noteGitRun(root, process.pid)
     const git = spawn('git', args, {
       cwd: root,
       env: gitEnv(root),
       stdio: ['ignore', 'pipe', 'pipe'],
       windowsHide: true,
     })
-    if (git.pid !== undefined) noteGitRun(root, git.pid)
+    if (takesLock && git.pid !== undefined) noteGitRun(root, git.pid)
     const [output, complaints]: [Buffer[], Buffer[]] = [[], []]
     const textOf = (chunks: Buffer[]) => Buffer.concat(chunks).toString().trim()
     git.on('error', reject)
     git.stdout.on('data', (chunk) => output.push(chunk))
     git.stderr.on('data', (chunk) => complaints.push(chunk))
     git.on('close', (status, signal) => {
-      if (signal === null) forgetGitRun(root)
+      if (takesLock && signal === null) forgetGitRun(root)
       const words = textOf(complaints)
       if (status === 0) resolve(textOf(output))
       else reject(words ? new Error(words) : new SilentGitError(`git ${args.join(' ')} failed`))

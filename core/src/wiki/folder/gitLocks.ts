@@ -1,12 +1,13 @@
 // A git that is killed, or loses its power, leaves lock files behind, and every later commit fails on them. Those of
 // our own runs are cleared. Any other lock stays: the user's git may be holding it, for hours while an editor is open.
 //
-// To tell the two apart, each of our runs leaves a note in the repository for as long as it lasts.
+// To tell the two apart, each of our runs that locks leaves a note in the repository for as long as it lasts.
 
-import { globSync, lstatSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { globSync, lstatSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
-import { present } from './pathGuard.ts'
+import { WikiFailure } from './failure.ts'
+import { present, within } from './pathGuard.ts'
 
 const NOTE = '.git/quillmere-run'
 const LOCKS = ['.git/*.lock', '.git/refs/heads/**/*.lock']
@@ -36,7 +37,9 @@ export function clearLocksOfKilledRun(root: string): void {
   if (!run) return
   for (const lock of globSync(LOCKS, { cwd: root }).map((rel) => join(root, rel))) {
     if (Math.abs(statSync(lock).mtimeMs - run.startedAt) >= LOCKING_MS) continue
-    if (isRunning(run)) throw new Error(`An earlier git still holds ${lock}`)
+    if (isRunning(run) || isGitAtWorkIn(root)) {
+      throw new WikiFailure(`还有 git 在使用 ${lock}`, `Another git is still using ${lock}`)
+    }
     rmSync(lock)
   }
 }
@@ -74,6 +77,21 @@ function isRunning({ pid, startedAt }: GitRun): boolean {
   } catch {
     return false
   }
+}
+
+/**
+ * The user may have begun a commit of their own just after our run was cut off. Only Linux shows where a program works;
+ * elsewhere the times have to do.
+ */
+function isGitAtWorkIn(root: string): boolean {
+  if (process.platform !== 'linux') return false
+  return readdirSync('/proc').some((pid) => {
+    try {
+      return readFileSync(`/proc/${pid}/comm`, 'utf8') === 'git\n' && within(readlinkSync(`/proc/${pid}/cwd`), root)
+    } catch {
+      return false // It is no process, has ended, or is another user's.
+    }
+  })
 }
 
 /** A killed process keeps its id until the system has collected it, which in a container may never happen. */
