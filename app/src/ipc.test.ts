@@ -71,13 +71,13 @@ test('the open dialog answers a list only where several may be chosen', async ()
   await expect(ask('velto:dialog:open', { title: 5 })).rejects.toThrow('BAD_ARGS: options.title must be a text')
 })
 
-test('a question has its buttons in the language of the interface', async () => {
+test('a question has a title, and its buttons in the language of the interface', async () => {
   expect(await ask('velto:dialog:confirm', '删除？')).toBe(true)
   setUiLanguage('en')
   expect(await ask('velto:dialog:confirm', 'Delete?', { okLabel: 'Delete', title: null })).toBe(false)
   expect(questions).toEqual([
-    { message: '删除？', okLabel: '确定', cancelLabel: '取消' },
-    { message: 'Delete?', okLabel: 'Delete', cancelLabel: 'Cancel' },
+    { message: '删除？', title: 'Quillmere', okLabel: '确定', cancelLabel: '取消' },
+    { message: 'Delete?', title: 'Quillmere', okLabel: 'Delete', cancelLabel: 'Cancel' },
   ])
 })
 

@@ -22,6 +22,8 @@ import { tr } from './language.ts'
 import { installDownloadedUpdate } from './updates/updater.ts'
 
 const DATABASE_URL = 'sqlite:tarnel-qox.db'
+/** Without one, some dialogs show the name of the program that draws them. */
+const DIALOG_TITLE = 'Quillmere'
 const LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
 const DOCUMENTS = ['.epub', '.pdf', '.txt', '.md', '.markdown', '.opml', '.xml', '.html', '.htm']
 const MEDIA = ['.mp3', '.m4a', '.aac', '.wav', '.ogg', '.flac', '.mp4', '.m4v', '.mov', '.webm', '.mkv']
@@ -75,12 +77,12 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
 
   channels.handle('velto:dialog:open', async (_page, given) => {
     const options = fileDialogOptions(given ?? {}, 'options')
-    const paths = await dialogs.open(options)
+    const paths = await dialogs.open({ ...options, title: options.title || DIALOG_TITLE })
     return options.multiple && paths.length > 0 ? paths : (paths[0] ?? null)
   })
   channels.handle('velto:dialog:save', async (_page, given) => {
     const { filters, title, defaultPath } = fileDialogOptions(given ?? {}, 'options')
-    const path = await dialogs.save({ filters, title, defaultPath })
+    const path = await dialogs.save({ filters, title: title || DIALOG_TITLE, defaultPath })
     if (!path) return null
     savePaths.add(resolve(path))
     return path
@@ -89,7 +91,7 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
     const { title, okLabel, cancelLabel } = confirmOptions(given ?? {}, 'options')
     return dialogs.ask({
       message: text(message, 'message'),
-      title,
+      title: title || DIALOG_TITLE,
       okLabel: okLabel || tr('确定', 'OK'),
       cancelLabel: cancelLabel || tr('取消', 'Cancel'),
     })
