@@ -9,7 +9,7 @@ import { systemLanguages } from '@quillmere/shell/languages.ts'
 const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
   NO_SCREEN: {
     exitCode: 3,
-    zh: 'Quillmere 需要屏幕才能打开窗口：请在桌面会话里启动，或先设置 DISPLAY。',
+    zh: 'Quillmere 需要图形界面才能打开窗口：请在桌面会话里启动，或先设置 DISPLAY。',
     en: 'Quillmere needs a screen to open its window: start it in a desktop session, or set DISPLAY first.',
   },
   NO_BROWSER: {
@@ -19,7 +19,7 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
   },
   BROWSER_ENDED: {
     exitCode: 4,
-    zh: '浏览器刚启动就退出了。如果它是 Snap 安装的，可能读不了隐藏文件夹：请改装普通安装包的 Chromium 或 Chrome。',
+    zh: '浏览器刚启动就退出了。如果它是 Snap 安装的，可能读不了隐藏文件夹：请改用普通安装包安装的 Chromium 或 Chrome。',
     en: 'The browser ended right after its start. One installed as a Snap may be barred from hidden folders: install Chromium or Chrome as an ordinary package instead.',
   },
   ENOSPC: {

@@ -9,7 +9,7 @@ export default {
     open: { zh: '往期速递', en: 'Past briefings' },
     pick: { zh: '选择日期', en: 'Pick a date' },
     hint: {
-      zh: '灰色的日子没有速递；带点的那天已在标签里打开。',
+      zh: '灰色的日期没有速递；带点的那天已在标签里打开。',
       en: 'Grayed-out days have no briefing; a dot means that day is already open in a tab.',
     },
     recent: { zh: '最近', en: 'Recent' },

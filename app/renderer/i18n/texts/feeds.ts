@@ -91,7 +91,7 @@ export default {
     importFailed: { zh: '导入失败', en: 'Import failed' },
     title: { zh: '添加源', en: 'Add source' },
     description: {
-      zh: '粘贴网站或订阅地址，订阅源会自动找到。',
+      zh: '粘贴网站或订阅地址，会自动查找订阅源。',
       en: 'Paste a website or feed URL. The feed address is found automatically.',
     },
     pasteLabel: { zh: '粘贴地址', en: 'Paste URL' },
@@ -175,7 +175,7 @@ export default {
         },
       },
       guarded: {
-        label: { zh: '可能拉不到', en: 'May fail to fetch' },
+        label: { zh: '可能拉取失败', en: 'May fail to fetch' },
         hint: {
           zh: '网站有人机验证，有些网络下会拉取失败',
           en: 'The site uses bot verification, so fetching fails on some networks',

@@ -79,7 +79,7 @@ export default {
   },
   keptText: {
     notice: {
-      zh: '「{{title}}」还没保存，改动已留存，再打开时还在',
+      zh: '「{{title}}」未能保存，改动已暂存，下次打开时恢复',
       en: "“{{title}}” isn't saved yet. Your changes are kept.",
     },
     copy: { zh: '复制内容', en: 'Copy text' },

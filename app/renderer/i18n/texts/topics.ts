@@ -61,14 +61,14 @@ export default {
       en: 'Titles can\'t contain / \\ : * ? " < > | or start with .',
     },
     introExists: {
-      zh: '「{{title}}」已有主题介绍，没有改动。刚写的这句没有存：',
+      zh: '「{{title}}」已有主题介绍，没有改动。刚写的这句未保存：',
       en: '“{{title}}” already has an intro, which was kept. This one was not saved:',
     },
     introNotSaved: { zh: '「{{title}}」的主题介绍没能保存：', en: "The intro of “{{title}}” couldn't be saved:" },
     gotIt: { zh: '知道了', en: 'Got it' },
     noFreeFileName: { zh: '「{{title}}」找不到能落脚的文件名', en: "Couldn't find a free file name for “{{title}}”" },
     renameCutOff: {
-      zh: '「{{from}}」改名为「{{to}}」时被打断了，两页都还在',
+      zh: '「{{from}}」改名为「{{to}}」时意外中断，新旧页面都还在',
       en: 'Renaming “{{from}}” to “{{to}}” was interrupted. Both pages are kept.',
     },
     linksNotRewritten: {
