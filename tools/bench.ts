@@ -21,6 +21,7 @@ import { managingSpeed } from './bench/managing.ts'
 import { mapDrawingSpeed } from './bench/mapDrawing.ts'
 import { mapLayoutSpeed } from './bench/mapLayout.ts'
 import { markdownSpeed } from './bench/markdown.ts'
+import type { Measurement } from './bench/measurement.ts'
 import { migrationSpeed } from './bench/migrations.ts'
 import { moduleSpeed } from './bench/modules.ts'
 import { passageSearchSpeed } from './bench/passageSearch.ts'
@@ -36,16 +37,6 @@ import { workbenchSpeed } from './bench/workbench.ts'
 import { buildInterface } from './interfaceBuild.ts'
 import { canHaveKeyRing, hasSessionBus, withKeyRing } from './keyRing.ts'
 import { startScreen } from './screen.ts'
-
-export interface Measurement {
-  name: string
-  milliseconds?: number
-  megabytes?: number
-  /** Of one core's time. */
-  percent?: number
-  /** What it must not exceed; absent for a figure that is only there to compare with. */
-  limit?: number
-}
 
 const BENCHMARKS = {
   start: startSpeed,

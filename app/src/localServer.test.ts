@@ -86,9 +86,11 @@ test('a page may ask beforehand, but not under a host name of its own', async ()
       'access-control-allow-private-network': 'true',
     },
   ])
-  const rebound = request(`${origin()}/auth-check`, { headers: { Host: 'example.org', 'X-Import-Token': token() } })
-  const [response] = await once(rebound.end(), 'response')
-  expect([response.statusCode, await text(response)]).toEqual([404, '{"ok":false,"error":"NOT_FOUND"}'])
+  for (const Host of ['example.org', 'localhost.evil.example', 'evil.example:127.0.0.1']) {
+    const rebound = request(`${origin()}/auth-check`, { headers: { Host, 'X-Import-Token': token() } })
+    const [response] = await once(rebound.end(), 'response')
+    expect([response.statusCode, await text(response)]).toEqual([404, '{"ok":false,"error":"NOT_FOUND"}'])
+  }
 })
 
 test('a captured page goes to the interface as it was posted', async () => {

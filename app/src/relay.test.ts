@@ -167,10 +167,16 @@ test.each([
   },
 )
 
-test('pongs keep the link alive', async () => {
-  await startRelay({ ...RELAY_TIMINGS, pingEveryMs: 10, pongWithinMs: 200 })
-  await new Promise((resolve) => setTimeout(resolve, 300))
-  expect([await runCommand('relay_status'), service.closed]).toMatchObject([{ state: 'connected' }, []])
+test('a pong ends the wait for it, and so keeps the link alive', async () => {
+  const timings = { ...RELAY_TIMINGS, pingEveryMs: 10, pongWithinMs: 60_001 }
+  const [begin, end] = [vi.spyOn(globalThis, 'setTimeout'), vi.spyOn(globalThis, 'clearTimeout')]
+  await startRelay(timings)
+  await vi.waitFor(() => {
+    const waits = begin.mock.calls.flatMap(([, ms], call) => (ms === timings.pongWithinMs ? call : []))
+    // A wait that had not ended would still be the only one.
+    expect(waits.length).toBeGreaterThan(1)
+    expect(end).toHaveBeenCalledWith(begin.mock.results[waits[0] ?? 0]?.value)
+  })
 })
 
 test('a pairing code comes as the relay sent it, or with a reason why there is none', async () => {

@@ -3,7 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { startChatService } from '@quillmere/core/testing/testChatService.ts'
 import { makeTestFolders, startTestHost, type TestHost } from '../../agent/src/testing/testHost.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 5

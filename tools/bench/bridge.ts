@@ -2,8 +2,8 @@
 
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Measurement } from '../bench.ts'
 import { openBareWindow } from './bareWindow.ts'
+import type { Measurement } from './measurement.ts'
 
 export async function bridgeSpeed(): Promise<Measurement[]> {
   const app = await openBareWindow()

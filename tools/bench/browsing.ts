@@ -7,9 +7,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { connectTools } from '../../test/toolCalls.ts'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { homeWithWiki, type WikiOptions } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
 import { openBareWindow } from './bareWindow.ts'
 import { watchWaits } from './import.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 5

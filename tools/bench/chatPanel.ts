@@ -3,7 +3,7 @@
 import { copyFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { startWithAssistant } from '../../test/assistantWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 import { timeUntil } from './timeUntil.ts'
 

@@ -1,8 +1,8 @@
 // How long an assistant waits for `check_feeds` with 200 feeds and 50,000 items of 8 KB, from its call to the answer.
 
 import { connectTools } from '../../test/toolCalls.ts'
-import type { Measurement } from '../bench.ts'
 import { startWithFeeds } from './feeds.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 5

@@ -4,7 +4,7 @@ import { checkModuleSource } from '@quillmere/core/tools/modules/moduleCheck.ts'
 import { MODULE_SOURCE_LIMIT } from '@quillmere/core/wikiModuleSpec.ts'
 import { connectTools } from '../../test/toolCalls.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const PAGES = 2000

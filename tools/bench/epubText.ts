@@ -4,9 +4,9 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { homeWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
 import { openBareWindow } from './bareWindow.ts'
 import { watchWaits } from './import.ts'
+import type { Measurement } from './measurement.ts'
 import { hugeEpub } from './reader.ts'
 
 export async function epubTextSpeed(): Promise<Measurement[]> {

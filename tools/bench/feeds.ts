@@ -13,7 +13,7 @@ import { buildListItemsQuery } from '../../app/renderer/feeds/feedStatements.ts'
 import { type FeedSite, openFeedSite, rssText } from '../../app/renderer/feeds/testing/feedSite.ts'
 import { seedFeeds } from '../../app/renderer/feeds/testing/testFeeds.ts'
 import { type RunningApplication, startApplication } from '../../test/application.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 import { streamSpeed } from './stream.ts'
 

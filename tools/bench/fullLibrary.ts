@@ -8,8 +8,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { openFeedSite } from '../../app/renderer/feeds/testing/feedSite.ts'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { homeWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
 import { openBareWindow } from './bareWindow.ts'
+import type { Measurement } from './measurement.ts'
 import { timeStarts } from './start.ts'
 
 const [SOURCES, PAGES, TOPICS, FEEDS, ITEMS] = [10_000, 5000, 100, 200, 20_000]

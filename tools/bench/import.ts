@@ -7,9 +7,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { startApplication } from '../../test/application.ts'
-import type { Measurement } from '../bench.ts'
 import { epub } from '../books.ts'
 import { pdf } from '../pdfs.ts'
+import type { Measurement } from './measurement.ts'
 
 const BOOKS = 100
 const PAGES = 50

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
 import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
 import { startApplication } from '../../test/application.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const SOURCES = 10_000

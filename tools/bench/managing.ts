@@ -7,9 +7,9 @@ import type { RunningApplication } from '../../test/application.ts'
 import { type CallTool, connectTools } from '../../test/toolCalls.ts'
 import { topicFile } from '../../test/topicFolder.ts'
 import { showTopicsHome, startWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
 import { startWithFeeds } from './feeds.ts'
 import { watchWaits } from './import.ts'
+import type { Measurement } from './measurement.ts'
 
 const ITEMS = 50_000
 const SOURCES = 500

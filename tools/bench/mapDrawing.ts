@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { sampleWiki } from '../../app/renderer/wiki/testing/sampleWiki.ts'
 import { findOnMap, showTopicsHome, startWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 import { bridgeFallsQuiet } from './typing.ts'
 

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { sampleWiki } from '../../app/renderer/wiki/testing/sampleWiki.ts'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 import { bridgeFallsQuiet, timeKeys, type } from './typing.ts'
 

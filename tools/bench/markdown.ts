@@ -5,7 +5,7 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Node, Schema } from '@tiptap/pm/model'
 import { Transform } from '@tiptap/pm/transform'
 import { runnerImport } from 'vite'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 7

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { SAMPLE_HTML_MODULE, SAMPLE_REACT_MODULE } from '../../app/renderer/editor/modules/sampleModules.ts'
 import { htmlModule, reactModule, summaryFiles } from '../../test/modulePages.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 5

@@ -11,7 +11,7 @@ import { ftsTokenize } from '@quillmere/core/fts/chunkTokens.ts'
 import { createNodeRetrievalPorts } from '@quillmere/core/node/searchBooks.ts'
 import { createNodeHttp } from '@quillmere/core/node/searchClient.ts'
 import { f32ToBlob } from '@quillmere/core/vector/vectors.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 
 const BOOK_IDS = Array.from({ length: 200 }, (_, book) => `book${book}`)
 const PASSAGES_PER_BOOK = 500

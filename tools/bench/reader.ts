@@ -7,10 +7,10 @@ import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
 import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
 import type { Page } from 'playwright-core'
 import { startApplication } from '../../test/application.ts'
-import type { Measurement } from '../bench.ts'
 import { epub } from '../books.ts'
 import { pdf } from '../pdfs.ts'
 import { pageMemory } from './import.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 7

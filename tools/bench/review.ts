@@ -3,7 +3,7 @@
 import type { Page } from 'playwright-core'
 import { changedPages } from '../../test/reviewedPages.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const CHANGES = 50

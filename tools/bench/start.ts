@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser, startBrowser } from '@quillmere/shell/browser.ts'
 import { takeFirstPage } from '@quillmere/shell/firstPage.ts'
-import type { Measurement } from '../bench.ts'
 import { openBareWindow } from './bareWindow.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 7

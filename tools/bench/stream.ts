@@ -1,7 +1,7 @@
 // How long the user waits for the stream of items, for its search, and for an item. Part of the feeds' benchmark.
 
 import type { Page } from 'playwright-core'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 9

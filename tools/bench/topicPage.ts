@@ -4,7 +4,7 @@ import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 import { timeUntil } from './timeUntil.ts'
 

@@ -2,8 +2,8 @@
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Measurement } from '../bench.ts'
 import { openBareWindow } from './bareWindow.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const PAGES = 5000

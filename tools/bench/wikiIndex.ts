@@ -4,7 +4,7 @@
 import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { startWithWiki, type WikiWindow } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const PAGES = 5000

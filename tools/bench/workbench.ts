@@ -1,7 +1,7 @@
 // How quickly a to-do is checked off in a list of 2,000.
 
 import { startWithWiki } from '../../test/wikiWindow.ts'
-import type { Measurement } from '../bench.ts'
+import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 import { timeUntil } from './timeUntil.ts'
 

@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { readRootLayout, saveRootLayout } from '../layoutStorage.ts'
+import { registerPageWriter } from '../pageWriteHolds.ts'
 import { freshWikiIndex } from '../refreshWiki.ts'
 import { markUserEdited, readReviewState } from '../review/pageState.ts'
 import { resetWiki } from '../testing/testWiki.ts'
@@ -114,6 +115,13 @@ test('the user hears of the pages that keep the old name because they could not 
       expect.objectContaining({ description: expect.stringMatching(/^Notes.+待办$/), duration: Infinity }),
     ],
   ])
+})
+
+test('a page whose typed words cannot be saved keeps its name', async () => {
+  const wiki = await resetWiki({ [SUMMARY]: 'First' })
+  onTestFinished(registerPageWriter({ root: wiki.root, rel: SUMMARY, save: async () => false, onHoldChange() {} }))
+  await expect(renameOutput(wiki.root, SUMMARY, 'Essay')).rejects.toThrow()
+  expect(wiki.files()).toEqual([SUMMARY])
 })
 
 test('a page that another program writes during its rename is not deleted', async () => {
