@@ -13,6 +13,7 @@ import { EmptyState, ErrorState, Hint, IconButton, ScreenHeader } from '../ui/in
 import { buildTitleIndex } from '../wiki/links.ts'
 import { titleOfRel } from '../wiki/paths.ts'
 import { pageEntryFromText } from '../wiki/scan/pageEntry.ts'
+import { useKeyAcrossRenames } from '../wiki/useKeyAcrossRenames.ts'
 import { useWikiIndex } from '../wiki/useWikiIndexStore.ts'
 import { DocumentShell } from './DocumentShell.tsx'
 import { outputCitedBlocks, outputCitedRels, renameOutputDoc } from './outputDocument.ts'
@@ -34,7 +35,11 @@ export interface OutputDocumentPageProps {
   onBrowse: () => void
 }
 
-export function OutputDocumentPage({ rel, onBack, onRenamed, ...links }: OutputDocumentPageProps) {
+export function OutputDocumentPage(props: OutputDocumentPageProps) {
+  return <OutputDocument key={useKeyAcrossRenames(props.rel)} {...props} />
+}
+
+function OutputDocument({ rel, onBack, onRenamed, ...links }: OutputDocumentPageProps) {
   const { t } = useTranslation(['editor', 'page'])
   const page = usePageDocument(rel)
   const [isRenaming, setIsRenaming] = useState(false)

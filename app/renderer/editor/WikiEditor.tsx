@@ -16,7 +16,6 @@ import { registerOpenEditor } from './cite/openEditors.ts'
 import { useCiteAction } from './cite/useCiteAction.tsx'
 import { editorExtensions } from './editorExtensions.ts'
 import { askAiAboutPage } from './editorLibrary.ts'
-import { readEditorPlace, restoreEditorPlace } from './editorPlace.ts'
 import type { LatestProps, WikiEditorProps } from './editorProps.ts'
 import { HoverHint } from './HoverHint.tsx'
 import { insertWikiLink } from './insertWikiLink.ts'
@@ -120,14 +119,9 @@ function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }
     props.editorRef,
     () => ({
       insertWikiLink: (target, alias) => insertWikiLink(editor, target, alias),
-      readPlace: () => readEditorPlace(editor),
     }),
     [editor],
   )
-
-  useLayoutEffect(() => {
-    if (latest.current.place && !editor.isDestroyed) restoreEditorPlace(editor, latest.current.place)
-  }, [editor, latest])
 
   useLayoutEffect(() => {
     if (!focusEnd || readOnly || editor.isDestroyed) return

@@ -4,7 +4,6 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Ref, RefObject } from 'react'
 import type { Book } from '../library/book.ts'
 import type { WikiIndex } from '../wiki/wikiIndex.ts'
-import type { EditorPlace } from './editorPlace.ts'
 import type { WikiNodeContext } from './nodes/nodeContext.ts'
 import type { LiveReview } from './review/liveReview.ts'
 import type { ReviewMark } from './review/reviewDecorations.ts'
@@ -22,7 +21,15 @@ export interface EditorChange {
 
 export interface WikiEditorHandle {
   insertWikiLink(target: string, alias?: string): void
-  readPlace(): EditorPlace | null
+}
+
+/** The editor as the owner of the page's text sees it. */
+export interface ShownText {
+  /**
+   * Shows a text that was changed elsewhere; nothing is reported. While a word is being composed in a block that would
+   * change, nothing happens, and the answer resolves when it is time to try again.
+   */
+  update(text: Pick<WikiEditorProps, 'rel' | 'body' | 'document'>): Promise<void> | null
 }
 
 /** What can be linked to and cited. */
@@ -36,7 +43,7 @@ export type EditorKind = 'wiki' | 'output'
 export interface WikiEditorProps
   extends Partial<Pick<WikiNodeContext, 'names' | 'fromType' | 'onOpenPage' | 'onOpenBook'>> {
   rel: string
-  /** The page's markdown without its frontmatter. Read once, on mounting: a new `key` loads another text. */
+  /** The page's markdown without its frontmatter. Read once, on mounting: later texts go through `onShown`. */
   body?: string
   onChange?(markdown: string, change: EditorChange): void
   /** Takes the place of `body`, and changes then go to `onDocumentChange`. Also read once. */
@@ -56,8 +63,8 @@ export interface WikiEditorProps
   /** Called once for each request, whether or not the block was found. */
   onLocated?(): void
   editorRef?: Ref<WikiEditorHandle>
-  /** Where the user was in the editor that this one replaces. Read once. */
-  place?: EditorPlace | null
+  /** Called when the text is on the screen. What it answers is called when that ends. */
+  onShown?(text: ShownText): () => void
   focusEnd?: boolean
   onFocusedEnd?(): void
   /** The content is one block of a review: a leading title stays, and there is no live review. */

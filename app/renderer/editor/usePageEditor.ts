@@ -1,12 +1,18 @@
-// Makes the editor instance of one mounted page, and reports its changes.
+// Makes the editor instance of one mounted page, reports its changes, and shows those that are made elsewhere.
 
 import { type AnyExtension, Editor, type EditorOptions } from '@tiptap/core'
+import type { Selection, Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { i18n } from '../i18n/index.ts'
-import type { LatestProps } from './editorProps.ts'
+import type { LatestProps, ShownText } from './editorProps.ts'
 import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
+import { replaceChanges } from './replaceChanges.ts'
+
+/** The editor reads the finished word from the page a moment after the input method has reported its end. */
+const COMPOSED_DELAY_MS = 30
 
 interface PageEditorOptions {
   latest: LatestProps
@@ -21,9 +27,9 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
   const [editor, setEditor] = useState<Editor | null>(null)
 
   const create = useEffectEvent(() => {
-    const content = loadPageContent(latest.current)
+    let content = loadPageContent(latest.current)
     const { extensions, editorProps } = setUp()
-    return new Editor({
+    const editor = new Editor({
       content: content.initial,
       extensions,
       editable: !readOnly,
@@ -39,13 +45,30 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
         if (!latest.current.readOnly) content.report(editor.state.doc, latest.current, change)
       },
     })
+
+    function update(text: Parameters<ShownText['update']>[0]): Promise<void> | null {
+      const { view, state, schema } = editor
+      const changed = loadPageContent({ ...latest.current, ...text })
+      const tr = state.tr.setMeta('addToHistory', false).setMeta('preventUpdate', true)
+      replaceChanges(tr, schema.nodeFromJSON(changed.initial), view.editable && view.hasFocus())
+      if (view.composing && !keepsBlockAt(tr, state.selection)) return wordEnd(view)
+      content = changed
+      // Any step drops the marks that were switched on for the next key.
+      if (tr.docChanged) view.dispatch(state.storedMarks ? tr.setStoredMarks(state.storedMarks) : tr)
+      return null
+    }
+    return { editor, update }
   })
 
   useLayoutEffect(() => {
-    const created = create()
-    setEditor(created)
-    return () => created.destroy()
-  }, [])
+    const { editor, update } = create()
+    setEditor(editor)
+    const stopShowing = latest.current.onShown?.({ update })
+    return () => {
+      stopShowing?.()
+      editor.destroy()
+    }
+  }, [latest])
 
   useLayoutEffect(() => {
     if (!editor || editor.isDestroyed || editor.isEditable !== readOnly) return
@@ -56,4 +79,14 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
   }, [editor, readOnly])
 
   return editor
+}
+
+function keepsBlockAt({ mapping, doc }: Transaction, { $from }: Selection): boolean {
+  return doc.resolve(mapping.map($from.pos)).node(1) === $from.node(1)
+}
+
+function wordEnd({ dom }: EditorView): Promise<void> {
+  return new Promise((resolve) => {
+    dom.addEventListener('compositionend', () => setTimeout(resolve, COMPOSED_DELAY_MS), { once: true })
+  })
 }

@@ -89,7 +89,6 @@ export function CurrentPage({ route, imports }: { route: RouteEntry; imports: To
     case 'outputDoc':
       return (
         <OutputDocumentPage
-          key={route.rel}
           rel={route.rel}
           onBack={goBack}
           onRenamed={showRenamedOutputDoc}

@@ -93,9 +93,10 @@ export async function resetToTab(tab: Tab): Promise<void> {
 }
 
 export async function goBack(): Promise<void> {
-  const left = here()
+  const depth = useNavigationStack.getState().stack.length
   // A second click while the page is being saved must not lead two steps back.
-  if ((await canLeavePage()) && here() === left) useNavigationStack.getState().back()
+  if ((await canLeavePage()) && useNavigationStack.getState().stack.length === depth)
+    useNavigationStack.getState().back()
 }
 
 /** Leaves only the tab below the page, so that going back leads there. */

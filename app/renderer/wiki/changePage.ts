@@ -43,6 +43,15 @@ export function inPageQueue<T>(root: string, rel: string, job: () => T | Promise
   return result
 }
 
+/** The same for an open page, which may be renamed before its turn comes: the job then runs in its new queue. */
+export function inQueueOfOpenPage<T>(
+  page: { readonly root: string; readonly rel: string },
+  job: () => T | Promise<T>,
+): Promise<T> {
+  const { root, rel } = page
+  return inPageQueue(root, rel, () => (page.rel === rel ? job() : inQueueOfOpenPage(page, job)))
+}
+
 /** `change` runs again, on the newer text, when the file changed meanwhile. Fails when the page is missing. */
 export function changePage(
   root: string,

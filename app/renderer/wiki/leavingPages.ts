@@ -5,18 +5,18 @@ import { i18n } from '../i18n/index.ts'
 import { askBeforeClosing } from '../platform/ending.ts'
 import { confirmAction } from '../widgets/confirmAction.ts'
 import { isKeptTextInMemoryOnly } from './keptTexts.ts'
-import { saveEveryOpenPage, saveOpenPages } from './pageWriteHolds.ts'
+import { saveReleasedPages } from './pageWriteHolds.ts'
 import { useWikiStore } from './useWikiStore.ts'
 
 /** For closing a tab or following a link in it: saves these pages, and asks only when that fails. */
 export async function canClosePages(rels: readonly string[]): Promise<boolean> {
   const { root } = useWikiStore.getState()
-  return root === null || (await saveOpenPages(root, rels)) || askToLeave()
+  return root === null || (await saveReleasedPages(root, rels)) || askToLeave()
 }
 
 /** The same for leaving the whole screen. */
 export async function canLeavePage(): Promise<boolean> {
-  const isSaved = await saveEveryOpenPage()
+  const isSaved = await saveReleasedPages()
   return (isSaved && !useWikiStore.getState().dirty) || askToLeave()
 }
 

@@ -3,8 +3,8 @@
 // What is written, and what a refusal means, is the page's own business (`AutosavedPage`).
 
 import { finishBeforeEnding } from '../platform/ending.ts'
-import { inPageQueue } from './changePage.ts'
-import { isPageHeld, registerPageWriter } from './pageWriteHolds.ts'
+import { inQueueOfOpenPage } from './changePage.ts'
+import { isPageHeld, pageReleased, registerPageWriter } from './pageWriteHolds.ts'
 import { commitWiki } from './wikiService.ts'
 
 export const AUTOSAVE_DEBOUNCE_MS = 800
@@ -22,8 +22,9 @@ export const SAVE_STATE_LABELS = {
 } as const satisfies Record<SaveState, string>
 
 export interface AutosavedPage {
-  root: string
-  rel: string
+  readonly root: string
+  /** Changes when the page is renamed. */
+  readonly rel: string
   /** `AUTOSAVE_COMMIT_IDLE_MS` unless given. */
   commitIdleMs?: number | undefined
   isUnsaved(): boolean
@@ -50,7 +51,7 @@ export interface PageAutosave {
 }
 
 export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki): PageAutosave {
-  const { root, rel, commitIdleMs = AUTOSAVE_COMMIT_IDLE_MS } = page
+  const { root, commitIdleMs = AUTOSAVE_COMMIT_IDLE_MS } = page
   let saveTimer: ReturnType<typeof setTimeout> | undefined
   /** When the first edit since the last save began was made. */
   let firstEditAt: number | undefined
@@ -89,8 +90,8 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     firstEditAt = undefined
     // A running write may be taking the file away from a text that has since gone back to the old one.
     if (!isWriting && !page.isUnsaved()) return true
-    return inPageQueue(root, rel, async () => {
-      const isHeld = isPageHeld(root, rel)
+    return inQueueOfOpenPage(page, async () => {
+      const isHeld = isPageHeld(root, page.rel)
       if (!page.isUnsaved() || (isHeld && page.givesWay?.())) return true
       const isWritten = !isHeld && (await write())
       if (isWritten || !page.isUnsaved()) return true
@@ -105,7 +106,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     isWriting = true
     showState()
     const isWritten = await page.write().catch((error: unknown) => {
-      console.error(`[wiki] could not save ${rel}:`, error)
+      console.error(`[wiki] could not save ${page.rel}:`, error)
       return null
     })
     isWriting = false
@@ -124,7 +125,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     if (commitTimer === undefined) return
     stopCommitTimer()
     // The file is written; the next commit of the folder takes it along.
-    await commitPage(root, rel).catch(() => {})
+    await commitPage(root, page.rel).catch(() => {})
   }
 
   async function flush(): Promise<boolean> {
@@ -136,12 +137,13 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
   async function finish(): Promise<void> {
     // The ending does not wait long, and the page's queue may be stuck behind a slow commit.
     if (page.isUnsaved() && !page.givesWay?.()) await page.keep()
+    await pageReleased(page)
     await flush()
   }
 
   function onHoldChange(): void {
     // Whoever holds the page commits the folder, perhaps with the page under another name.
-    if (isPageHeld(root, rel)) stopCommitTimer()
+    if (isPageHeld(root, page.rel)) stopCommitTimer()
     else schedule()
   }
 
@@ -161,14 +163,23 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     flush,
     start() {
       isRunning = true
-      const unregister = registerPageWriter({ root, rel, save, onHoldChange })
+      const writer = {
+        root,
+        save,
+        onHoldChange,
+        get rel() {
+          return page.rel
+        },
+      }
+      const unregister = registerPageWriter(writer)
       const stopFinishing = finishBeforeEnding(finish)
-      return () => {
+      function stop(): Promise<boolean> {
         isRunning = false
         unregister()
         // The application may end while the last save is still under way.
         return flush().finally(stopFinishing)
       }
+      return () => (isPageHeld(root, page.rel) ? pageReleased(page).then(stop) : stop())
     },
   }
 }

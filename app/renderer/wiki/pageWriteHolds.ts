@@ -9,6 +9,7 @@ import { useWikiStore } from './useWikiStore.ts'
 /** The autosave of one view, as the rest of the program sees it. */
 export interface PageWriter {
   readonly root: string
+  /** Changes when the page is renamed. */
   readonly rel: string
   /** Writes what is unsaved, without a commit. Answers whether the file now holds all of it. */
   save(): Promise<boolean>
@@ -18,6 +19,8 @@ export interface PageWriter {
 
 const writers = new Set<PageWriter>()
 const holdCounts = new Map<string, number>()
+/** Called when the last hold of some page ends. */
+const releaseListeners = new Set<() => void>()
 
 /**
  * The way to rewrite, move or delete pages that may be open: what is typed in them is saved, their autosaves wait
@@ -47,6 +50,26 @@ export function saveOpenPages(root: string, rels: readonly string[]): Promise<bo
 
 export function saveEveryOpenPage(): Promise<boolean> {
   return saveAll([...writers])
+}
+
+/**
+ * For leaving pages, all of them unless `rels` are given. While one is being renamed, say, nothing can be saved: this
+ * waits for that, and then saves under the new name. Whoever holds a page must not call it.
+ */
+export async function saveReleasedPages(root?: string, rels: readonly string[] = []): Promise<boolean> {
+  const leaving = root === undefined ? [...writers] : writersOf(root, rels)
+  await Promise.all(leaving.map(pageReleased))
+  return saveAll(leaving)
+}
+
+/** Resolves when nobody holds the page, at once if so already. */
+export async function pageReleased(page: Pick<PageWriter, 'root' | 'rel'>): Promise<void> {
+  while (isPageHeld(page.root, page.rel)) {
+    const { promise, resolve } = Promise.withResolvers<void>()
+    releaseListeners.add(resolve)
+    await promise
+    releaseListeners.delete(resolve)
+  }
 }
 
 /** Resolves when no save of the page is running. Holds are counted: each needs its `releasePageWrites`. */
@@ -81,6 +104,7 @@ function countHold(root: string, rel: string, step: 1 | -1): void {
   if (after > 0) holdCounts.set(key, after)
   else holdCounts.delete(key)
   if (before === 0 || after === 0) for (const writer of writersOf(root, [rel])) writer.onHoldChange()
+  if (after === 0) for (const listener of releaseListeners) listener()
 }
 
 function writersOf(root: string, rels: readonly string[]): PageWriter[] {

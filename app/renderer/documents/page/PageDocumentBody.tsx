@@ -20,11 +20,11 @@ export interface ReviewNotes {
 }
 
 /** The notes start open, and do so again for every other page. */
-export function useReviewNotes({ rel, review }: PageDocument): ReviewNotes {
-  const [closedRel, setClosedRel] = useState<string | null>(null)
-  if (closedRel !== null && closedRel !== rel) setClosedRel(null)
-  const open = closedRel !== rel
-  return { open, setOpen: (isOpen) => setClosedRel(isOpen ? null : rel), areShown: open && review.state === 'dirty' }
+export function useReviewNotes({ key, review }: PageDocument): ReviewNotes {
+  const [closedKey, setClosedKey] = useState<number | null>(null)
+  if (closedKey !== null && closedKey !== key) setClosedKey(null)
+  const open = closedKey !== key
+  return { open, setOpen: (isOpen) => setClosedKey(isOpen ? null : key), areShown: open && review.state === 'dirty' }
 }
 
 export interface PageDocumentBodyProps extends PageEditorProps {

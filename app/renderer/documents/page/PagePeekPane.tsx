@@ -28,7 +28,7 @@ export function PagePeekPane({ rel, page: indexed, onFocusIn, onOpenPeek, ...bod
   const entry = useShownEntry(indexed, page)
   const date = formatShortDate(entry?.mtimeMs)
   return (
-    <PaneSection key={rel} rel={rel} onFocusIn={onFocusIn}>
+    <PaneSection key={page.key} rel={rel} onFocusIn={onFocusIn}>
       {entry ? (
         <div className={DOC_COLUMN_CLASS}>
           <div className={DOC_CARD_CLASS}>

@@ -12,14 +12,14 @@ export interface IndexDraft {
   setPaused(isPaused: boolean): void
 }
 
-export function createIndexDraft({ store }: OpenPage, rel: string): IndexDraft {
+export function createIndexDraft({ store }: OpenPage): IndexDraft {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isRunning = false
   let isPaused = false
 
   function schedule(): void {
     clearTimeout(timer)
-    const { draft, error } = store.getState()
+    const { rel, draft, error } = store.getState()
     if (!isRunning || isPaused || !draft || error !== null) return
     timer = setTimeout(useWikiIndexStore.getState().applyDraft, DRAFT_INDEX_DELAY_MS, rel, draft.fullText)
   }

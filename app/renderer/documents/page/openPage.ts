@@ -1,4 +1,5 @@
-// One page while a view shows it: the draft that is being edited, and how it stands to the file.
+// One page while a view shows it: the draft that is being edited, and how it stands to the file. It follows the page
+// through a rename. What others write reaches the editor through `showIn`, block by block, so the user can type on.
 //
 // Three rules keep every word. Reads and writes take turns in the page's queue, and what was read is judged against
 // the draft only when it arrives. A write names the text that it replaces, so it cannot overwrite what nobody has seen.
@@ -6,21 +7,21 @@
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { createStore, type StoreApi } from 'zustand'
-import type { EditorChange } from '../../editor/editorProps.ts'
+import type { EditorChange, ShownText } from '../../editor/editorProps.ts'
 import { mergeRewrittenText } from '../../editor/review/pageTextBlocks.ts'
 import { i18n } from '../../i18n/index.ts'
-import { inPageQueue, pageWriteKey } from '../../wiki/changePage.ts'
+import { inQueueOfOpenPage } from '../../wiki/changePage.ts'
 import { findKeptText, forgetKeptText, keepText } from '../../wiki/keptTexts.ts'
 import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
 import { rewriteBetween } from '../../wiki/pages/pageRewrites.ts'
 import { wasWrittenByTool } from '../../wiki/pages/toolWrites.ts'
+import { isPageHeld } from '../../wiki/pageWriteHolds.ts'
 import { rewritePageState } from '../../wiki/review/pageState.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { onExternalWrite, useWikiStore } from '../../wiki/useWikiStore.ts'
 import { commitWiki, isStaleWrite, readFile, readFileIfPresent, writeFile } from '../../wiki/wikiService.ts'
 import { changeDraft, type DraftChange, draftOfText, haveSameBody, isTopicRel, type PageDraft } from './pageDraft.ts'
 import { recordUserSave, type UserEdit } from './reviewSnapshots.ts'
-import { watchComposition } from './watchComposition.ts'
 
 /** What happened to the file under unsaved text. Nothing is written until the user has decided. */
 export type ExternalChange = 'changed' | 'deleted'
@@ -36,13 +37,13 @@ export interface SavingRules {
 }
 
 export interface OpenPageState {
+  /** Changes when the page is renamed. */
+  rel: string
   /** Null until the page is loaded. */
   draft: PageDraft | null
   /** The text as last loaded or saved, which the draft was made from. */
   content: string
   error: string | null
-  /** Grows whenever the editor has to start again from the draft. */
-  editorKey: number
   /** Grows with each change that came from the editor, which shows it already. */
   editorChanges: number
   saveState: SaveState
@@ -54,11 +55,15 @@ export interface OpenPageState {
 }
 
 export interface OpenPage {
+  /** No two have the same. */
+  readonly key: number
   readonly store: StoreApi<OpenPageState>
   /** Loads the page and follows its file. Answers the way to close it, which tells whether all was saved. */
   open(): () => Promise<boolean>
   /** A module's state is a background change: it does not put off a waiting save, and gives way to other writers. */
   edit(change: DraftChange, fromEditor?: EditorChange): void
+  /** For the editor that was made from the draft. Answers the way to take it out again. */
+  showIn(editor: ShownText): () => void
   isUnsaved(): boolean
   /** Unsaved text of this page is waiting in the database. */
   isTextKept(): boolean
@@ -72,19 +77,15 @@ export interface OpenPage {
   keepLocalVersion(): Promise<void>
 }
 
-/**
- * The page that has just been renamed, while its old view is still open. The new view starts from its text at once:
- * while it waited for the file there would be no editor, and the user's keys would go nowhere.
- */
-let renamed: { newKey: string; handOver(): { content: string; edited: PageDraft | null } } | null = null
+let lastKey = 0
 
-export function createOpenPage(root: string, rel: string, rules: SavingRules = {}): OpenPage {
+export function createOpenPage(root: string, firstRel: string, rules: SavingRules = {}): OpenPage {
   const { editedHead, mergesRewrites, commitIdleMs } = rules
   const store = createStore<OpenPageState>(() => ({
+    rel: firstRel,
     draft: null,
     content: '',
     error: null,
-    editorKey: 0,
     editorChanges: 0,
     saveState: 'saved',
     saveFailure: null,
@@ -92,18 +93,19 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     isFileGone: false,
   }))
   const { getState, setState } = store
-  /** A merge rebuilds the editor under the user's hands. */
-  const composition = watchComposition()
-  const autosave = createPageAutosave({
+  const page = {
     root,
-    rel,
+    get rel() {
+      return getState().rel
+    },
     commitIdleMs,
     isUnsaved,
     givesWay: () => !hasUnsavedEdit(),
     write,
     keep,
     onStateChange: showSaveState,
-  })
+  }
+  const autosave = createPageAutosave(page)
 
   /** What the next write expects to replace; null for no file. It differs from `content` after "Keep my changes". */
   let fileText: string | null = null
@@ -114,15 +116,14 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   /** An older topic's native form could not be written. Reading it needs none, so it waits for the first edit. */
   let isConversionPutOff = false
   let isKept = false
-  /** The page has a new path, and the view of that path has taken the unsaved text over. */
-  let isHandedOver = false
   let isOpen = false
+  let editor: ShownText | null = null
   /** Since the last save: the text that the latest merge gave, and what the user had edited before each merge. */
   let merges: { text: string; edits: readonly UserEdit[] } | null = null
 
   function isUnsaved(): boolean {
     const { draft, externalChange, isFileGone } = getState()
-    if (draft === null || isHandedOver || (isFileGone && unwrittenEdit === null)) return false
+    if (draft === null || (isFileGone && unwrittenEdit === null)) return false
     if (isConversionPutOff && !isEdited) return false
     return externalChange !== null || draft.fullText !== fileText
   }
@@ -143,33 +144,48 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     forget()
   }
 
-  async function keep(underRel = rel): Promise<void> {
-    const { draft, content } = getState()
+  async function keep(): Promise<void> {
+    const { rel, draft, content } = getState()
     if (!draft || !isEdited) return
     isKept = true
-    await keepText({ root, rel: underRel, text: draft.fullText, base: content })
+    await keepText({ root, rel, text: draft.fullText, base: content })
   }
 
   function forget(): void {
-    if (isKept) void forgetKeptText(root, rel)
+    if (isKept) void forgetKeptText(root, page.rel)
     isKept = false
   }
 
-  function takeIn(text: string, draft = draftOfText(rel, text)): void {
-    const { draft: shown, editorKey } = getState()
-    // When only the header changed, the editor keeps its undo history.
-    const nextKey = shown && haveSameBody(shown, draft) ? editorKey : editorKey + 1
+  /**
+   * False when it must wait, since a word is being composed in a block that would change: the file is then read again
+   * once that has ended.
+   */
+  function takeIn(text: string, draft = draftOfText(page.rel, text)): boolean {
+    const { rel, draft: shown } = getState()
+    // When only the header changed, the editor has nothing to show.
+    if (shown && !haveSameBody(shown, draft)) {
+      const wordEnd = editor?.update({ rel, body: draft.body, document: draft.topic?.doc ?? null })
+      if (wordEnd) {
+        void wordEnd.then(reread)
+        return false
+      }
+    }
     fileText = text
     isEdited = false
     unwrittenEdit = null
     merges = null
-    setState({ draft, content: text, error: null, externalChange: null, editorKey: nextKey })
+    setState({ draft, content: text, error: null, externalChange: null })
     autosave.noteChange()
+    return true
   }
 
   async function load(): Promise<void> {
+    const { rel } = page
     const kept = await findKeptText(root, rel)
-    if (!kept) return takeIn(await readFile(root, rel))
+    if (!kept) {
+      takeIn(await readFile(root, rel))
+      return
+    }
     const text = await readFileIfPresent(root, rel)
     takeIn(kept.base, draftOfText(rel, kept.text))
     noteEdited()
@@ -180,7 +196,8 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   /** Decides what it means that the file holds `text` now. */
   function seeFile(text: string | null): void {
     const { draft } = getState()
-    if (!draft) return
+    // A file that is missing during a rename is about to turn up under its new name.
+    if (!draft || (text === null && isPageHeld(root, page.rel))) return
     setState({ isFileGone: text === null })
     if (text === fileText) {
       setState({ error: null, externalChange: null })
@@ -196,24 +213,24 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
 
   /** Rewrites the unsaved text as the program has rewritten the file. False when the file was changed otherwise. */
   function followRewrite(text: string, { fullText: typed }: PageDraft): boolean {
-    const transform = rewriteBetween(root, rel, fileText, text)
+    const transform = rewriteBetween(root, page.rel, fileText, text)
     if (!transform) return false
-    takeIn(text, draftOfText(rel, transform(typed)))
-    noteEdited()
+    if (takeIn(text, draftOfText(page.rel, transform(typed)))) noteEdited()
     return true
   }
 
   /** Carries the unsaved edits over into the file's new text. False when the user has to choose instead. */
   function mergeInto(text: string, { fullText: typed }: PageDraft): boolean {
+    const { rel, content } = getState()
     if (!mergesRewrites && !wasWrittenByTool(root, rel, text)) return false
-    const { content } = getState()
     const mergedText = mergeRewrittenText(content, typed, text, rel)
     if (mergedText === null) return false
     const edits = [...(merges?.edits ?? []), { base: merges?.text ?? content, text: typed }]
     const draft = markedAsEdited(draftOfText(rel, mergedText))
-    takeIn(text, draft)
-    noteEdited()
-    merges = { text: draft.fullText, edits }
+    if (takeIn(text, draft)) {
+      noteEdited()
+      merges = { text: draft.fullText, edits }
+    }
     return true
   }
 
@@ -224,7 +241,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   /** A topic's research note has become a summary meanwhile, and must not be written back. */
   function wasNoteConverted({ topic }: PageDraft, text: string): boolean {
     try {
-      return topic !== null && !topic.noResearchNote && draftOfText(rel, text).topic?.noResearchNote === true
+      return topic !== null && !topic.noResearchNote && draftOfText(page.rel, text).topic?.noResearchNote === true
     } catch {
       // Then it is a change like any other.
       return false
@@ -232,12 +249,14 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   }
 
   function reread(): Promise<void> {
-    return inPageQueue(root, rel, async () => {
-      await composition.ended()
+    return inQueueOfOpenPage(page, async () => {
       if (!isOpen) return
+      const { rel } = page
       if (!getState().draft) return load().catch((error: unknown) => showError(error, 'editor:common.readFailed'))
       try {
-        seeFile(isTopicRel(rel) && !isUnsaved() ? await readFile(root, rel) : await readFileIfPresent(root, rel))
+        const text = await (isTopicRel(rel) && !isUnsaved() ? readFile : readFileIfPresent)(root, rel)
+        // A page that was renamed meanwhile is read again.
+        if (rel === page.rel) seeFile(text)
       } catch (error) {
         // The error takes the editor's place, so it never hides unsaved text.
         if (isTopicRel(rel) && !isUnsaved()) showError(error, 'editor:common.topicReadFailed')
@@ -250,7 +269,7 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   }
 
   async function write(): Promise<boolean> {
-    const { draft, content, externalChange } = getState()
+    const { rel, draft, content, externalChange } = getState()
     if (!draft || externalChange) return false
     const text = draft.fullText
     const isConversion = !isEdited
@@ -265,7 +284,6 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
         else isConversionPutOff = true
         throw error
       }
-      await composition.ended()
       seeFile(await readFileIfPresent(root, rel))
       // A merged text is written at once: this may be the last save before the application ends.
       return fileText !== base && isUnsaved() && write()
@@ -285,26 +303,14 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
   }
 
   function followMoves(): () => void {
-    const stop = useWikiStore.subscribe(({ lastRelMoves }, before) => {
+    return useWikiStore.subscribe(({ lastRelMoves }, before) => {
       if (lastRelMoves === before.lastRelMoves || lastRelMoves?.root !== root) return
-      const move = lastRelMoves.moves.find(({ from }) => from === rel)
+      const move = lastRelMoves.moves.find(({ from }) => from === page.rel)
       if (!move) return
-      if (getState().draft && !isTopicRel(move.to)) renamed = { newKey: pageWriteKey(root, move.to), handOver }
-      if (!isUnsaved()) return
-      if (hasUnsavedEdit()) void keep(move.to)
-      isHandedOver = true
+      setState({ rel: move.to })
       autosave.noteChange()
+      void reread()
     })
-    return () => {
-      stop()
-      if (renamed?.handOver === handOver) renamed = null
-    }
-  }
-
-  function handOver() {
-    isHandedOver = true
-    const { content, draft } = getState()
-    return { content, edited: unwrittenEdit && draft }
   }
 
   function showDirty(): void {
@@ -312,14 +318,8 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     useWikiStore.getState().setDirty(isOpen && (saveState === 'error' || externalChange !== null), store)
   }
 
-  if (renamed?.newKey === pageWriteKey(root, rel)) {
-    const { content, edited } = renamed.handOver()
-    takeIn(content, draftOfText(rel, edited?.fullText ?? content))
-    if (edited) noteEdited()
-    isKept = edited !== null
-  }
-
   return {
+    key: ++lastKey,
     store,
     isUnsaved,
     isTextKept: () => isKept,
@@ -329,11 +329,10 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
     flush: autosave.flush,
     open() {
       isOpen = true
+      const stopFollowingMoves = followMoves()
       const stopSaving = autosave.start()
       const stops = [
-        followMoves(),
-        composition.start(),
-        onExternalWrite((note) => note.rel === rel && void reread()),
+        onExternalWrite((note) => note.rel === page.rel && void reread()),
         store.subscribe((now, before) => {
           if (now.saveState !== before.saveState || now.externalChange !== before.externalChange) showDirty()
         }),
@@ -343,7 +342,8 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
         isOpen = false
         for (const stop of stops) stop()
         showDirty()
-        return stopSaving()
+        // A page that is closed during its rename is saved under its new name.
+        return stopSaving().finally(stopFollowingMoves)
       }
     },
     edit(change, fromEditor) {
@@ -357,18 +357,24 @@ export function createOpenPage(root: string, rel: string, rules: SavingRules = {
         editorChanges: fromEditor ? editorChanges + 1 : editorChanges,
       })
       if (isBackground) return autosave.noteChange()
-      isHandedOver = false
       noteEdited()
       autosave.noteEdit()
     },
+    showIn(shown) {
+      editor = shown
+      return () => {
+        if (editor === shown) editor = null
+      }
+    },
     loadExternalVersion: () =>
-      inPageQueue(root, rel, async () => {
-        const text = await readFileIfPresent(root, rel)
+      inQueueOfOpenPage(page, async () => {
+        const text = await readFileIfPresent(root, page.rel)
         takeIn(text ?? getState().content)
         setState({ isFileGone: text === null })
       }),
     keepLocalVersion: () =>
-      inPageQueue(root, rel, async () => {
+      inQueueOfOpenPage(page, async () => {
+        const { rel } = page
         const replaced = await readFileIfPresent(root, rel)
         // The other version may be the user's words too, from another program: it stays in the folder's history.
         if (replaced !== null) await commitWiki(root, rel).catch(() => {})

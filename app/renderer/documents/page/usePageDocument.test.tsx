@@ -292,7 +292,10 @@ test.each([
   'typing beside a link that the rename of %s rewrites is no conflict',
   async (_name, renamed, shown, command, saved) => {
     const view = await openText('See [[Rivers]] and [[Lakes]].\n')
-    wiki.before(command, () => view.type('See [[Rivers]] and [[Lakes]], mine.'))
+    const stopTyping = wiki.before(command, () => {
+      stopTyping()
+      view.type('See [[Rivers]] and [[Lakes]], mine.')
+    })
     await act(() => renameOutput(wiki.root, renamed, 'Ponds'))
     view.rerender(shown)
     await settle(shown)

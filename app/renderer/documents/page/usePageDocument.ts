@@ -3,9 +3,9 @@
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { toast } from 'sonner'
-import type { EditorChange } from '../../editor/editorProps.ts'
+import type { EditorChange, ShownText } from '../../editor/editorProps.ts'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { onLeaveWindow, onReturnToWindow } from '../../platform/windowFocus.ts'
@@ -29,6 +29,7 @@ const KEPT_NOTICE_TITLE_LENGTH = 16
 export interface PageActions {
   setDraft(body: string, change?: EditorChange): void
   setDocument(doc: EditorNode, change?: EditorChange): void
+  showIn(editor: ShownText): () => void
   /** The autosave waits while a suggestion menu is open. */
   setSuggesting(isSuggesting: boolean): void
   /** Saves and commits now. Answers whether the file holds the text. */
@@ -43,6 +44,8 @@ export interface PageActions {
 
 /** A key in the editor draws no view again. `draft`, `document` and `fullText` are current whenever they are read. */
 export interface PageDocument extends PageActions {
+  /** Stays the same while the page is renamed. Another page has another. */
+  key: number
   rel: string
   /** The text as last loaded or saved. */
   content: string
@@ -54,8 +57,6 @@ export interface PageDocument extends PageActions {
   fullText: string
   loading: boolean
   error: string | null
-  /** Grows whenever the editor has to be rebuilt from the draft. */
-  editorKey: number
   saveState: SaveState
   saveFailure: string | null
   unsaved: boolean
@@ -72,12 +73,13 @@ export interface PageDocumentOptions {
   saving?: SavingRules
 }
 
-export function usePageDocument(rel: string, { alwaysReview, saving }: PageDocumentOptions = {}): PageDocument {
+export function usePageDocument(asked: string, { alwaysReview, saving }: PageDocumentOptions = {}): PageDocument {
   const root = useWikiStore((store) => store.root)
   // Without a folder the page is never opened, and so stays empty.
-  const page = useMemo(() => createOpenPage(root ?? '', rel, saving), [root, rel, saving])
+  const page = useOpenPage(root ?? '', asked, saving)
   const { draft, error, editorChanges: _editorChanges, ...state } = usePageState(page)
-  const indexDraft = useMemo(() => createIndexDraft(page, rel), [page, rel])
+  const { rel } = state
+  const indexDraft = useMemo(() => createIndexDraft(page), [page])
   const actions = useMemo(() => actionsOf(page, indexDraft), [page, indexDraft])
   const pageType = useWikiIndexStore(({ index }) => index.byRel.get(rel)?.type ?? null)
   const review = usePageReview(rel, draft && state.content, pageType, page.adoptFileText, { always: alwaysReview })
@@ -85,17 +87,17 @@ export function usePageDocument(rel: string, { alwaysReview, saving }: PageDocum
   useEffect(() => {
     if (!root) return
     const close = page.open()
-    const stopFollowing = [followWindow(page), followIndex(page, rel), indexDraft.start()]
+    const stopFollowing = [followWindow(page), followIndex(page), indexDraft.start()]
     return () => {
       for (const stop of stopFollowing) stop()
-      void close().then((isSaved) => isSaved || isPageOpen(root, rel) || tellOfKeptText(page, rel))
+      void close().then((isSaved) => isSaved || isPageOpen(root, relOf(page)) || tellOfKeptText(page))
     }
-  }, [page, indexDraft, root, rel])
+  }, [page, indexDraft, root])
 
   return {
     ...state,
     ...actions,
-    rel,
+    key: page.key,
     get draft() {
       return page.store.getState().draft?.body ?? ''
     },
@@ -113,6 +115,19 @@ export function usePageDocument(rel: string, { alwaysReview, saving }: PageDocum
   }
 }
 
+/** A page that is renamed while it is shown stays the same object: the view follows it to its new path. */
+function useOpenPage(root: string, rel: string, saving: SavingRules | undefined): OpenPage {
+  const open = () => ({ root, rel, saving, page: createOpenPage(root, rel, saving) })
+  const [shown, setShown] = useState(open)
+  const isSameView = shown.root === root && shown.saving === saving
+  if (isSameView && shown.rel === rel) return shown.page
+  const next = isSameView && relOf(shown.page) === rel ? { ...shown, rel } : open()
+  setShown(next)
+  return next.page
+}
+
+const relOf = ({ store }: OpenPage) => store.getState().rel
+
 /** Passes over the editor's keys: before each drawing React walks the whole focused text to note the caret. */
 function usePageState({ store }: OpenPage): OpenPageState {
   const subscribe = useCallback(
@@ -128,6 +143,7 @@ function actionsOf(page: OpenPage, indexDraft: IndexDraft): PageActions {
       page.setPaused(isSuggesting)
       indexDraft.setPaused(isSuggesting)
     },
+    showIn: page.showIn,
     flush: page.flush,
     reread: page.reread,
     copyText: () => copyText(page),
@@ -154,8 +170,9 @@ function followWindow(page: OpenPage): () => void {
 }
 
 /** A page that leaves the index has probably been deleted. One that comes back may have another text. */
-function followIndex(page: OpenPage, rel: string): () => void {
+function followIndex(page: OpenPage): () => void {
   return useWikiIndexStore.subscribe(({ index }, before) => {
+    const rel = relOf(page)
     const isIndexed = index.byRel.has(rel)
     if (isIndexed === before.index.byRel.has(rel)) return
     if (!isIndexed || page.store.getState().isFileGone) void page.reread()
@@ -163,9 +180,10 @@ function followIndex(page: OpenPage, rel: string): () => void {
 }
 
 /** Offers the text for copying as well, since a page that was deleted cannot be opened again. */
-function tellOfKeptText(page: OpenPage, rel: string): void {
+function tellOfKeptText(page: OpenPage): void {
   if (!page.isTextKept()) return
-  toast.warning(i18n.t('page:keptText.notice', { title: shortened(titleOfRel(rel), KEPT_NOTICE_TITLE_LENGTH) }), {
+  const title = shortened(titleOfRel(relOf(page)), KEPT_NOTICE_TITLE_LENGTH)
+  toast.warning(i18n.t('page:keptText.notice', { title }), {
     duration: KEPT_NOTICE_MS,
     action: { label: i18n.t('page:keptText.copy'), onClick: () => copyText(page) },
   })

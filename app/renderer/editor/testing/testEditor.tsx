@@ -89,7 +89,7 @@ function positionOf({ state }: Editor, text: string): number {
   return found[0]
 }
 
-function pretendLayout(): void {
+export function pretendLayout(): void {
   vi.stubGlobal(
     'ResizeObserver',
     class {

@@ -6,6 +6,7 @@ import { currentUiLanguage, i18n } from '../../i18n/index.ts'
 import type { ChangeOptions } from '../../wiki/changePage.ts'
 import { changePageForTool } from '../../wiki/pages/toolWrites.ts'
 import { freshWikiIndex } from '../../wiki/refreshWiki.ts'
+import { renamesEnded } from '../../wiki/rename/renameTurns.ts'
 import { isIndexYoungerThan, refreshWikiPageNow, useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { emptyWikiIndex, mayHoldPages, pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
@@ -62,6 +63,8 @@ export function changePresentPage(
 }
 
 async function chosenRoot(): Promise<string | null> {
+  // Until then the index may lead to the old file.
+  await renamesEnded()
   if (!useWikiStore.getState().isRootKnown) await useWikiStore.getState().loadRoot()
   return useWikiStore.getState().root
 }

@@ -9,6 +9,7 @@ import type { TopicImportEvent } from '../../navigation/useTopicImports.ts'
 import { Button, EmptyState } from '../../ui/index.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { bookTabRel } from '../../wiki/tabs/tabsState.ts'
+import { useKeyAcrossRenames } from '../../wiki/useKeyAcrossRenames.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { pageTypeOfRel } from '../../wiki/wikiIndex.ts'
@@ -41,20 +42,8 @@ export interface TopicPageProps {
 export function TopicPage(props: TopicPageProps) {
   const root = useWikiStore((state) => state.root)
   const viewKey = useKeyAcrossRenames(props.rel)
-  if (root === null || pageTypeOfRel(props.rel) !== 'question') return <PlainPage key={props.rel} {...props} />
+  if (root === null || pageTypeOfRel(props.rel) !== 'question') return <PlainPage key={viewKey} {...props} />
   return <Topic key={`${viewKey} ${root}`} root={root} {...props} />
-}
-
-/** Another topic gets a new view. A renamed one keeps its own: the user may be typing in one of its tabs. */
-function useKeyAcrossRenames(rel: string): number {
-  const lastMoves = useWikiStore((state) => state.lastRelMoves)
-  const [shown, setShown] = useState({ rel, lastMoves, key: 0 })
-  if (shown.rel === rel) return shown.key
-  const isRenamed =
-    lastMoves !== shown.lastMoves && lastMoves?.moves.some(({ from, to }) => from === shown.rel && to === rel)
-  const key = isRenamed ? shown.key : shown.key + 1
-  setShown({ rel, lastMoves, key })
-  return key
 }
 
 function Topic(props: TopicPageProps & { root: string }) {

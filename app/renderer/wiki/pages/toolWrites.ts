@@ -4,6 +4,7 @@
 
 import type { RemovedPart } from '@quillmere/core/wiki/folderProtocol.ts'
 import { type ChangeOptions, changeOrCreatePage, pageWriteKey } from '../changePage.ts'
+import { renamesEnded } from '../rename/renameTurns.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { keepInHistory } from '../wikiService.ts'
 import { deletePage } from './pageWrites.ts'
@@ -32,11 +33,14 @@ export async function changePageForTool(
     toolTexts.set(pageWriteKey(root, rel), after)
     useWikiStore.getState().noteExternalWrite(rel)
   }
+  // The page may have been looked up just before. Its old file must not be written while it is on its way to another.
+  await renamesEnded()
   await changeOrCreatePage(root, rel, changeKept, { commit, onWritten })
 }
 
 /** For a page that may be open. */
 export async function deletePageForTool(root: string, rel: string): Promise<void> {
+  await renamesEnded()
   await deletePage(root, rel, () => keepInHistory(root, [rel], 'all'))
 }
 

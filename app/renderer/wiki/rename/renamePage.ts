@@ -3,7 +3,6 @@
 // (`finishRename.ts`).
 
 import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
-import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { DIGEST_DIR } from '@quillmere/core/tools/briefing/digest.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
@@ -11,7 +10,6 @@ import { isReservedPageName, pageNameKey } from '@quillmere/core/wiki/titleRules
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
-import { awaitedByEnding } from '../../platform/ending.ts'
 import { inPageQueue } from '../changePage.ts'
 import { buildTitleIndex } from '../links.ts'
 import { cleanPageTitle, treeFileTitles } from '../pages/pageNames.ts'
@@ -33,15 +31,13 @@ import { bulkReader, createFile, deleteFile, listTree, readFile, readFileIfPrese
 import { type BegunRename, noteBegunRename, readBegunRename } from './begunRename.ts'
 import { folderOf } from './linkTargets.ts'
 import { handOnPlace, withMapsPaused } from './placeOnMap.ts'
+import { renameInTurn } from './renameTurns.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
 
 /** Each waits mostly for the disk. An ending gives a rename only three seconds. */
 const REWRITES_AT_ONCE = 16
 /** In the notice of a rename that could not reach every page. */
 const NAMED_PAGES_LENGTH = 120
-
-/** Of two renames at once, one would rewrite the old file of the other, which then could not be deleted. */
-const inTurn = serialQueue()
 
 export type NewNameVerdict =
   | { kind: 'same' | 'case' }
@@ -130,7 +126,7 @@ interface RenameSteps {
 async function renamePage(root: string, rel: string, title: string, steps: RenameSteps): Promise<string> {
   const newRel = renamedRel(rel, title)
   if (newRel === rel) return rel
-  const renaming = inTurn(async () => {
+  await renameInTurn(async () => {
     if (!(await saveOpenPages(root, [rel]))) throw new Error(i18n.t('editor:common.saveFailed'))
     try {
       await holdPageWrites(root, rel)
@@ -140,7 +136,6 @@ async function renamePage(root: string, rel: string, title: string, steps: Renam
       await noteBegunRename(null)
     }
   })
-  await awaitedByEnding(renaming)
   return newRel
 }
 

@@ -29,7 +29,7 @@ export interface DiffStep {
 }
 
 /** Attributes that only remember how a node was spelt in its file. */
-const SOURCE_ATTRIBUTES: Record<string, string> = { table: 'wikiRaw', wikiContainer: 'raw' }
+export const SOURCE_ATTRIBUTES: Record<string, string> = { table: 'wikiRaw', wikiContainer: 'raw' }
 
 export function diffBlocks(oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffStep[] {
   return runsBetween(oldBlocks, newBlocks).flatMap((run) => stepsOf(run, oldBlocks, newBlocks))

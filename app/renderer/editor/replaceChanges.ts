@@ -1,0 +1,118 @@
+// Shows a text that was changed elsewhere in an editor that is in use. Only what differs is replaced, down to the
+// words, so that the caret, the selection, the undo history, open fields and running modules stay as they are.
+
+import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { ReplaceStep } from '@tiptap/pm/transform'
+import { diffRuns } from '../wiki/review/sequenceDiff.ts'
+import { blanksAtEnd, matchNodes, storedKey } from './matchNodes.ts'
+import { wordTokens } from './review/wordDiff.ts'
+
+/** Part of a paragraph that is replaced as a whole: a word, a blank, or a node such as a link. */
+interface Piece {
+  key: string
+  from: number
+  to: number
+}
+
+/**
+ * Afterwards `tr` holds `wanted`, and beside it what no file can hold: blanks at the end of a paragraph, and the empty
+ * line in which the user is about to write. `isTyping` says that the next keys go to the caret. Where its paragraph is
+ * removed it then gets an empty line of its own, so that they join no other paragraph.
+ */
+export function replaceChanges(tr: Transaction, wanted: Node, isTyping: boolean): void {
+  const { selection } = tr
+  const isCaret = selection instanceof TextSelection && selection.empty
+  replaceChildren(tr, tr.doc, wanted, 0, isTyping && isCaret ? selection.head : null)
+  if (!(selection instanceof TextSelection) || tr.selectionSet || !tr.docChanged) return
+  // Words that are added right at the caret stand behind it.
+  const follow = ({ pos, parentOffset }: ResolvedPos) => tr.doc.resolve(tr.mapping.map(pos, parentOffset > 0 ? -1 : 1))
+  tr.setSelection(TextSelection.between(follow(selection.$anchor), follow(selection.$head)))
+}
+
+/** `start` is where the content of `old` begins. The last change is made first, so that the positions before it hold. */
+function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number, caret: number | null): void {
+  const [nodes, newNodes] = [old.children, wanted.children]
+  const starts = [start]
+  for (const { nodeSize } of nodes) starts.push((starts.at(-1) ?? start) + nodeSize)
+  const startOf = (index: number) => starts[index] ?? start
+  const caretIndex = caret === null ? -1 : nodes.findIndex((_node, index) => caret < startOf(index + 1))
+  const holdsNewLine = caretIndex > 0 && isEmptyTextblock(nodes[caretIndex])
+
+  function replace(from: number, to: number, content: readonly Node[]): void {
+    const losesCaret = from <= caretIndex && caretIndex < to
+    replaceRange(tr, startOf(losesCaret ? caretIndex + 1 : from), startOf(to), content)
+    if (!losesCaret) return
+    if (!holdsNewLine) leaveLine(tr, old, caretIndex, startOf(caretIndex))
+    replaceRange(tr, startOf(from), startOf(caretIndex), [])
+  }
+
+  const became = matchNodes(nodes, newNodes, holdsNewLine ? caretIndex : -1)
+  let [end, newEnd] = [nodes.length, newNodes.length]
+  for (let index = nodes.length - 1; index >= 0; index--) {
+    const newIndex = became[index]
+    const [node, newNode] = [nodes[index], newNodes[newIndex ?? -1]]
+    if (newIndex === undefined || !node || !newNode) continue
+    replace(index + 1, end, newNodes.slice(newIndex + 1, newEnd))
+    replaceNode(tr, node, newNode, startOf(index), index === caretIndex ? caret : null)
+    ;[end, newEnd] = [index, newIndex]
+  }
+  replace(0, end, newNodes.slice(0, newEnd))
+}
+
+function replaceNode(tr: Transaction, old: Node, wanted: Node, position: number, caret: number | null): void {
+  if (old === wanted || storedKey(old) === storedKey(wanted)) return
+  if (old.isTextblock) replaceWords(tr, old, wanted, position + 1)
+  else if (!old.isLeaf) replaceChildren(tr, old, wanted, position + 1, caret)
+  if (old.type !== wanted.type) {
+    tr.setNodeMarkup(position, wanted.type, wanted.attrs)
+    return
+  }
+  for (const [name, value] of Object.entries(wanted.attrs)) {
+    if (JSON.stringify(value) !== JSON.stringify(old.attrs[name])) tr.setNodeAttribute(position, name, value)
+  }
+}
+
+function replaceWords(tr: Transaction, old: Node, wanted: Node, start: number): void {
+  const end = old.content.size - (blanksAtEnd(wanted) > 0 ? 0 : blanksAtEnd(old))
+  const [pieces, newPieces] = [piecesOf(old, end), piecesOf(wanted, wanted.content.size)]
+  const keysOf = (some: readonly Piece[]) => some.map(({ key }) => key)
+  for (const { from, to, bFrom, bTo } of diffRuns(keysOf(pieces), keysOf(newPieces)).reverse()) {
+    const first = pieces[from]?.from ?? end
+    const last = from < to ? (pieces[to - 1]?.to ?? first) : first
+    const content = bFrom < bTo ? wanted.content.cut(newPieces[bFrom]?.from ?? 0, newPieces[bTo - 1]?.to) : null
+    replaceRange(tr, start + first, start + last, content ? content.content : [])
+  }
+}
+
+function piecesOf(textblock: Node, end: number): Piece[] {
+  const pieces: Piece[] = []
+  textblock.forEach((child, offset) => {
+    const marks = JSON.stringify(child.marks)
+    let from = offset
+    for (const part of child.text === undefined ? [storedKey(child)] : wordTokens(child.text)) {
+      const to = from + (child.text === undefined ? child.nodeSize : part.length)
+      if (from < end) pieces.push({ key: marks + part, from, to })
+      from = to
+    }
+  })
+  return pieces
+}
+
+/** Unlike the transaction's own commands it puts in exactly these nodes, or throws. */
+function replaceRange(tr: Transaction, from: number, to: number, nodes: readonly Node[]): void {
+  if (from < to || nodes.length > 0) tr.step(new ReplaceStep(from, to, new Slice(Fragment.from(nodes), 0, 0)))
+}
+
+/** In place of a removed child of `parent`. A row or a cell of a table leaves none. */
+function leaveLine(tr: Transaction, parent: Node, index: number, position: number): void {
+  const { type, nodeSize } = parent.child(index)
+  const line = type.name.endsWith('Item') ? type : parent.type.schema.nodes.paragraph
+  const node = line && parent.canReplaceWith(index, index + 1, line) ? line.createAndFill() : null
+  replaceRange(tr, position, position + nodeSize, node ? [node] : [])
+  if (node) tr.setSelection(Selection.near(tr.doc.resolve(position + 1)))
+}
+
+function isEmptyTextblock(node: Node | undefined): boolean {
+  return node?.isTextblock === true && node.content.size === 0
+}
