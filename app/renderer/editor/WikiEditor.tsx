@@ -130,8 +130,8 @@ function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }
     editor.view.focus()
     const timer = setTimeout(() => {
       if (editor.isDestroyed) return
-      // A menu that closes takes the focus back.
-      editor.commands.focus()
+      // A menu that closes takes the focus back. Otherwise a word may have been begun, which must not be disturbed.
+      if (!editor.view.hasFocus()) editor.commands.focus()
       latest.current.onFocusedEnd?.()
     })
     return () => clearTimeout(timer)

@@ -82,7 +82,9 @@ export function usePageDocument(asked: string, { alwaysReview, saving }: PageDoc
   const indexDraft = useMemo(() => createIndexDraft(page), [page])
   const actions = useMemo(() => actionsOf(page, indexDraft), [page, indexDraft])
   const pageType = useWikiIndexStore(({ index }) => index.byRel.get(rel)?.type ?? null)
-  const review = usePageReview(rel, draft && state.content, pageType, page.adoptFileText, { always: alwaysReview })
+  const review = usePageReview({ key: page.key, rel }, draft && state.content, pageType, page.adoptFileText, {
+    always: alwaysReview,
+  })
 
   useEffect(() => {
     if (!root) return

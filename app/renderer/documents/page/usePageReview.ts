@@ -5,7 +5,6 @@ import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { pageWriteKey } from '../../wiki/changePage.ts'
 import { withPagesHeld } from '../../wiki/pageWriteHolds.ts'
 import { isReviewablePageType, type PageReviewMark } from '../../wiki/review/pageState.ts'
 import {
@@ -46,9 +45,12 @@ type Failure = 'keepFailed' | 'revertFailed' | 'markFailed'
 
 const NO_CHANGES: readonly ReviewChange[] = []
 
-/** `content` is the page as it was last loaded or saved; null while it loads. */
+/**
+ * `key` stays the same while the page is renamed, and so does its review. `content` is the page as it was last loaded or
+ * saved; null while it loads.
+ */
 export function usePageReview(
-  rel: string,
+  { key, rel }: { key: number; rel: string },
   content: string | null,
   pageType: WikiPageType | null | undefined,
   onReverted: (text: string) => void,
@@ -57,6 +59,7 @@ export function usePageReview(
   const root = useWikiStore((store) => store.root)
   const { known, isLoading, remember } = useKnownSnapshot(
     always || isReviewablePageType(pageType) ? root : null,
+    key,
     rel,
     content,
   )
@@ -125,8 +128,8 @@ export function usePageReview(
  * The snapshot that belongs to `content`, or none while that is being read. A snapshot beside another text would show
  * the user's own words as the assistant's. `root` is null while the review is off.
  */
-function useKnownSnapshot(root: string | null, rel: string, content: string | null) {
-  const key = root && pageWriteKey(root, rel)
+function useKnownSnapshot(root: string | null, pageKey: number, rel: string, content: string | null) {
+  const key = root && `${root}\0${pageKey}`
   // The newest first. A save is heard of a moment before the view takes its text, so the one before it stays.
   const [recent, setRecent] = useState<Array<ReviewedText & { key: string }>>([])
   const shownKey = useRef<string | null>(null)
@@ -142,15 +145,13 @@ function useKnownSnapshot(root: string | null, rel: string, content: string | nu
   const needsReading = useEffectEvent(() => !isNewest)
 
   useEffect(() => {
-    if (!root) return
-    shownKey.current = pageWriteKey(root, rel)
-    const stopListening = onUserSave(root, rel, (saved) => rememberLatest(saved))
+    shownKey.current = key
     return () => {
-      stopListening()
       shownKey.current = null
       setRecent([])
     }
-  }, [root, rel])
+  }, [key])
+  useEffect(() => (root ? onUserSave(root, rel, (saved) => rememberLatest(saved)) : undefined), [root, rel])
 
   // Whoever else changed the page, a rename for example, may have carried the snapshot along.
   useEffect(() => {
