@@ -124,16 +124,19 @@ describe('while it runs', () => {
     await page.bringToFront()
   })
 
-  test('a reload keeps the focus, the caret in its sentence, and the scroll position', async () => {
+  test('what another program writes above the caret leaves the focus, the caret and its line on the screen in place', async () => {
     await wiki.open('Long')
     await editor().getByText('Line 80.').click()
     await wiki.app.page.keyboard.press('End')
-    const scrollTop = () => editor().evaluate((text) => text.closest('.overflow-y-auto:not([data-slot])')?.scrollTop)
-    const before = await scrollTop()
+    const lineTop = () =>
+      editor()
+        .getByText('Line 80.')
+        .evaluate((line) => Math.round(line.getBoundingClientRect().top))
+    const before = await lineTop()
     wiki.write(relOf('Long'), `${HEAD}First.\n\n${long}\n`)
     await returnToWindow()
     await editor().getByText('First.').waitFor()
-    expect([before !== 0, await scrollTop()]).toEqual([true, before])
+    expect(await lineTop()).toBe(before)
     await type(' Here')
     await expectFile('Long', `First.\n\n${long.replace('Line 80.', 'Line 80. Here')}\n`)
   })

@@ -7,6 +7,7 @@ import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
 const PATIENCE = { timeout: 20_000 }
 const REL = '输出/Notes.md'
+const OPEN = '输出/Open.md'
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
 
 let wiki: WikiWindow
@@ -14,7 +15,7 @@ let callTool: CallTool
 
 beforeAll(async () => {
   wiki = await startWithWiki({
-    files: { 'questions/Lakes.md': '', [REL]: text('Start.', 'End.') },
+    files: { 'questions/Lakes.md': '', [REL]: text('Start.', 'End.'), [OPEN]: text('Start.', 'End.') },
     rows: {
       feeds: [{ id: 'notes', title: 'Field Notes', url: 'http://127.0.0.1:9/feed', enabled: 0, created_at: 1 }],
       feed_items: [{ id: 'abcdef1234', feed_id: 'notes', guid: 'ice', title: 'Late ice', fetched_at: Date.now() }],
@@ -59,6 +60,42 @@ test('the user types without a pause while a tool appends again and again', asyn
   await expect.poll(() => wiki.read(REL), PATIENCE).toBe(text(`Start.${typed}`, 'End.', ...added))
   await press('Reject all')
   await expect.poll(() => wiki.read(REL), PATIENCE).toBe(text(`Start.${typed}`, 'End.'))
+})
+
+test('a word being composed, an open menu, an open formula and Undo outlast the write of a tool', async () => {
+  const { page } = wiki.app
+  const append = (new_text: string) =>
+    callTool('edit_page', { action: 'edit', title: 'Open', position: 'end', new_text })
+  const input = await page.context().newCDPSession(page)
+  const compose = (word: string) =>
+    input.send('Input.imeSetComposition', { text: word, selectionStart: word.length, selectionEnd: word.length })
+  await wiki.open('Open')
+  await caretAfter('Start.')
+  await compose('hu')
+  await append('One.')
+  await editor().getByText('One.').waitFor()
+  await compose('hushui')
+  await input.send('Input.insertText', { text: '湖水' })
+
+  await page.keyboard.type('\n[[Lak')
+  await page.getByRole('menuitem', { name: 'Lakes' }).waitFor()
+  await append('Two.')
+  await editor().getByText('Two.').waitFor()
+  await page.keyboard.type('\n\n/gs\n')
+  await page.locator('textarea:focus').waitFor()
+  await page.keyboard.type('a')
+  await append('Three.')
+  await editor().getByText('Three.').waitFor()
+  await page.keyboard.type('+b\n')
+  const mine = ['Start.湖水', '[[questions/Lakes.md|Lakes]]', '$$\na+b\n$$', 'End.']
+  await expect.poll(() => wiki.read(OPEN), PATIENCE).toBe(text(...mine, 'One.', 'Two.', 'Three.'))
+
+  await caretAfter('Start.湖水')
+  await page.keyboard.type(' Gone')
+  await append('Four.')
+  await editor().getByText('Four.').waitFor()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => wiki.read(OPEN), PATIENCE).toBe(text(...mine, 'One.', 'Two.', 'Three.', 'Four.'))
 })
 
 test('a briefing appears on the open screen, and its rewrite can be undone to what the user had just typed', async () => {

@@ -6,14 +6,14 @@ import type { Page } from 'playwright-core'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
-import { bridgeFallsQuiet, timeKeys, type } from './typing.ts'
+import { BROWSER_KEY_LIMIT_MS, bridgeFallsQuiet, timeKeys, type, workTimer } from './typing.ts'
 
 const SOURCES = 10_000
 const PAGES = 5_000
 const RUNS = 5
 const SIZES = [
-  { blocks: 200, openLimit: 200 },
-  { blocks: 2000, openLimit: 1000 },
+  { blocks: 200, openLimit: 200, keyLimit: 16 },
+  { blocks: 2000, openLimit: 1000, keyLimit: BROWSER_KEY_LIMIT_MS },
 ]
 
 export async function editorSpeed(): Promise<Measurement[]> {
@@ -34,8 +34,9 @@ export async function editorSpeed(): Promise<Measurement[]> {
 
   await open('0 Start')
   await page.evaluate(bridgeFallsQuiet)
+  const timeOf = await workTimer(page)
   const measurements: Measurement[] = []
-  for (const { blocks, openLimit } of SIZES) {
+  for (const { blocks, openLimit, keyLimit } of SIZES) {
     const opened: number[] = []
     for (let run = 0; run < RUNS; run++) {
       opened.push(await openLongPage(page, blocks))
@@ -43,12 +44,16 @@ export async function editorSpeed(): Promise<Measurement[]> {
     await placeCaret(page, blocks / 4)
     // With a pause now and then, as a person types: saving and indexing begin in those.
     const keys = await type(page, ['the lake turns ', 'green in summer ', 'and clear again '])
+    // Slower keys leave time for what follows a key, and each then pays for all of it.
+    const slowText = 'the lake turns green'
+    const slowWork = await timeOf(() => page.keyboard.type(slowText, { delay: 200 }))
     const name = `a page of ${blocks.toLocaleString('en')} blocks`
     measurements.push(
       { name: `${name}: opened`, milliseconds: median(opened), limit: openLimit },
       { name: '  the first time', milliseconds: opened[0] },
-      { name: `${name}: a key`, milliseconds: median(keys), limit: 16 },
+      { name: `${name}: a key`, milliseconds: median(keys), limit: keyLimit },
       { name: '  the slowest key', milliseconds: Math.max(...keys) },
+      { name: '  all work for a key at 200 ms a key', milliseconds: slowWork / slowText.length, limit: keyLimit },
     )
   }
 

@@ -1,10 +1,10 @@
 // How long a key takes while 50 changes of the assistant wait in the page, and how long a save and keeping one do.
 
-import type { Page } from 'playwright-core'
 import { changedPages } from '../../test/reviewedPages.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
+import { BROWSER_KEY_LIMIT_MS, workTimer } from './typing.ts'
 
 const CHANGES = 50
 const KEYS = 'the lake turns over twice a year'
@@ -50,25 +50,13 @@ async function measureOn(count: number): Promise<Measurement[]> {
   await wiki.app.stop()
 
   return [
-    { name: `a key under a review of 50 changes, in ${count} blocks`, milliseconds: key, limit: 16 },
+    {
+      name: `a key under a review of 50 changes, in ${count} blocks`,
+      milliseconds: key,
+      limit: count > 200 ? BROWSER_KEY_LIMIT_MS : 16,
+    },
     { name: '  with the notes hidden', milliseconds: plainKey },
     { name: '  the save that follows', milliseconds: save },
     { name: '  keeping a change', milliseconds: median(keeps) },
   ]
-}
-
-/** Times the work of the page's thread until the next frame is painted, without what it spends waiting. */
-async function workTimer(page: Page): Promise<(act: () => Promise<unknown>) => Promise<number>> {
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  async function workedMs(): Promise<number> {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
-  }
-  return async (act) => {
-    const before = await workedMs()
-    await act()
-    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))))
-    return (await workedMs()) - before
-  }
 }

@@ -9,6 +9,9 @@ declare global {
   }
 }
 
+/** In 2,000 blocks the browser alone takes about 34 ms to lay a key out, whoever draws the page. */
+export const BROWSER_KEY_LIMIT_MS = 40
+
 export async function type(page: Page, bursts: string[]): Promise<number[]> {
   await page.evaluate(() => window.keyTimes.splice(0))
   for (const burst of bursts) {
@@ -58,4 +61,20 @@ export function timeKeys(): void {
     },
     true,
   )
+}
+
+/** Times the work of the page's thread until the next frame is painted, without what it spends waiting. */
+export async function workTimer(page: Page): Promise<(act: () => Promise<unknown>) => Promise<number>> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  async function workedMs(): Promise<number> {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
+  }
+  return async (act) => {
+    const before = await workedMs()
+    await act()
+    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))))
+    return (await workedMs()) - before
+  }
 }

@@ -1,8 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
-import { EditorState, TextSelection } from '@tiptap/pm/state'
+import { EditorState, Selection, TextSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { wikiEditorSchema } from '../wiki/format/extensions.ts'
 import { docToMarkdown, markdownToDoc } from '../wiki/format/markdown.ts'
+import { editedAtRandom, seededRandom, seedsWith } from '../wiki/review/testing/randomEdits.ts'
 import { replaceChanges } from './replaceChanges.ts'
 
 const read = (markdown: string): Node => wikiEditorSchema().nodeFromJSON(markdownToDoc(markdown))
@@ -60,31 +61,24 @@ const BLOCKS = [
   '---',
 ]
 
-/** Each seed gives the same numbers every time. */
-function numbersFrom(seed: number): (below: number) => number {
-  let state = seed
-  return (below) => {
-    state = (Math.imul(state, 1103515245) + 12345) >>> 0
-    return Math.floor((state / 2 ** 32) * below)
-  }
-}
-
-const regressions: number[] = []
-const today = Date.now() % 1e6
-for (const seed of [...regressions, ...Array.from({ length: 200 }, (_, index) => today + index)]) {
-  test(`the editor holds the other writer's page, whatever changes, seed ${seed}`, () => {
-    const pick = numbersFrom(seed)
-    const blocks = Array.from({ length: 1 + pick(8) }, () => BLOCKS[pick(BLOCKS.length)] ?? '')
-    const doc = read(blocks.join('\n\n'))
-    for (let edit = 0; edit <= pick(4); edit++)
-      blocks.splice(pick(blocks.length + 1), pick(3), ...(pick(3) ? [BLOCKS[pick(BLOCKS.length)] ?? ''] : []))
-    const place = pick(blocks.length)
-    blocks[place] = blocks[place]?.replace(/\w+/, 'changed') ?? 'New.'
-    const wanted = read(blocks.join('\n\n'))
-    const caret = TextSelection.near(doc.resolve(pick(doc.content.size + 1)))
-    const { tr } = EditorState.create({ doc, selection: caret })
-    replaceChanges(tr, wanted, false)
-    expect(tr.doc.toJSON()).toEqual(wanted.toJSON())
-    tr.doc.check()
+for (const seed of seedsWith()) {
+  test(`the editor holds the other writer's page, whatever has changed, seed ${seed}`, () => {
+    const random = seededRandom(seed)
+    const fresh = () => random.pick(BLOCKS)
+    const reworded = (block: string) => (random.below(4) > 0 ? block : block.replace(/\w{3,}/, 'changed'))
+    for (let run = 0; run < 100; run++) {
+      const blocks = Array.from({ length: 1 + random.below(8) }, fresh)
+      const doc = read(blocks.join('\n\n'))
+      const wanted = read(editedAtRandom(random, blocks, fresh).map(reworded).join('\n\n'))
+      const selection = Selection.near(doc.resolve(random.below(doc.content.size)))
+      const state = EditorState.create({ doc, selection })
+      const { tr } = state
+      replaceChanges(tr, wanted, false)
+      expect(tr.doc.toJSON()).toEqual(wanted.toJSON())
+      const typing = state.tr
+      replaceChanges(typing, wanted, true)
+      expect(typing.doc.textContent).toBe(wanted.textContent)
+      typing.doc.check()
+    }
   })
 }

@@ -1,8 +1,8 @@
 // Makes the editor instance of one mounted page, reports its changes, and shows those that are made elsewhere.
 
 import { type AnyExtension, Editor, type EditorOptions } from '@tiptap/core'
-import type { Selection, Transaction } from '@tiptap/pm/state'
-import type { EditorView } from '@tiptap/pm/view'
+import type { Node } from '@tiptap/pm/model'
+import type { EditorState, Selection, Transaction } from '@tiptap/pm/state'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { i18n } from '../i18n/index.ts'
 import type { LatestProps, ShownText } from './editorProps.ts'
@@ -10,9 +10,7 @@ import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
 import { replaceChanges } from './replaceChanges.ts'
-
-/** The editor reads the finished word from the page a moment after the input method has reported its end. */
-const COMPOSED_DELAY_MS = 30
+import { wordEnd } from './wordEnd.ts'
 
 interface PageEditorOptions {
   latest: LatestProps
@@ -49,12 +47,12 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
     function update(text: Parameters<ShownText['update']>[0]): Promise<void> | null {
       const { view, state, schema } = editor
       const changed = loadPageContent({ ...latest.current, ...text })
-      const tr = state.tr.setMeta('addToHistory', false).setMeta('preventUpdate', true)
-      replaceChanges(tr, schema.nodeFromJSON(changed.initial), view.editable && view.hasFocus())
-      if (view.composing && !keepsBlockAt(tr, state.selection)) return wordEnd(view)
+      const tr = transactionTo(schema.nodeFromJSON(changed.initial), state, view.editable && view.hasFocus())
+      if (view.composing && !keepsBlockAt(tr, state.selection)) return wordEnd(view.dom)
       content = changed
       // Any step drops the marks that were switched on for the next key.
-      if (tr.docChanged) view.dispatch(state.storedMarks ? tr.setStoredMarks(state.storedMarks) : tr)
+      if (state.storedMarks) tr.setStoredMarks(state.storedMarks)
+      if (tr.docChanged) view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
       return null
     }
     return { editor, update }
@@ -81,12 +79,18 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
   return editor
 }
 
-function keepsBlockAt({ mapping, doc }: Transaction, { $from }: Selection): boolean {
-  return doc.resolve(mapping.map($from.pos)).node(1) === $from.node(1)
+function transactionTo(wanted: Node, state: EditorState, isTyping: boolean): Transaction {
+  try {
+    const { tr } = state
+    replaceChanges(tr, wanted, isTyping)
+    return tr
+  } catch (error) {
+    // An old text on the screen would be worse than a caret that has moved.
+    console.error('[editor] replaces the whole page:', error)
+    return state.tr.replaceWith(0, state.doc.content.size, wanted.content)
+  }
 }
 
-function wordEnd({ dom }: EditorView): Promise<void> {
-  return new Promise((resolve) => {
-    dom.addEventListener('compositionend', () => setTimeout(resolve, COMPOSED_DELAY_MS), { once: true })
-  })
+function keepsBlockAt({ mapping, doc }: Transaction, { $from }: Selection): boolean {
+  return doc.resolve(mapping.map($from.pos)).node(1) === $from.node(1)
 }

@@ -8,6 +8,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { pretendLayout } from '../../editor/testing/testEditor.tsx'
 import { appToolDeps } from '../../tools/deps/appToolDeps.ts'
 import { renameOutput } from '../../wiki/rename/renamePage.ts'
+import { seededRandom, seedsWith } from '../../wiki/review/testing/randomEdits.ts'
 import { resetWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { PageEditor } from './PageEditor.tsx'
@@ -53,24 +54,14 @@ async function open(text: string) {
   return { wiki, shown, editor, editorNow, changeByTool }
 }
 
-function numbersFrom(seed: number): (below: number) => number {
-  let state = seed
-  return (below) => {
-    state = (Math.imul(state, 1103515245) + 12345) >>> 0
-    return Math.floor((state / 2 ** 32) * below)
-  }
-}
-
 function type(editor: Editor, text: string): void {
   editor.view.dispatch(editor.state.tr.insertText(text))
 }
 
-const regressions: number[] = []
-const today = Date.now() % 1e6
-test.each([...regressions, today, today + 1, today + 2, today + 3])(
+test.each(seedsWith())(
   'whatever a tool does meanwhile, each writes what they meant, and the editor stays: seed %i',
   async (seed) => {
-    const pick = numbersFrom(seed)
+    const { below } = seededRandom(seed)
     const { wiki, shown, editor, editorNow, changeByTool } = await open('One.\n\nTwo.\n\n- three\n- four\n\nFive.\n')
     const typed: string[] = []
     const written: string[] = []
@@ -82,32 +73,37 @@ test.each([...regressions, today, today + 1, today + 2, today + 3])(
       editor.state.doc.descendants((node, pos) => {
         if (node.isTextblock) ends.push(pos + 1 + node.content.size)
       })
-      if (pick(3) === 0) {
-        const end = ends[pick(ends.length)] ?? 1
+      if (below(3) === 0) {
+        const end = ends[below(ends.length)] ?? 1
         editor.view.dispatch(editor.state.tr.setSelection(TextSelection.create(editor.state.doc, end)))
       }
-      if (pick(4) === 0) editor.commands.splitBlock()
+      if (below(4) === 0) editor.commands.splitBlock()
       typed.push(word)
       for (const letter of `${word} `) type(editor, letter)
     }
     function change(): void {
       const word = `tool${written.length}`
       written.push(word)
-      const [kind, place] = [pick(3), pick(10)]
+      const [kind, place] = [below(3), below(10)]
       running.push(
         changeByTool((text) => {
           const blocks = text.trimEnd().split('\n\n')
           const at = place % (blocks.length + 1)
           if (kind === 0) blocks.push(word)
           else if (kind === 1) blocks.splice(at, 0, word)
-          else blocks[at % blocks.length] += ` ${word}`
+          else {
+            // Of a paragraph that both change at once, both versions stay: the user's words would be there twice.
+            const own = blocks.findLastIndex((block) => !block.includes('user'))
+            if (own < 0) blocks.push(word)
+            else blocks[own] += ` ${word}`
+          }
           return `${blocks.join('\n\n')}\n`
         }),
       )
     }
     const renames = ['Ponds', 'Meres', 'Tarns']
     for (let step = 0; step < 30; step++) {
-      const action = pick(12)
+      const action = below(12)
       if (action < 6) write()
       else if (action < 10) change()
       else if (action === 10) running.push(shown.page.flush())
@@ -115,7 +111,7 @@ test.each([...regressions, today, today + 1, today + 2, today + 3])(
         await Promise.all(running)
         running.push(renameOutput(wiki.root, shown.rel, renames.shift() ?? ''))
       }
-      await new Promise((resolve) => setTimeout(resolve, pick(3) * 10))
+      await new Promise((resolve) => setTimeout(resolve, below(3) * 10))
     }
     await Promise.all(running)
     await vi.waitFor(async () => expect([await shown.page.flush(), shown.page.unsaved]).toEqual([true, false]), 10_000)

@@ -4,7 +4,9 @@
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import type { OpenPage } from './openPage.ts'
 
-const DRAFT_INDEX_DELAY_MS = 100
+const DELAY_MS = 100
+/** Reading a long page takes as long as a key may, so that waits until the user pauses. */
+const LONG_PAGE = { length: 20_000, delayMs: 1000 }
 
 export interface IndexDraft {
   /** Answers the way to stop. */
@@ -21,14 +23,15 @@ export function createIndexDraft({ store }: OpenPage): IndexDraft {
     clearTimeout(timer)
     const { rel, draft, error } = store.getState()
     if (!isRunning || isPaused || !draft || error !== null) return
-    timer = setTimeout(useWikiIndexStore.getState().applyDraft, DRAFT_INDEX_DELAY_MS, rel, draft.fullText)
+    const delayMs = draft.fullText.length < LONG_PAGE.length ? DELAY_MS : LONG_PAGE.delayMs
+    timer = setTimeout(useWikiIndexStore.getState().applyDraft, delayMs, rel, draft.fullText)
   }
 
   return {
     start() {
       isRunning = true
       const stop = store.subscribe((now, before) => {
-        if (now.draft !== before.draft || now.error !== before.error) schedule()
+        if (now.draft !== before.draft || now.error !== before.error || now.rel !== before.rel) schedule()
       })
       return () => {
         isRunning = false

@@ -7,6 +7,7 @@ import { readSetting } from '../../db/settings.ts'
 import { appToolDeps } from '../../tools/deps/appToolDeps.ts'
 import { inPageQueue } from '../../wiki/changePage.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
+import { canClosePages } from '../../wiki/leavingPages.ts'
 import { withPagesHeld } from '../../wiki/pageWriteHolds.ts'
 import { renameOutput } from '../../wiki/rename/renamePage.ts'
 import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
@@ -303,6 +304,34 @@ test.each([
     expect((await readReviewState(wiki.root, shown))?.reviewSnapshot).toBe(saved)
   },
 )
+
+test('whoever closes a page during its rename waits, and its last words are saved under the new name', async () => {
+  const view = await openText('Old.\n')
+  const warning = vi.spyOn(toast, 'warning')
+  const closing = Promise.withResolvers<boolean>()
+  const stop = wiki.before('wiki_create_file', () => {
+    stop()
+    view.type('Mine.')
+    closing.resolve(canClosePages([REL]))
+    view.unmount()
+  })
+  await act(() => renameOutput(wiki.root, REL, 'Ponds'))
+  expect(await closing.promise).toBe(true)
+  await waitFor(() => expect(wiki.read('输出/Ponds.md')).toBe('Mine.\n'))
+  expect([wiki.exists(REL), warning.mock.calls, isDirty()]).toEqual([false, [], false])
+})
+
+test('a tool that is about to write a page waits for its rename, and leaves no second page', async () => {
+  const view = await openText('Old.\n')
+  const writing = Promise.withResolvers<boolean>()
+  const stop = wiki.before('wiki_create_file', () => {
+    stop()
+    writing.resolve(appToolDeps.writeWikiPage(REL, 'Theirs.\n', 'Old.\n').catch(() => false))
+  })
+  await act(() => renameOutput(wiki.root, REL, 'Ponds'))
+  expect([await writing.promise, wiki.exists(REL), wiki.read('输出/Ponds.md')]).toEqual([false, false, 'Old.\n'])
+  view.unmount()
+})
 
 test('typing and leaving at once accepts none of the pending changes', async () => {
   wiki = await resetWiki({ [REL]: 'One.\n\nTwo by the assistant.\n' })

@@ -1,7 +1,7 @@
 // "Reference" on a page's selection: the passage goes to the page that waits for one, or the cite menu asks where to.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import type { Editor } from '@tiptap/core'
+import type { Editor, EditorEvents } from '@tiptap/core'
 import { type ReactNode, useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
@@ -43,14 +43,17 @@ export function useCiteAction(editor: Editor, column: HTMLElement, page: WikiEdi
       event.stopPropagation()
       close()
     }
+    // A change that is made elsewhere moves the selection with its text.
+    const onSelection = ({ transaction }: EditorEvents['selectionUpdate']) =>
+      transaction.getMeta('preventUpdate') || close()
     const listeners = new AbortController()
     const options = { capture: true, signal: listeners.signal }
     window.addEventListener('keydown', onKeyDown, options)
     window.addEventListener('mousedown', ({ target }) => isInMenu(target) || close(), options)
-    editor.on('selectionUpdate', close)
+    editor.on('selectionUpdate', onSelection)
     return () => {
       listeners.abort()
-      editor.off('selectionUpdate', close)
+      editor.off('selectionUpdate', onSelection)
     }
   }, [editor, open])
 

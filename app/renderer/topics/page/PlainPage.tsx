@@ -1,11 +1,12 @@
 // A page that is no topic, opened on its own. It can also be edited as the markdown that its file holds.
 
 import { Code } from 'lucide-react'
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { PageReadingView, type PageReadingViewProps } from '../../documents/PageReadingView.tsx'
 import { SaveStateLabel } from '../../documents/page/SaveStateLabel.tsx'
 import { UnsavedTextBanner } from '../../documents/page/UnsavedTextBanner.tsx'
 import type { PageDocument } from '../../documents/page/usePageDocument.ts'
+import { wordEnd } from '../../editor/wordEnd.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { EmptyState, IconButton } from '../../ui/index.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
@@ -60,6 +61,9 @@ export function PlainPage({ rel, onBack, onOpenPage, onOpenBook }: PlainPageProp
 
 function SourceText({ document }: { document: PageDocument }) {
   const { t } = useTranslation('page')
+  const { showIn } = document
+  const composing = useRef<HTMLElement>(null)
+  useLayoutEffect(() => showIn({ update: () => composing.current && wordEnd(composing.current) }), [showIn])
   // A text area answers every line end as a line feed, whatever it was given.
   const lineEnd = document.content.includes('\r\n') ? '\r\n' : '\n'
   return (
@@ -70,6 +74,12 @@ function SourceText({ document }: { document: PageDocument }) {
       <textarea
         aria-label={t('topic.editSource')}
         spellCheck={false}
+        onCompositionStart={(event) => {
+          composing.current = event.currentTarget
+        }}
+        onCompositionEnd={() => {
+          composing.current = null
+        }}
         value={document.draft.replaceAll('\r\n', '\n')}
         onChange={(event) => document.setDraft(event.target.value.replaceAll('\n', lineEnd))}
         className="flex-1 resize-none pt-8 pb-24 font-mono text-ui leading-6 outline-none"
