@@ -48,7 +48,8 @@ async function open(text: string) {
     for (;;) {
       const { rel } = shown
       const base = await appToolDeps.readWikiPage(rel).catch(() => null)
-      if (base !== null && (await appToolDeps.writeWikiPage(rel, change(base), base).catch(() => false))) return
+      if (base !== null && (await appToolDeps.writeWikiPage(rel, change(base), base, 'nothing').catch(() => false)))
+        return
     }
   }
   return { wiki, shown, editor, editorNow, changeByTool }

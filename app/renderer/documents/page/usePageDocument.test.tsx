@@ -326,7 +326,7 @@ test('a tool that is about to write a page waits for its rename, and leaves no s
   const writing = Promise.withResolvers<boolean>()
   const stop = wiki.before('wiki_create_file', () => {
     stop()
-    writing.resolve(appToolDeps.writeWikiPage(REL, 'Theirs.\n', 'Old.\n').catch(() => false))
+    writing.resolve(appToolDeps.writeWikiPage(REL, 'Theirs.\n', 'Old.\n', 'nothing').catch(() => false))
   })
   await act(() => renameOutput(wiki.root, REL, 'Ponds'))
   expect([await writing.promise, wiki.exists(REL), wiki.read('输出/Ponds.md')]).toEqual([false, false, 'Old.\n'])
