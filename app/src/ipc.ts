@@ -12,6 +12,7 @@ import type {
 import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
 import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 import { extensionTokenPath, getAppDataDir } from '@quillmere/core/paths.ts'
+import { IMPORTED_EXTENSIONS } from '@quillmere/core/sourceFormats.ts'
 import type { Channels } from '@quillmere/shell/channels.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
 import manifest from '../package.json' with { type: 'json' }
@@ -25,9 +26,12 @@ const DATABASE_URL = 'sqlite:tarnel-qox.db'
 /** Without one, some dialogs show the name of the program that draws them. */
 const DIALOG_TITLE = 'Quillmere'
 const LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
-const DOCUMENTS = ['.epub', '.pdf', '.txt', '.md', '.markdown', '.opml', '.xml', '.html', '.htm']
-const MEDIA = ['.mp3', '.m4a', '.aac', '.wav', '.ogg', '.flac', '.mp4', '.m4v', '.mov', '.webm', '.mkv']
-const READABLE_EXT = new Set([...DOCUMENTS, ...MEDIA])
+/** Files that may be read besides those that can be imported. */
+const OTHER_DOCUMENTS = ['md', 'markdown', 'opml', 'xml', 'html', 'htm']
+const OTHER_MEDIA = ['aac', 'ogg', 'flac', 'm4v', 'webm', 'mkv']
+const READABLE_EXT = new Set(
+  [...Object.values(IMPORTED_EXTENSIONS).flat(), ...OTHER_DOCUMENTS, ...OTHER_MEDIA].map((name) => `.${name}`),
+)
 
 const params = optional(list(anything))
 const filters = optional(list(record<FileFilter>({ name: text, extensions: list(text) })))

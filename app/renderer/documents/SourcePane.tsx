@@ -2,18 +2,14 @@
 
 import { useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
-import type { BookFormat } from '../library/book.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { EmbeddedBookReader, type EmbeddedBookReaderProps } from '../reader/EmbeddedBookReader.tsx'
+import { hasEmbeddedReader } from '../reader/formatReaders.ts'
 import { activeTabOf, allTabs, isSameList, isSourceTabRel, type PageTabsState } from '../wiki/tabs/tabsState.ts'
 import { BookSourceCard } from './page/BookSourceCard.tsx'
 import { DocCardFrame } from './page/DocCardFrame.tsx'
 
 export const MIN_MOUNTED_SOURCE_TABS = 2
-
-export function hasEmbeddedReader(format: BookFormat): boolean {
-  return format === 'article' || format === 'pdf' || format === 'epub'
-}
 
 /** `onRead` leaves for the reader's own page. */
 export function SourcePane({ onRead, ...reader }: EmbeddedBookReaderProps & { onRead(): void }) {

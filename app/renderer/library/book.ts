@@ -1,8 +1,7 @@
 // A source of the library, as every screen sees it.
 
+import type { BookFormat } from '@quillmere/core/sourceFormats.ts'
 import type { ReaderPosition } from './position.ts'
-
-export type BookFormat = 'epub' | 'pdf' | 'article' | 'transcript'
 
 export interface BookProgress {
   /** 0 to 100. */

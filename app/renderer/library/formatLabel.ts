@@ -1,7 +1,7 @@
 // What the interface calls a kind of source.
 
+import type { BookFormat } from '@quillmere/core/sourceFormats.ts'
 import { i18n } from '../i18n/index.ts'
-import type { BookFormat } from './book.ts'
 
 const FORMAT_LABELS: Record<BookFormat, () => string> = {
   article: () => i18n.t('materials:format.article'),

@@ -1,8 +1,9 @@
 // The library's sources in the database.
 
+import type { BookFormat } from '@quillmere/core/sourceFormats.ts'
 import { execute, executeAll, select } from '../db/query.ts'
 import { invoke, isDesktop } from '../platform/index.ts'
-import type { Book, BookDetails, BookFormat, BookProgress, TocEntry } from './book.ts'
+import type { Book, BookDetails, BookProgress, TocEntry } from './book.ts'
 
 interface BookRow {
   id: string

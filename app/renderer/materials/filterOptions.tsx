@@ -1,23 +1,29 @@
 // What the table of sources can be filtered by.
 
+import type { BookFormat } from '@quillmere/core/sourceFormats.ts'
 import { CircleDashed } from 'lucide-react'
 import { TopicStatusRing } from '../filing/TopicStatusMarks.tsx'
 import { i18n } from '../i18n/index.ts'
-import type { BookFormat } from '../library/book.ts'
 import { TypeTile } from '../ui/index.ts'
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
 import type { FilterOption } from './MultiSelectFilter.tsx'
 import { UNCLASSIFIED_FILTER } from './materialList.ts'
 
-const FORMATS: ReadonlyArray<{ value: BookFormat; label: () => string }> = [
-  { value: 'epub', label: () => i18n.t('materials:formatOption.epub') },
-  { value: 'pdf', label: () => 'PDF' },
-  { value: 'article', label: () => i18n.t('materials:formatOption.article') },
-  { value: 'transcript', label: () => i18n.t('materials:formatOption.transcript') },
-]
+/** In the order of the menu. */
+const FORMAT_NAMES: Record<BookFormat, () => string> = {
+  epub: () => i18n.t('materials:formatOption.epub'),
+  pdf: () => 'PDF',
+  article: () => i18n.t('materials:formatOption.article'),
+  transcript: () => i18n.t('materials:formatOption.transcript'),
+}
 
 export function formatOptions(): FilterOption[] {
-  return FORMATS.map(({ value, label }) => ({ value, label: label(), mark: <TypeTile kind={value} size="sm" /> }))
+  const formats = Object.keys(FORMAT_NAMES) as BookFormat[]
+  return formats.map((value) => ({
+    value,
+    label: FORMAT_NAMES[value](),
+    mark: <TypeTile kind={value} size="sm" />,
+  }))
 }
 
 export function topicOptions(topics: readonly WikiPageEntry[]): FilterOption[] {

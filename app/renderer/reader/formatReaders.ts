@@ -1,7 +1,7 @@
 // The readers of everything but EPUB. Each is one entry here.
 
+import type { BookFormat } from '@quillmere/core/sourceFormats.ts'
 import type { ComponentType } from 'react'
-import type { BookFormat } from '../library/book.ts'
 import { ArticleReader } from './article/ArticleReader.tsx'
 import { PdfReader } from './pdf/PdfReader.tsx'
 import { PlainTextReader } from './text/PlainTextReader.tsx'
@@ -16,6 +16,11 @@ export interface FormatReader {
 export const FORMAT_READERS: Partial<Record<BookFormat, FormatReader>> = {
   pdf: { Reader: PdfReader, hasFontSettings: false },
   article: { Reader: ArticleReader, hasFontSettings: true },
+}
+
+/** Whether a pane can show a source of this format. A recording is read on a page of its own. */
+export function hasEmbeddedReader(format: BookFormat): boolean {
+  return format === 'epub' || format in FORMAT_READERS
 }
 
 /** For a format that a newer release may have stored. */

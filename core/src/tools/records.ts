@@ -1,13 +1,14 @@
 // The records that tools and their data exchange. The application's own records carry more; tools read only these
 // fields. Times are in milliseconds.
 
+import type { BookFormat } from '../sourceFormats.ts'
 import type { WikiPageType } from '../wiki/pageTypes.ts'
 
 export interface McpBook {
   id: string
   title: string
   author?: string | undefined
-  format: 'epub' | 'pdf' | 'article' | 'transcript'
+  format: BookFormat
   /** Tells a text file, which is stored as it is, from an article in HTML. */
   filePath: string
   sourceUrl?: string | undefined

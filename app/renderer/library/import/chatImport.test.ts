@@ -1,7 +1,8 @@
+import type { BookFormat } from '@quillmere/core/sourceFormats.ts'
 import type { ImportInput } from '@quillmere/core/tools/records.ts'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
-import type { Book, BookFormat } from '../book.ts'
+import type { Book } from '../book.ts'
 import type { ImportResult } from '../useBookStore.ts'
 import { importToBookshelf } from './chatImport.ts'
 

@@ -5,7 +5,7 @@ import { insertBook, isInLibrary } from '../libraryService.ts'
 import { deepParse } from './deepParse.ts'
 import { BOOK_PARSERS } from './parsers.ts'
 import { type BookParser, type ImportInput, isWebAddress, type QuickParseResult } from './source.ts'
-import { cleanImportTitle, fileExtension, isLowInfoTitle, pathBaseName } from './title.ts'
+import { cleanImportTitle, fileExtension, fileStem, isLowInfoTitle } from './title.ts'
 
 /** Neither keeps a document out of the library: it is one that holds pictures of its pages and no text. */
 export type ScanIssue = 'SCANNED_PDF' | 'SCANNED_PDF_LOW_INFO'
@@ -62,7 +62,7 @@ function toBook({ path }: ImportInput, parsed: QuickParseResult): Book {
   return {
     id: crypto.randomUUID(),
     filePath: path,
-    title: cleanImportTitle(title || (link ? hostOf(link) : pathBaseName(path).replace(/\.(epub|pdf|txt)$/i, ''))),
+    title: cleanImportTitle(title || (link ? hostOf(link) : fileStem(path))),
     author,
     language,
     format,

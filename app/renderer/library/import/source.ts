@@ -1,9 +1,10 @@
 // What the import takes, and what each kind of source makes of it. A new kind is a parser in a file of its own and its
-// name in the list of parsers.ts; it loads large libraries only when it reads something. For a new kind of file, the
-// dialog that chooses files needs its extension, too (pickImportFiles.ts).
+// name in the list of parsers.ts; it loads large libraries only when it reads something. The extensions of the
+// files are listed in core/src/sourceFormats.ts.
 
+import type { BookFormat } from '@quillmere/core/sourceFormats.ts'
 import { readFile } from '../../platform/index.ts'
-import type { BookDetails, BookFormat } from '../book.ts'
+import type { BookDetails } from '../book.ts'
 
 /** A page as the browser extension saw it, once its fields are checked. */
 export interface ExtensionPayload {

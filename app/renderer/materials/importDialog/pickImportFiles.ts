@@ -1,11 +1,13 @@
 // Lets the user choose files, in the system's dialog or, in a plain browser page, in the browser's.
 
+import { IMPORTED_EXTENSIONS } from '@quillmere/core/sourceFormats.ts'
 import { i18n } from '../../i18n/index.ts'
 import type { BookSource } from '../../library/import/source.ts'
 import { isDesktop, openDialog } from '../../platform/index.ts'
 
-const EBOOKS = ['epub', 'pdf', 'txt']
-const MEDIA = ['mp4', 'mov', 'm4a', 'mp3', 'wav']
+const { transcript, ...documents } = IMPORTED_EXTENSIONS
+const MEDIA = [...transcript]
+const EBOOKS = Object.values(documents).flat()
 
 /** Empty when the user cancels. */
 export async function pickImportFiles(): Promise<BookSource[]> {

@@ -2,6 +2,7 @@
 // has none. Kinds are Chinese words in both languages, since they are values that the model sends back.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
+import type { BookFormat } from '../../sourceFormats.ts'
 import { UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { asString } from '../args.ts'
 import { norm } from '../matchByName.ts'
@@ -127,15 +128,15 @@ export function topicsText(names: readonly string[], lang: UiLanguage = 'zh'): s
   return joinNames(lang, labels)
 }
 
-const BOOK_TYPE_LABEL = new Map<string, BothLanguages>([
-  ['article', { zh: '网页', en: 'Web page' }],
-  ['transcript', { zh: '音视频', en: 'Audio/video' }],
-  ['epub', { zh: 'EPUB', en: 'EPUB' }],
-  ['pdf', { zh: 'PDF', en: 'PDF' }],
-])
+const BOOK_TYPE_LABEL: Record<BookFormat, BothLanguages> = {
+  article: { zh: '网页', en: 'Web page' },
+  transcript: { zh: '音视频', en: 'Audio/video' },
+  epub: { zh: 'EPUB', en: 'EPUB' },
+  pdf: { zh: 'PDF', en: 'PDF' },
+}
 
 export function bookTypeLabel({ format }: { format: string }, lang: UiLanguage = 'zh'): string {
-  return pick(lang, BOOK_TYPE_LABEL.get(format) ?? { zh: format, en: format })
+  return pick(lang, BOOK_TYPE_LABEL[format as BookFormat] ?? { zh: format, en: format })
 }
 
 export const TRANSCRIBING: BothLanguages = { zh: '转写中', en: 'Transcribing' }

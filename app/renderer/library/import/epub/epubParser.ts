@@ -1,5 +1,6 @@
 // EPUB books: what the library shows of them at once, and their whole text later.
 
+import { IMPORTED_EXTENSIONS } from '@quillmere/core/sourceFormats.ts'
 import type { TocEntry } from '../../book.ts'
 import { toDataUrl } from '../../dataUrl.ts'
 import type { BookParser, BookSource } from '../source.ts'
@@ -12,7 +13,7 @@ const MAX_COVER_BYTES = 8 * 2 ** 20
 const MAX_TEXT_CHARS = 100_000_000
 
 export const epubParser: BookParser = {
-  supportedExtensions: ['epub'],
+  supportedExtensions: IMPORTED_EXTENSIONS.epub,
 
   async quickParse(source: BookSource) {
     const archive = await openEpubArchive(source)

@@ -1,10 +1,11 @@
 // Recordings and films. The file stays where it is; its text comes later, from speech recognition.
 
+import { IMPORTED_EXTENSIONS } from '@quillmere/core/sourceFormats.ts'
 import type { BookParser } from '../source.ts'
 import { fileStem } from '../title.ts'
 
 export const mediaParser: BookParser = {
-  supportedExtensions: ['mp4', 'mov', 'm4a', 'mp3', 'wav'],
+  supportedExtensions: IMPORTED_EXTENSIONS.transcript,
   quickParse: async ({ path }) => ({
     title: fileStem(path) || '未命名媒体',
     author: '',

@@ -1,11 +1,12 @@
 // PDF documents: what they say about themselves at once, and the text of all their pages later.
 
+import { IMPORTED_EXTENSIONS } from '@quillmere/core/sourceFormats.ts'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import type { BookParser, BookSource } from '../source.ts'
 import { isScanned, pageCountOf, readPage } from './pdfPages.ts'
 
 export const pdfParser: BookParser = {
-  supportedExtensions: ['pdf'],
+  supportedExtensions: IMPORTED_EXTENSIONS.pdf,
 
   quickParse: (source: BookSource) =>
     withDocument(source, async (document) => {

@@ -1,11 +1,12 @@
 // Plain text files, in whatever encoding they were written.
 
+import { IMPORTED_EXTENSIONS } from '@quillmere/core/sourceFormats.ts'
 import { type BookParser, type BookSource, toBuffer } from '../source.ts'
 import { fileStem } from '../title.ts'
 import { decodeText } from './decodeText.ts'
 
 export const textParser: BookParser = {
-  supportedExtensions: ['txt'],
+  supportedExtensions: IMPORTED_EXTENSIONS.article,
   quickParse: async (source: BookSource) => ({
     title: fileStem(source.path) || '未命名文本',
     author: '',
