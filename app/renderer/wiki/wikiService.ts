@@ -130,7 +130,11 @@ export async function createFile(
 }
 
 /** Answers the older markdown that a topic had beside its native document; without it the topic is not restored whole. */
-export function deleteFile(root: string, rel: string, options: WriteOptions = {}): Promise<Uint8Array | null> {
+export function deleteFile(
+  root: string,
+  rel: string,
+  options: WriteOptions & { renamedTo?: string | undefined } = {},
+): Promise<Uint8Array | null> {
   return invoke('wiki_delete_file', { root, rel: checked(rel), ...options }).catch(rethrowTyped)
 }
 

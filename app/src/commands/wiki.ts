@@ -48,8 +48,8 @@ registerCommand(
 
 registerCommand(
   'wiki_delete_file',
-  { ...page, commit: optional(flag), base: optional(text) },
-  ({ root, rel, commit, base }) => localised(wikiDeleteFile(root, rel, { commit, base })),
+  { ...page, commit: optional(flag), base: optional(text), renamedTo: optional(text) },
+  ({ root, rel, ...options }) => localised(wikiDeleteFile(root, rel, options)),
 )
 
 registerCommand('wiki_ensure_dir', { root: text, dir: text }, ({ root, dir }) => localised(wikiEnsureDir(root, dir)))

@@ -92,10 +92,16 @@ export interface Commands {
   }
   /**
    * With `base`, only a page that holds exactly that text is deleted. Answers the older markdown that a topic had beside
-   * its native document, for `wiki_create_file` to put back.
+   * its native document, for `wiki_create_file` to put back. With `renamedTo`, that moves beside the document there.
    */
   wiki_delete_file: {
-    args: { root: string; rel: string; commit?: boolean | undefined; base?: string | undefined }
+    args: {
+      root: string
+      rel: string
+      commit?: boolean | undefined
+      base?: string | undefined
+      renamedTo?: string | undefined
+    }
     result: Uint8Array | null
   }
   /** Directly under the root. */

@@ -68,6 +68,7 @@ test('a topic takes its own links, native documents, to-dos, briefings and intro
   }
   const wiki = await resetWiki({
     'questions/Old.tiptap.json': native('Old'),
+    'questions/Old.md': 'Older words.',
     'concepts/Old.md': '',
     'concepts/Other.md': `${header('topic: Old')}[[Old]]`,
     '待办.md': '- [ ] read [[Old]]\n',
@@ -80,6 +81,7 @@ test('a topic takes its own links, native documents, to-dos, briefings and intro
 
   expect(Object.fromEntries(wiki.files().map((rel) => [rel, wiki.read(rel)]))).toEqual({
     'questions/New.tiptap.json': native('New'),
+    'questions/New.md': 'Older words.',
     'questions/Late.tiptap.json': native('New'),
     'concepts/Old.md': '',
     'concepts/Other.md': `${header('topic: New')}[[Old]]`,

@@ -171,7 +171,7 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
     await rewriteBriefings(root, rewriteFor('question'), skip)
     await steps.rewriteOthers?.(rewriteFor('question'), skip)
     // Its commit carries the rewrites. A page that another program wrote meanwhile stays, and the caller is told.
-    await deleteFile(root, rel, { base: before })
+    await deleteFile(root, rel, { base: before, renamedTo: newRel })
     await handOnPlace(root, rel, newRel).catch((error) =>
       console.warn(`${steps.logPrefix} failed to keep the place on the map:`, rel, error),
     )

@@ -69,7 +69,7 @@ const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
   wiki_read_image: ({ root, rel }) => core.wikiReadImage(root, rel),
   wiki_write_file: ({ root, rel, content, commit, base }) => core.wikiWriteFile(root, rel, content, { commit, base }),
   wiki_create_file: ({ root, rel, content, ...options }) => core.wikiCreateFile(root, rel, content, options),
-  wiki_delete_file: ({ root, rel, commit, base }) => core.wikiDeleteFile(root, rel, { commit, base }),
+  wiki_delete_file: ({ root, rel, ...options }) => core.wikiDeleteFile(root, rel, options),
   wiki_ensure_dir: ({ root, dir }) => core.wikiEnsureDir(root, dir),
   wiki_commit: ({ root, rel, message }) => core.wikiCommit(root, rel, message),
   wiki_history: async ({ root, rels }) => {

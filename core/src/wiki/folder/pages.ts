@@ -4,7 +4,7 @@
 // Nothing is locked. A change looks at the page and replaces it in one synchronous step, so of two changes that are
 // based on the same text exactly one succeeds.
 
-import { accessSync, constants, readFileSync, unlinkSync } from 'node:fs'
+import { accessSync, constants, readFileSync, renameSync, unlinkSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { STALE_WRITE_PREFIX } from '../folderProtocol.ts'
@@ -97,20 +97,28 @@ export async function wikiCreateFile(
   if (commit) await gitCommit(await canonicalRoot(root), `wiki: 新建 ${rel}`)
 }
 
+export interface DeleteOptions extends WriteOptions {
+  /** The topic's new path, whose twin exists by now: the older markdown moves there. */
+  renamedTo?: string | undefined
+}
+
 /** Answers the older markdown that went along with a topic's twin; null where there was none. */
 export async function wikiDeleteFile(
   root: string,
   rel: string,
-  { commit = true, base }: WriteOptions = {},
+  { commit = true, base, renamedTo }: DeleteOptions = {},
 ): Promise<Uint8Array | null> {
   const page = await locate(root, rel)
+  const renamed = renamedTo === undefined ? null : await locate(root, renamedTo)
   checkBase(page, base)
   const files = filesOf(page)
   if (files.length === 0) throw new WikiFailure(`${rel} 不存在`, `${rel} doesn't exist`)
   let olderMarkdown: Uint8Array | null = null
   try {
     if (files.length > 1) olderMarkdown = readFileSync(page.markdown)
-    for (const file of files) unlinkSync(file)
+    const isMoved = files.length > 1 && renamed !== null && currentFile(renamed) === renamed.twin
+    if (isMoved && !present(renamed.markdown)) renameSync(page.markdown, renamed.markdown)
+    for (const file of files.filter(present)) unlinkSync(file)
   } catch (error) {
     throw failedTo(`删除 ${rel} 失败`, `Failed to delete ${rel}`, error)
   }
