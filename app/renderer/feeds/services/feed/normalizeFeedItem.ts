@@ -1,6 +1,7 @@
 // Makes an entry of a feed fit to be stored: an identity that lasts, a plain summary, and content that can do no harm.
 
 import { toStoredHtml } from '../../../library/articles/contentRaw.ts'
+import { textToParagraphs } from '../../../library/articles/plainText.ts'
 import { openPage } from '../../../library/import/web/pageDocument.ts'
 import type { ParsedFeedItem } from '../../feed.ts'
 import { decodeHtmlEntities } from '../../htmlEntities.ts'
@@ -34,7 +35,8 @@ export function normalizeFeedItem(entry: RawFeedEntry): ParsedFeedItem {
   const link = webAddress(entry.link, entry.linkBase)
   const description = htmlToPlainText(entry.summarySource ?? '')
   const html =
-    entry.contentHtml?.trim() || (description.length > DESCRIPTION_MAX_CHARS ? entry.summarySource : undefined)
+    entry.contentHtml?.trim() ||
+    (description.length > DESCRIPTION_MAX_CHARS ? descriptionHtml(entry.summarySource ?? '') : undefined)
   const content = html ? openPage(html, entry.contentBase ?? link ?? entry.linkBase).body : null
   const contentHtml = content && cleanContent(content)
   const summary = description || (content ? takePlainText(content) : '')
@@ -46,6 +48,11 @@ export function normalizeFeedItem(entry: RawFeedEntry): ParsedFeedItem {
     contentHtml,
     publishedAt: publishedTimeOf(entry),
   }
+}
+
+/** Some write the article as plain text, whose line breaks are its paragraphs. */
+function descriptionHtml(source: string): string {
+  return /<\/?[a-z][^<>]*>/i.test(source) ? source : textToParagraphs(decodeHtmlEntities(source))
 }
 
 export function guidOf(entry: RawFeedEntry): string {

@@ -120,6 +120,11 @@ test.each<[string, Partial<RawFeedEntry>, Partial<ParsedFeedItem>]>([
     { summary: `${'湖水'.repeat(150)}…`, contentHtml: `<p>${'湖水'.repeat(1501)}</p>` },
   ],
   [
+    'a whole article as plain text',
+    { summarySource: `1 < 2 &amp; 3\n\n${'湖水'.repeat(1501)}` },
+    { contentHtml: `<p>1 &lt; 2 &amp; 3</p><p>${'湖水'.repeat(1501)}</p>` },
+  ],
+  [
     'a long description beside the content',
     { summarySource: '湖'.repeat(3001), contentHtml: '<p>Blue</p>' },
     { contentHtml: '<p>Blue</p>' },
