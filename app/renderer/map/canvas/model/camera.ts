@@ -6,6 +6,7 @@ import { isLocal, isOutputEmpty, type MapState, type MapStore, tierOf, type View
 import { sceneNode, sceneNodes } from './scene.ts'
 import {
   centredView,
+  distance,
   easeOut,
   FIT_MARGIN,
   fitViewToNodes,
@@ -13,9 +14,12 @@ import {
   MID_SCALE,
   middleOf,
   NEAR_SCALE,
+  nearestBoundaryPoint,
+  overlaps,
   type Rect,
   roomAboveLegend,
   shownRect,
+  toMap,
   type View,
   zoomedView,
 } from './view.ts'
@@ -49,10 +53,9 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
   }
 
   function zoom(factor: number, from: Point = middleOf(get().size), to = from): void {
-    const { view } = get()
-    // The cards of the far tier look the same at every scale, so the way in begins where they end.
-    const skipped = factor > 1 && tierOf(get()) === 'far' ? MID_SCALE / view.scale : 1
-    steer(zoomedView(view, factor * skipped, from, to))
+    const state = get()
+    const isLeavingCards = factor > 1 && tierOf(state) === 'far'
+    steer(isLeavingCards ? viewBehindCards(state, factor, from, to) : zoomedView(state.view, factor, from, to))
   }
 
   function pan(dx: number, dy: number): void {
@@ -105,6 +108,21 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
   }
 
   return { stop, jump, zoom, pan, animateView, request, settle, resize }
+}
+
+/**
+ * The cards of the far tier look the same at every scale, so the way in begins where they end. They do not lie as the
+ * map does: where it would lead into the open, it leads to the nearest region.
+ */
+function viewBehindCards({ view, scene, size }: MapState, factor: number, from: Point, to: Point): View {
+  const plain = zoomedView(view, (factor * MID_SCALE) / view.scale, from, to)
+  const shown = shownRect(plain, size, -2 * FIT_MARGIN)
+  const regions = [...scene.regions.values()]
+  if (regions.some((region) => overlaps(region, shown))) return plain
+  const aim = toMap(from, view)
+  const distanceTo = (region: Rect) => distance(aim, nearestBoundaryPoint(aim, region))
+  const [nearest] = regions.sort((a, b) => distanceTo(a) - distanceTo(b))
+  return nearest ? centredView(middleOf(nearest), plain.scale, size) : plain
 }
 
 /** Regions count whole, or the titles of the top row would be cut off. */

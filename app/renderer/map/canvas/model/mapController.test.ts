@@ -18,7 +18,7 @@ import { testMap } from '../../testing/testMap.ts'
 import type { MapTarget } from './gestures.ts'
 import { focusedRegionOf, tierOf } from './mapState.ts'
 import { sceneNode, UNSORTED_KEY } from './scene.ts'
-import { toMap, toScreen } from './view.ts'
+import { overlaps, shownRect, toMap, toScreen } from './view.ts'
 
 type Canvas = ReturnType<typeof testCanvas>
 
@@ -96,6 +96,12 @@ describe('the view', () => {
     camera.jump({ scale: 0.02, x: 0, y: 0 })
     camera.zoom(1.25)
     expect([tierOf(state()), state().view.scale]).toEqual(['mid', 0.625])
+
+    // From a card that lies where the map has nothing.
+    camera.jump({ scale: 0.02, x: 700, y: 400 })
+    camera.zoom(1.25, at(20, 20))
+    const shown = shownRect(state().view, state().size)
+    expect([...state().scene.regions.values()].some((region) => overlaps(region, shown))).toBe(true)
   })
 
   test('a full map fits a new size until the user has touched it, and then only keeps its middle', () => {
