@@ -97,11 +97,11 @@ export function RenameField({ label, value, validate, onDone, busyLabel, classNa
       />
       {isBusy && <Spinner label={busyLabel} className="absolute top-1.5 right-1.5 text-ink-3" />}
       {error !== null && (
-        // Over what follows, so that no row moves.
+        // Over what follows, so that no row moves, and also over the sticky head of the next group.
         <p
           id={errorId}
           role="alert"
-          className="wrap-anywhere absolute top-8 left-0 z-sticky max-w-full rounded-control bg-paper px-2 py-1 text-danger text-small shadow-menu"
+          className="wrap-anywhere absolute top-8 left-0 z-bar max-w-full rounded-control bg-paper px-2 py-1 text-danger text-small shadow-menu"
         >
           {error}
         </p>

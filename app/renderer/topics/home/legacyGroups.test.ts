@@ -10,10 +10,10 @@ const groupsOf = (groups: Record<string, string[]>) =>
   Object.entries(groups).map(([name, bookIds]) => ({ id: name, name, bookIds }))
 
 test('a group becomes a topic unless its cleaned name is empty or taken', async () => {
-  const wiki = await resetWiki(topicFilesOf({ 'old/Moss': ['a'] }))
-  const groups = groupsOf({ 'a/b': ['a', 'b'], 'a:b': ['c'], '???': ['d'], Moss: ['e'], ' ..notes ': [] })
+  const wiki = await resetWiki({ ...topicFilesOf({ 'old/Moss': ['a'] }), 'concepts/Peat.md': '' })
+  const groups = groupsOf({ 'a/b': ['a', 'b'], 'a:b': ['c'], '???': ['d'], Moss: ['e'], peat: ['f'], ' ..notes ': [] })
   expect([await migrateLegacyGroups(wiki.root, groups), sourcesByTopic(wiki)]).toEqual([
-    { createdRels: ['questions/a b.md', 'questions/notes.md'], coveredBookIds: new Set(['a', 'b']), skipped: 3 },
+    { createdRels: ['questions/a b.md', 'questions/notes.md'], coveredBookIds: new Set(['a', 'b']), skipped: 4 },
     { 'a b': ['a', 'b'], notes: [], 'old/Moss': ['a'] },
   ])
 })

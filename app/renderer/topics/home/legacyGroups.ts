@@ -7,8 +7,9 @@ import { getAllTopics } from '../../library/topicGroups.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
+import { freshWikiIndex } from '../../wiki/refreshWiki.ts'
 import { formerTopicTitles } from '../../wiki/topics/formerTopics.ts'
-import { createTopicFile, topicTitleObjection } from '../../wiki/topics/topicFiles.ts'
+import { createTopicFile, topicNameTaken, topicRelOf, topicTitleObjection } from '../../wiki/topics/topicFiles.ts'
 import { pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
 import { listTree, seedWiki } from '../../wiki/wikiService.ts'
 
@@ -50,12 +51,15 @@ export async function migrateLegacyGroups(
   const topicFiles = (await listTree(root)).filter(
     ({ isDir, relPath }) => !isDir && pageTypeOfRel(relPath) === 'question',
   )
+  // Also those that the index leaves out because they are damaged.
   const titles = new Set(topicFiles.map(({ relPath }) => titleOfRel(relPath)))
+  const index = await freshWikiIndex(root)
   await seedWiki(root)
   const result: LegacyMigrationResult = { createdRels: [], coveredBookIds: new Set(), skipped: 0 }
   for (const { name, bookIds } of groups) {
     const title = cleanGroupName(name)
-    if (topicTitleObjection(title) !== null || titles.has(title)) {
+    const objection = topicTitleObjection(title) ?? topicNameTaken(index, title, topicRelOf(title))
+    if (objection !== null || titles.has(title)) {
       result.skipped++
       continue
     }

@@ -66,7 +66,7 @@ export async function createTopicForTodo(root: string, id: string, topic: NewTop
 }
 
 export function topicTitleFromTodo(text: string): string {
-  return cleanPageTitle(text.trim().replace(/^研究/, '')) || cleanPageTitle(text)
+  return cleanPageTitle(text.trim().replace(/^研究：?/, '')) || cleanPageTitle(text)
 }
 
 async function undoTodoChange(receipt: TodoReceipt, followUp?: () => Promise<void>): Promise<void> {
