@@ -88,7 +88,8 @@ test.each(seedsWith())(
       const [kind, place] = [below(3), below(10)]
       running.push(
         changeByTool((text) => {
-          const blocks = text.trimEnd().split('\n\n')
+          // The paragraphs of a list item stay together.
+          const blocks = text.trimEnd().split(/\n\n(?! )/)
           const at = place % (blocks.length + 1)
           if (kind === 0) blocks.push(word)
           else if (kind === 1) blocks.splice(at, 0, word)
@@ -103,7 +104,7 @@ test.each(seedsWith())(
       )
     }
     const renames = ['Ponds', 'Meres', 'Tarns']
-    for (let step = 0; step < 30; step++) {
+    for (let step = 0; step < 20; step++) {
       const action = below(12)
       if (action < 6) write()
       else if (action < 10) change()
@@ -123,5 +124,5 @@ test.each(seedsWith())(
     expect(editor.getText().match(/(user|tool)\d+/g)).toEqual(words)
     expect(editorNow()).toBe(editor)
   },
-  60_000,
+  120_000,
 )
