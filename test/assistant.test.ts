@@ -306,12 +306,12 @@ test('a text in an old encoding reaches the model as words, under the name that 
   await chat.composer.evaluate((field) => {
     const clipboardData = new DataTransfer()
     const bytes = Uint8Array.from([0xba, 0xfe, 0xcb, 0xae, 0xb5, 0xc4]) // 湖水的, in GBK
-    clipboardData.items.add(new File([bytes], 'old.txt', { type: 'text/plain' }))
+    clipboardData.items.add(new File([bytes], 'old.csv', { type: 'text/csv' }))
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   })
   await chat.panel.getByText('Text · 1 KB').waitFor()
   await chat.ask('Which colour?')
-  await expectLines('old.txt', 'Which colour?', 'Green.')
+  await expectLines('old.csv', 'Which colour?', 'Green.')
   const [, textPath = ''] = /"textPath\\*":\\*"([^"\\]+)/.exec(lastRequestText(account)) ?? []
   expect(readFileSync(textPath, 'utf8')).toBe('湖水的')
 })

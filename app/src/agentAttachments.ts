@@ -22,6 +22,7 @@ import { openExternal } from '@quillmere/shell/external.ts'
 import { bytes, optional, text } from './arguments.ts'
 import { registerCommand } from './commands/registry.ts'
 import { tr } from './language.ts'
+import { writeReadableText } from './readableText.ts'
 
 const IMAGE_MAX_SIDE = 2048
 const PNG_KEEP_BYTES = 3 * 1024 * 1024
@@ -43,7 +44,7 @@ registerCommand(
 )
 
 registerCommand('agent_attach_text', { id: text, name: optional(text), text }, async ({ id, name, text }) => {
-  const path = join(folderOf(id), `${shortened(safeName(name || 'text'))}.txt`)
+  const path = textPathIn(folderOf(id), safeName(name || 'text'))
   await replaceFile(path, text)
   return path
 })
@@ -70,8 +71,12 @@ async function addAttachment(source: string | Uint8Array, name: string, mime?: s
   await mkdir(folder, { recursive: true })
   try {
     const stored =
-      kind === 'image' ? onePictureAtATime(() => storeImage(source, folder, name)) : storeFile(source, folder, name)
-    return { id, kind, name, size, ...(await stored) }
+      kind === 'image'
+        ? await onePictureAtATime(() => storeImage(source, folder, name))
+        : await storeFile(source, folder, name)
+    const textPath = textPathIn(folder, name)
+    const isRewritten = kind === 'text' && (await writeReadableText(stored.path, textPath))
+    return { id, kind, name, size, ...stored, ...(isRewritten && { textPath }) }
   } catch (error) {
     await rm(folder, { recursive: true, force: true })
     throw error
@@ -120,6 +125,10 @@ function safeName(name: string): string {
     .replace(/[\p{Cc}/\\:]/gu, '_')
     .trim()
   return ['', '.', '..'].includes(safe) ? 'file' : safe
+}
+
+function textPathIn(folder: string, name: string): string {
+  return join(folder, `${shortened(name)}.txt`)
 }
 
 /** Leaves room for another extension where a name is as long as the disk allows. */

@@ -12,7 +12,7 @@ export interface DraftAttachment {
   key: string
   name: string
   kind: AttachmentKind
-  /** `processing` while its text is taken out, which a picture has not. */
+  /** Only a PDF or an EPUB is `processing`, while its text is taken out. */
   status: 'uploading' | 'processing' | 'done'
   /** Once the main process has stored it. */
   att?: AgentAttachment

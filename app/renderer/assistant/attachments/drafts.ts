@@ -1,6 +1,5 @@
-// The files of the message that is being written. Each is checked here, stored by the main process and, where the
-// assistant could not read it as it is, turned into text. The user may remove a draft at any of these steps; its stored
-// file then goes too.
+// The files of the message that is being written. Each is checked here, stored by the main process and, if it is a PDF
+// or an EPUB, turned into text. The user may remove a draft at any of these steps; its stored file then goes too.
 
 import {
   AGENT_ATTACHMENTS_MAX,
@@ -47,11 +46,12 @@ async function store(draft: DraftAttachment, input: AttachInput): Promise<void> 
     discard(att)
   } else if (att.kind === 'image') {
     update(draft.key, { att, status: 'done', preview: convertFileSrc(att.path) })
+  } else if (att.kind === 'text') {
+    update(draft.key, { att, status: 'done' })
   } else {
     update(draft.key, { att, status: 'processing' })
     const textPath = await textPathOf(att)
     if (textPath) update(draft.key, { att: { ...att, textPath }, status: 'done' })
-    else if (att.kind === 'text') update(draft.key, { status: 'done' })
     else reject(draft, i18n.t('agent:attach.noText'))
   }
 }

@@ -1,24 +1,17 @@
-// The text of an attachment that the assistant's file tools could not read as it is, stored beside it.
+// The text of an attached PDF or EPUB, stored beside it: the assistant's file tools read text only.
 
-import type { AgentAttachment, AttachmentKind } from '@quillmere/core/agent/attachments.ts'
+import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
 import { toPlainText } from '@quillmere/core/tools/plainText.ts'
 import { openEpubArchive } from '../../library/import/epub/epubArchive.ts'
 import { readEpubPackage, readText } from '../../library/import/epub/epubPackage.ts'
 import { pageCountOf, readPage } from '../../library/import/pdf/pdfPages.ts'
 import type { BookSource } from '../../library/import/source.ts'
 import { invoke } from '../../platform/index.ts'
-import { readableText } from './readableText.ts'
 
-const EXTRACTORS: Partial<Record<AttachmentKind, (source: BookSource) => Promise<string | null>>> = {
-  pdf: extractPdfText,
-  epub: extractEpubText,
-  text: readableText,
-}
-
-/** The path of the stored text, or null when the file has none, or needs none. */
+/** The path of the stored text, or null when the file has none. */
 export async function extractAttachmentText({ id, name, kind, path }: AgentAttachment): Promise<string | null> {
-  const text = await EXTRACTORS[kind]?.({ type: 'path', path })
-  return text?.trim() ? invoke('agent_attach_text', { id, name, text }) : null
+  const text = await (kind === 'pdf' ? extractPdfText : extractEpubText)({ type: 'path', path })
+  return text.trim() ? invoke('agent_attach_text', { id, name, text }) : null
 }
 
 /** Each page under its number, so that the model can name it. A damaged page leaves the others readable. */

@@ -1,9 +1,9 @@
 // Bringing feeds in from an OPML file of the user's choice, and writing them all to one. Both report by a notice.
 
+import { decodeText, namedEncoding } from '@quillmere/core/decodeText.ts'
 import { toast } from 'sonner'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { i18n } from '../../i18n/index.ts'
-import { decodeText, namedEncoding } from '../../library/import/text/decodeText.ts'
 import { isDesktop, openDialog, readFile, saveDialog, writeTextFile } from '../../platform/index.ts'
 import { failedFirstFetches, toastFailure } from './feedActions.ts'
 

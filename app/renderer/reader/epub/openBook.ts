@@ -1,11 +1,11 @@
 // Opens an EPUB for reading. Only what describes the book is read at once; each section comes when it is shown, so a
 // huge book opens as fast as a small one.
 
+import { decodeText, namedEncoding } from '@quillmere/core/decodeText.ts'
 import { i18n } from '../../i18n/index.ts'
 import { type EpubArchive, openEpubArchive } from '../../library/import/epub/epubArchive.ts'
 import { readDocument, readPackaging } from '../../library/import/epub/epubPackage.ts'
 import type { BookSource } from '../../library/import/source.ts'
-import { decodeText, namedEncoding } from '../../library/import/text/decodeText.ts'
 import { decodeAddress, pathOf } from './bookAddress.ts'
 import { drawnSizeOf } from './fixedPage.ts'
 import { type BookPage, createPageMaker } from './preparePage.ts'

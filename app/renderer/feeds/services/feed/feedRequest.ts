@@ -1,6 +1,6 @@
 // Requests for feeds and for the pages that announce them, none of which may take for ever or fill the memory.
 
-import { decodeText, namedEncoding } from '../../../library/import/text/decodeText.ts'
+import { decodeText, namedEncoding } from '@quillmere/core/decodeText.ts'
 import { TEXT_MAX_BYTES, type WebPage } from '../../../library/import/web/webPage.ts'
 import type { Fetch } from '../../../platform/adapter.ts'
 import { readBody } from '../../../platform/streamedResponse.ts'

@@ -1,8 +1,8 @@
 // Decodes and parses one long feed document away from the interface's thread.
 
+import { decodeText, namedEncoding } from '@quillmere/core/decodeText.ts'
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { type AnyFeed, parseFeed } from 'feedsmith'
-import { decodeText, namedEncoding } from '../../../library/import/text/decodeText.ts'
 
 export type ParseRequest = { bytes: Uint8Array; type: string }
 export type ParseReply = { parsed: AnyFeed } | { error: string }

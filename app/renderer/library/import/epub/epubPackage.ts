@@ -1,9 +1,9 @@
 // What an EPUB says about itself: its title and author, its pages in reading order, its contents and its cover.
 
 import type { Packaging } from '@likecoin/epub-ts'
+import { decodeText, namedEncoding } from '@quillmere/core/decodeText.ts'
 import type { TocEntry } from '../../book.ts'
 import { parseXhtml } from '../parseMarkup.ts'
-import { decodeText, namedEncoding } from '../text/decodeText.ts'
 import { type EpubArchive, parseFailed } from './epubArchive.ts'
 import { parseContents } from './epubContents.ts'
 

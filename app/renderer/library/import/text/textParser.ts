@@ -1,9 +1,9 @@
 // Plain text files, in whatever encoding they were written.
 
+import { decodeText } from '@quillmere/core/decodeText.ts'
 import { IMPORTED_EXTENSIONS } from '@quillmere/core/sourceFormats.ts'
 import { type BookParser, type BookSource, toBuffer } from '../source.ts'
 import { fileStem } from '../title.ts'
-import { decodeText } from './decodeText.ts'
 
 export const textParser: BookParser = {
   supportedExtensions: IMPORTED_EXTENSIONS.article,

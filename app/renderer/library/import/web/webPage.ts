@@ -1,9 +1,9 @@
 // Fetches pages, feeds and pictures from the web as a browser does.
 
+import { decodeText, namedEncoding } from '@quillmere/core/decodeText.ts'
 import { platformFetch } from '../../../platform/index.ts'
 import { readBody } from '../../../platform/streamedResponse.ts'
 import { toDataUrl } from '../../dataUrl.ts'
-import { decodeText, namedEncoding } from '../text/decodeText.ts'
 import { isOnSite } from './webSites.ts'
 
 export const BROWSER_USER_AGENT =

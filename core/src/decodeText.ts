@@ -3,14 +3,28 @@
 
 import { guessEncoding, unmarkedUtf16 } from './guessEncoding.ts'
 
+interface Decoded {
+  encoding: string
+  text: string
+}
+
 export function decodeText(bytes: Uint8Array, named?: string | undefined): string {
+  return decoded(bytes, named).text
+}
+
+/** For a file too large to be decoded at once. The sample needs the file's first bytes and some beyond ASCII. */
+export function encodingOf(sample: Uint8Array, named?: string | undefined): string {
+  return decoded(sample, named).encoding
+}
+
+function decoded(bytes: Uint8Array, named: string | undefined): Decoded {
   const utf16 = { 'ff,fe': 'utf-16le', 'fe,ff': 'utf-16be' }[firstBytes(bytes)] ?? unmarkedUtf16(bytes)
-  if (utf16) return new TextDecoder(utf16).decode(bytes)
+  if (utf16) return decodedAs(utf16, bytes)
   return (
-    decode(bytes, named) ??
-    decode(bytes, 'utf-8') ??
-    decode(bytes, guessEncoding(bytes)) ??
-    new TextDecoder('windows-1252').decode(bytes)
+    readable(bytes, named) ??
+    readable(bytes, 'utf-8') ??
+    readable(bytes, guessEncoding(bytes)) ??
+    decodedAs('windows-1252', bytes)
   )
 }
 
@@ -28,12 +42,16 @@ export function namedEncoding(contentType: string, bytes: Uint8Array): string | 
   return /^utf-?16/i.test(named ?? '') ? undefined : named
 }
 
+function decodedAs(encoding: string, bytes: Uint8Array): Decoded {
+  return { encoding, text: new TextDecoder(encoding).decode(bytes) }
+}
+
 /** Null where that gives no readable text. */
-function decode(bytes: Uint8Array, encoding: string | undefined): string | null {
+function readable(bytes: Uint8Array, encoding: string | undefined): Decoded | null {
   if (!encoding) return null
   try {
-    const text = new TextDecoder(encoding).decode(bytes)
-    return isReadable(text) ? text : null
+    const result = decodedAs(encoding, bytes)
+    return isReadable(result.text) ? result : null
   } catch {
     return null // nobody knows that encoding
   }
