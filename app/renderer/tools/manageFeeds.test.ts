@@ -84,6 +84,7 @@ test.each<[string, Row, string]>([
   ['mark', { status: 'deleted', feed: 'Print', category: 'Water' }, 'Feed "Print" is not in category "Water"'],
   ['unfollow', { feeds: ['Quanta'], period: 'today' }, 'parameters: period'],
   ['update', { category: 'Water', delete_category: true, new_name: 'Sea' }, 'parameters: new_name'],
+  ['update', { category: 'Water', delete_category: true, feeds: ['Print'] }, 'parameters: feeds'],
   ['update', { category: 'Water', paused: true }, 'pass categories=["Water"]'],
   ['update', { category: 'New', interval: '1h' }, 'Nothing was changed'],
 ])('%s %j is refused, and changes nothing', async (action, args, text) => {

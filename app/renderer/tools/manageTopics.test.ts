@@ -39,7 +39,10 @@ const SEED: ToolSeed = {
     { id: 'oldman', title: 'The Old Man and the Sea' },
   ],
   feeds: [{ id: 'Coast' }],
-  items: [{ id: '1984abcd-0000', title: 'A stranger', contentHtml: PROSE }],
+  items: [
+    { id: '1984abcd-0000', title: 'A stranger', contentHtml: PROSE },
+    { id: '2024abcd-0000', title: 'Another', contentHtml: PROSE },
+  ],
 }
 const FILED = { Rivers: ['rhine0', 'shared'], Novels: ['orwell', 'shared'], 'Unsorted thoughts': [] }
 
@@ -160,6 +163,7 @@ describe('move', () => {
   test.each<[string, Row]>([
     ['1984', { status: 'already in library', book_id: 'b_orwell', topic: 'Rivers' }],
     ['1984a', { status: 'imported', title: 'A stranger', topic: 'Rivers' }],
+    ['2024', { status: 'failed', reason: expect.stringMatching(/^Unrecognized input/) }],
     ['old man', { status: 'already in library', book_id: 'b_oldman' }],
     ['old', { title: 'Old age', reason: expect.stringMatching(/^Concept page; only its topic/) }],
     ['The Rhine in winter', { status: 'failed', reason: expect.stringContaining('Similar names: The Rhine') }],

@@ -8,9 +8,12 @@ const CANDIDATES_MAX = 5
 /** The end of a query that may leave a word unfinished. "Go" is not short for "Goethe", nor "Part 1" for "Part 10". */
 const BEGUN_WORD = /[\p{L}\p{M}]{3}$/u
 
-/** A character of a script that puts blanks between words. In the others, a word may begin and end anywhere. */
-const LETTER = String.raw`(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}])[\p{L}\p{M}\p{N}]`
+/** A character of a script that puts no blanks between words: where one begins or ends cannot be seen. */
+const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]`
+const HAS_UNSPACED = new RegExp(UNSPACED, 'u')
+const LETTER = String.raw`(?!${UNSPACED})[\p{L}\p{M}\p{N}]`
 const INSIDE_WORD = new RegExp(`(?<=${LETTER})(?=${LETTER})`, 'uy')
+const INSIDE_RUN = new RegExp(`${INSIDE_WORD.source}|(?<=${UNSPACED})(?=${UNSPACED})`, 'uy')
 /** Neither "C" is a word of "C++", nor "GPT-4" one of "GPT-4.5". */
 const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[+#])`, 'uy')
 
@@ -19,6 +22,11 @@ const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[
  * - `read`: a part of the name that begins at a word's start, or a text in which the whole name stands;
  * - `write`, which adds, changes or files: only a part of the name. "Memory and dreams" is not the page "Memory";
  * - `remove`, which deletes, replaces or takes away: only whole words of the name.
+ *
+ * One character is no part for a change: "D" is neither "R&D" nor "Vitamin D".
+ *
+ * Chinese and its like show no words. Reading takes any part of such a name. Writing takes its beginning: "睡眠" is
+ * short for "睡眠与记忆", but "历史" is not "上海历史". Removing takes the whole name only.
  */
 export type NameUse = 'read' | 'write' | 'remove'
 
@@ -65,13 +73,15 @@ export function matchByName<Item>(
 export function isNamed(use: NameUse, query: string, name: string): boolean {
   const [part, whole] = [norm(query), norm(name)]
   if (part === '' || whole === '') return false
+  if (part === whole) return true
+  if (use !== 'read' && [...part].length === 1) return false
   switch (use) {
     case 'read':
       return holds(whole, part, INSIDE_WORD) || holds(part, whole, INSIDE_WORD, INSIDE_WORD)
     case 'write':
-      return holds(whole, part, INSIDE_WORD, BEGUN_WORD.test(part) ? undefined : INSIDE_COMPOUND)
+      return holds(whole, part, INSIDE_RUN, BEGUN_WORD.test(part) ? undefined : INSIDE_COMPOUND)
     case 'remove':
-      return holds(whole, part, INSIDE_COMPOUND, INSIDE_COMPOUND)
+      return !HAS_UNSPACED.test(whole) && holds(whole, part, INSIDE_COMPOUND, INSIDE_COMPOUND)
   }
 }
 

@@ -7,7 +7,7 @@ const summary = {
 
 1. 总的做法
    1. 用户点名的操作直接做，不要先问「确认吗」，做完再汇报结果。
-   2. 源名和分类名照用户说的传，会模糊匹配；没匹配上时结果里有候选，再拿候选去问用户。三处更严：把源放进去的那个分类，名字要完全一致（不分大小写）；会改动东西的操作，只认完整的名字或名字里唯一的一段；删除类的操作，这一段还得是完整的词。
+   2. 源名和分类名照用户说的传，会模糊匹配；没匹配上时结果里有候选，再拿候选去问用户。三处更严：把源放进去的那个分类，名字要完全一致（不分大小写）；会改动东西的操作，只认完整的名字或名字里唯一的一段，中文名字要从开头传起、至少两个字；删除类的操作，中文名字要写全，西文名字的这一段得是完整的词。
    3. 订阅分类是用户给源分的组，不是研究主题。没分组的源在「未分类」里。
 2. \`action\` 必传，五选一
    1. \`list\`：有哪些源，只读。
@@ -52,7 +52,7 @@ const summary = {
 
 1. General approach
    1. Do what the user named at once, without first asking "are you sure?", and report the result afterwards.
-   2. Pass feed and category names as the user said them. They are fuzzy-matched; when nothing matches, the result gives candidates, and you ask the user with those. Three things are stricter: the category that feeds are put into must have exactly that name (in any letter case); whatever changes something accepts only a whole name or a unique part of one; and for whatever deletes, that part must be whole words.
+   2. Pass feed and category names as the user said them. They are fuzzy-matched; when nothing matches, the result gives candidates, and you ask the user with those. Three things are stricter: the category that feeds are put into must have exactly that name (in any letter case); whatever changes something accepts only a whole name or a unique part of one (of a Chinese name, its beginning of two characters or more); and for whatever deletes, that part must be whole words, and a Chinese name complete.
    3. A category is a group into which the user puts feeds, not a research topic. Feeds without a group are in "未分类" (Uncategorized).
 2. \`action\` is required, one of five
    1. \`list\`: which feeds there are. It only reads.

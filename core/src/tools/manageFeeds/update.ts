@@ -34,9 +34,7 @@ interface Change {
 
 export function routeFeedUpdate(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const scope = { names: listArg(args.feeds, args.feed), categories: listArg(args.categories), all: boolArg(args.all) }
-  const isAboutFeeds = scope.names.length > 0 || scope.all || hasFeedSettingArgs(args)
-  const deletesCategories = boolArg(args.delete_category) && !isAboutFeeds
-  if (!deletesCategories && !isEmptyScope(scope)) return updateFeedSettings(scope, args, deps, lang)
+  if (!boolArg(args.delete_category) && !isEmptyScope(scope)) return updateFeedSettings(scope, args, deps, lang)
 
   const [name, ...others] = listArg(args.categories, args.category)
   if (name === undefined) {

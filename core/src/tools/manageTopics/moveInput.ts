@@ -65,11 +65,11 @@ function findBookByShortId(input: string, world: WorldOfTopics): McpBook {
   })
 }
 
-/** Among many items, some id begins with "1984": an exact title wins over less than a whole short id. */
+/** Among many items, some id begins with "1984": less than a whole short id is none if it is a number or a title. */
 function mayBeFeedItem(input: string, { books, pages }: WorldOfTopics): boolean {
   if (!SHORT_ID_LIKE.test(input)) return false
-  const isWholeShortId = input.length >= FEED_ITEM_SHORT_ID_LENGTH
-  return isWholeShortId || ![...books, ...pages.filter(ownedByTopic)].some(({ title }) => norm(title) === norm(input))
+  if (input.length >= FEED_ITEM_SHORT_ID_LENGTH) return true
+  return /\D/.test(input) && ![...books, ...pages.filter(ownedByTopic)].some(({ title }) => norm(title) === norm(input))
 }
 
 async function findFeedItem(input: string, { lang }: WorldOfTopics, deps: ToolDeps): Promise<McpFeedItem | undefined> {
