@@ -206,6 +206,7 @@ describe('search', () => {
     ['"湖水 (a+b)"', '湖\n水\n(a+b)', 0],
     ['"湖 水"', '湖水', undefined],
     ['用户打开这一页', '请\u2f64\u2f3e打开这 \u2f00 \u2eda', 1],
+    ['"Café, cre\u0300me"', 'Im Cafe\u0301, crème', 3],
   ])('%s in the lines of %o begins at %o', async (query, raw_text, offset) => {
     await resetTools({ books: [{ id: 'wrapped0' }], rows: { content_raw: [{ book_id: 'wrapped0', raw_text }] } })
     const [hit] = hitsOf(await search(query))

@@ -12,6 +12,8 @@ const PIECE_CHARS = 2 ** 20
 const SPARE_CHARS = 1000
 /** Where a text may have white space that the term lacks: a new line, or the blanks between the fonts of a PDF. */
 const BESIDE_CJK = new RegExp(`(?<=${CJK})(?=\\S)|(?<=\\S)(?=${CJK})`, 'gu')
+/** A letter with its marks, or a Korean syllable in its parts. */
+const DECOMPOSED = /.[\p{M}\u1161-\u11c2]+/gsu
 
 export interface TextMatch {
   /** The occurrences of all terms together. */
@@ -70,8 +72,16 @@ async function findTerm(text: string, term: string): Promise<{ occurrences: numb
 }
 
 function termPattern(term: string): RegExp {
-  const literal = withoutRadicals(term).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-  return new RegExp(literal.replace(BESIDE_CJK, '\\s*').replace(/\s+/g, '\\s+'), 'giu')
+  const composed = withoutRadicals(term).replace(DECOMPOSED, (character) => character.normalize('NFC'))
+  const literal = composed.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  const spaced = literal.replace(BESIDE_CJK, '\\s*').replace(/\s+/g, '\\s+')
+  return new RegExp(spaced.replace(/\P{ASCII}/gu, eitherForm), 'giu')
+}
+
+/** "é" may stand in a text as one character or as two. */
+function eitherForm(character: string): string {
+  const parts = character.normalize('NFD')
+  return [...parts].length > 1 ? `(?:${character}|${parts})` : character
 }
 
 function snippetAt(text: string, { start, end }: Spot): string {
