@@ -1,6 +1,7 @@
 // Which of the loaded items the stream lists, in which order, and which of its rows are selected.
 
 import { parseTerms } from '@quillmere/core/tools/searchTerms.ts'
+import { rowsBetween } from '../widgets/rowsBetween.ts'
 import { type Feed, type FeedFolder, itemTime, type ListedFeedItem } from './feed.ts'
 import type { ItemChoice } from './feedStatements.ts'
 import type { FeedFilters } from './filters.ts'
@@ -73,7 +74,10 @@ export function itemDaysOf(items: readonly ListedFeedItem[]): Set<number> {
   return new Set(items.filter(({ status }) => status !== 'ignored').map((item) => startOfLocalDay(itemTime(item))))
 }
 
-/** With Shift every row from the anchor to this one is added, and none is taken away. */
+/**
+ * Toggles a row. With Shift, selects every row from the anchor to this one and deselects none; without an anchor in the
+ * list, Shift has no effect.
+ */
 export function toggleRowSelection(
   orderedIds: readonly string[],
   selected: ReadonlySet<string>,
@@ -81,10 +85,8 @@ export function toggleRowSelection(
   isShiftHeld: boolean,
   anchorId: string | null,
 ): Set<string> {
-  const from = isShiftHeld && anchorId !== null ? orderedIds.indexOf(anchorId) : -1
-  const to = orderedIds.indexOf(id)
-  if (from >= 0 && to >= 0)
-    return new Set([...selected, ...orderedIds.slice(Math.min(from, to), Math.max(from, to) + 1)])
+  const range = isShiftHeld ? rowsBetween(orderedIds, anchorId, id) : null
+  if (range) return new Set([...selected, ...range])
   const toggled = new Set(selected)
   if (!toggled.delete(id)) toggled.add(id)
   return toggled

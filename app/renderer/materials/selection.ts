@@ -1,5 +1,7 @@
 // Which rows are selected. The ids stand in the order in which they were selected.
 
+import { rowsBetween } from '../widgets/rowsBetween.ts'
+
 export interface Selection {
   readonly ids: ReadonlySet<string>
   /** The row chosen last by itself: a range reaches from it. */
@@ -19,11 +21,10 @@ export function toggleRow(selection: Selection, id: string): Selection {
 /** Gives every row from the anchor to this one the state that the anchor has. */
 export function extendTo(selection: Selection, id: string, shown: readonly string[]): Selection {
   const { anchor, withoutRange } = selection
-  const from = anchor === null ? -1 : shown.indexOf(anchor)
-  const to = shown.indexOf(id)
-  if (anchor === null || from < 0 || to < 0) return toggleRow(selection, id)
+  const range = rowsBetween(shown, anchor, id)
+  if (anchor === null || range === null) return toggleRow(selection, id)
   const ids = new Set(withoutRange)
-  for (const row of shown.slice(Math.min(from, to), Math.max(from, to) + 1)) {
+  for (const row of range) {
     if (withoutRange.has(anchor)) ids.add(row)
     else ids.delete(row)
   }

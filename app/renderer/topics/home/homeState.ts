@@ -1,6 +1,7 @@
 // What the home remembers during one visit, and the rules of its selection and its search.
 
 import { createStore, type StoreApi } from 'zustand'
+import { rowsBetween } from '../../widgets/rowsBetween.ts'
 import type { TopicStatus, WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import type { TopicsDisplayPrefs } from './topicsDisplay.ts'
 
@@ -38,16 +39,18 @@ export function createHomeStore(): HomeStore {
   }))
 }
 
-/** Toggles the topic. A range only ever adds: the topics of `order` from the anchor to this one. */
+/**
+ * Toggles the topic. With `isRange`, selects the topics of `order` from the anchor to this one and deselects none;
+ * without an anchor in `order`, selects this one.
+ */
 export function selectTopic(
   selection: TopicSelection,
   rel: string,
   isRange: boolean,
   order: readonly string[],
 ): TopicSelection {
-  const ends = [order.indexOf(selection.anchor ?? ''), order.indexOf(rel)]
-  const rels = isRange && !ends.includes(-1) ? order.slice(Math.min(...ends), Math.max(...ends) + 1) : [rel]
-  return { ...selectTopics(selection, rels, isRange || !selection.selected.has(rel)), anchor: rel }
+  const range = isRange ? rowsBetween(order, selection.anchor, rel) : null
+  return { ...selectTopics(selection, range ?? [rel], isRange || !selection.selected.has(rel)), anchor: rel }
 }
 
 export function selectTopics(selection: TopicSelection, rels: readonly string[], isOn: boolean): TopicSelection {
