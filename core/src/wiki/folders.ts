@@ -19,6 +19,8 @@ export const GUIDE_REL = 'CLAUDE.md'
 /** One line for each topic, saying what it is about. */
 export const TOPIC_INTRO_REL = '主题介绍.md'
 
+/** The field `format` of a topic's native document. */
+export const NATIVE_TOPIC_FORMAT = 'quillmere-topic'
 export const NATIVE_TOPIC_SUFFIX = '.tiptap.json'
 
 /** Where a topic's native document lies; it then stands for the page. Null for every other page. */

@@ -2,9 +2,8 @@
 // topic's sources. What needs the editor's schema lies in topicDocSchema.ts.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { NATIVE_TOPIC_FORMAT } from '@quillmere/core/wiki/folders.ts'
 import { i18n } from '../../i18n/index.ts'
-
-export const NATIVE_TOPIC_FORMAT = 'quillmere-topic'
 
 export interface MaterialFolder {
   id: string

@@ -2,12 +2,13 @@
 // markdown page becomes one.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { NATIVE_TOPIC_FORMAT } from '@quillmere/core/wiki/folders.ts'
 import { splitMarkdownPage } from '@quillmere/core/wiki/headerLines.ts'
 import { i18n } from '../../i18n/index.ts'
 import { wikiEditorSchema } from './extensions.ts'
 import { markdownToDoc } from './markdown.ts'
 import { assertModuleAttrs } from './moduleAttrs.ts'
-import { NATIVE_TOPIC_FORMAT, type NativeTopicDoc, parseNativeTopicDoc } from './nativeTopicDoc.ts'
+import { type NativeTopicDoc, parseNativeTopicDoc } from './nativeTopicDoc.ts'
 
 /** Throws for whatever the editor does not know: it would drop that silently, and the next save would lose it. */
 export function checkTopicDocSchema(doc: EditorNode): void {

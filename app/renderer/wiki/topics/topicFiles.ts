@@ -1,11 +1,11 @@
 // Creates topic pages. A new topic is a native document without a body of its own: its writing goes into summaries.
 
-import { QUESTIONS_DIR } from '@quillmere/core/wiki/folders.ts'
+import { NATIVE_TOPIC_FORMAT, QUESTIONS_DIR } from '@quillmere/core/wiki/folders.ts'
 import { ILLEGAL_TITLE_CHARS, isUnsortedTopic, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { setQuestionBookIds } from '../format/frontmatter.ts'
-import { NATIVE_TOPIC_FORMAT, type NativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
+import { type NativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { formatDay } from '../pages/pageDates.ts'
 import { createPage } from '../pages/pageWrites.ts'
 import { pageTypeOfRel, type TopicStatus, type WikiIndex } from '../wikiIndex.ts'

@@ -8,12 +8,10 @@ import { accessSync, constants, readFileSync, renameSync, unlinkSync } from 'nod
 import { readFile } from 'node:fs/promises'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { STALE_WRITE_PREFIX } from '../folderProtocol.ts'
-import { topicNativeRel } from '../folders.ts'
+import { NATIVE_TOPIC_FORMAT, topicNativeRel } from '../folders.ts'
 import { failedTo, readFailure, WikiFailure, writeFailure } from './failure.ts'
 import { gitCommit, wikiCommit } from './git.ts'
 import { canonicalRoot, present, safeJoin } from './pathGuard.ts'
-
-const TOPIC_FORMAT = 'quillmere-topic'
 
 /** Refuses what is not UTF-8, which would be garbled when it is written back. A byte-order mark stays in the text. */
 const utf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
@@ -166,7 +164,7 @@ function checkBase(page: Page, base: string | undefined): void {
 
 function isTopicDocument(content: string): boolean {
   try {
-    return JSON.parse(content)?.format === TOPIC_FORMAT
+    return JSON.parse(content)?.format === NATIVE_TOPIC_FORMAT
   } catch {
     return false
   }
@@ -182,7 +180,7 @@ function validateTopicDocument(content: string): void {
   }
   const { format, version, head, doc } = value ?? {}
   const hasBody = doc?.type === 'doc' && Array.isArray(doc.content)
-  if (format !== TOPIC_FORMAT || version !== 1 || typeof head !== 'string' || !hasBody) {
+  if (format !== NATIVE_TOPIC_FORMAT || version !== 1 || typeof head !== 'string' || !hasBody) {
     throw new WikiFailure('主题原生文档格式无效', 'Invalid topic document format')
   }
 }
