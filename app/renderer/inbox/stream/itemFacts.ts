@@ -1,6 +1,7 @@
 // What the head of an open item says of it: when it was published, and how long it takes to read.
 
 import { currentUiLanguage, i18n } from '../../i18n/index.ts'
+import { formatClockTime } from '../../i18n/shortDate.ts'
 
 const CHINESE_CHARACTER = /[\u4e00-\u9fff\u3400-\u4dbf]/g
 const WORD = /[A-Za-z0-9'’]+/g
@@ -13,8 +14,10 @@ export function formatPublishedAt(ms: number): string {
   const at = new Date(ms)
   if (Number.isNaN(at.getTime())) return ''
   return i18n.t('feeds:reader.publishedAt', {
-    ...{ year: at.getFullYear(), month: at.getMonth() + 1, day: at.getDate() },
-    time: [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':'),
+    year: at.getFullYear(),
+    month: at.getMonth() + 1,
+    day: at.getDate(),
+    time: formatClockTime(ms),
     date: currentUiLanguage() === 'en' ? englishDate.format(at) : '',
   })
 }
