@@ -10,6 +10,7 @@ import type { ReaderPosition } from '../library/position.ts'
 import type { OutputMapOptions } from '../map/canvas/knowledgeMapProps.ts'
 import type { ReaderOrigin } from '../navigation/routes.ts'
 import { EmptyState, ErrorState, Hint, IconButton, ScreenHeader } from '../ui/index.ts'
+import { CONFIRMATION_MS } from '../widgets/noticeTimes.ts'
 import { buildTitleIndex } from '../wiki/links.ts'
 import { titleOfRel } from '../wiki/paths.ts'
 import { pageEntryFromText } from '../wiki/scan/pageEntry.ts'
@@ -22,8 +23,6 @@ import { LoadingText, PageDocumentBody, useReviewNotes } from './page/PageDocume
 import { PageTitleField } from './page/PageTitleField.tsx'
 import { SaveStateLabel } from './page/SaveStateLabel.tsx'
 import { type PageDocument, usePageDocument } from './page/usePageDocument.ts'
-
-const INSERTED_NOTICE_MS = 1500
 
 export interface OutputDocumentPageProps {
   rel: string
@@ -116,7 +115,7 @@ function OutputDocEditor({ page, onOpenPage, onOpenBook, onBrowse }: OutputDocEd
       onCite({ title }) {
         if (!editor.current) return
         editor.current.insertWikiLink(title)
-        toast(i18n.t('editor:outputDoc.inserted'), { duration: INSERTED_NOTICE_MS })
+        toast(i18n.t('editor:outputDoc.inserted'), { duration: CONFIRMATION_MS })
       },
     }),
     [index, names, rel, content, onBrowse],

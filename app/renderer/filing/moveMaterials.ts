@@ -3,14 +3,12 @@
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
-import { shortened } from '../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../i18n/shortened.ts'
 import { showUndoNotice } from '../widgets/undoNotice.ts'
 import { titleOfRel } from '../wiki/paths.ts'
 import { moveBooksToTopic, revertBooksTopics } from '../wiki/topics/bookTopics.ts'
 import { createTopicPage } from '../wiki/topics/topicActions.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
-
-const TITLE_LENGTH = 12
 
 /** The table of sources and the dialog have each their own words for the outcomes of a filing. */
 export interface FilingWords {
@@ -38,7 +36,8 @@ export async function moveMaterials(
     const hasLeftAnother = changes.some(({ rel, removed }) => rel !== targetRel && removed.length > 0)
     const filedIn = hasLeftAnother ? words.movedFrom : words.added
     showUndoNotice({
-      message: targetRel === null ? words.detached : filedIn(shortened(titleOfRel(targetRel), TITLE_LENGTH)),
+      message:
+        targetRel === null ? words.detached : filedIn(shortened(titleOfRel(targetRel), NOTICE_TITLE_LENGTH.short)),
       undo: () => revertBooksTopics(root, changes),
       failureText: i18n.t('topics:undoFailed'),
     })
@@ -57,7 +56,7 @@ export async function createTopicAndMove(root: string, typed: string, bookIds: r
   const created = await createTopicPage(root, { title, status: '未解答', bookIds })
   if (created === null) return false
   showUndoNotice({
-    message: i18n.t('materials:move.created', { title: shortened(title, TITLE_LENGTH) }),
+    message: i18n.t('materials:move.created', { title: shortened(title, NOTICE_TITLE_LENGTH.short) }),
     undo: created.undo,
     failureText: i18n.t('materials:move.undoFailedManual'),
   })

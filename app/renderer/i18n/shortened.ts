@@ -1,5 +1,8 @@
 // A title cut for a notice or a narrow place.
 
+/** How much of a title or text a notice shows: the more else the notice says, the less. */
+export const NOTICE_TITLE_LENGTH = { short: 12, medium: 14, long: 16 } as const
+
 export function shortened(text: string, length: number): string {
   if (text.length <= length) return text
   // The cut may fall into the middle of a character that takes two places, such as an emoji.

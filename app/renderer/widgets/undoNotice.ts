@@ -4,9 +4,7 @@ import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { awaitedByEnding } from '../platform/ending.ts'
-
-/** Long enough to read the notice, to see that it was a mistake, and to reach the button by key. */
-const UNDO_MS = 10_000
+import { ACTION_NOTICE_MS } from './noticeTimes.ts'
 
 export interface UndoNotice {
   message: string
@@ -17,7 +15,12 @@ export interface UndoNotice {
 }
 
 /** Answers the id by which the notice can be dismissed. */
-export function showUndoNotice({ message, undo, failureText, durationMs = UNDO_MS }: UndoNotice): string | number {
+export function showUndoNotice({
+  message,
+  undo,
+  failureText,
+  durationMs = ACTION_NOTICE_MS,
+}: UndoNotice): string | number {
   async function onClick(): Promise<void> {
     try {
       // What an Undo puts back may exist nowhere but in its memory.

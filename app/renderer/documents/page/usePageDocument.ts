@@ -7,9 +7,10 @@ import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 
 import { toast } from 'sonner'
 import type { EditorChange, ShownText } from '../../editor/editorProps.ts'
 import { i18n } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { onLeaveWindow, onReturnToWindow } from '../../platform/windowFocus.ts'
 import { copyTextWithToast } from '../../widgets/copyTextWithToast.ts'
+import { ACTION_NOTICE_MS } from '../../widgets/noticeTimes.ts'
 import { docToMarkdown } from '../../wiki/format/markdown.ts'
 import type { SaveState } from '../../wiki/pageAutosave.ts'
 import { isPageOpen } from '../../wiki/pageWriteHolds.ts'
@@ -22,8 +23,6 @@ import { createOpenPage, type ExternalChange, type OpenPage, type OpenPageState,
 import { type PageReview, usePageReview } from './usePageReview.ts'
 
 const FOCUS_READ_PAUSE_MS = 2000
-const KEPT_NOTICE_MS = 10_000
-const KEPT_NOTICE_TITLE_LENGTH = 16
 
 /** These stay the same functions for as long as the view shows the same page. */
 export interface PageActions {
@@ -184,9 +183,9 @@ function followIndex(page: OpenPage): () => void {
 /** Offers the text for copying as well, since a page that was deleted cannot be opened again. */
 function tellOfKeptText(page: OpenPage): void {
   if (!page.isTextKept()) return
-  const title = shortened(titleOfRel(relOf(page)), KEPT_NOTICE_TITLE_LENGTH)
+  const title = shortened(titleOfRel(relOf(page)), NOTICE_TITLE_LENGTH.long)
   toast.warning(i18n.t('page:keptText.notice', { title }), {
-    duration: KEPT_NOTICE_MS,
+    duration: ACTION_NOTICE_MS,
     action: { label: i18n.t('page:keptText.copy'), onClick: () => copyText(page) },
   })
 }

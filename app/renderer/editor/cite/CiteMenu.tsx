@@ -6,7 +6,7 @@ import { Plus } from 'lucide-react'
 import { type CSSProperties, useMemo, useState } from 'react'
 import { toast } from 'sonner'
 import { useTranslation } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { finishBeforeEnding } from '../../platform/index.ts'
 import { focusRingInside, menuLabel, menuLine, menuRow } from '../../ui/classes.ts'
 import { cn } from '../../ui/index.ts'
@@ -19,7 +19,6 @@ import { useOpenPage } from './useOpenPage.ts'
 
 export const CITE_RECENT_LIMIT = 8
 export const CITE_MENU_WIDTH = 280
-const NOTICE_TITLE_LENGTH = 16
 
 const row = cn(menuRow, focusRingInside, 'enabled:hover:bg-hover disabled:text-ink-4')
 
@@ -64,13 +63,13 @@ export function CiteMenu({ node, topicRel, excludeRel, onDone, className, style 
 
   async function citeIn({ rel, title }: WikiPageEntry) {
     await (await loadCiting()).appendCitation(rel, node)
-    return { rel, notice: t('cite.addedTo', { title: shortened(title, NOTICE_TITLE_LENGTH) }) }
+    return { rel, notice: t('cite.addedTo', { title: shortened(title, NOTICE_TITLE_LENGTH.long) }) }
   }
 
   async function citeInNewSummary(topicRel: string) {
     const rel = await (await loadCiting()).createSummaryWithCitation(topicRel, node)
     const title = useWikiIndexStore.getState().index.byRel.get(rel)?.title ?? t('cite.newSummaryTitle')
-    return { rel, notice: t('cite.createdAndCited', { title: shortened(title, NOTICE_TITLE_LENGTH) }) }
+    return { rel, notice: t('cite.createdAndCited', { title: shortened(title, NOTICE_TITLE_LENGTH.long) }) }
   }
 
   return (

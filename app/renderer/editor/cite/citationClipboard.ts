@@ -5,6 +5,7 @@ import { Fragment, Slice } from '@tiptap/pm/model'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
+import { CONFIRMATION_MS } from '../../widgets/noticeTimes.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { LatestProps } from '../editorProps.ts'
 import { assignSelectionBlockIds, pageRefOf, selectedSlice } from './citeSelection.ts'
@@ -16,8 +17,6 @@ import {
   serializeClipboardRef,
 } from './clipboardRef.ts'
 import { attachBookCitations, attachPageCitations } from './pasteCitations.ts'
-
-const PASTED_NOTICE_MS = 1500
 
 export function citationHandlers(latest: LatestProps): EditorProps {
   return {
@@ -70,7 +69,7 @@ export function pasteWithCitation(view: EditorView, event: ClipboardEvent, slice
   tr.replaceSelection(new Slice(Fragment.fromJSON(schema, cited), slice.openStart, slice.openEnd))
   view.dispatch(tr.scrollIntoView())
   const notice = i18n.t(isFromBook ? 'editor:editor.pastedWithBookCitation' : 'editor:editor.pastedWithCitation')
-  toast.success(notice, { duration: PASTED_NOTICE_MS })
+  toast.success(notice, { duration: CONFIRMATION_MS })
   return true
 }
 

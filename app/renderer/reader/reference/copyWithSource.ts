@@ -12,9 +12,10 @@ import {
 } from '../../editor/cite/clipboardRef.ts'
 import { i18n } from '../../i18n/index.ts'
 import type { ReaderPosition } from '../../library/position.ts'
+import { CONFIRMATION_MS } from '../../widgets/noticeTimes.ts'
 import type { ReaderSelection } from '../types.ts'
 
-const NOTICE = { duration: 1500 }
+const NOTICE = { duration: CONFIRMATION_MS }
 
 /** For the copy action: resolves with whether the source was copied too, and tells the reader. Never fails. */
 export async function copyWithSource(

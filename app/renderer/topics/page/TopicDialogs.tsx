@@ -7,7 +7,7 @@ import { DeleteSummaryDialog, DeleteTopicsDialog } from '../../filing/DeleteDial
 import { DeleteMaterialDialog } from '../../filing/DeleteMaterialDialog.tsx'
 import { RenameTopicDialogHost } from '../../filing/RenameTopicDialog.tsx'
 import { useTranslation } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import type { Book } from '../../library/book.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
@@ -20,8 +20,6 @@ import { AddMaterialsDialogHost } from './AddMaterialsDialog.tsx'
 import { countBacklinks, deleteSummaryForGood } from './pageActions.ts'
 import { closeTab, type TopicRef } from './shownTopic.ts'
 import { addSources } from './sourceActions.ts'
-
-const NOTICE_TITLE_LENGTH = 14
 
 export type TopicDialog =
   | { kind: 'addSources' | 'rename' }
@@ -60,7 +58,7 @@ export function TopicDialogs({ topic, dialog, onChange, onImport, onTopicDeleted
       } catch (error) {
         return errorMessageOr(error, t('topic.renameTopicFailed'))
       }
-      toast.success(t('topic.renamed', { title: shortened(newTitle, NOTICE_TITLE_LENGTH) }))
+      toast.success(t('topic.renamed', { title: shortened(newTitle, NOTICE_TITLE_LENGTH.medium) }))
     }
     close()
   }

@@ -1,25 +1,22 @@
 // How the notices of the topic page name a topic, a source or a page.
 
 import { i18n } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { booksById } from '../../library/book.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 
-const TOPIC_LENGTH = 12
-const ITEM_LENGTH = 16
-
 export function shortTopicName(rel: string): string {
-  return shortened(titleOfRel(rel), TOPIC_LENGTH)
+  return shortened(titleOfRel(rel), NOTICE_TITLE_LENGTH.short)
 }
 
 /** In Chinese a work's title stands in 《》, which some titles bring along. */
 export function quotedTitle(title: string): string {
-  return i18n.t('page:topic.quoteTitle', { title: shortened(title.replace(/^《|》$/g, ''), ITEM_LENGTH) })
+  return i18n.t('page:topic.quoteTitle', { title: shortened(title.replace(/^《|》$/g, ''), NOTICE_TITLE_LENGTH.long) })
 }
 
 export function quotedKnowledgeName(name: string): string {
-  return i18n.t('page:topic.quoteKnowledge', { title: shortened(name, ITEM_LENGTH) })
+  return i18n.t('page:topic.quoteKnowledge', { title: shortened(name, NOTICE_TITLE_LENGTH.long) })
 }
 
 export function quotedSource(bookId: string): string {

@@ -4,7 +4,7 @@
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { pageWriteKey } from '../../wiki/changePage.ts'
 import { pageHead, setPageTopic } from '../../wiki/format/frontmatter.ts'
@@ -22,9 +22,6 @@ import { pageTypeOfRel } from '../../wiki/wikiIndex.ts'
 import { type MoveTarget, moveOutOfTopic } from './moveTargets.ts'
 import { quotedKnowledgeName, quotedTitle } from './noticeNames.ts'
 import { closeTab, shellOf, type TopicRef } from './shownTopic.ts'
-
-const CREATED_TITLE_LENGTH = 12
-const DELETED_TITLE_LENGTH = 16
 
 /** The notices that offer to delete a new page, by `pageWriteKey`. Such an offer ends when the page leaves its path. */
 const creationNotices = new Map<string, string | number>()
@@ -54,7 +51,7 @@ export async function createKnowledge(topic: TopicRef, kind: KnowledgeKind, name
     const rel = await createKnowledgePage(topic.root, { kind, name, topicTitle: nameOfTopic(topic.rel) })
     await refreshWikiTreeAndIndex()
     shellOf(topic)?.openPeek(rel, { editing: true })
-    const title = shortened(name, CREATED_TITLE_LENGTH)
+    const title = shortened(name, NOTICE_TITLE_LENGTH.short)
     offerToDeleteAgain(topic, rel, i18n.t('page:topic.knowledgeCreated', { kind: label, title }))
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('page:topic.knowledgeCreateFailed', { kind: label })))
@@ -125,7 +122,7 @@ export async function deleteSummaryForGood(topic: TopicRef, rel: string): Promis
     await deletePageForUser(topic.root, rel)
     dismissCreationNotice(topic.root, rel)
     await closeTab(topic, rel)
-    toast.success(i18n.t('page:topic.summaryDeleted', { title: shortened(titleOfRel(rel), DELETED_TITLE_LENGTH) }))
+    toast.success(i18n.t('page:topic.summaryDeleted', { title: shortened(titleOfRel(rel), NOTICE_TITLE_LENGTH.long) }))
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('page:topic.deleteSummaryFailed')))
   }

@@ -4,14 +4,12 @@ import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { findKeptText } from '../../wiki/keptTexts.ts'
 import { convertResearchNote } from '../../wiki/migrations/researchNote.ts'
 import { holdPageWrites, releasePageWrites, saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import type { TopicRef } from './shownTopic.ts'
-
-const NOTICE_TITLE_LENGTH = 16
 
 /**
  * Converts once while the topic is shown, and answers whether that is under way: the note must not be typed in
@@ -38,7 +36,9 @@ async function convertNote({ root, rel }: TopicRef): Promise<void> {
     const converted = await convertResearchNote(root, rel).finally(() => releasePageWrites(root, rel))
     const outputRel = converted?.outputRel
     if (!outputRel) return
-    toast.success(i18n.t('page:topic.noteMigrated', { title: shortened(titleOfRel(outputRel), NOTICE_TITLE_LENGTH) }))
+    toast.success(
+      i18n.t('page:topic.noteMigrated', { title: shortened(titleOfRel(outputRel), NOTICE_TITLE_LENGTH.long) }),
+    )
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('page:topic.noteMigrateFailed')))
   }

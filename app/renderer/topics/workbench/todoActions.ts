@@ -4,7 +4,7 @@ import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { create } from 'zustand'
 import { i18n } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { readStored, store } from '../../platform/pageStorage.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { cleanPageTitle } from '../../wiki/pages/pageNames.ts'
@@ -12,11 +12,10 @@ import { type TodoItem, type TodoReceipt, useTodoStore } from '../../wiki/todos/
 import type { NewTopic } from '../../wiki/topics/topicActions.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 
-const NOTICE_TEXT_LENGTH = 14
 const TODO_DRAFT_KEY = 'velto.todoDraft'
 
 const todos = useTodoStore.getState
-const short = (text: string) => shortened(text, NOTICE_TEXT_LENGTH)
+const short = (text: string) => shortened(text, NOTICE_TITLE_LENGTH.medium)
 
 /** What is typed into the field for a new to-do. It outlasts the screen and the window. */
 export const useTodoDraft = create(() => readStored(TODO_DRAFT_KEY) ?? '')

@@ -3,7 +3,7 @@
 import { useEffect } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { onReturnToWindow } from '../../platform/windowFocus.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
@@ -13,7 +13,6 @@ import { useTodoStore } from './useTodoStore.ts'
 
 const ANSWERED: TopicStatus = '已回答'
 const FOCUS_RELOAD_GAP_MS = 2000
-const TITLE_LENGTH = 14
 
 export interface TopicStatusBaseline {
   root: string
@@ -48,7 +47,7 @@ export async function autoCompleteTopicTodos(root: string, topic: Pick<WikiPageE
     const receipt = await todos.completeByTopic(topic.rel)
     if (!receipt) return
     showUndoNotice({
-      message: i18n.t('workbench:todo.autoCompleted', { title: shortened(topic.title, TITLE_LENGTH) }),
+      message: i18n.t('workbench:todo.autoCompleted', { title: shortened(topic.title, NOTICE_TITLE_LENGTH.medium) }),
       undo: async () => (await todos.restore(receipt)) || toast.error(i18n.t('workbench:todo.undoConflict')),
       failureText: i18n.t('workbench:todo.undoFailed'),
     })

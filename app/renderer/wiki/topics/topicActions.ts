@@ -5,7 +5,7 @@
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { commitInBackground } from '../changePage.ts'
 import { readPageMeta, setQuestionStatus } from '../format/frontmatter.ts'
@@ -26,8 +26,6 @@ import { dropIntroLine } from './topicIntro.ts'
 import { exclusiveTopicOutputs } from './topicRelations.ts'
 import { TOPIC_STATUS_LABELS } from './topicStatus.ts'
 import { useTopicPinsStore } from './useTopicPinsStore.ts'
-
-const NOTICE_TITLE_LENGTH = 14
 
 export interface NewTopic {
   title: string
@@ -104,7 +102,7 @@ export async function setTopicsStatus(
     showUndoNotice({
       message:
         targets.length === 1
-          ? messageForOne({ title: shortened(first.title, NOTICE_TITLE_LENGTH), status: label })
+          ? messageForOne({ title: shortened(first.title, NOTICE_TITLE_LENGTH.medium), status: label })
           : i18n.t('topics:home.statusChangedMany', { status: label }),
       undo: () => restoreStatuses(root, before),
       failureText: i18n.t('topics:undoFailed'),
@@ -193,7 +191,7 @@ export async function deleteTopics(
   if (!first) return []
   const message =
     deletions.length === 1
-      ? messageForOne({ title: shortened(titleOfRel(first.rel), NOTICE_TITLE_LENGTH) })
+      ? messageForOne({ title: shortened(titleOfRel(first.rel), NOTICE_TITLE_LENGTH.medium) })
       : i18n.t('topics:home.deletedMany', { count: deletions.length })
   if (deletions.some(({ backups }) => backups === null)) toast.success(message)
   else {

@@ -1,15 +1,13 @@
 // Pins and unpins a topic where the user sees it, with a way back.
 
 import { i18n } from '../../i18n/index.ts'
-import { shortened } from '../../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import type { WikiIndex } from '../wikiIndex.ts'
 import { type TopicPins, useTopicPinsStore } from './useTopicPinsStore.ts'
 
 /** The kind of drag data that topic cards carry and the sidebar pins: the path of the topic's page. */
 export const TOPIC_DRAG_MIME = 'application/x-velto-topic'
-
-const TOAST_TITLE_LENGTH = 14
 
 /** The pins whose topics still exist. The others stay stored, in case the page comes back. */
 export function pinnedTopicRels(pins: TopicPins, root: string | null, index: WikiIndex): string[] {
@@ -25,7 +23,7 @@ export function pinTopic(root: string, rel: string, title: string, position?: nu
   pin(root, rel)
   if (position !== undefined) move(root, rel, position)
   if (before.includes(rel)) return
-  toastWithUndo(i18n.t('page:pins.pinned', { title: shortened(title, TOAST_TITLE_LENGTH) }), root, before)
+  toastWithUndo(i18n.t('page:pins.pinned', { title: shortened(title, NOTICE_TITLE_LENGTH.medium) }), root, before)
 }
 
 export function unpinTopic(root: string, rel: string): void {
