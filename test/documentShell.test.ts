@@ -313,3 +313,14 @@ test('text that cannot be saved survives closing its tab, a link in it, and a na
   await expect.poll(() => page.keyboard.press('Control+w').then(strips)).toBe('')
   expect(wiki.read('输出/Loose.md')).toContain('Loose ends. Tied.')
 })
+
+test('a title that is still being typed is kept when its tab is closed by key', async () => {
+  await openTopicWith('Mud')
+  await shownPanel().getByRole('textbox', { name: 'Summary title' }).fill('Ooze')
+  await page.keyboard.press('Control+w')
+  await tab('Mud').waitFor({ state: 'detached' })
+  expect([wiki.read('输出/Ooze.md'), existsSync(join(wiki.root, '输出/Mud.md'))]).toEqual([
+    expect.stringContaining('Mud remembers.'),
+    false,
+  ])
+})

@@ -43,6 +43,14 @@ function breakWrites(title: string): () => void {
 describe('when the application ends', () => {
   afterEach(() => wiki.app.stop())
 
+  test('a title that is still being typed becomes the name of its file', async () => {
+    wiki = await startWithWiki({ files: pagesNamed('Lakes') })
+    await openAtEnd('Lakes')
+    await wiki.app.page.getByRole('textbox', { name: 'Summary title' }).fill('Ponds')
+    await wiki.app.close()
+    expect([wiki.read(relOf('Ponds')), existsSync(join(wiki.root, relOf('Lakes')))]).toEqual([`${HEAD}Old.\n`, false])
+  })
+
   test.each([
     ['the close button', () => wiki.app.close()],
     ['a signal', () => wiki.app.process.kill('SIGTERM')],
@@ -221,8 +229,9 @@ describe('while it runs', () => {
     await page.keyboard.press('End')
     await type(' Last')
     await retitle(' Ponds ')
+    await type(' Then')
     await expect.poll(() => existsSync(join(wiki.root, relOf('Renamed'))), PATIENCE).toBe(false)
-    await expectFile('Ponds', 'Old. Last\n')
+    await expectFile('Ponds', 'Old. Last Then\n')
     expect([wiki.read('concepts/Linking.md'), wiki.read(relOf('Taken'))]).toEqual(['See [[Ponds]].\n', `${HEAD}Old.\n`])
   })
 })

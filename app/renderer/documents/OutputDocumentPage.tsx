@@ -42,10 +42,13 @@ function OutputDocument({ rel, onBack, onRenamed, ...links }: OutputDocumentPage
   const { t } = useTranslation(['editor', 'page'])
   const page = usePageDocument(rel)
   const [isRenaming, setIsRenaming] = useState(false)
+  const [isCaretWanted, setIsCaretWanted] = useState(false)
   const isDeleted = page.isFileGone && !page.unsaved && !isRenaming
   const isLoaded = !page.loading && page.error === null && !isDeleted
 
-  async function rename(typed: string | null): Promise<void> {
+  async function rename(typed: string | null, byEnter: boolean): Promise<void> {
+    // The user writes on in the text while the file is renamed.
+    if (byEnter) setIsCaretWanted(true)
     if (typed === null) return
     setIsRenaming(true)
     try {
@@ -82,16 +85,20 @@ function OutputDocument({ rel, onBack, onRenamed, ...links }: OutputDocumentPage
       {page.loading && <LoadingText text={t('common.loading')} className="m-auto pb-24" />}
       {page.error !== null && <ErrorState title={page.error} className="flex-1 pb-24" />}
       {isDeleted && <EmptyState title={t('page:peek.missing')} className="flex-1 pb-24" />}
-      {isLoaded && <OutputDocEditor page={page} {...links} />}
+      {isLoaded && (
+        <OutputDocEditor {...links} page={page} focusEnd={isCaretWanted} onFocusedEnd={() => setIsCaretWanted(false)} />
+      )}
     </>
   )
 }
 
 interface OutputDocEditorProps extends Pick<OutputDocumentPageProps, 'onOpenPage' | 'onOpenBook' | 'onBrowse'> {
   page: PageDocument
+  focusEnd: boolean
+  onFocusedEnd(): void
 }
 
-function OutputDocEditor({ page, onOpenPage, onOpenBook, onBrowse }: OutputDocEditorProps) {
+function OutputDocEditor({ page, onOpenPage, onOpenBook, onBrowse, ...caret }: OutputDocEditorProps) {
   const { rel, content } = page
   const { index, updatePageSoon } = useWikiIndex()
   const names = buildTitleIndex(index)
@@ -131,7 +138,11 @@ function OutputDocEditor({ page, onOpenPage, onOpenBook, onBrowse }: OutputDocEd
       page={indexed ?? unindexed}
       body={(openPage) => (
         <PageDocumentBody
-          {...{ page, notes, names, onOpenBook }}
+          {...caret}
+          page={page}
+          notes={notes}
+          names={names}
+          onOpenBook={onOpenBook}
           fromType="output"
           kind="output"
           editorRef={editor}

@@ -35,8 +35,19 @@ export function answerEndings(): void {
   window.addEventListener('pagehide', finishWork)
 }
 
+/**
+ * A field for a name keeps what was typed when it is left, which no event reports when its view goes or the application
+ * ends. Resolves when the field has done what it then does.
+ */
+export async function leaveField(): Promise<void> {
+  const before = new Set(works)
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
+  await Promise.allSettled([...works].flatMap((work) => (before.has(work) ? [] : work())))
+}
+
 /** One work that fails does not cut the others short. */
 export async function finishWork(): Promise<void> {
+  void leaveField() // What it begins is among the works below.
   const outcomes = await Promise.allSettled([...works].map(async (work) => work()))
   for (const outcome of outcomes) if (outcome.status === 'rejected') console.error('[ending]', outcome.reason)
 }

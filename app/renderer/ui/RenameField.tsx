@@ -2,6 +2,7 @@
 // keys that belong to an input method do neither. What speaks against the name stands under the field.
 
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
+import { awaitedByEnding } from '../platform/ending.ts'
 import { cn } from './cn.ts'
 import { Spinner } from './Spinner.tsx'
 
@@ -56,7 +57,7 @@ export function RenameField({ label, value, validate, onDone, busyLabel, classNa
     const outcome = onDone(isKept && name !== '' && name !== value ? name : null)
     if (!(outcome instanceof Promise)) return
     setIsBusy(true)
-    const message: unknown = await outcome
+    const message: unknown = await awaitedByEnding(outcome)
     if (typeof message !== 'string') return
     isDone.current = false
     setRefusal(message)

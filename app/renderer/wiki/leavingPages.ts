@@ -2,7 +2,7 @@
 // nothing either (see `keptTexts.ts`), but the user should know.
 
 import { i18n } from '../i18n/index.ts'
-import { askBeforeClosing } from '../platform/ending.ts'
+import { askBeforeClosing, leaveField } from '../platform/ending.ts'
 import { confirmAction } from '../widgets/confirmAction.ts'
 import { isKeptTextInMemoryOnly } from './keptTexts.ts'
 import { saveReleasedPages } from './pageWriteHolds.ts'
@@ -10,12 +10,14 @@ import { useWikiStore } from './useWikiStore.ts'
 
 /** For closing a tab or following a link in it: saves these pages, and asks only when that fails. */
 export async function canClosePages(rels: readonly string[]): Promise<boolean> {
+  await leaveField()
   const { root } = useWikiStore.getState()
   return root === null || (await saveReleasedPages(root, rels)) || askToLeave()
 }
 
 /** The same for leaving the whole screen. */
 export async function canLeavePage(): Promise<boolean> {
+  await leaveField()
   const isSaved = await saveReleasedPages()
   return (isSaved && !useWikiStore.getState().dirty) || askToLeave()
 }

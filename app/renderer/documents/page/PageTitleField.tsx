@@ -1,6 +1,7 @@
 // The title of a summary, which is the name of its file: typing in it changes nothing until Enter or leaving the field.
 
 import { type ComponentProps, useRef, useState } from 'react'
+import { awaitedByEnding } from '../../platform/ending.ts'
 import { cn } from '../../ui/index.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
 
@@ -22,7 +23,7 @@ export function PageTitleField({ title, onCommit, className, ...props }: PageTit
   }
 
   function commit(byEnter: boolean): void {
-    void onCommit(typed, byEnter).finally(() => setTyped(null))
+    void awaitedByEnding(onCommit(typed, byEnter)).finally(() => setTyped(null))
   }
 
   return (
