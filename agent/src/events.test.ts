@@ -25,7 +25,7 @@ test.each([
   [`400: {"message":"Too \\"long\\"","param":"${'x'.repeat(4000)}... [truncated 9 chars]`, 'Too "long"'],
   [`502 ${PAGE}`, '502 Bad Gateway'],
   [`<!DOCTYPE html><html><body><h1>Away</h1><script>no()</script></body></html>`, 'Away'],
-  ['503 status code (no body)', 'status code (no body)'],
+  ['503 status code (no body)', '503'],
   ['500: ', '500'],
   ['Connection error.', 'Connection error.'],
   [`500: ${'𠮷'.repeat(200)}`, `${'𠮷'.repeat(100)}…`],

@@ -5,7 +5,8 @@ import { toPlainText } from '@quillmere/core/tools/plainText.ts'
 import { asRecord, clip, str } from './content.ts'
 
 const MESSAGE_MAX = 200
-const STATUS = /^(\d{3})\b:?\s*/
+/** The client's own words for an empty answer say nothing without the status. */
+const STATUS = /^(\d{3})\b:?\s*(?:status code \(no body\))?/
 const PAGE = /^(?:\d{3}\b:?)?\s*<(?:!doctype|html|head|body)\b/i
 const TITLE = /<title[^>]*>([^<]+)<\/title>/i
 /** In JSON that was cut before its end. */
