@@ -182,6 +182,9 @@ describe('move', () => {
       'failed',
     ])
     expect(sourcesByTopic(wiki)).toEqual({ ...FILED, Rivers: ['rhine0'], Novels: ['orwell'] })
+    const refused = await manage('move', { topic: '未归类', items: ['Floods'] })
+    expect(refused.summary).toBe('0 of 1 succeeded, 1 failed.')
+    expect(refused.note).not.toContain('Unsorted')
   })
 
   test('with new_topic, only the exact name is an existing topic', async () => {

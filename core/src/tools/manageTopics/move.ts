@@ -52,7 +52,7 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
     from_topic: from?.name,
     ...moveReceipt(rows, pages, move),
     note: joinNotes(
-      pick(lang, move.target ? FILED_NOTE : UNSORTED_NOTE),
+      move.target ? pick(lang, FILED_NOTE) : countStatus(rows, 'failed') < rows.length && pick(lang, UNSORTED_NOTE),
       from && fromTopicNote(from, rows, pages, lang),
     ),
   }
@@ -106,16 +106,18 @@ function moveReceipt(rows: readonly MoveRow[], pages: readonly WikiPageInfo[], {
     zh: `共 ${rows.length} 条，只逐行列出前 ${RESULT_ROWS_MAX} 条与全部失败的（${shown.length} 行），成功 / 失败计数见 summary。`,
     en: `${rows.length} rows in all; only the first ${RESULT_ROWS_MAX} plus every failed one are listed (${shown.length} rows); see summary for the counts.`,
   })
+  const inUnsorted =
+    done > 0 ? { zh: '；这些已挪到未归类。', en: '; these are now in Unsorted.' } : { zh: '。', en: '.' }
   const outcome = target
-    ? { zh: `「${target.name}」现在有 ${sources} 份原文。`, en: `"${target.name}" now has ${sources} source(s).` }
-    : { zh: '这些已挪到未归类。', en: 'these are now in Unsorted.' }
+    ? { zh: `；「${target.name}」现在有 ${sources} 份原文。`, en: `; "${target.name}" now has ${sources} source(s).` }
+    : inUnsorted
   return {
     results: shown.map((row) => ({ ...row, status: pick(lang, MOVE_STATUS[row.status]) })),
     results_note: rows.length > RESULT_ROWS_MAX ? cappedNote : undefined,
     topic_books: sources,
     summary: pick(lang, {
-      zh: `${rows.length} 条里成功 ${done} 条、失败 ${failed} 条；${outcome.zh}`,
-      en: `${done} of ${rows.length} succeeded, ${failed} failed; ${outcome.en}`,
+      zh: `${rows.length} 条里成功 ${done} 条、失败 ${failed} 条${outcome.zh}`,
+      en: `${done} of ${rows.length} succeeded, ${failed} failed${outcome.en}`,
     }),
   }
 }
