@@ -1,11 +1,12 @@
 // Finds a page or a source on the map by its title. One letter matches thousands, so only the rows in sight exist.
 
 import { Search } from 'lucide-react'
-import { type KeyboardEvent, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useId, useLayoutEffect, useMemo } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn, InputGroup, InputGroupInput } from '../../ui/index.ts'
 import { keepFocus } from '../../widgets/keepFocus.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
+import { useRowWindow } from '../../widgets/useRowWindow.ts'
 import type { RelationMap, RelationMapNode } from '../../wiki/relationMap.ts'
 import { mapTypeLabelKey } from '../mapCategories.ts'
 import { clamp } from './model/view.ts'
@@ -13,7 +14,6 @@ import { useMap, useMapState } from './useMap.ts'
 
 const ROW_HEIGHT = 46
 const LIST_HEIGHT = 216
-const SPARE_ROWS = 4
 
 const lowerCaseTitles = new WeakMap<RelationMap['nodes'], string[]>()
 
@@ -61,7 +61,7 @@ export function MapSearch() {
       {isOpen && (
         <div className="absolute top-full left-0 z-bar mt-1 w-72 rounded-menu bg-paper p-1 shadow-menu">
           {results.length > 0 ? (
-            <Results key={text} id={listId} results={results} active={active} />
+            <Results id={listId} query={text} results={results} active={active} />
           ) : (
             <p id={listId} role="status" className="px-2 py-1.5 text-ink-3 text-small">
               {t('knowledgeMap.noMatches')}
@@ -73,23 +73,26 @@ export function MapSearch() {
   )
 }
 
-function Results({ id, results, active }: { id: string; results: readonly RelationMapNode[]; active: number }) {
+interface ResultsProps {
+  id: string
+  query: string
+  results: readonly RelationMapNode[]
+  active: number
+}
+
+function Results({ id, query, results, active }: ResultsProps) {
   const { t } = useTranslation('map')
   const { selection } = useMap()
-  const list = useRef<HTMLDivElement>(null)
-  const [scrolled, setScrolled] = useState(0)
+  const { scroller, onScroll, drawn, setCurrent } = useRowWindow(results.length, query, ROW_HEIGHT)
   useLayoutEffect(() => {
-    if (!list.current) return
-    const top = clamp(list.current.scrollTop, (active + 1) * ROW_HEIGHT - LIST_HEIGHT, active * ROW_HEIGHT)
-    list.current.scrollTop = top
-    setScrolled(top)
-  }, [active])
+    setCurrent(active)
+    const list = scroller.current
+    if (list) list.scrollTop = clamp(list.scrollTop, (active + 1) * ROW_HEIGHT - LIST_HEIGHT, active * ROW_HEIGHT)
+  }, [active, scroller, setCurrent])
 
-  const first = Math.max(0, Math.floor(scrolled / ROW_HEIGHT) - SPARE_ROWS)
-  const end = Math.ceil((scrolled + LIST_HEIGHT) / ROW_HEIGHT) + SPARE_ROWS
   return (
     <div
-      ref={list}
+      ref={scroller}
       id={id}
       role="listbox"
       tabIndex={-1}
@@ -97,33 +100,37 @@ function Results({ id, results, active }: { id: string; results: readonly Relati
       className="overflow-y-auto overscroll-contain"
       style={{ maxHeight: LIST_HEIGHT }}
       onMouseDown={keepFocus}
-      onScroll={(event) => setScrolled(event.currentTarget.scrollTop)}
+      onScroll={onScroll}
     >
-      <div style={{ height: results.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}>
-        {results.slice(first, end).map((node, row) => (
-          <button
-            key={node.id}
-            type="button"
-            role="option"
-            tabIndex={-1}
-            id={`${id}-${first + row}`}
-            aria-selected={first + row === active}
-            aria-posinset={first + row + 1}
-            aria-setsize={results.length}
-            className={cn(
-              'block w-full rounded-badge px-2 text-left',
-              first + row === active ? 'bg-hover' : 'hover:bg-wash',
-            )}
-            style={{ height: ROW_HEIGHT }}
-            onClick={() => selection.pickResult(node)}
-          >
-            <span className="block truncate text-ui">
-              <span className="text-ink-3 text-small">{t(mapTypeLabelKey(node.type))} · </span>
-              <span className="font-serif">{node.title}</span>
-            </span>
-            <span className="block truncate text-ink-3 text-tiny">{node.page?.rel ?? node.bookId}</span>
-          </button>
-        ))}
+      <div className="relative" style={{ height: results.length * ROW_HEIGHT }}>
+        {drawn.map((row) => {
+          const node = results[row]
+          if (!node) return null
+          return (
+            <button
+              key={node.id}
+              type="button"
+              role="option"
+              tabIndex={-1}
+              id={`${id}-${row}`}
+              aria-selected={row === active}
+              aria-posinset={row + 1}
+              aria-setsize={results.length}
+              className={cn(
+                'absolute inset-x-0 rounded-badge px-2 text-left',
+                row === active ? 'bg-hover' : 'hover:bg-wash',
+              )}
+              style={{ top: row * ROW_HEIGHT, height: ROW_HEIGHT }}
+              onClick={() => selection.pickResult(node)}
+            >
+              <span className="block truncate text-ui">
+                <span className="text-ink-3 text-small">{t(mapTypeLabelKey(node.type))} · </span>
+                <span className="font-serif">{node.title}</span>
+              </span>
+              <span className="block truncate text-ink-3 text-tiny">{node.page?.rel ?? node.bookId}</span>
+            </button>
+          )
+        })}
       </div>
     </div>
   )

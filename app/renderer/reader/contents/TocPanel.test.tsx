@@ -8,6 +8,13 @@ let closed: number
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
   Element.prototype.scrollTo = () => {} // jsdom has none
   document.body.innerHTML = '<button data-toc-trigger></button><main></main>'
   closed = 0
@@ -38,6 +45,17 @@ test('only the entries in sight are drawn, and one is where the reader is', () =
   expect(document.querySelectorAll('li').length).toBeLessThan(60)
   const current = [...document.querySelectorAll('[aria-current]')]
   expect(current.map(({ textContent }) => textContent)).toEqual(['Section 3'])
+})
+
+test('the arrow keys go from entry to entry', () => {
+  const focused = () => document.activeElement?.textContent
+  const press = (key: string) =>
+    act(() => void document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })))
+  act(() => document.querySelector<HTMLElement>('[aria-current]')?.focus())
+  for (let presses = 0; presses < 30; presses++) press('ArrowDown')
+  expect(focused()).toBe('Section 33')
+  press('ArrowUp')
+  expect(focused()).toBe('Section 32')
 })
 
 test('a press on the page closes the contents and does nothing else there', async () => {

@@ -1,12 +1,12 @@
 // The entries of a contents panel. Only those in sight are drawn: some books have thousands.
 
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import type { TocRow } from '../../library/toc.ts'
 import { cn, focusRingInside, Truncate } from '../../ui/index.ts'
+import { useRowWindow } from '../../widgets/useRowWindow.ts'
 
 const ROW_HEIGHT = 34
-/** Drawn above and below, so that the Tab key always finds the next entry. */
-const SPARE_ROWS = 8
 const TOC_SCROLL_DELAY_MS = 120
 
 export interface TocTreeProps {
@@ -17,18 +17,16 @@ export interface TocTreeProps {
 }
 
 export function TocTree({ rows, activeHref, onSelect, onClose }: TocTreeProps) {
-  const list = useRef<HTMLDivElement>(null)
-  const [scrollTop, setScrollTop] = useState(0)
-  const first = Math.max(0, Math.floor(scrollTop / ROW_HEIGHT) - SPARE_ROWS)
-  const last = Math.ceil((scrollTop + window.innerHeight) / ROW_HEIGHT) + SPARE_ROWS
+  const { scroller, onScroll, drawn, setCurrent, rowForKey } = useRowWindow(rows.length, rows, ROW_HEIGHT)
 
   const activeIndex = activeHref === null ? -1 : rows.findIndex(({ entry }) => entry.href === activeHref)
   const isOpening = useRef(true)
   useLayoutEffect(() => {
     if (activeIndex < 0) return
     const showActive = (behavior: ScrollBehavior) => {
-      const height = list.current?.clientHeight ?? 0
-      list.current?.scrollTo({ top: (activeIndex + 0.5) * ROW_HEIGHT - height / 2, behavior })
+      const height = scroller.current?.clientHeight ?? 0
+      scroller.current?.scrollTo({ top: (activeIndex + 0.5) * ROW_HEIGHT - height / 2, behavior })
+      setCurrent(activeIndex)
     }
     if (isOpening.current) {
       isOpening.current = false
@@ -37,24 +35,33 @@ export function TocTree({ rows, activeHref, onSelect, onClose }: TocTreeProps) {
     }
     const timer = setTimeout(() => showActive('auto'), TOC_SCROLL_DELAY_MS)
     return () => clearTimeout(timer)
-  }, [activeIndex])
+  }, [activeIndex, scroller, setCurrent])
+
+  function moveFocus(event: KeyboardEvent): void {
+    const next = event.key.startsWith('Arrow') ? rowForKey(event.key) : undefined
+    if (next === undefined) return
+    event.preventDefault()
+    flushSync(() => setCurrent(next))
+    scroller.current?.querySelector<HTMLElement>(`[data-row="${next}"] button`)?.focus()
+  }
 
   return (
-    <div
-      ref={list}
-      onScroll={(event) => setScrollTop(event.currentTarget.scrollTop)}
-      className="min-h-0 overflow-y-auto overscroll-contain scroll-smooth"
-    >
-      <ol
-        onKeyDown={moveFocus}
-        style={{ height: rows.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}
-        className="box-border"
-      >
-        {rows.slice(first, last).map(({ entry, depth, index }) => {
+    <div ref={scroller} onScroll={onScroll} className="min-h-0 overflow-y-auto overscroll-contain scroll-smooth">
+      <ol onKeyDown={moveFocus} style={{ height: rows.length * ROW_HEIGHT }} className="relative">
+        {drawn.map((index) => {
+          const row = rows[index]
+          if (!row) return null
+          const { entry, depth } = row
           // Several entries may lead to the same place: only one is where the reader is.
           const isActive = index === activeIndex
           return (
-            <li key={index} className="relative">
+            <li
+              key={index}
+              data-row={index}
+              onFocus={() => setCurrent(index)}
+              style={{ top: index * ROW_HEIGHT }}
+              className="absolute inset-x-0"
+            >
               <button
                 type="button"
                 data-toc-href={entry.href}
@@ -83,12 +90,4 @@ export function TocTree({ rows, activeHref, onSelect, onClose }: TocTreeProps) {
       </ol>
     </div>
   )
-}
-
-function moveFocus(event: KeyboardEvent<HTMLOListElement>): void {
-  const row = (event.target as Element).closest('li')
-  const next = { ArrowDown: row?.nextElementSibling, ArrowUp: row?.previousElementSibling }[event.key]
-  if (!next) return
-  event.preventDefault()
-  next.querySelector('button')?.focus()
 }
