@@ -1,7 +1,9 @@
 // Reads values whose shape nobody guarantees: what a model sent, what a tool answered, what a session file holds.
 
+import { isRecord } from '@quillmere/core/isRecord.ts'
+
 export function asRecord(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
+  return isRecord(value) ? value : {}
 }
 
 export function str(value: unknown): string {

@@ -7,6 +7,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { finished } from 'node:stream/promises'
+import { isRecord } from '@quillmere/core/isRecord.ts'
 import { callTimeoutMs, PORT_CANDIDATES } from '@quillmere/core/localServer.ts'
 import { extensionTokenPath } from '@quillmere/core/paths.ts'
 import { youtubeVideoId } from '@quillmere/core/youtube.ts'
@@ -191,10 +192,6 @@ function parse(body: string, refusal: (reason: string) => string): Record<string
   } catch (error) {
     throw new Refusal(400, refusal((error as Error).message))
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function textOr(value: unknown, fallback: string): string {

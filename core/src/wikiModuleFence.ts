@@ -1,6 +1,7 @@
 // An interactive module as it stands in a page's markdown: a fenced code block whose info string is
 // the tag and one line of JSON, and whose body is the module's source. Whether that JSON holds valid
 // attributes is decided in wikiModuleSpec.ts.
+import { isRecord } from './isRecord.ts'
 import type { ModuleAttrs } from './wikiModuleSpec.ts'
 
 export const MODULE_FENCE_LANG = 'quillmere-module'
@@ -143,9 +144,6 @@ export const leadingSpaces = (line: string): number => line.search(/[^ ]|$/)
 const withoutIndent = (indent: number) => (line: string) => line.slice(Math.min(indent, leadingSpaces(line)))
 
 const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '')
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const hasMembers = (value: unknown): boolean => isRecord(value) && Object.keys(value).length > 0
 

@@ -1,5 +1,7 @@
 // The page's own storage, for how things are arranged on the screen. Without it the interface forgets, but works.
 
+import { isRecord } from '@quillmere/core/isRecord.ts'
+
 export function readStored(key: string): string | null {
   try {
     return localStorage.getItem(key)
@@ -29,8 +31,4 @@ export function readStoredRecord(key: string): Record<string, unknown> {
   } catch {
     return {}
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -2,6 +2,7 @@
 // Calls run side by side. The first screen reads this file, so the tools and their data are loaded on first use.
 
 import type { ToolCall } from '@quillmere/core/bridge/events.ts'
+import { isRecord } from '@quillmere/core/isRecord.ts'
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { invoke, isDesktop, listen } from '../platform/index.ts'
@@ -55,8 +56,4 @@ async function answer({ id, method, tool, args }: ToolCall, deps?: ToolDeps): Pr
 async function reportResult(reply: ToolCallReply): Promise<void> {
   const outcome = reply.ok ? { result: reply.result ?? null, error: null } : { result: null, error: reply.error }
   await invoke('mcp_tool_result', { id: reply.id, ok: reply.ok, ...outcome })
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

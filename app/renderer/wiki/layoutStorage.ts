@@ -1,6 +1,7 @@
 // Where the nodes of each wiki folder's map stand, and in which group each was when it got there. Two settings hold
 // this for all folders. One that cannot be understood is never overwritten.
 
+import { isRecord } from '@quillmere/core/isRecord.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { i18n } from '../i18n/index.ts'
@@ -118,8 +119,4 @@ function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: Setting
 /** Not by way of an object: one with 15,000 keys is slow to build. */
 function jsonOf<Entry>(table: ReadonlyMap<string, Entry>, write: (entry: Entry) => string): string {
   return `{${Array.from(table, ([name, entry]) => `${JSON.stringify(name)}:${write(entry)}`).join(',')}}`
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -1,5 +1,7 @@
 // One run of the agent as a flat list of timed events, and what evaluations ask of such a list.
 
+import { isRecord } from '@quillmere/core/isRecord.ts'
+
 export const TOOL_RESULT_MAX_CHARS = 20_000
 export const MODEL_CALL_FAILED = '模型调用失败'
 const ARG_SUMMARY_CHARS = 24
@@ -192,8 +194,4 @@ function summaryOf(value: unknown): string {
   if (isRecord(value)) return '{…}'
   const text = String(value)
   return text.length > ARG_SUMMARY_CHARS ? `${text.slice(0, ARG_SUMMARY_CHARS)}…` : text
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

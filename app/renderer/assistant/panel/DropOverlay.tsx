@@ -10,6 +10,7 @@ import { Ban, Paperclip } from 'lucide-react'
 import { type DragEvent, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
+import { carriesFiles } from '../../widgets/carriesFiles.ts'
 import { AGENT_MODEL_LABELS, unreadableReason } from '../agentModels.ts'
 import { setView } from '../conversation.ts'
 import { useAgentStore } from '../useAgentStore.ts'
@@ -67,10 +68,6 @@ export function DropOverlay({ blocked }: { blocked: AttachmentKind | null }) {
       </div>
     </div>
   )
-}
-
-function carriesFiles({ dataTransfer }: DragEvent): boolean {
-  return dataTransfer.types.includes('Files')
 }
 
 /** Before the drop only the files' types are known, not their names: one of an unknown type may well be readable. */

@@ -3,6 +3,7 @@
 import { type DragEvent, useState } from 'react'
 import type { BookSource } from '../../library/import/source.ts'
 import { isDesktop } from '../../platform/index.ts'
+import { carriesFiles } from '../../widgets/carriesFiles.ts'
 
 export function useFileDrop(onFiles: (files: BookSource[]) => void) {
   const [isOver, setIsOver] = useState(false)
@@ -28,10 +29,6 @@ export function useFileDrop(onFiles: (files: BookSource[]) => void) {
       },
     },
   }
-}
-
-function carriesFiles({ dataTransfer }: DragEvent): boolean {
-  return dataTransfer.types.includes('Files')
 }
 
 function toSource(file: File): BookSource {

@@ -11,6 +11,7 @@ import {
   serializeClipboardRef,
 } from '../../editor/cite/clipboardRef.ts'
 import { i18n } from '../../i18n/index.ts'
+import { escapeHtml } from '../../library/articles/plainText.ts'
 import type { ReaderPosition } from '../../library/position.ts'
 import { CONFIRMATION_MS } from '../../widgets/noticeTimes.ts'
 import type { ReaderSelection } from '../types.ts'
@@ -83,7 +84,7 @@ export function writeRefToClipboard(clipboard: DataTransfer, ref: ClipboardRef, 
 }
 
 export function clipboardRefHtml(ref: BookClipboardRef): string {
-  return `<div ${CLIPBOARD_REF_ATTR}="${escaped(serializeClipboardRef(ref))}">${paragraphsHtml(ref.blocks)}</div>`
+  return `<div ${CLIPBOARD_REF_ATTR}="${escapeHtml(serializeClipboardRef(ref))}">${paragraphsHtml(ref.blocks)}</div>`
 }
 
 function bookRef(bookId: string, text: string, position: ReaderPosition | null): BookClipboardRef {
@@ -91,9 +92,5 @@ function bookRef(bookId: string, text: string, position: ReaderPosition | null):
 }
 
 function paragraphsHtml(blocks: readonly BookRefBlock[]): string {
-  return blocks.map(({ text }) => `<p>${escaped(text)}</p>`).join('')
-}
-
-function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
+  return blocks.map(({ text }) => `<p>${escapeHtml(text)}</p>`).join('')
 }

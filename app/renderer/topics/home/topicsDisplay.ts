@@ -1,7 +1,8 @@
 // How the home arranges the topics. One record serves every wiki folder, and each change is stored at once.
 
+import { isRecord } from '@quillmere/core/isRecord.ts'
 import { useState } from 'react'
-import { isRecord, readStoredRecord, store } from '../../platform/pageStorage.ts'
+import { readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { TOPIC_STATUS_ORDER } from '../../wiki/topics/topicStatus.ts'
 import type { TopicStatus } from '../../wiki/wikiIndex.ts'
 

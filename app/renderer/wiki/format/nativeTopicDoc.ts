@@ -1,6 +1,7 @@
 // A topic's page as it is stored: JSON that holds the header's text, the editor's document and the folders of the
 // topic's sources. What needs the editor's schema lies in topicDocSchema.ts.
 
+import { isRecord } from '@quillmere/core/isRecord.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { NATIVE_TOPIC_FORMAT } from '@quillmere/core/wiki/folders.ts'
 import { i18n } from '../../i18n/index.ts'
@@ -99,8 +100,4 @@ function isFolder(value: unknown): value is MaterialFolder {
   const { id, name, parentId } = value
   const isNamed = typeof id === 'string' && id !== '' && typeof name === 'string' && name.trim() !== ''
   return isNamed && (parentId === null || typeof parentId === 'string')
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -1,6 +1,7 @@
 // Tab layouts in the page's storage, one for each main page. What is read back may be old or damaged: a tab or pane
 // that makes no sense is dropped, and the rest is restored.
 
+import { isRecord } from '@quillmere/core/isRecord.ts'
 import { readStored, store } from '../../platform/pageStorage.ts'
 import { newMainTab, normalizeTabsState, type PageTab, type PageTabsState, type TabPane } from './tabsState.ts'
 
@@ -165,10 +166,6 @@ function readLayout(key: string): unknown {
   } catch {
     return undefined
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
 }
 
 function numberOrZero(value: unknown): number {
