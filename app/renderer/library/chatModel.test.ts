@@ -81,7 +81,10 @@ test('the options reach the service in its own words', async () => {
   await expect(chatCompletion('research', messages, { apiKey: '' })).rejects.toThrow('No DeepSeek API key set')
   expect(requests).toEqual([
     {
-      ...{ model: 'deepseek-v4-flash', messages, temperature: 0.3, max_tokens: 256 },
+      model: 'deepseek-v4-flash',
+      messages,
+      temperature: 0.3,
+      max_tokens: 256,
       response_format: { type: 'json_object' },
     },
     { model: 'deepseek-v4-pro', messages, thinking: { type: 'enabled' }, tools, tool_choice: 'auto' },
@@ -103,7 +106,8 @@ test.each([
     'two calls',
     '<||DSML||function_calls><||DSML||invoke name="a"></||DSML||invoke><||DSML||invoke name="b">',
     {
-      ...{ content: '', finishReason: 'tool_calls' },
+      content: '',
+      finishReason: 'tool_calls',
       calls: [
         ['a', '{}'],
         ['b', '{}'],

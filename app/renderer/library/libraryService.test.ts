@@ -16,8 +16,15 @@ test('sources come newest first, with what is known of each', async () => {
     { id: 'talk', format: 'transcript', media_path: '/talk.mp3' },
     { id: 'silent', format: 'transcript' },
     {
-      ...{ id: 'full', format: 'article', file_path: 'https://a.org/1', source_url: 'https://a.org/1' },
-      ...{ total_chars: 9, ai_summary: 'Short.', tags: '["light"]', topic_source: 'user', first_opened_at: 7 },
+      id: 'full',
+      format: 'article',
+      file_path: 'https://a.org/1',
+      source_url: 'https://a.org/1',
+      total_chars: 9,
+      ai_summary: 'Short.',
+      tags: '["light"]',
+      topic_source: 'user',
+      first_opened_at: 7,
     },
   ])
   await database.insert('transcript_segments', [{ book_id: 'talk', idx: 0, start_ms: 0, end_ms: 1, text: 'Hello' }])
@@ -28,12 +35,28 @@ test('sources come newest first, with what is known of each', async () => {
     lastReadAt: 8,
   })
   const book = (id: string, createdAt: number) => ({
-    ...{ id, filePath: id, title: id, author: '', language: 'en', format: 'epub', createdAt },
-    ...{ tags: [], topicId: null, topicSource: 'ai', firstOpenedAt: null },
+    id,
+    filePath: id,
+    title: id,
+    author: '',
+    language: 'en',
+    format: 'epub',
+    createdAt,
+    tags: [],
+    topicId: null,
+    topicSource: 'ai',
+    firstOpenedAt: null,
   })
   const full = {
-    ...{ ...book('full', 4), format: 'article', filePath: 'https://a.org/1', sourceUrl: 'https://a.org/1' },
-    ...{ totalChars: 9, aiSummary: 'Short.', tags: ['light'], topicSource: 'user', firstOpenedAt: 7 },
+    ...book('full', 4),
+    format: 'article',
+    filePath: 'https://a.org/1',
+    sourceUrl: 'https://a.org/1',
+    totalChars: 9,
+    aiSummary: 'Short.',
+    tags: ['light'],
+    topicSource: 'user',
+    firstOpenedAt: 7,
   }
   expect(await library.getAllBooks()).toEqual([
     { ...full, progress: { progressPercent: 40, cfiPosition: 'para:3', currentChapter: 'One', lastReadAt: 8 } },

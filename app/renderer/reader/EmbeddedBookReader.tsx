@@ -54,7 +54,14 @@ export function EmbeddedBookReader(props: EmbeddedBookReaderProps) {
       onFocusCapture={onFocusIn}
       className="isolate flex min-h-0 min-w-0 flex-1 flex-col overflow-hidden"
     >
-      <BookReaderView key={bookId} {...{ bookId, active, embedded, locate, onLocated }} />
+      <BookReaderView
+        key={bookId}
+        bookId={bookId}
+        active={active}
+        embedded={embedded}
+        locate={locate}
+        onLocated={onLocated}
+      />
     </article>
   )
 }

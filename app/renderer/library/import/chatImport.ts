@@ -102,7 +102,9 @@ async function importOne(input: ImportInput, deps: Deps): Promise<ImportResult> 
   const base = baseOf(input)
   const path = input.value.trim()
   const failed = (message: string, fallback: string): ImportResult => ({
-    ...{ ...base, status: 'failed', errorCode: importErrorCode(message) },
+    ...base,
+    status: 'failed',
+    errorCode: importErrorCode(message),
     reason: classifyImportError(message, fallback),
   })
   try {

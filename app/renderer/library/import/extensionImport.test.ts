@@ -70,7 +70,11 @@ test('a thread that is saved again is still the thread, not the page around it',
 test('what is no page changes nothing, nor does the page of a recording', async () => {
   await resetLibrary([{ id: 'talk', format: 'transcript', source_url: 'https://a.org/talk' }])
   const payloads = [
-    ...[null, 'page', {}, page(' ', 'A', '<p>a</p>'), page('https://a.org/1', 'A', ' ')],
+    null,
+    'page',
+    {},
+    page(' ', 'A', '<p>a</p>'),
+    page('https://a.org/1', 'A', ' '),
     page('https://a.org/talk', 'Notes', '<p>notes</p>'),
   ]
   for (const payload of payloads) expect(await importFromExtension(payload)).toBe('ignored')

@@ -22,9 +22,22 @@ test('a file is in the library at once, its text as soon as all of it is read', 
     feedId: 'feed',
   })
   const row = {
-    ...{ id: book.id, file_path: '/notes/Light.NOTE', title: 'On light', author: 'Me', language: 'en', format: 'pdf' },
-    ...{ cover_data: 'data:,', created_at: book.createdAt, source_url: null, media_path: null, feed_id: 'feed' },
-    ...{ tags: '[]', topic_id: null, topic_source: 'ai', ai_summary: null, first_opened_at: null },
+    id: book.id,
+    file_path: '/notes/Light.NOTE',
+    title: 'On light',
+    author: 'Me',
+    language: 'en',
+    format: 'pdf',
+    cover_data: 'data:,',
+    created_at: book.createdAt,
+    source_url: null,
+    media_path: null,
+    feed_id: 'feed',
+    tags: '[]',
+    topic_id: null,
+    topic_source: 'ai',
+    ai_summary: null,
+    first_opened_at: null,
   }
   expect(await database.rows('books')).toEqual([{ ...row, toc: expect.any(String), total_chars: null }])
   expect((await getBookDetails(book.id)).toc).toEqual([{ id: 'a', label: 'A', href: '#a', subitems: [] }])

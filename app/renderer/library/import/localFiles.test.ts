@@ -3,7 +3,9 @@ import { pickParser } from './importBook.ts'
 import type { ImportInput } from './source.ts'
 
 const file = (path: string, ...content: BlobPart[]): ImportInput => ({
-  ...{ type: 'file', path, file: new File(content, path) },
+  type: 'file',
+  path,
+  file: new File(content, path),
 })
 const read = (input: ImportInput) => pickParser(input).quickParse(input)
 
@@ -49,7 +51,13 @@ test('a text file is stored as it is, whatever looks like markup in it', async (
   const text = ' 一\r\n\r\n  二 & 三\n\tList<T> <img src="https://a.org/1.png">'
   const light = file('/notes/on.light.TXT', text)
   expect(await read(light)).toEqual({
-    ...{ title: 'on.light', author: '', language: '', coverData: null, toc: [], format: 'article', rawText: text },
+    title: 'on.light',
+    author: '',
+    language: '',
+    coverData: null,
+    toc: [],
+    format: 'article',
+    rawText: text,
   })
   expect(await pickParser(light).deepParse?.(light)).toEqual({ totalChars: text.length })
 })

@@ -11,6 +11,12 @@ import { xPostParser } from './web/xPostParser.ts'
 import { zhihuParser } from './web/zhihuParser.ts'
 
 export const BOOK_PARSERS: readonly BookParser[] = [
-  ...[epubParser, pdfParser, mediaParser, textParser],
-  ...[podcastParser, zhihuParser, xPostParser, articleParser],
+  epubParser,
+  pdfParser,
+  mediaParser,
+  textParser,
+  podcastParser,
+  zhihuParser,
+  xPostParser,
+  articleParser,
 ]

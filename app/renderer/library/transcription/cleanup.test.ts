@@ -54,9 +54,15 @@ test('a long transcript is cleaned a hundred sentences at a time, and its paragr
   )
   expect(batches).toEqual([100, 100, 3])
   expect([0, 49, 50, 99, 100, 199, 200, 201, 202].map((idx) => stored[idx])).toEqual([
-    ...['0: Said 0. @0', '49: Said 49. @0', '50: Said 50. @1', '99: Said 99. @1'],
-    ...['100: heard 100 @2', '199: heard 199 @2'],
-    ...['200: One. @3', '201: heard 201 @3', '202: Three. @5'],
+    '0: Said 0. @0',
+    '49: Said 49. @0',
+    '50: Said 50. @1',
+    '99: Said 99. @1',
+    '100: heard 100 @2',
+    '199: heard 199 @2',
+    '200: One. @3',
+    '201: heard 201 @3',
+    '202: Three. @5',
   ])
 })
 

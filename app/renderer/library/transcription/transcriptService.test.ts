@@ -14,8 +14,14 @@ type Sentence = [text: string, cleanText: string | null, paragraph: number | nul
 
 async function blocksOf(...sentences: Sentence[]) {
   const rows = sentences.map(([text, clean_text, paragraph, speaker_id], idx) => ({
-    ...{ book_id: 'talk', idx, start_ms: idx * 1000, end_ms: idx * 1000 + 900 },
-    ...{ text, clean_text, paragraph, speaker_id },
+    book_id: 'talk',
+    idx,
+    start_ms: idx * 1000,
+    end_ms: idx * 1000 + 900,
+    text,
+    clean_text,
+    paragraph,
+    speaker_id,
   }))
   await database.insert('transcript_segments', rows)
   return loadTranscriptBlocks('talk')

@@ -106,7 +106,9 @@ test('a transcription that stands still is given up, but its text is welcome lat
   expect(status().isRunning).toBe(true)
   await vi.advanceTimersByTimeAsync(2 * 60_000)
   expect(status()).toEqual({
-    ...{ isRunning: false, percent: undefined, label: undefined },
+    isRunning: false,
+    percent: undefined,
+    label: undefined,
     error: 'Transcription stopped making progress and was abandoned. Try again.',
   })
   tell({ phase: 'done', bookId, sentences: 2, cached: false })

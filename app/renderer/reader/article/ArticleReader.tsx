@@ -39,7 +39,11 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
   const text = useRef<HTMLDivElement>(null)
   const saved = parseReaderPosition(book.progress?.cfiPosition ?? '')
   const place = useArticlePlace({
-    ...{ scroller, text, html, settings, start: saved.type === 'para' ? saved.para : 0 },
+    scroller,
+    text,
+    html,
+    settings,
+    start: saved.type === 'para' ? saved.para : 0,
     onMove: (paragraph, percent) => onProgress(paraPosition(paragraph), percent),
   })
 

@@ -14,7 +14,8 @@ export function selectedPassage(scroller: HTMLElement, current: number): ReaderS
   const { range, text } = selected
   return {
     cfiRange: paraPosition(paragraphIndexOf(range.startContainer) ?? current),
-    ...{ selectedText: text.trim(), contextSentence: text.trim() },
+    selectedText: text.trim(),
+    contextSentence: text.trim(),
     ...selectionAnchor(range.getBoundingClientRect(), scroller.getBoundingClientRect()),
   }
 }

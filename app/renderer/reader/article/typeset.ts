@@ -14,8 +14,13 @@ const MAX_SIZE = 30
 export function typeset(element: HTMLElement, ignoredTags: string[]): void {
   try {
     renderMathInElement(element, {
-      ...{ delimiters: MATH_DELIMITERS, ignoredTags, ignoredClasses: ['katex'] },
-      ...{ throwOnError: false, strict: false, maxSize: MAX_SIZE, errorColor: 'inherit' },
+      delimiters: MATH_DELIMITERS,
+      ignoredTags,
+      ignoredClasses: ['katex'],
+      throwOnError: false,
+      strict: false,
+      maxSize: MAX_SIZE,
+      errorColor: 'inherit',
     })
   } catch (error) {
     console.warn('[article] a formula cannot be typeset:', error) // it overflows the stack

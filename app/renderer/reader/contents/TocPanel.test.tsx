@@ -20,7 +20,10 @@ beforeEach(() => {
   closed = 0
   root = createRoot(document.querySelector('main') as Element)
   const toc = Array.from({ length: 2000 }, (_, index) => ({
-    ...{ id: `${index}`, label: `Section ${index}`, href: `${index % 1000}.xhtml`, subitems: [] },
+    id: `${index}`,
+    label: `Section ${index}`,
+    href: `${index % 1000}.xhtml`,
+    subitems: [],
   }))
   showWith(<TocPanel toc={toc} activeHref="3.xhtml" onSelect={() => {}} onClose={() => closed++} />)
 })

@@ -17,8 +17,16 @@ export function useImmersiveNav() {
     [showNav, scheduleHide],
   )
   return {
-    ...{ navVisible, showNav, scheduleHide, handleIframeMouseMove },
-    ...{ leftBtnVisible, showLeftBtn, hideLeftBtn, rightBtnVisible, showRightBtn, hideRightBtn },
+    navVisible,
+    showNav,
+    scheduleHide,
+    handleIframeMouseMove,
+    leftBtnVisible,
+    showLeftBtn,
+    hideLeftBtn,
+    rightBtnVisible,
+    showRightBtn,
+    hideRightBtn,
   }
 }
 

@@ -32,7 +32,10 @@ export function useKeyDrafts(logName = 'reader', failureText: string = i18n.t('r
   }
 
   return {
-    ...{ apiKeyDraft, setApiKeyDraft, proxyTokenDraft, setProxyTokenDraft },
+    apiKeyDraft,
+    setApiKeyDraft,
+    proxyTokenDraft,
+    setProxyTokenDraft,
     saveApiKey: () => orSayWhy(setApiKey(apiKeyDraft), 'DeepSeek'),
     handleSaveProxyToken: () => orSayWhy(saveSemanticSearchKey(proxyTokenDraft), 'SiliconFlow'),
   }

@@ -25,7 +25,10 @@ afterEach(() => {
 function Reader({ loadingTries = 0, ...changes }: Partial<LocateTarget> & { loadingTries?: number }) {
   const jumpTo = async (position: string) => loadingTries-- <= 0 && log.push(`jump to ${position}`) > 0
   useLocateTarget({
-    ...{ isEpub: false, ready: false, active: true, nonEpubReaderRef: { current: { jumpTo } } },
+    isEpub: false,
+    ready: false,
+    active: true,
+    nonEpubReaderRef: { current: { jumpTo } },
     displayToCfi: async (cfi) => {
       log.push(`show ${cfi}`)
       throw new Error('not in this book')

@@ -58,13 +58,22 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const handleSelected = useCallback(
     (selection: ReaderSelection) =>
       setBubble({
-        ...{ ...selection, bookId },
-        ...{ showActionBar: true, visible: false, result: null, loading: false, error: null, savedId: null },
+        ...selection,
+        bookId,
+        showActionBar: true,
+        visible: false,
+        result: null,
+        loading: false,
+        error: null,
+        savedId: null,
       }),
     [setBubble, bookId],
   )
   const rendition = useEpubRendition({
-    ...{ source, bookId, initialCfi: book?.progress?.cfiPosition, font: settings },
+    source,
+    bookId,
+    initialCfi: book?.progress?.cfiPosition,
+    font: settings,
     onPointerMove: nav.handleIframeMouseMove,
     onTap: closeBubble,
     onSelected: handleSelected,
@@ -92,7 +101,12 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   useSavedHighlights(bookId, rendition)
 
   useReaderKeys({
-    ...{ active, ...turns, tocOpen, setTocOpen, bubble, closeBubble },
+    active,
+    ...turns,
+    tocOpen,
+    setTocOpen,
+    bubble,
+    closeBubble,
     isPaged: isEpub === true,
     onExitFocus: embedded.focused ? embedded.onToggleFocus : undefined,
   })
@@ -101,20 +115,43 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
 
   const { saveApiKey, ...keys } = useKeyDrafts()
   return {
-    ...{ book, details, source, embedded, bookMissing: !book && loaded },
-    ...{ readerSettings: settings, ...settings },
+    book,
+    details,
+    source,
+    embedded,
+    bookMissing: !book && loaded,
+    readerSettings: settings,
+    ...settings,
     handleFontFamily: setFontFamily,
     handleFontSize: setFontSize,
-    ...{ settingsOpen, setSettingsOpen, ...keys },
+    settingsOpen,
+    setSettingsOpen,
+    ...keys,
     async handleSaveApiKey() {
       await saveApiKey()
       setTimeout(() => setSettingsOpen(false), SAVED_KEY_SHOW_MS)
     },
-    ...{ tocOpen, setTocOpen, activeHref, chapterLabel, displayToAnchor: rendition.displayToAnchor },
-    ...{ containerRef, ready, error, location, ...turns },
-    ...{ themeBg: READER_BACKGROUND, themeFg: READER_TEXT_COLOR, ...readerGlassStyles() },
-    ...{ coverPhase: useCoverPhase(ready, error), isResizing, ...nav, readerAreaRef, contentAreaRef },
-    ...{ bubble, closeBubble, handleSelected },
+    tocOpen,
+    setTocOpen,
+    activeHref,
+    chapterLabel,
+    displayToAnchor: rendition.displayToAnchor,
+    containerRef,
+    ready,
+    error,
+    location,
+    ...turns,
+    themeBg: READER_BACKGROUND,
+    themeFg: READER_TEXT_COLOR,
+    ...readerGlassStyles(),
+    coverPhase: useCoverPhase(ready, error),
+    isResizing,
+    ...nav,
+    readerAreaRef,
+    contentAreaRef,
+    bubble,
+    closeBubble,
+    handleSelected,
     ...useSelectionActions({ book, bubble, addHighlight: rendition.addHighlight }),
     ...nonEpub,
   }

@@ -20,10 +20,14 @@ afterEach(() => {
 
 function Reader(changes: Partial<ReaderKeys>) {
   useReaderKeys({
-    ...{ active: true, isPaged: true },
-    ...{ goNext: record('next'), goPrev: record('previous') },
-    ...{ tocOpen: false, setTocOpen: record('close contents') },
-    ...{ bubble: { visible: false, showActionBar: false }, closeBubble: record('close bubble') },
+    active: true,
+    isPaged: true,
+    goNext: record('next'),
+    goPrev: record('previous'),
+    tocOpen: false,
+    setTocOpen: record('close contents'),
+    bubble: { visible: false, showActionBar: false },
+    closeBubble: record('close bubble'),
     ...changes,
   })
   return null

@@ -42,14 +42,33 @@ export class Columns implements PageLayout {
     const [width, height] = [`${size.width}px`, `${size.height}px`]
     const isDown = this.#flow === 'down'
     impose(this.#root, {
-      ...{ margin: '0', padding: '0', border: '0', width: 'auto', height: 'auto', 'max-width': 'none' },
-      ...{ overflow: 'hidden', background: READER_BACKGROUND, direction, 'writing-mode': writingMode },
+      margin: '0',
+      padding: '0',
+      border: '0',
+      width: 'auto',
+      height: 'auto',
+      'max-width': 'none',
+      overflow: 'hidden',
+      background: READER_BACKGROUND,
+      direction,
+      'writing-mode': writingMode,
     })
     impose(this.#body, {
-      ...{ margin: '0', border: '0', width, height, 'min-width': '0', 'min-height': '0' },
-      ...{ 'max-width': 'none', 'max-height': 'none', position: 'static', float: 'none', display: 'block' },
+      margin: '0',
+      border: '0',
+      width,
+      height,
+      'min-width': '0',
+      'min-height': '0',
+      'max-width': 'none',
+      'max-height': 'none',
+      position: 'static',
+      float: 'none',
+      display: 'block',
       // The gap between two pages is as wide as the margins of one.
-      ...{ 'column-fill': 'auto', 'column-count': isDown ? '1' : 'auto', 'column-gap': isDown ? '0' : '1em' },
+      'column-fill': 'auto',
+      'column-count': isDown ? '1' : 'auto',
+      'column-gap': isDown ? '0' : '1em',
       'column-width': isDown ? 'auto' : width,
     })
     const { scrollWidth, scrollHeight } = this.#root

@@ -19,8 +19,13 @@ export class FixedPage implements PageLayout {
     const [left, top] = [(width - this.#drawn.width * scale) / 2, (height - this.#drawn.height * scale) / 2]
     impose(this.#document.documentElement, { margin: '0', overflow: 'hidden', background: READER_BACKGROUND })
     impose(this.#document.body, {
-      ...{ margin: '0', width: `${this.#drawn.width}px`, height: `${this.#drawn.height}px` },
-      ...{ position: 'absolute', left: '0', top: '0', 'transform-origin': '0 0' },
+      margin: '0',
+      width: `${this.#drawn.width}px`,
+      height: `${this.#drawn.height}px`,
+      position: 'absolute',
+      left: '0',
+      top: '0',
+      'transform-origin': '0 0',
       transform: `translate(${left}px, ${top}px) scale(${scale})`,
     })
   }

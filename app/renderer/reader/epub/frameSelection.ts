@@ -68,7 +68,9 @@ function captureSelection(document: Document, cfiOf: (range: Range) => string): 
   const sentence = around.nodeType === Node.TEXT_NODE ? around.parentElement : around
   return {
     ...placeInReader(range),
-    ...{ selectedText, contextSentence: sentence?.textContent?.trim() ?? '', cfiRange: cfiOf(range) },
+    selectedText,
+    contextSentence: sentence?.textContent?.trim() ?? '',
+    cfiRange: cfiOf(range),
   }
 }
 

@@ -62,7 +62,11 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
     const url = URL.parse(href, packageUrl)?.href ?? packageUrl
     const path = pathOf(url)
     const section: BookSection = {
-      ...{ index, href, url, size: archive.sizeOf(path), isFixed: layout.endsWith('pre-paginated') },
+      index,
+      href,
+      url,
+      size: archive.sizeOf(path),
+      isFixed: layout.endsWith('pre-paginated'),
       cfiBase: new EpubCFI().generateChapterComponent(spineNodeIndex, index, id),
       // Some books list a file once more for each of its headings.
       isLinear: linear !== 'no' && archive.has(path) && !byPath.has(path),

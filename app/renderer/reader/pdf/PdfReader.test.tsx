@@ -15,7 +15,9 @@ const moment = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms))
 /** It is never in sight. */
 const textOfPage12 = Promise.withResolvers<void>()
 const pdf: PdfBook = {
-  ...{ pageCount: 60, firstPage: { width: 600, height: PAGE_HEIGHT }, isScanned: Promise.resolve(false) },
+  pageCount: 60,
+  firstPage: { width: 600, height: PAGE_HEIGHT },
+  isScanned: Promise.resolve(false),
   hasMorePages: false,
   sizeOf: async () => ({ width: 600, height: PAGE_HEIGHT }),
   draw: async () => document.createElement('canvas'),
@@ -62,7 +64,10 @@ test('a long selection holds the text of all its pages, also of those that are n
   const book = { id: 'ponds', format: 'pdf', progress: { cfiPosition: 'page:5' } } as Book
   root.render(
     <PdfReader
-      {...{ ref: reader, book, settings: DEFAULT_READER_SETTINGS, onProgress() {} }}
+      ref={reader}
+      book={book}
+      settings={DEFAULT_READER_SETTINGS}
+      onProgress={() => {}}
       onSelect={(selection) => selected.push(selection)}
     />,
   )

@@ -71,9 +71,13 @@ function selectedPassage(scroller: HTMLElement): ReaderSelection | null {
   const view = scroller.getBoundingClientRect()
   const { x, y, yBottom } = selectionAnchor(selection.getRangeAt(0).getBoundingClientRect(), view)
   return {
-    ...{ cfiRange: position, selectedText, contextSentence: selectedText },
+    cfiRange: position,
+    selectedText,
+    contextSentence: selectedText,
     paragraphs: selectedParagraphs(scroller, selection),
-    ...{ x, y, yBottom: Math.min(yBottom, view.height - ROOM_BELOW_PX) },
+    x,
+    y,
+    yBottom: Math.min(yBottom, view.height - ROOM_BELOW_PX),
   }
 }
 

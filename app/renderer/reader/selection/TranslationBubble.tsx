@@ -80,7 +80,13 @@ export function TranslationBubble({ bubble, containerWidth, containerHeight, ...
               lines={isParagraph ? Math.min(Math.max(lines, 4), 10) : Math.min(Math.max(lines, 1), 8)}
             />
           )}
-          <TranslationResult {...{ result, loading, error }} onRetry={props.onRetry} large={isParagraph} />
+          <TranslationResult
+            result={result}
+            loading={loading}
+            error={error}
+            onRetry={props.onRetry}
+            large={isParagraph}
+          />
         </div>
         {result && !loading && (
           <div className="flex justify-end border-line border-t px-1.5 py-1.25">

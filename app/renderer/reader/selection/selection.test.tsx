@@ -79,7 +79,7 @@ const press = (name: string) =>
 function Bubble({ onSave }: { onSave: () => unknown }) {
   const { bubble, closeBubble } = store()
   const size = { containerWidth: 1000, containerHeight: 700 }
-  return <TranslationBubble {...{ bubble, ...size, onSave }} onClose={closeBubble} onRetry={request} />
+  return <TranslationBubble bubble={bubble} {...size} onSave={onSave} onClose={closeBubble} onRetry={request} />
 }
 const request = () => void translateInBubble('No key')
 const translate = () => act(async () => request())

@@ -36,9 +36,16 @@ test.each([
       <Sheet open>
         <ReaderSettingsSheet>
           <ReaderSettingsPanel
-            {...{ fontFamily: '', fontSize: 16, onFontFamily() {}, onFontSize() {} }}
-            {...{ apiKeyDraft: 'sk-1', proxyTokenDraft: 'sk-2', onApiKeyDraft() {}, onProxyTokenDraft() {} }}
-            {...{ onSaveApiKey: save, onSaveProxyToken: save }}
+            fontFamily=""
+            fontSize={16}
+            onFontFamily={() => {}}
+            onFontSize={() => {}}
+            apiKeyDraft="sk-1"
+            proxyTokenDraft="sk-2"
+            onApiKeyDraft={() => {}}
+            onProxyTokenDraft={() => {}}
+            onSaveApiKey={save}
+            onSaveProxyToken={save}
           />
         </ReaderSettingsSheet>
       </Sheet>,

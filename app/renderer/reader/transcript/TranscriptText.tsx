@@ -58,7 +58,10 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
   }
 
   const viewport = {
-    ...{ ref: scroller, tabIndex: 0, className: 'outline-none', onMouseDown: startSelecting },
+    ref: scroller,
+    tabIndex: 0,
+    className: 'outline-none',
+    onMouseDown: startSelecting,
     onScroll() {
       close()
       rememberPlace()

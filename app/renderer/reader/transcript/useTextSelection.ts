@@ -26,13 +26,22 @@ export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement
     const box = selection.getRangeAt(0).getBoundingClientRect()
     setBubble({
       ...selectionAnchor(box, scroller.current.getBoundingClientRect()),
-      ...{ bookId, selectedText, contextSentence: selectedText, cfiRange: '' },
-      ...{ showActionBar: true, visible: false, result: null, loading: false, error: null, savedId: null },
+      bookId,
+      selectedText,
+      contextSentence: selectedText,
+      cfiRange: '',
+      showActionBar: true,
+      visible: false,
+      result: null,
+      loading: false,
+      error: null,
+      savedId: null,
     })
   }
 
   return {
-    ...{ close, startSelecting },
+    close,
+    startSelecting,
     /** Whether a click belongs to a selection, the one it has made or the one it has put away. */
     isTaken: () => hasClosed.current || getSelection()?.isCollapsed === false,
   }

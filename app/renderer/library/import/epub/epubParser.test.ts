@@ -15,7 +15,9 @@ const booksModule = '../../../../../tools/books.ts'
 const { epub }: { epub: (options: Options) => Uint8Array<ArrayBuffer> } = await import(booksModule)
 
 const book = (bytes: Uint8Array<ArrayBuffer>): BookSource => ({
-  ...{ type: 'file', path: 'a.epub', file: new File([bytes], 'a.epub') },
+  type: 'file',
+  path: 'a.epub',
+  file: new File([bytes], 'a.epub'),
 })
 const read = (options: Options) => epubParser.quickParse(book(epub(options)))
 
@@ -41,10 +43,14 @@ test('a book is shown with contents that lead to its pages', async () => {
       { id: 'toc-0', label: 'One two', href: 'text/one%20two.xhtml#a', subitems: [] },
       { id: 'toc-1', label: 'Shop', href: 'http://[shop', subitems: [] },
       {
-        ...{ id: 'toc-2', label: 'Chapter 3', href: 'text/3.xhtml' },
+        id: 'toc-2',
+        label: 'Chapter 3',
+        href: 'text/3.xhtml',
         subitems: [
           {
-            ...{ id: 'toc-0', label: 'Part', href: 'text/3.xhtml#a' },
+            id: 'toc-0',
+            label: 'Part',
+            href: 'text/3.xhtml#a',
             subitems: [{ id: 'toc-0', label: 'Deep', href: 'text/3.xhtml#b', subitems: [] }],
           },
         ],
@@ -78,7 +84,11 @@ test('a book that says little about itself is taken as it is', async () => {
   const pages = [{ body: 'Text' }]
   const bare = { title: '', author: '', language: '', toc: [] }
   expect(await read({ ...bare, pages, archiveFiles: { 'book/nav.xhtml': null } })).toEqual({
-    ...{ ...bare, language: 'en', coverData: null, format: 'epub', seedText: undefined },
+    ...bare,
+    language: 'en',
+    coverData: null,
+    format: 'epub',
+    seedText: undefined,
   })
 })
 

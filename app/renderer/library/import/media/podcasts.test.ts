@@ -37,7 +37,12 @@ test('an episode with a page of its own is found in the data of that page', asyn
   expect(await resolve('/episode/6f?s=1').catch(String)).toBe('Error: HTTP 404')
   expect(await resolve('/episode/6f')).toEqual({ ...found, episodeUrl: `${site.origin}/episode/6f` })
   expect(await podcastParser.quickParse({ type: 'path', path: `${site.origin}/episode/6f` })).toEqual({
-    ...{ title: '湖', author: '湖边', language: '', coverData: COVER, toc: [], format: 'transcript' },
+    title: '湖',
+    author: '湖边',
+    language: '',
+    coverData: COVER,
+    toc: [],
+    format: 'transcript',
     sourceUrl: `${site.origin}/episode/6f`,
   })
 })
@@ -110,7 +115,10 @@ test('links to platforms that keep their sound are refused as such, others are n
   const [apple, blog] = ['https://podcasts.apple.com/us/podcast/id1?i=2', 'https://a.org/notes']
   const isPodcast = (path: string) => pickParser({ type: 'path', path }) === podcastParser
   expect([apple, blog, 'https://a.org/feed/', 'https://open.spotify.com/episode/1'].map(isPodcast)).toEqual([
-    ...[true, false, true, true],
+    true,
+    false,
+    true,
+    true,
   ])
   await expect(resolvePodcastEpisode(apple)).rejects.toThrow('UNSUPPORTED_PODCAST_SOURCE')
   await expect(resolvePodcastEpisode(blog)).rejects.toThrow('NOT_A_PODCAST')

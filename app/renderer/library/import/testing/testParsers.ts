@@ -29,7 +29,12 @@ const pages: BookParser = {
   supportedExtensions: [],
   supportsPage: () => true,
   quickParse: async ({ path }) => ({
-    ...{ title: '', author: '', language: 'zh', format: 'article', coverData: null, toc: [] },
+    title: '',
+    author: '',
+    language: 'zh',
+    format: 'article',
+    coverData: null,
+    toc: [],
     rawText: `<p>${path}</p>`,
   }),
 }

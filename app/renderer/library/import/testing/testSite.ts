@@ -40,7 +40,9 @@ export async function openTestSite(): Promise<TestSite> {
   await new Promise((resolve) => server.listen(0, '127.0.0.1', resolve))
   const origin = `http://127.0.0.1:${server.address().port}`
   const site: TestSite = {
-    ...{ origin, answers: {}, requests: [] },
+    origin,
+    answers: {},
+    requests: [],
     services: (...names) => ({ ...serviceAddresses(), ...Object.fromEntries(names.map((name) => [name, origin])) }),
     close() {
       server.close()

@@ -43,7 +43,11 @@ test('of a page the article stays, with its pictures, links and formulas', async
   site.answers['/cover.png'] = [200, 'image/png', 'png']
   const { rawText = '', ...article } = await read('/notes/lake')
   expect(article).toEqual({
-    ...{ title: 'The lake', author: 'Ada Reed', language: 'en', format: 'article', toc: [] },
+    title: 'The lake',
+    author: 'Ada Reed',
+    language: 'en',
+    format: 'article',
+    toc: [],
     coverData: `data:image/png;base64,${btoa('png')}`,
   })
   expect(rawText).toContain(`<img src="${site.origin}/notes/lake.jpg" referrerpolicy="no-referrer">`)
@@ -118,7 +122,9 @@ test('a captured page keeps its HTML, cleaned and with whole addresses', async (
   const extensionPayload = { url: 'https://a.org/1/', title: ' Light ', siteName: ' A ', html }
   const input = { type: 'extension' as const, path: extensionPayload.url, extensionPayload }
   expect(await articleParser.quickParse(input)).toMatchObject({
-    ...{ title: 'Light', author: 'A', language: 'zh' },
+    title: 'Light',
+    author: 'A',
+    language: 'zh',
     rawText:
       '<p>Light <a href="https://a.org/2">bends</a>.</p><img src="https://a.org/1/a.png" referrerpolicy="no-referrer">',
   })

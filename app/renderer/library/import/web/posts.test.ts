@@ -60,8 +60,12 @@ test('a captured thread is the post with what its author added, and nothing of t
   const page = `<nav>Home</nav>${tweet('eve', 21, 'Before')}${tweet('ada_reed', 22, 'On &lt;b&gt; light <img alt="💡" src="e.svg"><br>It bends.', photo)}
     ${tweet('ada_reed', 23, 'And more.')}${tweet('eve', 24, 'Buy now')}${tweet('ada_reed', 25, 'Thanks')}`
   expect(await readCaptured(POST, page)).toEqual({
-    ...{ title: 'Ada Reed: On <b> light 💡', author: 'Ada Reed (@ada_reed)', language: 'zh', format: 'article' },
-    ...{ coverData: null, toc: [] },
+    title: 'Ada Reed: On <b> light 💡',
+    author: 'Ada Reed (@ada_reed)',
+    language: 'zh',
+    format: 'article',
+    coverData: null,
+    toc: [],
     rawText: `<p>On &lt;b&gt; light 💡</p><p>It bends.</p><figure><img src="https://pbs.twimg.com/media/P?format=jpg&amp;name=large" alt="" referrerpolicy="no-referrer"></figure><hr><p>And more.</p>`,
   })
 })
@@ -81,7 +85,9 @@ test('a link gives the post that the service knows', async () => {
     tweet: { text: ' On light\n\nIt <bends>.', lang: 'en', author, media: { photos } },
   })
   expect(await readLink(`${POST}?s=20#m`)).toMatchObject({
-    ...{ title: 'Ada Reed: On light', author: 'Ada Reed (@ada_reed)', language: 'en' },
+    title: 'Ada Reed: On light',
+    author: 'Ada Reed (@ada_reed)',
+    language: 'en',
     coverData: `data:image/png;base64,${btoa('png')}`,
     rawText: `<p>On light</p><p>It &lt;bends&gt;.</p><figure><img src="${site.origin}/photo" alt="" referrerpolicy="no-referrer"></figure>`,
   })
@@ -141,8 +147,10 @@ test('an answer is taken from its own page only, and each capture waits for the 
   report(content('<p>氮。</p>'), other)
   expect(await answers[1]).toMatchObject({ title: '知乎回答', rawText: '<p>氮。</p>' })
   expect(commands).toEqual([
-    ...[`zhihu_fetch_run ${ANSWER} false`, 'zhihu_fetch_close'],
-    ...[`zhihu_fetch_run ${other} false`, 'zhihu_fetch_close'],
+    `zhihu_fetch_run ${ANSWER} false`,
+    'zhihu_fetch_close',
+    `zhihu_fetch_run ${other} false`,
+    'zhihu_fetch_close',
   ])
   expect(listeners.size).toBe(0)
 })

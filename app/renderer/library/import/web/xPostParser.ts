@@ -54,8 +54,13 @@ async function parseXFromExtension(page: ExtensionPayload): Promise<QuickParseRe
   if (!thread) return parseXTweet(page.url).catch(() => parseExtensionPayload(page))
   const { displayName, handle, firstLine, html } = thread
   return {
-    ...{ title: postTitle(displayName, firstLine), author: `${displayName} (@${handle})`, language: 'zh' },
-    ...{ coverData: null, toc: [], format: 'article', rawText: html },
+    title: postTitle(displayName, firstLine),
+    author: `${displayName} (@${handle})`,
+    language: 'zh',
+    coverData: null,
+    toc: [],
+    format: 'article',
+    rawText: html,
   }
 }
 
