@@ -28,7 +28,7 @@ function decoded(bytes: Uint8Array, named: string | undefined): Decoded {
   )
 }
 
-/** The encoding that a page or a feed names, in the answer's head or in its own first lines. */
+/** Returns the encoding that a page or a feed names, in the response's headers or in its own first lines. */
 export function namedEncoding(contentType: string, bytes: Uint8Array): string | undefined {
   if (contentType.includes('json')) return 'utf-8'
   const start = new TextDecoder('windows-1252').decode(bytes.subarray(0, 4096))
@@ -38,7 +38,7 @@ export function namedEncoding(contentType: string, bytes: Uint8Array): string | 
     /<meta[^>]*\scharset=["']?\s*([\w:.-]+)/i.exec(start) ??
     /<meta[^>]*\scontent=["'][^"'>]*charset=([\w:.-]+)/i.exec(start) ??
     []
-  // A text in UTF-16 could not have been read this far: some programs write the name out of habit.
+  // The patterns above cannot match in a real UTF-16 text: some programs write that name out of habit.
   return /^utf-?16/i.test(named ?? '') ? undefined : named
 }
 
@@ -46,18 +46,18 @@ function decodedAs(encoding: string, bytes: Uint8Array): Decoded {
   return { encoding, text: new TextDecoder(encoding).decode(bytes) }
 }
 
-/** Null where that gives no readable text. */
+/** Returns null when the decoded text is not readable. */
 function readable(bytes: Uint8Array, encoding: string | undefined): Decoded | null {
   if (!encoding) return null
   try {
     const result = decodedAs(encoding, bytes)
     return isReadable(result.text) ? result : null
   } catch {
-    return null // nobody knows that encoding
+    return null // the encoding's name is unknown
   }
 }
 
-/** One damaged character in ten is still a text; in a wrong encoding nearly all are. */
+/** A text with one damaged character in ten is readable. With the wrong encoding, nearly all are damaged. */
 function isReadable(text: string): boolean {
   if (!text.includes('\ufffd')) return true
   let foreign = 0

@@ -6,7 +6,7 @@ const SAMPLE_BYTES = 2 ** 16
 const MIN_FREQUENT = 3
 const FREQUENT_CHINESE = /[，。的一是不了在有人我]/g
 
-/** `share` is the least part that the frequent characters have of a real text's characters beyond ASCII. */
+/** In a real text, at least `share` of the characters beyond ASCII are frequent ones. */
 const LANGUAGES = [
   { encoding: 'gb18030', frequent: FREQUENT_CHINESE, share: 0.06 },
   { encoding: 'big5', frequent: FREQUENT_CHINESE, share: 0.06 },
@@ -23,11 +23,14 @@ export function guessEncoding(bytes: Uint8Array): string {
     const text = new TextDecoder(encoding).decode(sample)
     return lengthOf(frequent, text) >= Math.max(MIN_FREQUENT, share * lengthOf(/\P{ASCII}/gu, text))
   })
-  // A few Chinese words are too few to be recognised.
+  // A few Chinese words hold too few frequent characters to be recognised.
   return language?.encoding ?? (isWestern(sample) ? 'windows-1252' : 'gb18030')
 }
 
-/** Only UTF-16 has zeros in a text, one in each letter. Chinese has few letters, and is known by its characters. */
+/**
+ * Only texts in UTF-16 have zero bytes, one in each Latin letter. Chinese texts are recognised by their frequent
+ * characters.
+ */
 export function unmarkedUtf16(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, SAMPLE_BYTES)
   if (!sample.includes(0)) return undefined
@@ -38,7 +41,7 @@ export function unmarkedUtf16(bytes: Uint8Array): string | undefined {
   })
 }
 
-/** In western languages, what is beyond ASCII mostly stands alone, or as two small letters: "Brücke", "Größe". */
+/** In western languages, characters beyond ASCII mostly stand alone, or as two small letters: "Brücke", "Größe". */
 function isWestern(sample: Uint8Array): boolean {
   // A space that does not break sets French quotes apart.
   const text = new TextDecoder('windows-1252').decode(sample).replaceAll('\u00a0', ' ')

@@ -78,7 +78,7 @@ test('each link and file has its own result', async () => {
   expect(imported.length).toBe(7)
 })
 
-test('what takes too long goes on behind the scenes, in order, and tells how it ended', async () => {
+test('imports that take too long go on in the background, in order, and a notice tells how each ended', async () => {
   const { deps, imported, notices, gates } = openLibrary()
   const slow = Promise.withResolvers<void>()
   gates.set('https://a.org/new', slow.promise)

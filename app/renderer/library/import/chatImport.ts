@@ -1,5 +1,5 @@
-// Links and files that are named to the assistant. It waits only so long: what is not done by then goes on, and a
-// notice tells the user how it ended.
+// Imports the links and files that the user names to the assistant. The assistant waits for a few seconds: an import
+// that takes longer goes on in the background, and a notice tells the user how it ended.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
@@ -37,7 +37,7 @@ export const productionChatImportDeps = {
 
 type Deps = typeof productionChatImportDeps
 
-/** Never rejects: each input has its result, in their order. */
+/** Never rejects. Returns one result for each input, in the order of the inputs. */
 export async function importToBookshelf(
   inputs: readonly ImportInput[],
   options: { deps?: Partial<Deps>; timeoutMs?: number } = {},

@@ -1,5 +1,5 @@
-// Reads a source whole, in the background, and stores its length and text. A source that has none to give is
-// remembered, which tells it from one whose deep parse was cut off.
+// Reads a source whole, in the background, and stores its length and text. A source without text is marked in the
+// settings, which tells it from one whose deep parse was cut off.
 
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { execute, select } from '../../db/query.ts'
@@ -18,7 +18,7 @@ const enqueue = serialQueue()
 /** The sources that are being read or wait for it, by id. */
 const unfinished = new Map<string, Promise<unknown>>()
 
-/** Never rejects. Null where there is nothing to read, and after a failure. */
+/** Never rejects. Returns null when the parser has no deep parse, and after a failure. */
 export function deepParse(bookId: string, input: ImportInput, parser: BookParser): Promise<DeepParseResult | null> {
   const markNoText = () => saveSetting(NO_TEXT + bookId, '1')
   const parse = enqueue(async () => {
@@ -38,7 +38,7 @@ export function deepParse(bookId: string, input: ImportInput, parser: BookParser
   return parse.finally(() => unfinished.delete(bookId))
 }
 
-/** Waits up to `waitMs` for a deep parse that is under way. */
+/** Waits up to `waitMs` for a deep parse that is under way. Returns whether the source is read by then. */
 export async function isDeepParsed(bookId: string, waitMs: number): Promise<boolean> {
   const parse = unfinished.get(bookId)
   if (!parse) return true
@@ -46,7 +46,7 @@ export async function isDeepParsed(bookId: string, waitMs: number): Promise<bool
   return Promise.race([parse.then(() => true), timeIsOver])
 }
 
-/** The ids of the marked sources. Forgets those that have left the library. */
+/** Returns the ids of the sources marked as without text, and deletes the marks of those that have left the library. */
 export async function sourcesWithoutText(): Promise<Set<string>> {
   await execute('DELETE FROM settings WHERE key GLOB ? AND substr(key, ?) NOT IN (SELECT id FROM books)', [
     `${NO_TEXT}*`,

@@ -67,7 +67,7 @@ test('a thread that is saved again is still the thread, not the page around it',
   expect([shown(), await stored()]).toEqual([['Ada: One'], ['<p>One</p><p>Two</p>']])
 })
 
-test('what is no page changes nothing, nor does the page of a recording', async () => {
+test('an invalid page is ignored, and so is a page that the library has as a recording', async () => {
   await resetLibrary([{ id: 'talk', format: 'transcript', source_url: 'https://a.org/talk' }])
   const payloads = [
     null,
@@ -82,7 +82,7 @@ test('what is no page changes nothing, nor does the page of a recording', async 
   expect(await stored()).toEqual([])
 })
 
-test('the interface listens once, and tries again after a failure', async () => {
+test('the interface registers for captured pages once, and tries again after a failure', async () => {
   isDeaf = true
   await registerExtensionImportListener()
   isDeaf = false
@@ -92,7 +92,7 @@ test('the interface listens once, and tries again after a failure', async () => 
   await vi.waitFor(() => expect(shown()).toEqual(['Light']))
 })
 
-test('a page that cannot be stored is not lost in silence', async () => {
+test('a captured page that cannot be stored is reported to the user', async () => {
   const notice = vi.spyOn(toast, 'error')
   await database.connection.execute(
     "CREATE TRIGGER full BEFORE INSERT ON books BEGIN SELECT RAISE(ABORT, 'disk full'); END",

@@ -1,4 +1,4 @@
-// Pages that the browser extension has captured. One that is in the library already is refreshed.
+// Imports pages that the browser extension has captured. A page that is in the library already is refreshed.
 
 import { youtubeVideoId } from '@quillmere/core/youtube.ts'
 import { toast } from 'sonner'
@@ -15,7 +15,7 @@ import { cleanImportTitle } from './title.ts'
 
 let isRegistered = false
 
-/** Once for each page of the interface, however often it is called. */
+/** Registers once, however often it is called. */
 export async function registerExtensionImportListener(): Promise<void> {
   if (isRegistered || !isDesktop()) return
   isRegistered = true
@@ -91,7 +91,7 @@ async function refresh(book: Book, source: CapturedSource): Promise<'updated' | 
   return 'updated'
 }
 
-/** In the browser, the page was reported as saved. */
+/** The browser extension has already reported the page as saved, so the user must learn of the failure here. */
 function notifyFailure({ title, url }: Pick<ExtensionPayload, 'title' | 'url'>, message: string): void {
   const reason = classifyImportError(message, i18n.t('import:chat.importError'))
   toast.error(i18n.t('import:chat.done.failed', { title: title.trim() || url, reason }))

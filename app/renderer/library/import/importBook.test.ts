@@ -70,13 +70,13 @@ test('a page whose text cannot be stored is not imported, so it can be tried aga
   await importBook(link('https://a.org/1'))
 })
 
-test('what no parser reads is refused', async () => {
+test('a file that no parser reads is refused', async () => {
   expect(['a.note', 'https://a.org/1.xyz', 'a.xyz', 'note.'].map(isImportablePath)).toEqual([true, true, false, false])
   await expect(importBook(link('/a/notes.XYZ'))).rejects.toThrow('Unsupported format: .xyz')
   await expect(importBook(link('notes'))).rejects.toThrow('Unsupported format: .notes')
 })
 
-test('of many sources one is read whole at a time, and one that fails holds up no other', async () => {
+test('many sources are read whole one after the other, and one that fails does not stop the rest', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const read: string[] = []
   const books = await Promise.all(

@@ -7,7 +7,7 @@ import { BOOK_PARSERS } from './parsers.ts'
 import { type BookParser, type ImportInput, isWebAddress, type QuickParseResult } from './source.ts'
 import { cleanImportTitle, fileExtension, fileStem, isLowInfoTitle } from './title.ts'
 
-/** Neither keeps a document out of the library: it is one that holds pictures of its pages and no text. */
+/** A document that holds pictures of its pages and no text. It is imported all the same. */
 export type ScanIssue = 'SCANNED_PDF' | 'SCANNED_PDF_LOW_INFO'
 
 export interface ImportOptions {
@@ -17,7 +17,7 @@ export interface ImportOptions {
   feedId?: string | undefined
 }
 
-/** Fails with "DUPLICATE" where the library has the path already, and else with the failure of the parser. */
+/** Throws "DUPLICATE" when the library has the path already, and otherwise the parser's error. */
 export async function importBook(input: ImportInput, options: ImportOptions = {}): Promise<Book> {
   if (await isInLibrary(input.path)) throw new Error('DUPLICATE')
   const parser = pickParser(input)

@@ -41,7 +41,7 @@ const IMPORT_ERROR_CODES = [
   'SCANNED_PDF',
 ]
 
-/** Answers the fallback for a message that says nothing a user could act on. */
+/** Returns `fallback` for a message that says nothing a user could act on. */
 export function classifyImportError(message: string, fallback: string): string {
   for (const [pattern, text] of EXPLANATIONS) {
     const found = pattern.exec(message)

@@ -15,7 +15,7 @@ test.each<[string, number[], string]>([
   ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, 0xe6, 0x98, 0xa5], '春'],
   ['GBK', [0xb4, 0xba, 0xcc, 0xec], '春天'],
   ['UTF-16', [0xff, 0xfe, 0x25, 0x66, 0x29, 0x59], '春天'],
-  ['UTF-16 the other way round', [0xfe, 0xff, 0x66, 0x25], '春'],
+  ['big-endian UTF-16', [0xfe, 0xff, 0x66, 0x25], '春'],
   ['UTF-16 without a mark', [0x49, 0, 0x63, 0, 0x65, 0, 0x0a, 0], 'Ice\n'],
   [
     'Chinese in UTF-16 without a mark',
@@ -42,7 +42,7 @@ test.each([
   ['吾輩は猫である。カタカナ', 'shift_jis', '8ce1947982cd944c82c582a082e98142834a835e834a8369'],
   ['나는 고양이다. 이름은 없다.', 'euc-kr', 'b3aab4c220b0edbee7c0ccb4d92e20c0ccb8a7c0ba20bef8b4d92e'],
   ['Озеро весной становится зелёным', 'cp1251', 'cee7e5f0ee20e2e5f1edeee920f1f2e0edeee2e8f2f1ff20e7e5ebb8edfbec'],
-])('"%s" in %s is told from the other encodings', async (text, _encoding, hex) => {
+])('"%s" in %s is not taken for another encoding', async (text, _encoding, hex) => {
   const bytes = Uint8Array.from(hex.match(/../g) ?? [], (byte) => Number.parseInt(byte, 16))
   expect((await read(file('a.txt', bytes))).rawText).toBe(text)
 })
@@ -62,7 +62,7 @@ test('a text file is stored as it is, whatever looks like markup in it', async (
   expect(await pickParser(light).deepParse?.(light)).toEqual({ totalChars: text.length })
 })
 
-test('a recording stays where it is', async () => {
+test('a recording is not copied into the library: its path is stored', async () => {
   const media = await read({ type: 'path', path: '/talks/lecture.final.MP4' })
   expect(media).toMatchObject({ title: 'lecture.final', format: 'transcript', mediaPath: '/talks/lecture.final.MP4' })
 })

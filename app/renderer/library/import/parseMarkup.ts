@@ -5,17 +5,23 @@ const CONTAINER_TAG =
   /<(\/?)(?:article|aside|blockquote|center|details|div|dl|figure|footer|header|main|nav|ol|section|ul)(?=[\s/>])[^<>]*>/gi
 /** Several times as deep as real pages go. */
 const MAX_DEPTH = 200
-/** The HTML parser stops nesting near here by itself. The XML parser goes on, and laying that out crashes the window. */
+/**
+ * Near this depth the HTML parser stops nesting by itself. The XML parser goes on, and laying that out crashes the
+ * window.
+ */
 const MAX_XML_DEPTH = 500
 
 export function parseHtml(html: string): Document {
   return withoutShadowingNames(new DOMParser().parseFromString(withoutDeepNesting(html), 'text/html'))
 }
 
-/** For XHTML and other XML. What is neither that nor a page answers a document with a `parsererror`. */
+/**
+ * For XHTML and other XML. A page that is not well-formed is read as HTML; any other such text gives a document with a
+ * `parsererror`.
+ */
 export function parseXhtml(text: string): Document {
   const document = withoutShadowingNames(new DOMParser().parseFromString(text, 'application/xhtml+xml'))
-  // Many pages were only ever tried in programs that forgive.
+  // Many pages were only ever tried in programs that forgive such mistakes.
   const isBrokenPage = document.querySelector('parsererror') && /<html[\s>]/i.test(text)
   return isBrokenPage || isDeeperThan(MAX_XML_DEPTH, document.documentElement) ? parseHtml(text) : document
 }
@@ -46,7 +52,7 @@ function withoutDeepNesting(html: string): string {
 function withoutShadowingNames(page: Document): Document {
   const { querySelector, querySelectorAll } = Document.prototype
   const { matches, removeAttribute } = Element.prototype
-  // The links of a book lead to its pictures by their ids, and only a form takes those for names.
+  // Links in a book lead to its pictures by their ids, and only inside a form does an id hide a property.
   const keepsPictureIds = !querySelector.call(page, 'form')
   for (const element of querySelectorAll.call(page, NAMED_ELEMENTS)) {
     removeAttribute.call(element, 'name')

@@ -1,4 +1,5 @@
-// Every kind of source that the library takes. For what comes from the web the order counts.
+// Every kind of source that the library takes. The order counts for links and captured pages: the first parser that
+// supports one reads it.
 
 import { epubParser } from './epub/epubParser.ts'
 import { mediaParser } from './media/mediaParser.ts'

@@ -1,4 +1,4 @@
-// Stores what only reading a whole source tells. The text goes to the database in pieces: as one message, that of a
+// Stores the length and the text of a source. The text goes to the database in pieces: as one message, the text of a
 // huge book would keep the window from answering for seconds. The pieces wait in a temporary table, so that a source
 // has its whole text or none, whenever the program ends.
 
@@ -10,7 +10,7 @@ const JOIN_PIECES = `INSERT INTO content_raw (book_id, raw_text)
   SELECT book_id, group_concat(text, '' ORDER BY start) FROM temp.text_pieces WHERE book_id = ? GROUP BY book_id
   ON CONFLICT (book_id) DO UPDATE SET raw_text = excluded.raw_text`
 
-/** Without a text, the one that is stored stays. */
+/** Without `rawText`, the stored text stays. */
 export async function saveFullText(bookId: string, totalChars: number, rawText = ''): Promise<void> {
   await execute('CREATE TEMP TABLE IF NOT EXISTS text_pieces (book_id TEXT, start INTEGER, text TEXT)')
   try {

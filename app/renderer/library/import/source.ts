@@ -52,21 +52,21 @@ export interface QuickParseResult extends BookDetails {
   rawText?: string | undefined
   /** The file to play. */
   mediaPath?: string | undefined
-  /** For an article the link itself will do. */
+  /** Left out for an article: its own link is stored. */
   sourceUrl?: string | undefined
 }
 
 export interface DeepParseResult {
   totalChars: number
   rawText?: string | undefined
-  /** There are only pictures of pages. */
+  /** The document holds only pictures of its pages. */
   scanError?: 'SCANNED_PDF' | undefined
 }
 
 export interface BookParser {
-  /** Of the files that it reads, in lower case and without the dot. */
+  /** The extensions of the files that it reads, in lower case and without the dot. */
   readonly supportedExtensions: readonly string[]
-  /** For what comes from the web. The first parser of the list that says yes reads it. */
+  /** For links and captured pages. The first parser in the list that returns true reads the page. */
   supportsPage?(page: LocalSource | CapturedSource): boolean
   /** What the library shows at once. A failure's message begins with its code. */
   quickParse(input: ImportInput): Promise<QuickParseResult>

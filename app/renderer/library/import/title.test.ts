@@ -15,7 +15,7 @@ test.each([
 test.each([
   [['abc', '2023-05-01', '2023年 5月', 'SCAN_0001', ' img1 ', 'Doctor Zhivago', '扫描件 3'], true],
   [['Annual report', '三体全集', '2023 report'], false],
-])('the titles %j say nothing: %s', (titles, expected) => {
+])('the titles %j say nothing about their documents: %s', (titles, expected) => {
   expect(titles.map(isLowInfoTitle)).toEqual(titles.map(() => expected))
 })
 

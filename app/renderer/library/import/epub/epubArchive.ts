@@ -1,20 +1,22 @@
-// Reads single files out of an EPUB, which is a ZIP archive, and nothing else of it: a huge book opens as fast as a
-// small one. It comes from strangers: what it says about itself is checked, and whatever it unpacks stops growing at a
-// limit.
+// Reads single files out of an EPUB, which is a ZIP archive, so that a huge book opens as fast as a small one. Books
+// come from strangers: the sizes that an archive states are checked, and unpacking stops at a limit.
 
 import { type BookSource, readPart } from '../source.ts'
 
 const MAX_ENTRIES = 50_000
-/** No page of a book comes near it, and unpacking it does not stop the window for long. */
+/** No page of a book comes near this size, and unpacking so much does not stop the window for long. */
 const MAX_FILE_BYTES = 32 * 2 ** 20
 /** For all files that are read through one opened archive. */
 const MAX_TOTAL_BYTES = 2 ** 30
-/** A byte can stand for a thousand: after each piece of this size, the unpacked length is looked at. */
+/** One packed byte can unpack to a thousand, so the unpacked length is checked after each piece of this size. */
 const PACKED_PIECE_BYTES = 2 ** 14
 
 const END = { signature: 0x06054b50, length: 22, maxComment: 0xffff }
 const ENTRY = { signature: 0x02014b50, length: 46 }
-/** `usualExtra` saves a second reading for nearly every file. */
+/**
+ * A field of variable length follows the header. Reading `usualExtra` bytes more saves a second read for nearly every
+ * file.
+ */
 const FILE = { signature: 0x04034b50, length: 30, usualExtra: 64 }
 const STORED = 0
 
@@ -31,14 +33,17 @@ interface Entry {
   packedLength: number
   length: number
   nameLength: number
-  /** From the end of the archive, and so negative: something may stand before it, of which its own numbers know nothing. */
+  /**
+   * Counted from the end of the file, and so negative: the archive's own offsets ignore whatever stands before the
+   * archive.
+   */
   start: number
 }
 
 export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TOTAL_BYTES): Promise<EpubArchive> {
   const entries = await readEntries(source)
   let totalBytes = 0
-  /** Also what turns out to be too large or damaged: unpacking it took as long. */
+  /** Files that turn out to be too large or damaged count, too: unpacking them took as long. */
   function count(bytes: number): void {
     totalBytes += bytes
   }
@@ -98,7 +103,7 @@ async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
   return entries
 }
 
-/** The archive's last record, which a comment of any length may follow. */
+/** Returns the offset of the archive's last record, which a comment of any length may follow. */
 function findEnd(view: DataView): number {
   for (let at = view.byteLength - END.length; at >= 0; at--) {
     if (view.getUint32(at, true) === END.signature) return at
@@ -124,7 +129,7 @@ function viewOf({ buffer, byteOffset, byteLength }: Uint8Array<ArrayBuffer>): Da
   return new DataView(buffer, byteOffset, byteLength)
 }
 
-/** Stops soon after the limit. */
+/** Stops soon after the unpacked length has passed `limit`. */
 async function inflate(
   packed: Uint8Array<ArrayBuffer>,
   limit: number,

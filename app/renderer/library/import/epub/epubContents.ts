@@ -3,7 +3,7 @@
 
 import type { TocEntry } from '../../book.ts'
 
-/** Deeper ones are left out. */
+/** Deeper entries are left out. */
 const LEVELS = 3
 
 interface RawEntry {

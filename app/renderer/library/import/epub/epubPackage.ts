@@ -24,7 +24,7 @@ export async function readEpubPackage(archive: EpubArchive): Promise<EpubPackage
   const { packagePath, packaging } = await readPackaging(archive)
   const { metadata, manifest, spine, navPath, ncxPath, coverPath } = packaging
 
-  /** By path, the name under which a reader knows the page. */
+  /** The `href` by which the reader knows each page, by the page's path in the archive. */
   const pages = new Map<string, string>()
   for (const { idref } of spine) {
     const href = manifest[idref]?.href
@@ -46,7 +46,7 @@ export async function readEpubPackage(archive: EpubArchive): Promise<EpubPackage
   }
 }
 
-/** The list of all that belongs to the book, and where it lies in the archive. Fails for a book that is locked. */
+/** Returns the package file, which lists all that belongs to the book, and its path. Fails for a protected book. */
 export async function readPackaging(archive: EpubArchive): Promise<{ packagePath: string; packaging: Packaging }> {
   await refuseProtected(archive)
   const container = await readDocument(archive, 'META-INF/container.xml')
@@ -73,7 +73,7 @@ async function refuseProtected(archive: EpubArchive): Promise<void> {
   throw parseFailed('the EPUB is protected')
 }
 
-/** From the first of the files that lists anything: newer books may carry a second one for older programs. */
+/** Reads the first file that lists any contents: newer books may carry a second one for older programs. */
 async function readContents(
   archive: EpubArchive,
   paths: readonly string[],
@@ -94,7 +94,7 @@ async function readContents(
   return []
 }
 
-/** Where in the archive a link leads that stands in the file `from`. Empty for one that leaves the book. */
+/** Returns the path in the archive to which a link in the file `from` leads. Empty for a link that leaves the book. */
 function resolvePath(from: string, href: string): string {
   const url = URL.parse(href, `http://book/${from.split('/').map(encodeURIComponent).join('/')}`)
   if (url?.host !== 'book') return ''

@@ -60,7 +60,7 @@ test('a book is shown with contents that lead to its pages', async () => {
   })
 })
 
-test('entries of an older book stay where they are, whatever their ids, and deeper ones than three are left out', async () => {
+test('the contents of an older book keep their nesting even with equal ids, and only three levels are shown', async () => {
   const point = (label: string, parts = '') =>
     `<navPoint id="same"><navLabel><text>${label}</text></navLabel><content src="page-1.xhtml#${label}"/>${parts}</navPoint>`
   const ncx = `<ncx xmlns="http://www.daisy.org/z3986/2005/ncx/"><navMap>
@@ -75,12 +75,12 @@ test('entries of an older book stay where they are, whatever their ids, and deep
   expect(toc).toEqual([entry('1', entry('2', entry('3'))), entry('5')])
 })
 
-test('a title of nothing but brackets holds up nobody', async () => {
+test('a title of a million brackets does not hold up the import', async () => {
   const title = '['.repeat(1e6)
   expect((await read({ title, pages: ['1'] })).title).toBe(title)
 })
 
-test('a book that says little about itself is taken as it is', async () => {
+test('a book without title, author, language and contents can be imported', async () => {
   const pages = [{ body: 'Text' }]
   const bare = { title: '', author: '', language: '', toc: [] }
   expect(await read({ ...bare, pages, archiveFiles: { 'book/nav.xhtml': null } })).toEqual({
@@ -113,7 +113,7 @@ test.each([
   expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ coverData })
 })
 
-test('a book that names the wrong encoding is understood all the same', async () => {
+test('a book that names the wrong encoding is read all the same', async () => {
   const archiveFiles = { 'book/package.opf': `<?xml version="1.0" encoding="utf-16"?>${describedBy('')}` }
   expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ title: '湖' })
 })
@@ -169,7 +169,7 @@ test('a page that is longer than the archive says is not unpacked to its end, an
   await expect(archive.read('book/page-2.xhtml')).rejects.toThrow('unpacks to more than a book can hold')
 })
 
-test('scrambled fonts lock no book', async () => {
+test('a book with scrambled fonts is not taken for a protected one', async () => {
   const archiveFiles = encryptedWith('http://www.idpf.org/2008/embedding')
   expect(await read({ title: 'Open', pages: ['1'], archiveFiles })).toMatchObject({ title: 'Open' })
 })

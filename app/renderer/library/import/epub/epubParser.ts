@@ -56,7 +56,7 @@ async function readCover(archive: EpubArchive, { cover }: EpubPackage): Promise<
 
 /** Without the marks that sellers and archives put round a title, and without what they add in square brackets. */
 export function cleanTitle(title: string): string {
-  // Behind the last closing bracket no part can end, and looking for that end takes long in a hostile title.
+  // Nothing after the last closing bracket can match, and trying takes long in a hostile title full of opening ones.
   const end = title.lastIndexOf(']') + 1
   return (title.slice(0, end).replace(/\[.*?\]/gs, '') + title.slice(end))
     .replace(/[《》【】]/g, '')

@@ -9,7 +9,7 @@ import { rssPodcast } from './rssPodcast.ts'
 import { xiaoyuzhouPodcast } from './xiaoyuzhouPodcast.ts'
 
 const PODCAST_RESOLVERS: readonly PodcastResolver[] = [xiaoyuzhouPodcast, rssPodcast]
-/** They give their sound only to their own programs. */
+/** These sites give their audio only to their own programs. */
 const UNSUPPORTED_HOSTS = ['podcasts.apple.com', 'spotify.com', 'podcasts.google.com', 'music.youtube.com']
 
 export const podcastParser: BookParser = {

@@ -47,7 +47,7 @@ test('an episode with a page of its own is found in the data of that page', asyn
   })
 })
 
-test('the head of the page will do where the data is missing', async () => {
+test('without that data, the head of the page is enough', async () => {
   const head = '<meta content="https://m/2.m4a" property="og:audio"><meta property="og:title" content="氮">'
   site.answers['/episode/6f'] = episodePage(null, head)
   expect(await resolve('/episode/6f')).toMatchObject({ audioUrl: 'https://m/2.m4a', title: '氮', coverData: null })
@@ -91,7 +91,7 @@ test('an episode is found in the feed that its page names, wherever the feed has
   })
 })
 
-test('the link to a podcast goes on meaning the episode that was imported with it', async () => {
+test('after newer episodes have come out, the link to a podcast still gives the imported episode', async () => {
   sendFeed('/rss', item('c', '/c') + item('b', '/b') + item('', '/a', '<enclosure url="https://m/untitled.mp3"/>'))
   const soundOf = async (title?: string) => (await resolvePodcastEpisode(`${site.origin}/rss`, title)).audioUrl
   expect(await soundOf()).toBe('https://m/c.mp3')
@@ -111,7 +111,7 @@ test.each([
   await expect(resolve('/a')).rejects.toThrow(code)
 })
 
-test('links to platforms that keep their sound are refused as such, others are no podcasts', async () => {
+test('links to platforms that keep their audio are refused as such, and a blog is no podcast', async () => {
   const [apple, blog] = ['https://podcasts.apple.com/us/podcast/id1?i=2', 'https://a.org/notes']
   const isPodcast = (path: string) => pickParser({ type: 'path', path }) === podcastParser
   expect([apple, blog, 'https://a.org/feed/', 'https://open.spotify.com/episode/1'].map(isPodcast)).toEqual([

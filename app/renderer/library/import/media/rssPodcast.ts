@@ -6,7 +6,7 @@ import { fetchImageAsDataUrl, fetchPage, fetchPageText } from '../web/webPage.ts
 import { isOnHost, isOnSite, pathOf } from '../web/webSites.ts'
 import type { PodcastResolver } from './podcastResolver.ts'
 
-/** Other sites with a page for each episode, all of them in the feed that the page names. */
+/** Other sites with a page for each episode that names the podcast's feed. */
 const EXTRA_HOSTS = ['podnews.net']
 const FEED_PATH = /\/(rss|feed)\/?$/i
 
@@ -41,7 +41,7 @@ async function findFeed(episodePage: string): Promise<string> {
   return new URL(named || '/rss', address).href
 }
 
-/** The newest episode, unless one is wanted that may have been followed by others. */
+/** Returns the newest episode, or the one with the stored title, which newer ones may have followed. */
 function pickByTitle(feed: Document, storedTitle: string | undefined): Element {
   return pickItem(
     feed,

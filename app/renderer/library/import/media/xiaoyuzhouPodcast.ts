@@ -5,7 +5,7 @@ import { fetchImageAsDataUrl, fetchPageText } from '../web/webPage.ts'
 import { isOnSite, pathOf } from '../web/webSites.ts'
 import type { PodcastResolver } from './podcastResolver.ts'
 
-/** What is read here. Any of it may be missing. */
+/** The fields that are read here. Any of them may be missing. */
 interface Episode {
   title?: string
   isPrivateMedia?: boolean
@@ -42,6 +42,6 @@ function readNextDataEpisode(page: Document): Episode {
     const data = JSON.parse(page.getElementById('__NEXT_DATA__')?.textContent ?? '')
     return data.props.pageProps.episode ?? {}
   } catch {
-    return {} // the page's own head still names the sound
+    return {} // the page's own head still names the audio file
   }
 }

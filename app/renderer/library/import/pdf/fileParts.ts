@@ -7,7 +7,7 @@ export class FileParts extends PDFDataRangeTransport {
   readonly #path: string
   readonly #onError: (error: unknown) => void
 
-  /** The library waits for a part for ever, so an error means the end of the document. */
+  /** The library waits for ever for a part that cannot be read, so `onError` must end the work on the document. */
   constructor(path: string, size: number, onError: (error: unknown) => void) {
     super(size, null)
     this.#path = path

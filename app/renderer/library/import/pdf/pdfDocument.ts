@@ -23,7 +23,9 @@ let sharedWorker: PDFWorker | null = null
 let documentsOpen = 0
 let retirement: ReturnType<typeof setTimeout>
 
-/** Takes the bytes over. Destroying the task frees the document and, unless one was given, ends its worker. */
+/**
+ * The bytes cannot be used afterwards. Destroying the task frees the document, and its worker unless that was given.
+ */
 export function openPdf(file: ArrayBuffer | PDFDataRangeTransport, worker?: PDFWorker): PDFDocumentLoadingTask {
   return getDocument({
     ...(file instanceof ArrayBuffer ? { data: file } : { range: file, disableAutoFetch: true, disableStream: true }),

@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { expect, test } from 'vitest'
 import { readPage } from './pdfPages.ts'
 
-test('a page that a browser has printed keeps its words whole, and its characters are not mere radicals', async () => {
+test('the text of a printed web page has whole words in spite of ligatures, and characters in place of their radicals', async () => {
   const items = [
     ...['The ', 'fi', 'rst lake'].map((str) => ({ str, hasEOL: false })),
     { type: 'endMarkedContent' },

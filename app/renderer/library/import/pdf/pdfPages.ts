@@ -7,12 +7,15 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 const MAX_PAGES = 20_000
 const PAGES_THAT_TELL = 10
 
-/** The pages that are read and shown. */
+/** Returns how many pages are read and shown. */
 export function pageCountOf(document: PDFDocumentProxy): number {
   return Math.min(document.numPages, MAX_PAGES)
 }
 
-/** A few pages tell, and spare the reading of thousands. One is not enough: many books begin with a picture. */
+/**
+ * Looks only at the first pages, since a book can have thousands. One page is not enough: many books begin with a
+ * picture.
+ */
 export async function isScanned(document: PDFDocumentProxy): Promise<boolean> {
   for (let number = 1; number <= Math.min(document.numPages, PAGES_THAT_TELL); number++) {
     if ((await readPage(document, number)) !== '') return false
@@ -24,7 +27,7 @@ export async function readPage(document: PDFDocumentProxy, number: number): Prom
   const page = await document.getPage(number)
   const { items } = await page.getTextContent()
   page.cleanup()
-  // The blanks of a line are items too. Between others there is none: a ligature, as in "first", is an item of its own.
+  // Spaces are items of their own, so none is added between two items: a ligature, as in "first", is an item, too.
   const text = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('')
   return withoutRadicals(text).replaceAll('\0', '').replace(/\s+/g, ' ').trim()
 }

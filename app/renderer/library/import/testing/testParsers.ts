@@ -6,7 +6,7 @@ import { type BookParser, type ImportInput, toBuffer } from '../source.ts'
 
 export const reads = { now: 0, mostAtOnce: 0 }
 
-/** Reads notes: the title in the first line, the text below it, which is known only once all is read. */
+/** Reads notes: the quick parse takes the title from the first line, the deep parse the text below it. */
 const notes: BookParser = {
   supportedExtensions: ['note'],
   async quickParse(input) {

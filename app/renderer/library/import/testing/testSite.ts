@@ -2,7 +2,7 @@
 
 import { type ServiceAddresses, type ServiceName, serviceAddresses } from '@quillmere/core/services.ts'
 
-/** A text alone is a web page, and null is silence. */
+/** A string is the HTML of a page. After null, the request is never answered. */
 export type Answer =
   string | [status: number, type: string, body?: string | Uint8Array, headers?: Record<string, string>] | null
 
@@ -15,10 +15,10 @@ interface Request {
 
 export interface TestSite {
   origin: string
-  /** By path. Anything else is not found. */
+  /** By path. Any other path is answered with 404. */
   answers: Record<string, Answer | ((request: Request) => Answer | Promise<Answer>)>
   requests: Request[]
-  /** What the main process hands to the page, with these leading here. */
+  /** The addresses of services as the main process hands them to the page, with `names` leading to this site. */
   services(...names: ServiceName[]): ServiceAddresses
   close(): void
 }

@@ -1,4 +1,4 @@
-// Web pages as they are found: each from a stand-in site, with the scripts, late pictures and old encodings of real ones.
+// Web pages from a stand-in site, with the scripts, late pictures and old encodings of real ones.
 
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { i18n } from '../../../i18n/index.ts'
@@ -30,7 +30,7 @@ const read = (path: string) => articleParser.quickParse({ type: 'path', path: si
 const bytes = (...parts: Array<string | Uint8Array>) =>
   Uint8Array.from(parts.flatMap((part) => [...(typeof part === 'string' ? new TextEncoder().encode(part) : part)]))
 
-test('of a page the article stays, with its pictures, links and formulas', async () => {
+test('of a web page only the article is kept, with its pictures, links and formulas', async () => {
   site.answers['/notes/lake'] = `<!doctype html><html lang="en-US"><head><title>The lake | Notes</title>
     <meta property="og:title" content="The lake"><meta property="og:image" content="/cover.png">
     <meta name="author" content="Ada Reed"><script>document.write('tracked')</script></head><body>
@@ -58,22 +58,22 @@ test('of a page the article stays, with its pictures, links and formulas', async
 })
 
 test.each<[string, type: string, Uint8Array]>([
-  ['the answer', 'text/html; charset=GB2312', bytes('<title>', SPRING, '</title>')],
+  ['the response', 'text/html; charset=GB2312', bytes('<title>', SPRING, '</title>')],
   ['the page', 'text/html', bytes('<meta charset="gbk"><title>', SPRING, '</title>')],
   [
-    'the page in the old way',
+    'an old meta tag',
     'text/html',
     bytes('<meta http-equiv="Content-Type" content="text/html; charset=gb2312"><title>', SPRING, '</title>'),
   ],
   ['nobody', 'text/html', bytes('<title>', SPRING, '</title>')],
-  ['somebody who is wrong', 'text/html; charset=utf-8', bytes('<title>', SPRING, '</title>')],
-  ['a name that nobody knows', 'text/html; charset=x-lake', bytes('<title>春天的湖水</title>')],
-])('a page is read in its own encoding when %s names it', async (_who, type, head) => {
+  ['a wrong header', 'text/html; charset=utf-8', bytes('<title>', SPRING, '</title>')],
+  ['a header with an unknown encoding', 'text/html; charset=x-lake', bytes('<title>春天的湖水</title>')],
+])('a page is read in its real encoding when this names one: %s', async (_who, type, head) => {
   site.answers['/encoded'] = [200, type, bytes(head, '<p>Water.</p>')]
   expect((await read('/encoded')).title).toBe('春天的湖水')
 })
 
-test('an article of WeChat keeps its late pictures and is by its account', async () => {
+test('an article of WeChat keeps its late pictures, and its author is the account', async () => {
   site.answers['/s/1'] =
     `<html><head><meta property="og:title" content="湖"><meta name="author" content="someone"></head><body>
     <a id="js_name"> 湖边笔记 </a><div id="js_content" style="visibility: hidden; opacity: 0">
@@ -83,7 +83,7 @@ test('an article of WeChat keeps its late pictures and is by its account', async
   expect(rawText).toContain(`${TEXT}</p><p><img src="https://pic/1?wx_fmt=png" referrerpolicy="no-referrer">`)
 })
 
-test('a page that needs its scripts is what it says of itself, and nothing without that', async () => {
+test('a page that its scripts would fill gives its description, and fails without one', async () => {
   site.answers['/app'] = `<meta property="og:title" content="Lake"><meta property="og:description" content="a &lt; b">
     <div id="root"></div>`
   expect(await read('/app')).toMatchObject({ title: 'Lake', rawText: '<p>a &lt; b</p>', coverData: null })
@@ -100,14 +100,14 @@ test('a plain text keeps its paragraphs and every word', async () => {
   expect(await read('/lake.txt')).toMatchObject({ title: 'Lake', rawText: expect.stringContaining(paragraph) })
 })
 
-test('what is no page is not read', async () => {
+test('a PDF behind a link and a page that needs a login fail with the reason', async () => {
   site.answers['/paper'] = [200, 'application/pdf', '%PDF-1.7']
   await expect(read('/paper')).rejects.toThrow('Unsupported format: application/pdf')
   site.answers['/members'] = [403, 'text/html', '<p>Please sign in</p>']
   await expect(read('/members')).rejects.toThrow(`HTTP 403: Couldn't reach ${site.origin}/members`)
 })
 
-test('neither silence nor an endless page holds up the import', async () => {
+test('a server that never answers and a page of 36 MB fail in time', async () => {
   const timeout = AbortSignal.timeout
   vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 100))
   site.answers['/silent'] = null
@@ -117,7 +117,7 @@ test('neither silence nor an endless page holds up the import', async () => {
   await expect(read('/endless')).rejects.toThrow(`PARSE_FAILED: ${site.origin}/endless is too large`)
 })
 
-test('a captured page keeps its HTML, cleaned and with whole addresses', async () => {
+test('a captured page keeps its HTML, sanitised and with absolute addresses', async () => {
   const html = `<style>p { color: red }</style><p>Light <a href="/2">bends</a>.</p><img src="a.png" onerror="alert(1)">`
   const extensionPayload = { url: 'https://a.org/1/', title: ' Light ', siteName: ' A ', html }
   const input = { type: 'extension' as const, path: extensionPayload.url, extensionPayload }

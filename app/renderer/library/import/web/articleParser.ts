@@ -1,4 +1,5 @@
-// Web articles: pages behind a link, of which only the article is kept, and pages whose HTML somebody else has captured.
+// Web articles: pages behind a link, of which only the article is kept, and pages whose HTML the browser extension has
+// captured.
 
 import { i18n } from '../../../i18n/index.ts'
 import { toStoredHtml } from '../../articles/contentRaw.ts'
@@ -56,7 +57,7 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   const [author, creator, image] = [said('author'), said('twitter:creator'), said('og:image')]
 
   const { Readability } = await import('@mozilla/readability')
-  const article = new Readability(page).parse() // which takes the page apart
+  const article = new Readability(page).parse() // changes `page`, so all else was read before
   const text = article?.textContent?.trim() || description
   if (!text && !pageTitle) throw new Error(`READABILITY_FAILED: ${i18n.t('import:parser.readabilityFailed')}`)
   return {

@@ -3,7 +3,7 @@ import { openPage } from './pageDocument.ts'
 
 const open = (html: string) => openPage(html, 'https://lakes.example/').body
 
-test('nothing keeps a name under which it would hide a property of its form or document', () => {
+test('no element keeps a name that would hide a property of its form or document', () => {
   const body = open('<form name=body><input name=parentNode><img id=children></form><a name=top></a><p id=text></p>')
   expect(body.innerHTML).toBe('<form><input><img></form><a name="top"></a><p id="text"></p>')
 })

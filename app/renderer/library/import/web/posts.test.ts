@@ -120,20 +120,20 @@ test('a captured page without a post is asked for at the service, and kept as it
   expect(await readCaptured(POST, page)).toMatchObject({ title: 'Ada Reed: Light', rawText: '<p>Light</p>' })
 })
 
-test('a post that cannot be had says why', async () => {
+test('a post that cannot be fetched fails with the reason', async () => {
   await expect(readLink(POST)).rejects.toThrow("HTTP 404: Couldn't fetch the post data")
   site.answers['/ada_reed/status/22'] = answerOf({ code: 401, message: 'PRIVATE_TWEET' })
   await expect(readLink(POST)).rejects.toThrow('fxtwitter: PRIVATE_TWEET')
 })
 
-/** The page's report, as the main process passes it on. */
+/** Sends a report of the hidden page, as the main process passes it on. */
 function report(progress: object, answerUrl = ANSWER): void {
   const payload = encodeURIComponent(JSON.stringify({ answerUrl, t: 1, ...progress } as CaptureProgress))
   for (const listener of listeners) listener({ payload })
 }
 const content = (contentHtml: string, title = '') => ({ stage: 'content', title, author: '乙', contentHtml })
 
-test('an answer is taken from its own page only, and each capture waits for the one before', async () => {
+test('each answer is taken from its own page only, and each capture waits for the one before', async () => {
   const other = ANSWER.replace('22', '33')
   const answers = [readLink(ANSWER), readLink(other)]
   await vi.waitFor(() => expect(listeners.size).toBe(1))

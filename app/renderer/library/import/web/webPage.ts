@@ -32,9 +32,9 @@ export interface WebPage {
 }
 
 interface FetchOptions {
-  /** Of the answer's content type; anything else is not even loaded. */
+  /** Matches the content types that are wanted. The body of any other response is not loaded. */
   accept?: RegExp
-  /** Follows the status in the message of a refusal. */
+  /** Follows the HTTP status in the error's message. */
   explanation?: string
 }
 
@@ -48,7 +48,7 @@ export async function fetchPageText(link: string, options?: FetchOptions): Promi
   return (await fetchPage(link, options)).text
 }
 
-/** A picture as a data URL, or null where there is none: no source fails for want of a cover. */
+/** Returns a picture as a data URL, or null when there is none: no import fails for want of a cover. */
 export async function fetchImageAsDataUrl(link: string | null | undefined): Promise<string | null> {
   if (!link) return null
   try {
@@ -60,7 +60,10 @@ export async function fetchImageAsDataUrl(link: string | null | undefined): Prom
   }
 }
 
-/** The page takes no picture over an unsafe connection, and some hosts give theirs to no other page. */
+/**
+ * Whether the interface cannot load a picture from its address: it loads none over an unsafe connection, and some hosts
+ * refuse the pages of others.
+ */
 export function isGuardedPicture(address: string): boolean {
   const isUnsafe = /^http:/i.test(address) && !address.startsWith(location.origin)
   return isUnsafe || GUARDING_HOSTS.some((host) => isOnSite(address, host))

@@ -1,5 +1,5 @@
-// Posts on X. What the browser extension captured holds the author's whole thread; for a link, a public service answers
-// the post, which may also be one of the site's long articles.
+// Posts on X. A page that the browser extension has captured holds the author's whole thread. For a link, a public
+// service returns the post, which may be one of the site's long articles.
 
 import { i18n } from '../../../i18n/index.ts'
 import { serviceAddress } from '../../../platform/services.ts'
@@ -16,7 +16,7 @@ interface ArticleBlock {
   text?: string
 }
 
-/** Of the service's answer, what is read here. Any of it may be missing. */
+/** The fields of the service's answer that are read here. Any of them may be missing. */
 interface Answer {
   code?: number
   message?: string

@@ -54,7 +54,7 @@ async function capture(answerUrl: string): Promise<Answer> {
   const fail = (code: string) => (error?: unknown) => reject(new Error(code, { cause: error }))
   const listening = listen('zhihu-fetch-progress', ({ payload }) => {
     const progress = decodeProgress(payload)
-    // The page of an earlier capture may still have something to say.
+    // The page of an earlier capture may still send events.
     if (progress?.answerUrl !== answerUrl) return
     if (progress.stage === 'content' && progress.contentHtml) resolve(progress)
     if (progress.stage === 'timeout') fail((progress.wall && WALL_CODES[progress.wall]) || 'ZHIHU_TIMEOUT')()
