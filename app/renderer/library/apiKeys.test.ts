@@ -27,7 +27,7 @@ test.each([
   await vi.waitFor(async () => expect(await settingsRows()).toEqual(rowsAfter))
 })
 
-test('a key that cannot be read is no missing key, except for those who only want to use it', async () => {
+test('a form is told that a key cannot be read, while whoever needs the key gets none', async () => {
   await resetKeyRing({ deepseek: 'a', siliconflow: 'b' })
   for (const account of ['deepseek', 'siliconflow']) locked.add(account)
   await expect(findApiKey('deepseek', 'deepseek_api_key')).rejects.toThrow('refused')
@@ -42,7 +42,7 @@ test('a key that cannot be read is no missing key, except for those who only wan
 test.each([
   ['another account', { 'siliconflow-proxy': 'old' }, {}],
   ['the settings table', {}, { siliconflow_proxy_token: 'old' }],
-])('the search key is taken over from %s, and stays away once it is deleted', async (_name, stored, rows) => {
+])('the search key is copied from %s, and does not come back once it is deleted', async (_name, stored, rows) => {
   await resetKeyRing(stored, rows)
   expect([await getSemanticSearchKey(), keys.get('siliconflow'), await settingsRows()]).toEqual(['old', 'old', {}])
   await saveSemanticSearchKey('')
@@ -56,7 +56,7 @@ test('an older search key never replaces one that could not be read', async () =
   expect(written).toEqual([])
 })
 
-test('a key that was not saved is reported without being named', async () => {
+test('the error about a key that was not saved does not contain the key', async () => {
   locked.add('deepseek')
   const { setApiKey } = useTranslationStore.getState()
   await expect(setApiKey('sk-secret')).rejects.toThrow('The key ring refused deepseek …')

@@ -7,7 +7,7 @@ import { readSetting } from '../db/settings.ts'
 import { i18n } from '../i18n/index.ts'
 import { invoke, isDesktop } from '../platform/index.ts'
 
-/** The key ring's account and the older settings row. */
+/** The key ring's account and the settings row of earlier releases. */
 export const DEEPSEEK_KEY = ['deepseek', 'deepseek_api_key'] as const
 
 export class NoApiKeyError extends Error {
@@ -19,8 +19,8 @@ export class NoApiKeyError extends Error {
 }
 
 /**
- * The key, or an empty text where none is stored. Fails when that cannot be told: for forms, where an empty field
- * means that there is no key.
+ * Returns the stored key, or an empty text when there is none. Fails when the key ring cannot be read: for forms, where
+ * an empty field means that there is no key.
  */
 export async function findApiKey(provider: string, legacySetting?: string): Promise<string> {
   if (!isDesktop()) return ''
@@ -38,12 +38,12 @@ export async function findApiKey(provider: string, legacySetting?: string): Prom
     return key
   }
   const legacyKey = await readLegacyKey(legacySetting)
-  // Should it not move, it is found here again next time.
+  // A key that cannot be moved is found here again next time.
   if (legacyKey) await saveApiKey(provider, legacyKey, legacySetting).catch(() => {})
   return legacyKey
 }
 
-/** The key, or an empty text where there is none to use, whatever the reason. */
+/** Returns the key, or an empty text when there is none or it cannot be read. */
 export function readApiKey(provider: string, legacySetting?: string): Promise<string> {
   return findApiKey(provider, legacySetting).catch(() => '')
 }
@@ -58,7 +58,7 @@ export async function saveApiKey(provider: string, key: string, legacySetting?: 
   try {
     await forgetLegacyKey(legacySetting)
   } catch (error) {
-    // A key in the key ring goes first; a deleted one would come back from the older row.
+    // A key in the key ring comes before the older row, but a deleted key would come back from that row.
     if (!key) throw error
   }
 }

@@ -41,7 +41,7 @@ export interface TocEntry {
   subitems: TocEntry[]
 }
 
-/** What only an open source shows. For a whole library it would be gigabytes, so it is read one by one. */
+/** The cover and the contents. For a whole library they would be gigabytes, so they are read one source at a time. */
 export interface BookDetails {
   /** A data URL. */
   coverData: string | null

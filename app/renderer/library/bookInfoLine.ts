@@ -5,7 +5,7 @@ import { formatShortDate } from '../i18n/shortDate.ts'
 import type { Book } from './book.ts'
 import { formatLabel } from './formatLabel.ts'
 
-/** The name of the site, or null where the text is no address. */
+/** Returns the name of the site, or null for an invalid address. */
 export function sourceHost(url: string | undefined): string | null {
   const address = url ? URL.parse(url) : null
   return address?.hostname.replace(/^www\./, '') || null

@@ -1,4 +1,4 @@
-// What the chat model's client makes of everything that the service may answer.
+// What `chatCompletion` returns for every kind of response of the service.
 
 import type { ChatService, PreparedAnswer } from '@quillmere/core/testing/testChatService.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -42,21 +42,27 @@ async function ask(answers: PreparedAnswer[], options: LlmRequestOptions = {}) {
 
 test.concurrent.each<[string, PreparedAnswer[], LlmRequestOptions, outcome: unknown, attempts: number]>([
   ['a busy service is asked three times', [BUSY, [429, ''], 'light'], {}, 'light', 3],
-  ['and not more often', [BUSY], {}, 'Error: DeepSeek 503: busy', 3],
+  ['a busy service is not asked a fourth time', [BUSY], {}, 'Error: DeepSeek 503: busy', 3],
   ['a broken line is tried again', [cutBefore, 'light'], {}, 'light', 2],
-  ['an empty account is not', [[402, 'Insufficient Balance']], {}, 'Error: DeepSeek 402: Insufficient Balance', 1],
-  ['an answer that breaks off is a failure', [cutWithin], {}, expect.stringMatching(/Error/), 1],
-  ['an answer that is no JSON too', [[200, '<html>']], {}, expect.stringMatching(/SyntaxError/), 1],
-  ['silence ends', [silent, 'light'], { timeoutMs: 100 }, 'light', 2],
   [
-    'at once, when the caller wants no second attempt',
+    'a request from an empty account is not tried again',
+    [[402, 'Insufficient Balance']],
+    {},
+    'Error: DeepSeek 402: Insufficient Balance',
+    1,
+  ],
+  ['an answer that breaks off is a failure', [cutWithin], {}, expect.stringMatching(/Error/), 1],
+  ['an answer that is no JSON is a failure', [[200, '<html>']], {}, expect.stringMatching(/SyntaxError/), 1],
+  ['a silent service is asked again after the timeout', [silent, 'light'], { timeoutMs: 100 }, 'light', 2],
+  [
+    'a silent service is asked only once when the caller wants no second attempt',
     [silent],
     { timeoutMs: 1100, retryOnTimeout: false },
     'Error: AI request timed out (no response for 1 s). Try again.',
     1,
   ],
-  ['answers of another shape are empty', [{ content: [{ text: 'light' }] }], {}, '', 1],
-  ['or even nothing', [[200, 'null']], {}, '', 1],
+  ['an answer of another shape gives an empty text', [{ content: [{ text: 'light' }] }], {}, '', 1],
+  ['an empty response gives an empty text', [[200, 'null']], {}, '', 1],
 ])('%s', async (_name, answers, options, outcome, attempts) => {
   expect(await ask(answers, options)).toEqual({ outcome, attempts })
 })
@@ -69,7 +75,7 @@ test.each([
   expect(await ask([answer], { signal: AbortSignal.timeout(100) })).toEqual({ outcome, attempts: 1 })
 })
 
-test('the options reach the service in its own words', async () => {
+test('the options reach the service under its own names', async () => {
   const { apiKey, requests } = service.openAccount('light')
   const messages = [{ role: 'user', content: 'json' }] as const
   const tools = [{ type: 'function', function: { name: 'search' } }]
@@ -116,7 +122,7 @@ test.each([
   ],
   ['a rest of a call', '</|DSML|invoke> Done', { content: '', finishReason: 'stop', calls: undefined }],
   ['no markup', 'a <b> | DSML', { content: 'a <b> | DSML', finishReason: 'stop', calls: undefined }],
-])('%s in the text never shows, and is made if it can be read', async (_name, written, expected) => {
+])('tool markup in the text is hidden, and its calls are returned: %s', async (_name, written, expected) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { apiKey } = service.openAccount(written)
   const { content, finishReason, toolCalls } = await chatCompletion('chat', [], { apiKey })

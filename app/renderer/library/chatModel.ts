@@ -1,4 +1,4 @@
-// Asks the chat model for one answer, given whole. Which model a task gets is decided here alone.
+// Asks the chat model for one answer, which is not streamed. Only this file decides which model a task gets.
 
 import { serviceAddress } from '../platform/services.ts'
 import { DEEPSEEK_KEY, NoApiKeyError, readApiKey } from './apiKeys.ts'
@@ -40,7 +40,7 @@ export interface LlmRequestOptions extends Omit<RetryOptions, 'retries'> {
   tools?: readonly unknown[]
   toolChoice?: 'auto' | 'none' | 'required' | { type: 'function'; function: { name: string } }
   parallelToolCalls?: boolean
-  /** In place of the stored one. */
+  /** In place of the stored key. */
   apiKey?: string
 }
 

@@ -1,4 +1,5 @@
-// The interface's requests to the chat model: sent through the main process, retried, and given up in the user's words.
+// The interface's requests to the chat model: sent through the main process and retried, with an error text for the
+// user.
 
 import { retryingFetch } from '@quillmere/core/retryingFetch.ts'
 import { i18n } from '../i18n/index.ts'
@@ -14,7 +15,7 @@ export interface RetryOptions {
   retryOnTimeout?: boolean | undefined
 }
 
-/** Resolves with the last answer, whatever its status. */
+/** Resolves with the last response, whatever its status. */
 export function fetchWithRetry(
   url: string,
   request: Pick<RequestInit, 'method' | 'headers' | 'body'>,

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('sources come newest first, with what is known of each', async () => {
+test('sources are listed newest first, each with its progress and details', async () => {
   await resetLibrary([
     { id: 'plain', toc: null },
     { id: 'talk', format: 'transcript', media_path: '/talk.mp3' },
@@ -70,14 +70,17 @@ test('sources come newest first, with what is known of each', async () => {
   expect((await library.getAllBooks())[0]?.progress).toEqual({ progressPercent: 41 })
 })
 
-test.each(['{"a', '{"a":1}', 'null', ''])('contents and tags damaged to %j count as none', async (damaged) => {
-  await resetLibrary([{ id: 'sound' }, { id: 'hurt', toc: damaged, tags: damaged, cover_data: 'data:,' }])
-  const [hurt, sound] = await library.getAllBooks()
-  expect([hurt?.id, hurt?.tags ?? [], sound?.id]).toEqual(['hurt', [], 'sound'])
-  expect(await library.getBookDetails('hurt')).toEqual({ coverData: 'data:,', toc: [] })
-})
+test.each(['{"a', '{"a":1}', 'null', ''])(
+  'with contents and tags damaged to %j, the library still loads',
+  async (damaged) => {
+    await resetLibrary([{ id: 'sound' }, { id: 'hurt', toc: damaged, tags: damaged, cover_data: 'data:,' }])
+    const [hurt, sound] = await library.getAllBooks()
+    expect([hurt?.id, hurt?.tags ?? [], sound?.id]).toEqual(['hurt', [], 'sound'])
+    expect(await library.getBookDetails('hurt')).toEqual({ coverData: 'data:,', toc: [] })
+  },
+)
 
-// Between the other columns of a row lies its cover: reading the table itself would read them all.
+// In the table, each row's cover lies between its other columns: reading the table itself would read all covers.
 test('listing the library reads no covers', async () => {
   const select = vi.spyOn(database.connection, 'select')
   await library.getAllBooks()
@@ -103,7 +106,7 @@ test('an article that is saved again keeps its place, and either all of it chang
   expect(await stored()).toEqual(['New', 'new'])
 })
 
-test('a topic has a name of its own, whatever its capitals', async () => {
+test('two topics cannot have the same name, not even with other capitals', async () => {
   const topic = await createTopic('  Light ')
   expect(await getAllTopics()).toEqual([{ id: topic.id, name: 'Light', source: 'user' }])
   await expect(createTopic('LIGHT')).rejects.toThrow('LIGHT')
@@ -114,7 +117,7 @@ test('a topic has a name of its own, whatever its capitals', async () => {
   expect((await getAllTopics()).map(({ name }) => name).sort()).toEqual(['LIGHT', 'Type'])
 })
 
-test('a source moves between topics and outlives them, but not itself', async () => {
+test('a source can be moved to a topic, stays when the topic is deleted, and can be removed', async () => {
   await resetLibrary([{ id: 'essays' }, { id: 'letters' }])
   const topic = await createTopic('Light')
   await moveBookToTopic('essays', topic.id)
@@ -126,7 +129,7 @@ test('a source moves between topics and outlives them, but not itself', async ()
   expect((await library.getAllBooks()).map(({ id }) => id)).toEqual(['letters'])
 })
 
-test('the font is kept, and a damaged size is the usual one', async () => {
+test('the font of the readers is stored, and a damaged size becomes the default', async () => {
   const usual = await getReaderSettings()
   await saveReaderSettings({ fontSize: 20 })
   expect(await getReaderSettings()).toEqual({ ...usual, fontSize: 20 })

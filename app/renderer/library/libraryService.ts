@@ -24,7 +24,7 @@ interface BookRow {
 }
 
 interface ListedRow extends BookRow {
-  /** Null where the source has no progress yet. */
+  /** Null when the source has no progress yet. */
   progress_percent: number | null
   cfi_position: string | null
   current_chapter: string | null
@@ -45,7 +45,7 @@ const KEEP_RAW_TEXT = `INSERT INTO content_raw (book_id, raw_text) VALUES (?, ?)
 
 /** Newest first. */
 export async function getAllBooks(): Promise<Book[]> {
-  await execute(BOOK_LIST_INDEX).catch(() => {}) // the list is only slower without
+  await execute(BOOK_LIST_INDEX).catch(() => {}) // without it the list is only slower
   const rows = await select<ListedRow>(
     `SELECT ${BOOK_COLUMNS}, progress_percent, cfi_position, current_chapter, last_read_at,
        CASE format WHEN 'transcript' THEN EXISTS (SELECT 1 FROM transcript_segments WHERE book_id = books.id) END
@@ -59,7 +59,7 @@ export async function getAllBooks(): Promise<Book[]> {
   })
 }
 
-/** The newest one, without its progress. */
+/** Returns the newest source with this address, without its progress. */
 export async function findBookBySourceUrl(url: string): Promise<Book | null> {
   const [row] = await select<BookRow>(
     `SELECT ${BOOK_COLUMNS} FROM books WHERE source_url = ? ORDER BY created_at DESC LIMIT 1`,
@@ -76,7 +76,7 @@ export async function getBookDetails(bookId: string): Promise<BookDetails> {
   return { coverData: row?.cover_data || null, toc: parseList<TocEntry>(row?.toc) ?? [] }
 }
 
-/** A data URL. For lists, which have no use for the contents. */
+/** Returns a data URL. For lists, which do not show the table of contents. */
 export async function getBookCover(bookId: string): Promise<string | null> {
   const [row] = await select<{ cover_data: string | null }>('SELECT cover_data FROM books WHERE id = ?', [bookId])
   return row?.cover_data || null
@@ -99,9 +99,9 @@ export async function isInLibrary(filePath: string): Promise<boolean> {
 export interface NewBook {
   book: Book
   details: BookDetails
-  /** Where it is known already. */
+  /** The text, if it is known already. */
   rawText?: string | undefined
-  /** The feed that it was saved from. */
+  /** The feed from which the source was saved. */
   feedId?: string | undefined
 }
 
@@ -155,7 +155,7 @@ export async function updateArticleContent(bookId: string, title: string, rawTex
   ])
 }
 
-/** Changes nothing, and answers false, when the text is no longer the one that was read before. */
+/** Changes nothing and returns false when the stored text is no longer `before`. */
 export async function updateArticleRawText(bookId: string, rawText: string, before: string): Promise<boolean> {
   const sql = 'UPDATE content_raw SET raw_text = ? WHERE book_id = ? AND raw_text = ?'
   const { rowsAffected } = await execute(sql, [rawText, bookId, before])
@@ -167,7 +167,7 @@ export async function markBookOpened(bookId: string, at = Date.now()): Promise<v
   await execute('UPDATE books SET first_opened_at = ? WHERE id = ? AND first_opened_at IS NULL', [at, bookId])
 }
 
-/** Replaces all that was known: what is not given is forgotten. */
+/** Replaces the whole stored progress: a field that is not given is deleted. */
 export async function saveProgress(bookId: string, progress: BookProgress): Promise<void> {
   const { cfiPosition, progressPercent, currentChapter, lastReadAt } = progress
   await execute(

@@ -1,5 +1,4 @@
-// Where in a source something stands: "page:" and a PDF page from 1, "para:" and an article's paragraph from 0,
-// or an EPUB CFI.
+// A place in a source: "page:" and a PDF page from 1, "para:" and an article's paragraph from 0, or an EPUB CFI.
 
 export type ReaderPosition = string
 

@@ -4,7 +4,7 @@ import { select } from '../db/query.ts'
 import { saveSetting } from '../db/settings.ts'
 
 export interface ReaderSettings {
-  /** As in a style sheet. */
+  /** A value for the CSS property `font-family`. */
   fontFamily: string
   /** In pixels. */
   fontSize: number

@@ -1,5 +1,4 @@
-// What the database remembers of reading, beside the position: which chapters were read, and which books the search
-// knows.
+// Which chapters were read, and which books are indexed for the search over passages.
 
 import { listIndexStatusFromDb } from '@quillmere/core/tools/libraryQueries.ts'
 import type { McpIndexStatus } from '@quillmere/core/tools/records.ts'
@@ -9,7 +8,7 @@ export interface ChapterReadStatus {
   bookId: string
   /** The key of the chapter, see `chapterHrefKey`. */
   chapterHref: string
-  /** Of the last visit alone. */
+  /** Of the last visit only. */
   readSeconds: number
   isRead: boolean
   lastActiveAt: number

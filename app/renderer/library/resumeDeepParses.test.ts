@@ -6,7 +6,7 @@ import { resumeDeepParses } from './resumeDeepParses.ts'
 import { database, resetLibrary } from './testing/testLibrary.ts'
 import { useBookStore } from './useBookStore.ts'
 
-test('a start finishes what was cut off, and reads no scan, damaged or missing file again', async () => {
+test('a start finishes a deep parse that was cut off, and does not read scans, damaged or missing files again', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const missing = new Set(['away.txt'])
   setPlatform({

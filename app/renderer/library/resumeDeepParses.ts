@@ -1,5 +1,5 @@
-// Finishes the deep parses that the end of an earlier run cut off, and those of an earlier release that kept no text of
-// an EPUB: without its text, a search never finds a source.
+// Finishes the deep parses that the end of an earlier run cut off, and repeats those of EPUBs from an earlier release,
+// which stored no text: without its text, no search finds a source.
 
 import { fileSize } from '../platform/index.ts'
 import type { Book } from './book.ts'
@@ -9,15 +9,15 @@ import { isWebAddress } from './import/source.ts'
 import { listEpubsWithoutText } from './libraryService.ts'
 import { useBookStore } from './useBookStore.ts'
 
-/** The first screens, and the source that the user came for, go first. */
+/** The first screens, and the source that the user opens first, must not wait. */
 const START_DELAY_MS = 5000
 
-/** Answers the way to stop. */
+/** Returns the function that stops it. */
 export function startResumingDeepParses(): () => void {
   const stopping = new AbortController()
   const startedAt = Date.now()
   const timer = setTimeout(() => {
-    // What is imported in this run is on its way already.
+    // Sources imported in this run are being parsed already.
     const older = useBookStore.getState().books.filter(({ createdAt }) => createdAt < startedAt)
     resumeDeepParses(older, stopping.signal).catch((error) => console.warn('[deepParse]', error))
   }, START_DELAY_MS)

@@ -1,9 +1,9 @@
-// The key for embeddings and reranking. Earlier releases kept it under another name, from where it is copied.
+// The key for embeddings and reranking. Earlier releases kept it under another name, from which it is copied.
 
 import { KEY_PROVIDER, LEGACY_KEY_PROVIDER, SETTINGS_KEY_SILICONFLOW } from '@quillmere/core/retrieval/constants.ts'
 import { findApiKey, saveApiKey } from './apiKeys.ts'
 
-/** The key, or an empty text where none is stored. Fails when that cannot be told. */
+/** Returns the stored key, or an empty text when there is none. Fails when the key ring cannot be read. */
 export async function findSemanticSearchKey(): Promise<string> {
   let failure: unknown
   const key = await findApiKey(KEY_PROVIDER).catch((error: unknown) => {
@@ -12,13 +12,13 @@ export async function findSemanticSearchKey(): Promise<string> {
   })
   if (key) return key
   const olderKey = await findApiKey(LEGACY_KEY_PROVIDER, SETTINGS_KEY_SILICONFLOW)
-  // Behind a failed read there may be a newer key, which must not be overwritten.
+  // After a failed read there may still be a newer key, which must not be overwritten.
   if (olderKey && !failure) await saveApiKey(KEY_PROVIDER, olderKey).catch(() => {})
   if (!olderKey && failure) throw failure
   return olderKey
 }
 
-/** The key, or an empty text where there is none to use, whatever the reason. */
+/** Returns the key, or an empty text when there is none or it cannot be read. */
 export function getSemanticSearchKey(): Promise<string> {
   return findSemanticSearchKey().catch(() => '')
 }

@@ -1,4 +1,4 @@
-// A book's table of contents as a flat list, and the key by which its entries and its chapters find each other.
+// A book's table of contents as a flat list, and the key that matches its entries to chapters.
 
 import type { TocEntry } from './book.ts'
 
@@ -9,7 +9,7 @@ export interface TocRow {
   index: number
 }
 
-/** Every entry in reading order, each before its sub-entries. */
+/** Returns every entry in reading order, each before its sub-entries. */
 export function flattenToc(toc: readonly TocEntry[]): TocRow[] {
   const rows: TocRow[] = []
   const add = (entries: readonly TocEntry[], depth: number) => {
@@ -22,7 +22,7 @@ export function flattenToc(toc: readonly TocEntry[]): TocRow[] {
   return rows
 }
 
-/** A chapter's file, wherever in the book it lies. */
+/** Returns the name of the chapter's file, without folder and fragment. */
 export function chapterHrefKey(href: string | null | undefined): string {
   return href?.split('#')[0]?.split('?')[0]?.split('/').at(-1) ?? ''
 }

@@ -1,4 +1,5 @@
-// The groups of sources from before there were topic pages. Each topic page still has one of its name.
+// The older topics table, which grouped sources before there were topic pages. Each topic page still has a row of its
+// name.
 
 import { listTopicsFromDb } from '@quillmere/core/tools/libraryQueries.ts'
 import type { TopicRow } from '@quillmere/core/tools/records.ts'
@@ -23,7 +24,7 @@ export async function createTopic(name: string): Promise<TopicRow> {
   return topic
 }
 
-/** From then on the topic counts as the user's own. */
+/** The topic's source becomes "user". */
 export async function renameTopic(topicId: string, name: string): Promise<void> {
   await execute("UPDATE topics SET name = ?, source = 'user', updated_at = ? WHERE id = ?", [
     await freeName(name, topicId),
@@ -46,7 +47,7 @@ export async function moveBookToTopic(
   if (isDesktop()) await invoke('move_book_to_topic', { input: { bookId, topicId, source } })
 }
 
-/** The name without blanks around it; fails where it is empty or belongs to another topic. */
+/** Returns the trimmed name. Fails when it is empty or belongs to another topic. */
 async function freeName(name: string, ownId = ''): Promise<string> {
   const trimmed = name.trim()
   if (!trimmed) throw new Error(i18n.t('import:topic.nameEmpty'))

@@ -1,4 +1,4 @@
-// How a selection is put to the chat model, what is made of its answer, and which translations a reader finds again.
+// How the chat model is asked about a selection, how its answer is read, and which translations are stored.
 
 import type { ChatService, PreparedAnswer } from '@quillmere/core/testing/testChatService.ts'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -17,7 +17,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   await resetLibrary([{ id: 'walden' }, { id: 'lakes' }])
   vi.stubGlobal('velto', { services: { deepseek: service.url } })
-  vi.spyOn(console, 'warn').mockImplementation(() => {}) // nobody hears of the language
+  vi.spyOn(console, 'warn').mockImplementation(() => {}) // no main process takes the language
 })
 afterAll(() => {
   service.close()
@@ -39,29 +39,32 @@ test.each([
   ['en', 'a b c d e', '', 'Sentence: "a b c d e"\nTarget language: English', 256],
   ['zh', `${'a '.repeat(500)}`, '', `Sentence: "${'a '.repeat(500)}"`, 1320],
   ['zh', `${'a '.repeat(2500)}`, '', `Sentence: "${'a '.repeat(2500)}"`, 4096],
-] as const)('in %s, "%.20s" is asked for as what it is', async (language, text, context, question, budget) => {
-  const { request } = await translate(language, text, context)
-  const [asked, form] = request.messages[1]?.content.split('\nJSON format: ') ?? []
-  expect([asked, Object.keys(JSON.parse(form ?? '')), request.max_tokens]).toEqual([
-    question,
-    ['translation', 'partOfSpeech', 'explanation'],
-    budget,
-  ])
-})
+] as const)(
+  'in %s, "%.20s" is sent as a phrase or as a sentence',
+  async (language, text, context, question, budget) => {
+    const { request } = await translate(language, text, context)
+    const [asked, form] = request.messages[1]?.content.split('\nJSON format: ') ?? []
+    expect([asked, Object.keys(JSON.parse(form ?? '')), request.max_tokens]).toEqual([
+      question,
+      ['translation', 'partOfSpeech', 'explanation'],
+      budget,
+    ])
+  },
+)
 
 const UNREADABLE = "Couldn't read the translation. Try again."
 const lake = { translation: 'lake', partOfSpeech: 'noun', explanation: 'still water' }
 
 test.each<[string, unknown, string, unknown]>([
   ['a whole answer', JSON.stringify(lake), 'stop', lake],
-  ['one that ends too early', JSON.stringify(lake), 'length', { ...lake, truncated: true }],
+  ['an answer cut at its end', JSON.stringify(lake), 'length', { ...lake, truncated: true }],
   [
-    'one that breaks off',
+    'an answer cut inside the translation',
     '{"translation": "the \\"eye\\"\\nof',
     'length',
     { translation: 'the "eye"\nof', partOfSpeech: '', explanation: '', truncated: true },
   ],
-  ['one that breaks off before it says anything', '{"trans', 'length', UNREADABLE],
+  ['an answer cut before the translation', '{"trans', 'length', UNREADABLE],
   [
     'fields of another kind',
     '{"translation":"lake","partOfSpeech":null,"explanation":{"en":"water"}}',
@@ -76,7 +79,7 @@ test.each<[string, unknown, string, unknown]>([
   expect((await translate('en', '湖', '', { content, finishReason })).outcome).toEqual(expected)
 })
 
-test('a book brings its saved translations back, newest first, and leaves those of others', async () => {
+test('the saved translations of a book are loaded newest first, and those of other books stay', async () => {
   const store = useTranslationStore.getState()
   const saved = { targetText: '湖', highlightType: 'translated', isFlashcard: false }
   vi.spyOn(Date, 'now').mockReturnValueOnce(1).mockReturnValueOnce(2).mockReturnValueOnce(3).mockReturnValueOnce(4)

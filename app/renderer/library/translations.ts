@@ -1,4 +1,5 @@
-// Translates what was selected in a reader into the interface's language, and keeps the translations that were saved.
+// Translates the text selected in a reader into the interface's language, and stores the translations that the user
+// saves.
 
 import { execute, select } from '../db/query.ts'
 import { currentUiLanguage, i18n, type UiLanguage } from '../i18n/index.ts'
@@ -14,7 +15,7 @@ const SYSTEM_PROMPTS = {
   en: 'You are a reading assistant. The target language is English. If the selected text is in another language, translate it into English. If it is already English, explain it in plain English instead: for a word or phrase give its part of speech and a concise definition; for a sentence give a short, clear English paraphrase. Write every JSON field value in English. Respond ONLY with valid JSON, no markdown.',
 }
 
-/** What the model is shown of the answer's form. */
+/** The form of the answer, as the prompt shows it to the model. */
 const EXAMPLES = {
   zh: {
     phrase: { translation: '中文', partOfSpeech: 'noun/verb/adj/adv/phrase', explanation: '简短释义' },
@@ -39,7 +40,7 @@ export interface TranslationAnswer {
   /** Both are empty for a sentence. */
   partOfSpeech: string
   explanation: string
-  /** Whether the end is missing. */
+  /** Whether the end of the answer is missing. */
   truncated?: boolean
 }
 
@@ -88,7 +89,7 @@ function tokenBudget(text: string): number {
   return Math.min(Math.max(needed, TRANSLATION_MIN_TOKENS), TRANSLATION_MAX_TOKENS)
 }
 
-/** Null when there is no translation in it. */
+/** Returns null when the answer holds no translation. */
 function readTranslation(content: string, isCut: boolean): TranslationAnswer | null {
   let fields: Record<string, unknown> | null
   let truncated = isCut

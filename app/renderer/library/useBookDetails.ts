@@ -1,10 +1,10 @@
-// A source's cover and contents, read when something shows them.
+// Reads a source's cover and table of contents when a component shows them.
 
 import { useEffect, useState } from 'react'
 import type { BookDetails } from './book.ts'
 import { getBookDetails } from './libraryService.ts'
 
-/** Null until they are read; without them a source can still be shown. */
+/** Returns null until they are read. After a failed read both are empty. */
 export function useBookDetails(bookId: string): BookDetails | null {
   const [found, setFound] = useState<{ bookId: string; details: BookDetails } | null>(null)
   useEffect(() => {

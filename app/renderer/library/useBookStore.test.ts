@@ -40,7 +40,7 @@ test('each import has its own result, and the library shows the new sources firs
   expect(shown()[1]?.totalChars).toBe(9)
 })
 
-test('what changes while the library is read is not undone by it', async () => {
+test('a change made while the library is being read is not undone', async () => {
   const { connection } = database
   const select = connection.select.bind(connection)
   vi.spyOn(connection, 'select').mockImplementationOnce(async (sql, params) => {
@@ -52,7 +52,7 @@ test('what changes while the library is read is not undone by it', async () => {
   expect(shown()[1]?.progress).toEqual({ progressPercent: 50 })
 })
 
-test('a library that cannot be read stays as it was shown, and says why', async () => {
+test('when the library cannot be read, the shown books stay and the error is stored', async () => {
   vi.spyOn(database.connection, 'select').mockRejectedValueOnce(new Error('disk failure'))
   await library.loadBooks()
   expect(useBookStore.getState()).toMatchObject({ loading: false, loaded: true, error: 'Error: disk failure' })
@@ -67,7 +67,7 @@ test('a source counts as new until it is first opened', async () => {
   expect(shown().map(({ firstOpenedAt }) => firstOpenedAt)).toEqual(opened)
 })
 
-test('a source that cannot be removed stays', async () => {
+test('a source that cannot be removed stays in the list', async () => {
   await database.connection.execute(
     "CREATE TRIGGER stop BEFORE DELETE ON books BEGIN SELECT RAISE(ABORT, 'disk full'); END",
   )

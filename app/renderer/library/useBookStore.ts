@@ -18,26 +18,28 @@ interface BookState extends TranscriptionState {
   /** Newest first. */
   books: readonly Book[]
   loading: boolean
-  /** Whether `books` is what the library holds, rather than not read yet. */
+  /** Whether `books` has been read from the database. */
   loaded: boolean
   error: string | null
-  /** Never rejects: a failure stands in `error`, and the books stay as they were. */
+  /** Never rejects: a failure is stored in `error`, and `books` stays as it was. */
   loadBooks(): Promise<void>
-  /** One after the other. Answers a result for each, in their order, and never rejects. */
+  /** Imports one input after the other. Never rejects, and returns a result for each input in their order. */
   importBooks(
     inputs: readonly ImportInput[],
     onScanIssue?: (bookId: string, issue: ScanIssue) => void,
   ): Promise<ImportResult[]>
   removeBook(bookId: string): Promise<void>
   updateBookMeta(bookId: string, patch: { title?: string; author?: string }): Promise<void>
-  /** Shows at once, whether or not it can be saved. */
+  /** Shows the progress at once. Rejects when it cannot be saved. */
   saveProgress(bookId: string, progress: BookProgress): Promise<void>
-  /** For what is stored already, or is not to be. */
+  /** Changes only the store, not the database. */
   patchBook(bookId: string, patch: Partial<Book>): void
   markOpened(bookId: string): void
 }
 
-/** A plain browser page cannot read a path: it opens what the user has picked since it was loaded. */
+/**
+ * By source id. A plain browser page cannot read a path, only the files that the user has picked since it was loaded.
+ */
 const pickedFiles = new Map<string, File>()
 const pendingProgressWrites = new Set<Promise<void>>()
 
@@ -57,7 +59,7 @@ export const useBookStore = create<BookState>()((set, get) => ({
         before = get().books
         await Promise.allSettled(pendingProgressWrites)
         books = await getAllBooks()
-        // What has changed in the meantime may be missing from what was read.
+        // A change made in the meantime may be missing from what was read.
       } while (get().books !== before)
       set({ books, loading: false, loaded: true })
     } catch (error) {
@@ -69,7 +71,7 @@ export const useBookStore = create<BookState>()((set, get) => ({
     const results: ImportResult[] = []
     for (const input of inputs) {
       const filePath = input.path
-      // Importing it once more is how a recording without text starts anew.
+      // Importing a recording without text once more starts its transcription again.
       const untranscribed = findUntranscribed(get(), filePath)
       if (untranscribed) {
         void get().runTranscription(untranscribed)
@@ -126,12 +128,12 @@ export const useBookStore = create<BookState>()((set, get) => ({
     if (!book || book.firstOpenedAt !== null) return
     const firstOpenedAt = Date.now()
     get().patchBook(bookId, { firstOpenedAt })
-    // Only the dot for new sources depends on it.
+    // Only the dot for new sources depends on this write.
     markBookOpened(bookId, firstOpenedAt).catch(() => {})
   },
 }))
 
-/** What the readers open; null for a file that a plain browser page no longer has. */
+/** Returns the file that the readers open, or null when a plain browser page no longer has it. */
 export function getBookSource(book: Book): BookSource | null {
   if (isDesktop()) return { type: 'path', path: book.filePath }
   const file = pickedFiles.get(book.id)

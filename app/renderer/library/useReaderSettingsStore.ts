@@ -1,4 +1,4 @@
-// The reader's font as it stands; every open reader follows it.
+// The font of the readers. Every open reader follows it.
 
 import { create } from 'zustand'
 import {
@@ -10,10 +10,10 @@ import {
 
 export interface ReaderSettingsStore {
   reader: ReaderSettings
-  /** Whether `reader` is the user's choice, rather than not read yet. */
+  /** Whether `reader` has been read from the database. */
   loaded: boolean
   load(): Promise<void>
-  /** Shows at once. Fails where it could not be saved, and goes on showing. */
+  /** Shows the change at once. Rejects when it cannot be saved, and keeps showing it. */
   update(patch: Partial<ReaderSettings>): Promise<void>
 }
 

@@ -1,5 +1,5 @@
-// What the readers share about translating: the selection bar and bubble of the open one, the saved translations, and
-// the key of the chat model.
+// What the readers share about translating: the selection bar and bubble of the open reader, the saved translations,
+// and the key of the chat model.
 
 import { create } from 'zustand'
 import { getDeepseekApiKey, saveDeepseekApiKey } from './apiKeys.ts'
@@ -31,10 +31,10 @@ export interface TranslationBubbleState {
 }
 
 interface TranslationState {
-  /** Of the books read so far, each book's newest first. */
+  /** The translations of the books loaded so far, the newest of each book first. */
   allTranslations: readonly Translation[]
   bubble: TranslationBubbleState
-  /** As last read or saved; empty until then. */
+  /** The key as last read or saved; empty before that. */
   apiKey: string
   loadBookTranslations(bookId: string): Promise<void>
   save(input: NewTranslation): Promise<Translation>
@@ -82,7 +82,7 @@ export const useTranslationStore = create<TranslationState>()((set) => ({
     set(({ allTranslations }) => ({ allTranslations: allTranslations.filter((other) => other.id !== id) }))
   },
   setBubble(patch) {
-    // Only some readers tell the paragraphs: those of the selection before must not stay.
+    // Only some readers give `paragraphs`, so those of the previous selection must not stay.
     const earlier = 'selectedText' in patch ? { paragraphs: undefined } : {}
     set(({ bubble }) => ({ bubble: { ...bubble, ...earlier, ...patch } }))
   },

@@ -1,4 +1,4 @@
-// Brings the pictures of an article onto this machine, where they outlast the web page, and points the article at them.
+// Downloads the pictures of an article, so that they outlast the web page, and makes the article show the copies.
 
 import { invoke, isDesktop } from '../../platform/index.ts'
 import { updateArticleRawText } from '../libraryService.ts'
@@ -7,7 +7,7 @@ import { LOCAL_FILE } from './sanitizeArticleHtml.ts'
 
 const running = new Set<string>()
 
-/** Answers how many pictures now lie here. The others stay on the web: the next call tries them again. */
+/** Returns how many pictures were copied. The others keep their web address, and the next call tries them again. */
 export async function localizeArticleImages(bookId: string, referer = ''): Promise<number> {
   if (!isDesktop() || !bookId || running.has(bookId)) return 0
   running.add(bookId)
@@ -36,7 +36,7 @@ async function localize(bookId: string, referer: string): Promise<number> {
   }
   if (copies.size === 0) return 0
   if (!(await updateArticleRawText(bookId, pointAt(copies, text), text))) {
-    // Whoever saved the page again in the meantime wants the new text, with its pictures.
+    // When the page was saved again in the meantime, the new text needs its pictures, too.
     const isSavedAgain = (await getContentRawText(bookId)) !== text
     return isSavedAgain ? localize(bookId, referer) : 0
   }
@@ -59,7 +59,7 @@ export function isRemoteImageUrl(address: string): boolean {
   return /^\s*https?:\/\//i.test(address)
 }
 
-/** Tells addresses apart in the space of a file name, and keeps the extension where the address has one. */
+/** Returns a file name made of two hashes of the address, with the extension if the address has one. */
 export function articleImageFileName(address: string): string {
   let fnv1a = 2166136261
   let djb2 = 5381

@@ -1,4 +1,4 @@
-// What is stored of an article, and what a reader puts on the screen for it.
+// The stored text of an article, and the HTML that the reader shows for it.
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { currentPlatform, setPlatform } from '../../platform/index.ts'
@@ -40,8 +40,8 @@ const LONG = '湖水在春天变绿，在秋天变清，没有人说得出那是
 
 test.each([
   ['short lines belong to the line before', `1. 湖\n${LONG}\n到此为止。`, `<h3>1. 湖</h3><p>${LONG}到此为止。</p>`],
-  ['so does whatever a colon announces', `他说：\r\n\r\n${LONG}`, `<p>他说：${LONG}</p>`],
-  ['words stay apart', 'Shall I compare thee\nto a day?', '<p>Shall I compare thee to a day?</p>'],
+  ['a line after a colon belongs to it, too', `他说：\r\n\r\n${LONG}`, `<p>他说：${LONG}</p>`],
+  ['words in Latin letters stay apart', 'Shall I compare thee\nto a day?', '<p>Shall I compare thee to a day?</p>'],
   ['so do lines of one word', 'apple\nbanana\ncherry', '<p>apple banana cherry</p>'],
   ['quotes keep words apart, too', '“A café.”\n“Où?”\n他说', '<p>“A café.” “Où?”他说</p>'],
   ['markup is text', 'if (a <b> c) & d', '<p>if (a &lt;b&gt; c) &amp; d</p>'],
@@ -54,12 +54,12 @@ test('a long list of words opens as fast as any other text', () => {
   expect(textToArticleHtml(words.join('\n'))).toBe(`<p>${words.join(' ')}</p>`)
 })
 
-test('a page without a single tag is shown as the page that it is', () => {
+test('a web page without a single tag is not taken for plain text', () => {
   expect(toShownHtml(toStoredHtml('Tea &amp; milk'))).toBe('<p>Tea &amp; milk</p>')
   expect(toStoredHtml('<script>1</script>')).toBe('')
 })
 
-test('pictures are kept here and load from here; those that cannot be had stay on the web', async () => {
+test('pictures are copied and load from the copies; those that cannot be fetched keep their web address', async () => {
   const [lake, gone] = ['https://a.org/lake.PNG?w=2', 'http://a.org/gone']
   download = (address) => (address === gone ? Promise.reject(new Error('404')) : Promise.resolve('/图/lake.png'))
   await store(`<p>1</p><img src=" ${lake} "><img src="${gone}"><img src="${lake}"><img src="data:,">`)

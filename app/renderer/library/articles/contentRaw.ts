@@ -6,7 +6,7 @@ import { convertFileSrc } from '../../platform/index.ts'
 import { textToArticleHtml } from './plainText.ts'
 import { LOCAL_FILE, sanitizeArticleHtml } from './sanitizeArticleHtml.ts'
 
-/** Received and decoded in a few milliseconds. */
+/** The window receives and decodes a piece of this size in a few milliseconds. */
 const PIECE_BYTES = 2 ** 20
 
 /**
@@ -19,7 +19,7 @@ const TEXT_IN_PIECES = `WITH RECURSIVE pieces (start) AS (
   SELECT substr((SELECT CAST(raw_text AS BLOB) FROM content_raw WHERE book_id = ?), start, ${PIECE_BYTES}) AS bytes
   FROM pieces`
 
-/** HTML or plain text; empty where there is none. */
+/** Returns HTML or plain text; empty when the source has no text. */
 export async function getContentRawText(bookId: string): Promise<string> {
   const [first, ...further] = await select<{ bytes: Uint8Array | null }>(TEXT_IN_PIECES, [bookId, bookId])
   const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
@@ -31,13 +31,15 @@ export async function getContentRawText(bookId: string): Promise<string> {
   return text
 }
 
-/** How the HTML of a page stands in the database: with a tag, so that it is never taken for plain text. */
+/** Returns HTML as it is stored: sanitised, and with at least one tag, so that it is never taken for plain text. */
 export function toStoredHtml(html: string | HTMLElement): string {
   const clean = sanitizeArticleHtml(html)
   return clean.includes('<') || !clean.trim() ? clean : `<p>${clean}</p>`
 }
 
-/** HTML that may be put on the screen, with pictures that load. Also for what a feed carries. */
+/**
+ * Returns sanitised HTML for the screen, with addresses from which local pictures load. Also for the items of feeds.
+ */
 export function toShownHtml(storedText: string): string {
   if (!storedText.includes('<')) return sanitizeArticleHtml(textToArticleHtml(storedText))
   if (!storedText.includes(LOCAL_FILE)) return sanitizeArticleHtml(storedText)

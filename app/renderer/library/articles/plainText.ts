@@ -1,10 +1,10 @@
-// Plain text as HTML. Articles are stored as one or the other. A text file is stored as it is (see `isTextFile`); for
-// whatever comes from the web, a "<" tells which.
+// Turns plain text into HTML. Articles are stored as either. A text file is always plain text (see `isTextFile`); an
+// article from the web is HTML if it contains a "<".
 
 const HEADING = /^\d+\s*[|｜.]/
 /** A shorter line ends a sentence that was broken to fit a column. */
 const SHORT_LINE = 25
-/** Quotes and dashes belong to whatever they stand beside. */
+/** Quotes and dashes count as Latin or Chinese according to their neighbours. */
 const LATIN_END = /[\p{Script=Latin}!-~][\s”’…–—]*$/u
 const LATIN_START = /^[“‘…–—]*[\p{Script=Latin}!-~]/u
 
@@ -12,7 +12,7 @@ export function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;')
 }
 
-/** How a plain text from the web stands in the database: as HTML if it has a "<", which would be taken for markup. */
+/** Returns a plain text from the web as it is stored: as HTML if it has a "<", which would be taken for markup. */
 export function toStoredText(text: string): string {
   return text.includes('<') ? textToArticleHtml(text) : text
 }
@@ -40,7 +40,7 @@ export function textToArticleHtml(text: string): string {
   return parts.join('')
 }
 
-/** One paragraph for each line that says something. */
+/** Makes a paragraph of each line that is not empty. */
 export function textToParagraphs(text: string): string {
   return linesOf(text)
     .map((line) => `<p>${escapeHtml(line)}</p>`)
@@ -62,7 +62,7 @@ function joinLines(lines: readonly string[]): string {
   })
 }
 
-/** Whether two texts in Latin letters meet, which a blank keeps apart. */
+/** Whether a blank belongs between the two texts, since Latin letters meet there. */
 export function isLatinSeam(before: string, after: string): boolean {
   return LATIN_END.test(before) && LATIN_START.test(after)
 }

@@ -21,15 +21,15 @@ test.each([
   ],
   ['<img src="data:image/png;base64,AAAA" id="root">', 'data:image/png;base64,AAAA'],
   ['<picture><source srcset="b.webp"><img src="https://a.org/b.png"></picture>', 'https://a.org/b.png'],
-])('of the picture %s the address stays, and it tells nobody where it is shown', (html, address) => {
+])('the picture %s keeps only its address, and sends no referrer', (html, address) => {
   expect(sanitizeArticleHtml(html)).toBe(`<img src="${address}" referrerpolicy="no-referrer">`)
 })
 
 test.each([
-  ['what the text needs', 'color: red; text-align: center; width: calc(100% - 2px)', 'text-align: center'],
-  ['it in plain form', 'FONT-WEIGHT:bold;;margin : 0 auto;: x;padding', 'font-weight: bold; margin: 0 auto'],
+  ['only listed properties', 'color: red; text-align: center; width: calc(100% - 2px)', 'text-align: center'],
+  ['them in plain form', 'FONT-WEIGHT:bold;;margin : 0 auto;: x;padding', 'font-weight: bold; margin: 0 auto'],
   ['nothing unsafe', 'width: 1px\\; border: "x"; height: JavaScript:1; position: fixed', null],
-  ['nothing endless', 'text-indent: 2em; '.repeat(60), null],
+  ['nothing of excessive length', 'text-indent: 2em; '.repeat(60), null],
 ])('a style keeps %s', (_what, style, kept) => {
   const paragraph = document.createElement('p')
   paragraph.setAttribute('style', style)
@@ -56,7 +56,7 @@ const INJECTIONS = [
   '<base href="//a.org/"><p data-para-index="0" id="root" class="fixed" style="position: fixed" tabindex="0">a</p>',
 ]
 
-test.each(INJECTIONS)('nothing runs, asks or disguises itself in %s', (html) => {
+test.each(INJECTIONS)('no script, form or look of the interface gets through in %s', (html) => {
   const page = document.createElement('div')
   page.innerHTML = sanitizeArticleHtml(`<p>before</p>${html}`)
   expect(page.textContent).toMatch(/^before/)

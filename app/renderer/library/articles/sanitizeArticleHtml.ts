@@ -9,7 +9,7 @@ const TEXT = `a abbr address article aside b bdi bdo big blockquote br center ci
 const TABLES = 'caption col colgroup table tbody td tfoot th thead tr'
 const FORMULAS = `math menclose merror mfrac mi mmultiscripts mn mo mover mpadded mphantom mprescripts mroot mrow ms
   mspace msqrt mstyle msub msubsup msup mtable mtd mtext mtr munder munderover`
-// Without classes and ids no text takes on the look of the interface, and none is taken for a part of it.
+// Classes and ids are missing: with them a text could take on the look of the interface, or be taken for a part of it.
 const ATTRIBUTES = `alt cite colspan datetime dir headers height href lang open reversed rowspan scope span src start
   style title value width data-src accent display displaystyle linethickness lspace mathvariant notation rspace stretchy`
 
@@ -35,7 +35,7 @@ const SETTINGS = {
   ADD_FORBID_CONTENTS: ['annotation', 'button', 'select', 'textarea'],
 }
 
-// An instance of our own: the hooks of others would change what it lets through.
+// An instance of its own, since hooks apply to every use of an instance.
 const purifier = createDOMPurify(window)
 
 purifier.addHook('uponSanitizeAttribute', (element, attribute) => {

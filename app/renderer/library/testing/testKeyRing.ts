@@ -7,7 +7,7 @@ import { setPlatform } from '../../platform/index.ts'
 
 export const database = await openTestDatabase()
 
-/** By account. */
+/** The stored keys, by account. */
 export const keys = new Map<string, string>()
 /** Accounts whose next uses fail. */
 export const locked = new Set<string>()

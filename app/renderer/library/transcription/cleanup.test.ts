@@ -19,7 +19,7 @@ afterAll(() => {
   vi.restoreAllMocks()
 })
 
-/** What is stored of this many sentences, as "number: text @paragraph", and how many were asked about at a time. */
+/** Cleans `count` sentences. Returns the stored ones as "number: text @paragraph", and how many each request held. */
 async function cleaned(count: number, ...answers: PreparedAnswer[]) {
   const { apiKey, requests } = service.openAccount(...answers)
   const stored: string[] = []
@@ -38,12 +38,12 @@ async function cleaned(count: number, ...answers: PreparedAnswer[]) {
   return { stored, batches }
 }
 
-/** The model's answer about the sentences from `first` on. */
+/** The model's answer for the sentences from `first` on. */
 function answer(first: number, texts: readonly string[], paragraphs?: unknown): string {
   return JSON.stringify({ sentences: texts.map((text, i) => ({ idx: first + i, text })), paragraphs })
 }
 
-test('a long transcript is cleaned a hundred sentences at a time, and its paragraphs are counted through', async () => {
+test('a long transcript is cleaned a hundred sentences at a time, with one numbering of its paragraphs', async () => {
   const hundred = Array.from({ length: 100 }, (_, i) => `Said ${i}.`)
   const firstHalf = Array.from({ length: 50 }, (_, i) => i)
   const { stored, batches } = await cleaned(
@@ -71,6 +71,6 @@ test.each<[string, PreparedAnswer[], string[]]>([
   ['an answer that breaks off', ['{"sentences":[{"idx":0,'], ['0: heard 0 @0', '1: heard 1 @0']],
   ['a refusal', [[402, 'Insufficient Balance']], ['0: heard 0 @0', '1: heard 1 @0']],
   ['no key', [], []],
-])('%s: what was heard is kept', async (_name, answers, stored) => {
+])('the recognised sentences are kept after %s', async (_name, answers, stored) => {
   expect((await cleaned(2, ...answers)).stored).toEqual(stored)
 })

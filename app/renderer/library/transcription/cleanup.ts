@@ -1,5 +1,5 @@
 // Recognised speech comes without punctuation and paragraphs. The chat model adds both, a batch of sentences at a time.
-// Nothing depends on it: where it fails, the sentences stay as they were heard.
+// Where that fails, the sentences stay as they were recognised.
 
 import type { TranscriptCleanup, TranscriptSegment } from '@quillmere/core/bridge/transcription.ts'
 import { invoke } from '../../platform/index.ts'
@@ -17,7 +17,7 @@ const INSTRUCTIONS = `下面是语音转写的逐句结果，每行格式为「�
 type Sentence = Pick<TranscriptSegment, 'idx' | 'text'>
 
 interface CleanBatch {
-  /** By the sentence's number. */
+  /** The cleaned texts by the number of their sentence. */
   texts: ReadonlyMap<number, string>
   /** The sentences of each paragraph, as far as the model's answer can be trusted. */
   paragraphs: readonly unknown[]
@@ -53,7 +53,7 @@ async function cleanOrWarn(batch: readonly Sentence[], apiKey: string): Promise<
   }
 }
 
-/** Null when the answer does not hold exactly the sentences that were asked about. */
+/** Returns null when the answer does not hold exactly the sentences of the batch. */
 async function cleanTranscriptBatch(batch: readonly Sentence[], apiKey: string): Promise<CleanBatch | null> {
   const { content } = await chatCompletion(
     'transcriptClean',
@@ -76,7 +76,7 @@ function asHeard(batch: readonly Sentence[]): CleanBatch {
   return { texts: new Map(), paragraphs: [batch.map(({ idx }) => idx)] }
 }
 
-/** Each sentence's paragraph, counted from 0 within the batch. */
+/** Returns the paragraph of each sentence, counted from 0 within the batch. */
 function numberParagraphs(paragraphs: readonly unknown[]): { paragraphOf: Map<number, number>; count: number } {
   const paragraphOf = new Map<number, number>()
   let count = 0

@@ -8,9 +8,9 @@ import { classifyImportError } from '../import/importErrors.ts'
 import type { TranscriptionState } from './transcriptionState.ts'
 
 const TITLE_LENGTH = 24
-/** The resolvers of podcast links fail with codes. */
+/** The podcast resolvers' errors begin with a code. */
 const CODE = /^(HTTP \d|[A-Z]+_)/
-/** For programs: the speech service's client puts one before a refused key. */
+/** A tag for programs, such as "[AUTH]" before the message about a refused key. */
 const TAG = /^\[[A-Z]+\] /
 
 export function explainFailure(message: string): string {

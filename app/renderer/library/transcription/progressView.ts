@@ -4,12 +4,15 @@ import { i18n } from '../../i18n/index.ts'
 
 export interface TranscribeProgressView {
   phase: string
-  /** 0 to 100; -1 where the step tells nothing, so that the figure before it still holds. */
+  /** 0 to 100, or -1 for a step that does not change the percentage shown before. */
   percent: number
   label: string
 }
 
-/** More than the main process says today: whatever splits a recording or counts its sentences is understood too. */
+/**
+ * Has more fields than the main process sends today: steps that split a recording or count its sentences are
+ * understood, too.
+ */
 export interface TranscribeStep {
   phase: string
   segments?: unknown

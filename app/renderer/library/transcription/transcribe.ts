@@ -22,7 +22,7 @@ export async function transcribeLocalMedia(book: Book, onProgress?: ProgressHand
   })
 }
 
-/** `onDownloaded` gets the path of the episode's sound, which the reader plays from then on. */
+/** `onDownloaded` receives the path of the downloaded audio file, which the reader plays from then on. */
 export async function transcribePodcast(
   book: Book,
   onProgress?: ProgressHandler,
@@ -51,7 +51,7 @@ async function requireKey(): Promise<string> {
   return key
 }
 
-/** The progress of all transcriptions comes on one channel. */
+/** Passes on the events of this source only: those of all transcriptions come on one channel. */
 async function reporting(
   bookId: string,
   onProgress: ProgressHandler | undefined,

@@ -57,7 +57,7 @@ test.each([
   expect(await blocksOf([first, null, 0, null], [second, null, 0, null])).toMatchObject([{ text: joined }])
 })
 
-test('the block that is being spoken is the last one that has begun', () => {
+test('the block at a time is the last one that has begun by then', () => {
   const blocks = [2000, 5000, 9000].map((startMs) => ({ startMs }) as never)
   expect([1999, 2000, 4999, 5000, 1e9].map((ms) => findBlockAt(blocks, ms))).toEqual([-1, 0, 0, 1, 2])
   expect(findBlockAt([], 0)).toBe(-1)
@@ -67,7 +67,7 @@ test('times count minutes past the hour', () => {
   expect([59_999, 3_723_000, -1].map(formatTimecode)).toEqual(['00:59', '62:03', '00:00'])
 })
 
-test('the place is kept as whole milliseconds, and one that makes no sense is the beginning', async () => {
+test('the position is stored in whole milliseconds, and a damaged one means the beginning', async () => {
   expect(await getTranscriptPosition('talk')).toBe(0)
   await saveTranscriptPosition('talk', 1234.6)
   await saveTranscriptPosition('talk', 5678.4)

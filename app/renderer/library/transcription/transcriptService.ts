@@ -9,7 +9,7 @@ export interface TranscriptBlock {
   text: string
   /** The number of its first sentence. */
   segIdxStart: number
-  /** Counts from 0; null when nobody told the speakers apart. */
+  /** Counts from 0; null when the recognition did not tell speakers apart. */
   speakerId: number | null
 }
 
@@ -17,7 +17,7 @@ export interface TranscriptSentence {
   idx: number
   startMs: number
   endMs: number
-  /** As it was heard. */
+  /** As it was recognised. */
   text: string
   /** With punctuation. */
   cleanText: string | null
@@ -25,7 +25,7 @@ export interface TranscriptSentence {
   speakerId: number | null
 }
 
-/** In the order of their times. Also what the assistant's tools read of a recording. */
+/** Returns the blocks in the order of their times. The assistant's tools read a recording this way, too. */
 export async function loadTranscriptBlocks(bookId: string): Promise<TranscriptBlock[]> {
   const sentences = await select<TranscriptSentence>(
     `SELECT idx, start_ms AS startMs, end_ms AS endMs, text, clean_text AS cleanText, paragraph, speaker_id AS speakerId
@@ -35,7 +35,10 @@ export async function loadTranscriptBlocks(bookId: string): Promise<TranscriptBl
   return groupIntoBlocks(sentences)
 }
 
-/** A block for each paragraph, or for each sentence while there are no paragraphs; another speaker begins a new one. */
+/**
+ * Makes a block of each paragraph, or of each sentence while there are no paragraphs. Another speaker begins a new
+ * block.
+ */
 export function groupIntoBlocks(sentences: readonly TranscriptSentence[]): TranscriptBlock[] {
   const blocks: TranscriptBlock[] = []
   let previous: TranscriptSentence | undefined
@@ -54,7 +57,7 @@ export function groupIntoBlocks(sentences: readonly TranscriptSentence[]): Trans
   return blocks
 }
 
-/** The last block that has begun by then; -1 before the first one. */
+/** Returns the index of the last block that has begun at `positionMs`, or -1 before the first one. */
 export function findBlockAt(blocks: readonly TranscriptBlock[], positionMs: number): number {
   let [begun, notBegun] = [-1, blocks.length]
   while (notBegun - begun > 1) {
@@ -73,7 +76,7 @@ export function formatTimecode(ms: number): string {
 
 const positionKey = (bookId: string) => `transcript_pos:${bookId}`
 
-/** In milliseconds; 0 where there is none. */
+/** Returns milliseconds; 0 when no position is stored. */
 export async function getTranscriptPosition(bookId: string): Promise<number> {
   const [row] = await select<{ value: string }>('SELECT value FROM settings WHERE key = ?', [positionKey(bookId)])
   const position = Number(row?.value)

@@ -8,7 +8,7 @@ import { useBookStore } from '../useBookStore.ts'
 
 const RECORDING = { type: 'path', path: '/talks/lakes.mp3' } as const
 
-/** The main process: what it was asked to transcribe, and the way to tell how that goes. */
+/** The stand-in for the main process: what it was asked to transcribe, and how it sends progress. */
 let jobs: Array<{ bookId: string } & PromiseWithResolvers<never[]>>
 let tell: (progress: TranscribeProgress) => void
 let key: string
@@ -81,7 +81,7 @@ test('a new recording is transcribed at once, and can be read as soon as its tex
   expect(await importRecording()).toBe('DUPLICATE')
 })
 
-test('a failure is told, and importing the file again begins anew', async () => {
+test('a failed transcription is reported, and importing the file again starts another', async () => {
   key = ''
   const bookId = await importRecording()
   const error = 'No Alibaba Cloud Model Studio API key. Add one in Settings.'
@@ -97,7 +97,7 @@ test('a failure is told, and importing the file again begins anew', async () => 
   expect(toast.getToasts()[0]).toMatchObject({ description: 'refused' })
 })
 
-test('a transcription that stands still is given up, but its text is welcome later', async () => {
+test('a transcription without progress is given up, but a text that comes later can be read', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   const bookId = await startTranscribing()
   await vi.advanceTimersByTimeAsync(14 * 60_000)
@@ -115,7 +115,7 @@ test('a transcription that stands still is given up, but its text is welcome lat
   expect([recording()?.transcriptReady, status().isRunning]).toEqual([true, false])
 })
 
-test('cleaning a long transcript up may take longer than any other step', async () => {
+test('a transcription is not given up while a long transcript is being cleaned', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   const bookId = await startTranscribing()
   tell({ phase: 'done', bookId, sentences: 9000, cached: false })

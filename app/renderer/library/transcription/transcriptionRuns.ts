@@ -1,4 +1,5 @@
-// The transcriptions that run now, as part of the books store: one for each source, and none that is waited for in vain.
+// The running transcriptions, as part of the books store: one at a time for each source, given up when it makes no
+// progress.
 
 import type { TranscribeProgress } from '@quillmere/core/bridge/transcription.ts'
 import { messageOf } from '@quillmere/core/messageOf.ts'
@@ -59,10 +60,10 @@ export function transcriptionRuns(
 
       function onProgress(event: TranscribeProgress): void {
         const isStored = event.phase === 'done'
-        // There is something to read from now on, also when the wait for it was given up.
+        // The text can be read from now on, also when the transcription was given up before.
         if (isStored) get().patchBook(id, { transcriptReady: true })
         if (!get().transcribingIds.has(id)) return
-        // What remains is to clean the text up, which takes its time in silence.
+        // Only the cleaning of the text remains, which takes long and sends no events.
         if (isStored) silence.stop()
         else silence.restart()
         show(id, event)
@@ -80,7 +81,7 @@ export function transcriptionRuns(
         console.error('[transcription]', error)
         const message = messageOf(error)
         end(id, message)
-        // A source that was deleted meanwhile has nowhere to put its text, and that is no news.
+        // When the source was deleted meanwhile, the failure is no news to the user.
         if (get().books.some((other) => other.id === id)) notifyFailure(book, message, get().retryTranscription)
       } finally {
         silence.stop()
@@ -94,14 +95,14 @@ export function transcriptionRuns(
   }
 }
 
-/** The recording at this path, when it has no text and none is on its way. */
+/** Returns the recording at this path if it has no text and is not being transcribed. */
 export function findUntranscribed({ books, transcribingIds }: Store, filePath: string): Book | undefined {
   const book = books.find((other) => other.filePath === filePath)
   const isWaiting = book?.format === 'transcript' && !book.transcriptReady && !transcribingIds.has(book.id)
   return isWaiting ? book : undefined
 }
 
-/** `tooLong` rejects when nothing has been heard for a while. */
+/** `tooLong` rejects after `STALL_MS` without a `restart`. */
 function watchSilence() {
   const { promise: tooLong, reject } = Promise.withResolvers<never>()
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -1,15 +1,18 @@
-// What the library's store knows of the recordings that are being transcribed.
+// The part of the books store about recordings that are being transcribed.
 
 import type { Book } from '../book.ts'
 import type { TranscribeProgressView } from './progressView.ts'
 
 export interface TranscriptionState {
   transcribingIds: ReadonlySet<string>
-  /** Of the sources that are being transcribed. */
+  /** By the ids of the sources that are being transcribed. */
   transcribeProgress: ReadonlyMap<string, TranscribeProgressView>
-  /** Why a source has no text, from its last transcription. */
+  /** Why the last transcription of a source failed. */
   transcribeErrors: ReadonlyMap<string, string>
-  /** Never rejects: a failure stands in `transcribeErrors`, and the user is told. Does nothing while one runs. */
+  /**
+   * Never rejects: a failure is stored in `transcribeErrors` and shown to the user. Does nothing while the source is
+   * being transcribed.
+   */
   runTranscription(book: Book): Promise<void>
   retryTranscription(bookId: string): Promise<void>
 }
