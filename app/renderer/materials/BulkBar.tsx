@@ -1,4 +1,4 @@
-// What can be done with all selected sources at once.
+// The actions for all selected sources at once.
 
 import { FolderInput, Trash2 } from 'lucide-react'
 import { useTranslation } from '../i18n/index.ts'

@@ -35,7 +35,7 @@ export interface RowActions {
 
 export interface MaterialRowProps {
   book: Book
-  /** Null for a source in none, undefined while nothing is known of topics. */
+  /** Null for a source in no topic, undefined while the topics are not known. */
   topic: WikiPageEntry | null | undefined
   rowIndex: number
   top: number
@@ -49,14 +49,15 @@ export interface MaterialRowProps {
   actions: RowActions
 }
 
-// Most rows hold these, and React passes over what stays the same.
+// Most rows hold this icon, and React skips an element that stays the same object.
 const ellipsis = <Ellipsis />
 
 export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
   const { book, topic, rowIndex, top, isNarrow, isSelected, isSelecting, isCurrent, isPicking, actions } = props
   const { t } = useTranslation('materials')
   const tabIndex = isCurrent ? 0 : -1
-  // A menu costs as much as the rest of the row, so it is made when the pointer comes: at once, before any click.
+  // A menu costs as much as the rest of the row, so it is rendered only when the pointer enters the row, in time for a
+  // click.
   const [usedId, setUsedId] = useState<string | null>(null)
 
   return (
@@ -165,7 +166,7 @@ export const MaterialRow = memo(function MaterialRow(props: MaterialRowProps) {
   )
 })
 
-/** Says what a click does once the pointer is near. */
+/** Shows "Unsorted", and under the pointer what a click does. */
 const Unsorted = memo(function Unsorted() {
   const { t } = useTranslation('materials')
   return (

@@ -53,7 +53,8 @@ export function MaterialsPage({ onOpenWorkbenchHome, onOpenBook, onImport }: Mat
     else if ((await move(root)) && bookIds.length > 1) selection.clearSelection()
   }
 
-  // Rows keep the same actions for good, and these find what the page has become since.
+  // Rows keep the same actions, so that they are not rendered again; the actions read the page's current values from
+  // this ref.
   const page = useRef({ onOpenBook, pickTopic, topicOf })
   useLayoutEffect(() => {
     page.current = { onOpenBook, pickTopic, topicOf }
@@ -110,7 +111,7 @@ export function MaterialsPage({ onOpenWorkbenchHome, onOpenBook, onImport }: Mat
           onDelete={() => setDeleting(useBookStore.getState().books.filter(({ id }) => selected.has(id)))}
           onClear={() => {
             selection.clearSelection()
-            // The button goes with the selection, and the keyboard back to the table.
+            // The pressed button vanishes with the selection, so the focus goes back to the table.
             document.querySelector<HTMLElement>('tr[tabindex="0"]')?.focus({ preventScroll: true })
           }}
         />

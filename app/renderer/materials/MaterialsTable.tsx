@@ -13,9 +13,9 @@ import type { Materials } from './useMaterials.ts'
 import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
 import type { SelectionActions } from './useSelection.ts'
 
-/** Counted with the head, as screen readers do. */
+/** The `aria-rowindex` of the first source: the head is row 1. */
 const FIRST_ROW = 2
-/** Below this the source stands under the title rather than beside it. */
+/** In a narrower table, the site or kind of a source is shown under its title instead of beside it. */
 const WIDE_TABLE_PX = 840
 const NARROW_ROW_PX = 56
 const heightOfRow = (width: number) => (width < WIDE_TABLE_PX ? NARROW_ROW_PX : 44)
@@ -54,7 +54,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
   }
 
   function handleKey(event: KeyboardEvent<HTMLElement>): void {
-    // What has opened from a row tells its keys to the row, too.
+    // React also passes on key events from menus and popovers that were opened from a row.
     if (!event.currentTarget.contains(event.target as Node)) return
     const row = rowForKey(event.key)
     const inFocus = (event.target as Element).tagName === 'TR' ? rows[current] : undefined
@@ -71,7 +71,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       <ScrollArea
-        // Keys that scroll lead from row to row.
+        // Not focusable itself: the keys that would scroll it move from row to row.
         viewport={{ ref: scroller, onScroll, tabIndex: -1, className: 'scroll-pt-9 scroll-pb-24' }}
         className="min-h-0 flex-1"
       >
@@ -99,7 +99,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
                 return (
                   book && (
                     <MaterialRow
-                      // Another list fills the same rows: that is much faster than making new ones.
+                      // By position: another list then reuses the same rows, which is much faster than making new ones.
                       key={row}
                       book={book}
                       topic={topicOf(book.id)}

@@ -1,4 +1,4 @@
-// One filter of a list. A click on an option chooses it alone; the boxes put several together.
+// One filter of a list. A click on an option selects only that one; its checkbox adds it to the others.
 
 import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -31,7 +31,7 @@ export interface MultiSelectFilterProps {
   width: number
   options: readonly FilterOption[]
   selected: readonly string[]
-  /** Without one there is no search. */
+  /** Left out for a filter without a search field. */
   searchPlaceholder?: string | undefined
   onChange: (selected: string[]) => void
 }
@@ -107,7 +107,10 @@ export function MultiSelectFilter(props: MultiSelectFilterProps) {
   )
 }
 
-/** Up and down lead from option to option, and from box to box. Above the first stands the search. */
+/**
+ * The up and down keys move from option to option, or from checkbox to checkbox, and from the first one to the search
+ * field.
+ */
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
   if (!step) return

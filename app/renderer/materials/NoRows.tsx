@@ -1,4 +1,4 @@
-// What stands in the table while it has no rows, and why.
+// Shown in place of the rows: while the library is loading, after an error, and when no source matches.
 
 import { damagedLibraryIn } from '@quillmere/core/db/damage.ts'
 import { useTranslation } from '../i18n/index.ts'

@@ -9,9 +9,9 @@ import { MultiSelectFilter } from './MultiSelectFilter.tsx'
 import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
 
 export interface ToolbarProps {
-  /** Null while nothing is known of them. */
+  /** Null while the topics are not known. */
   topics: readonly WikiPageEntry[] | null
-  /** What is chosen of them. */
+  /** The topics chosen in the filter. */
   topicFilter: readonly string[]
 }
 

@@ -5,19 +5,19 @@ import { useTranslation } from '../i18n/index.ts'
 import { Popover, PopoverContent } from '../ui/index.ts'
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
 
-/** Whose topic is chosen: of one row, or of everything selected. */
+/** The sources whose topic is being chosen: one row, or the whole selection. */
 export interface Picking {
   bookIds: readonly string[]
-  /** The topic of the one row. */
+  /** The current topic, when a single row is concerned. */
   currentRel: string | undefined
-  /** The id of the button. */
+  /** The id of the button that opened the popover. */
   buttonId: string
 }
 
 export interface TopicPopoverProps {
   open: boolean
   onClose: () => void
-  /** Stays while the popover fades out. */
+  /** Still set while the popover fades out. */
   picking: Picking | null
   topics: readonly WikiPageEntry[]
   onMove: (picking: Picking, targetRel: string | null) => void
@@ -46,7 +46,7 @@ export function TopicPopover({ open, onClose, picking, topics, onMove, onCreate 
     <Popover
       open={open}
       onOpenChange={(next, { event }) => {
-        // A click on the button itself closes the popover there.
+        // A click on the button is handled by the button itself.
         if (!next && !button()?.contains(event.target as Node)) onClose()
       }}
     >

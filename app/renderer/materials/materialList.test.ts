@@ -45,7 +45,7 @@ test.each<[string[], string[], string]>([
   expect(found.map(({ id }) => id).join('')).toBe(left)
 })
 
-test('a card says where a source is from, what it is and when it came', () => {
+test('a card shows the site of a source, its format and the day it was added', () => {
   const createdAt = new Date(2024, 11, 26, 12).getTime()
   expect(bookInfoLine({ format: 'article', sourceUrl: 'https://a.org/x', createdAt })).toBe(
     'a.org · Web article · Added Dec 26',

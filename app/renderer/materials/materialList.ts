@@ -1,4 +1,4 @@
-// Which sources the table lists, and what it says about each.
+// Searches, filters and sorts the sources of the table.
 
 import type { Book } from '../library/book.ts'
 import { sourceHost } from '../library/bookInfoLine.ts'
@@ -6,7 +6,7 @@ import { formatLabel } from '../library/formatLabel.ts'
 
 export type MaterialSort = 'newest' | 'oldest'
 
-/** Among the topics that a filter names: the sources in no topic. */
+/** Stands in a topic filter for the sources without a topic. */
 export const UNCLASSIFIED_FILTER = '__unclassified'
 
 /** From the id of a source to its topics. */
@@ -21,7 +21,7 @@ export function sortByAdded<Source extends Pick<Book, 'createdAt'>>(
 
 type Searched = Pick<Book, 'title' | 'sourceUrl'>
 
-// Every key typed looks at the whole library, and taking an address apart is the slow part of it.
+// Cached, because every key typed searches the whole library, and parsing the addresses is the slow part.
 const searchedTexts = new WeakMap<Searched, readonly string[]>()
 
 export function matchesMaterialQuery(book: Searched, query: string): boolean {
@@ -50,7 +50,7 @@ export function filterMaterials<Source extends Pick<Book, 'id' | 'format'>>(
   })
 }
 
-/** Where the source is from: its site, or else what kind it is. */
+/** Returns the source's site, or its format when it has none. */
 export function sourceLabel(book: Pick<Book, 'sourceUrl' | 'format'>): string {
   return sourceHost(book.sourceUrl) ?? formatLabel(book.format)
 }

@@ -6,7 +6,7 @@ export interface Selection {
   readonly ids: ReadonlySet<string>
   /** The row chosen last by itself: a range reaches from it. */
   readonly anchor: string | null
-  /** What was selected before the range, and is again where the range becomes shorter. */
+  /** The selection without the range: rows return to this state when the range becomes shorter. */
   readonly withoutRange: ReadonlySet<string>
 }
 

@@ -19,9 +19,9 @@ import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
 export interface Materials {
   isLoading: boolean
   rows: readonly Book[]
-  /** Null where the wiki folder could not be read, so that no source is taken for unsorted. */
+  /** Null when the wiki folder could not be read, so that no source is taken for unsorted. */
   topics: readonly WikiPageEntry[] | null
-  /** Null for a source in no topic, undefined while nothing is known of them. */
+  /** Returns null for a source in no topic, undefined while the topics are not known. */
   topicOf: (bookId: string) => WikiPageEntry | null | undefined
   /** Without the topics that have been deleted since they were chosen. */
   topicFilter: readonly string[]

@@ -1,4 +1,5 @@
-// What the table of sources is filtered and sorted by. It outlives the page, so that one comes back to the same list.
+// The filters and the order of the table of sources. They outlive the page, so that the user comes back to the same
+// list.
 
 import { create } from 'zustand'
 import type { MaterialSort } from './materialList.ts'
@@ -13,7 +14,7 @@ interface MaterialsFilterState {
   setFormats(formats: readonly string[]): void
   setTopics(topics: readonly string[]): void
   setSort(sort: MaterialSort): void
-  /** Leaves the query and the order. */
+  /** Keeps the query and the order. */
   clearFilters(): void
 }
 

@@ -1,4 +1,4 @@
-// The selected rows of the table, with actions that stay the same, so that no row is drawn again for them.
+// The selected rows of the table. The actions always stay the same objects, so that no row is rendered again for them.
 
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Book } from '../library/book.ts'

@@ -1,4 +1,4 @@
-// The document head over the pages of a book, with the contents beside them.
+// The layout of an EPUB: the document head above its pages, and the table of contents over them.
 
 import type { MouseEvent } from 'react'
 import type { Book } from '../library/book.ts'

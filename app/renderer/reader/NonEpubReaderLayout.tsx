@@ -1,4 +1,4 @@
-// The document head over a reader that scrolls, with where it stands at the bottom.
+// The layout of every source that scrolls: the document head above, and the reading progress at the bottom.
 
 import { useTranslation } from '../i18n/index.ts'
 import type { Book } from '../library/book.ts'

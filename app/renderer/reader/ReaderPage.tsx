@@ -1,4 +1,4 @@
-// One source on a page of its own. The shell's top bar above it says where the reader is.
+// One source on a page of its own. The shell's top bar above it shows its title and actions.
 
 import { useEffect, useEffectEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
@@ -68,7 +68,7 @@ export function ReaderPage({ bookId, from, locate, onLocated, onBack, onOpenTopi
   )
 }
 
-/** In the shell's top bar. */
+/** Drawn into the shell's top bar. */
 function BookActions({ book, onDeleted }: { book: Book; onDeleted: () => void }) {
   const slot = useLayoutStore((state) => state.actionsSlot)
   const [isAssigning, setIsAssigning] = useState(false)

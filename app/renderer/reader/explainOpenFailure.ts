@@ -2,7 +2,7 @@
 
 import { i18n } from '../i18n/index.ts'
 
-/** The first match counts; whatever else goes wrong is the file's damage. */
+/** The first match counts. Any other error means that the file is damaged. */
 const EXPLANATIONS = [
   [/\b(ENOENT|ENOTDIR)\b/, 'reader:epub.fileMissing'],
   [/\bE[A-Z]{2,}: /, 'reader:file.unreadable'],

@@ -1,6 +1,9 @@
-// Listens inside the frames of an element: their events never reach the window around them.
+// Listens inside the frames of an element, whose events never reach the window around them.
 
-/** `listen` gets every document that a frame shows, also of frames added later, and returns the way to stop. */
+/**
+ * Calls `listen` with every document that a frame shows, also of frames added later. `listen` returns the function that
+ * stops it.
+ */
 export function followFrameDocuments(container: Element, listen: (document: Document) => () => void): () => void {
   const stops = new Map<HTMLIFrameElement, () => void>()
 
@@ -26,10 +29,10 @@ export function followFrameDocuments(container: Element, listen: (document: Docu
 function followFrame(frame: HTMLIFrameElement, listen: (document: Document) => () => void): () => void {
   let stop = attach()
   function attach(): () => void {
-    // Null for a page from elsewhere.
+    // `contentDocument` is null for a page from another site.
     return frame.contentDocument ? listen(frame.contentDocument) : () => {}
   }
-  // Also when the document stayed: one that is written anew has lost its listeners.
+  // Attaches again even to the same document: writing it anew has removed its listeners.
   function onLoad(): void {
     stop()
     stop = attach()

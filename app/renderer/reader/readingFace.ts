@@ -1,11 +1,11 @@
-// The face in which a source is read. The font "System" stands for the application's own reading face, the serif of its
-// pages; every other choice is drawn as it is named.
+// The font in which a source is read. The choice "System" stands for the application's own reading font, the serif of
+// its pages; every other choice is used by its name.
 
 import latinFile from '@fontsource-variable/source-serif-4/files/source-serif-4-latin-opsz-normal.woff2'
 import { DEFAULT_READER_SETTINGS } from '../library/readerSettings.ts'
 
 const BOOK_FACE = 'Quillmere Book'
-/** The application's Chinese face comes in a hundred slices, each of which would make a chapter flow anew. */
+/** Without the application's Chinese font: it comes in a hundred slices, each of which would lay a chapter out anew. */
 const BOOK_FAMILIES = `"${BOOK_FACE}", "Noto Serif CJK SC", "Songti SC", serif`
 
 let bookFaces: Promise<[letters: FontFace, punctuation: FontFace]> | undefined
@@ -18,7 +18,7 @@ export function familiesInBook(chosen: string): string {
   return chosen === DEFAULT_READER_SETTINGS.fontFamily ? BOOK_FAMILIES : chosen
 }
 
-/** A book's frame knows none of the window's fonts and may fetch nothing, so it is handed the face, ready to use. */
+/** Adds the loaded font to a book's page, whose frame knows none of the window's fonts and may fetch nothing. */
 export async function lendBookFace(page: Document): Promise<void> {
   try {
     bookFaces ??= Promise.all([loadFace('U+0-24F'), loadFace('U+2010-2027')])
@@ -27,7 +27,7 @@ export async function lendBookFace(page: Document): Promise<void> {
     // Chinese takes its wide dashes and quotes from the next family.
     if (!/\p{Script=Han}/u.test(page.body.textContent.slice(0, 2000))) page.fonts.add(punctuation)
   } catch {
-    // The text is then set in the next family.
+    // The browser then uses the next font family.
   }
 }
 

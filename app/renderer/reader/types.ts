@@ -1,5 +1,5 @@
-// What the parts of the reader tell each other: where the page stands, what was selected, and the one open source
-// as its layouts see it.
+// The types that the parts of the reader share: the position in the source, the selection, and the open source as its
+// layouts see it.
 
 import type { CSSProperties, Ref, RefObject } from 'react'
 import type { Book, BookDetails } from '../library/book.ts'
@@ -33,7 +33,7 @@ export interface ReaderSelection {
   /** The range in an EPUB; other readers give their own kind of position. */
   cfiRange: ReaderPosition
   selectedText: string
-  /** The same with one line for each paragraph, where `selectedText` has the lines as they are printed. */
+  /** The selected text with one line for each paragraph, when `selectedText` has the lines as they are printed. */
   paragraphs?: string
   contextSentence: string
   /** Pixels from the reader's own box: the middle, the top and the bottom of the selection. */
@@ -52,9 +52,9 @@ export interface EmbeddedReader {
   onOpenTopic?: ((rel: string) => void) | undefined
 }
 
-/** What a PDF or an article reader can be asked for. */
+/** What the readers for PDFs and articles offer to their layout. */
 export interface NonEpubReaderHandle {
-  /** Whether the position was found. */
+  /** Resolves with whether the position was found. */
   jumpTo(position: ReaderPosition): Promise<boolean>
 }
 
@@ -131,7 +131,7 @@ export interface ReaderViewModel extends GlassStyles {
   handleActionBarTranslate: () => void
   handleActionBarSave: () => void
   handleActionBarCopy: () => void
-  /** Missing where there is no assistant. */
+  /** Undefined when there is no assistant. */
   handleActionBarAsk: (() => void) | undefined
   handleSaveTranslation: () => void
   handleRetryTranslation: () => void

@@ -15,7 +15,8 @@ export function useIframeFocusCapture(containerRef: RefObject<HTMLElement | null
       return () => document.removeEventListener('pointerdown', press, { capture: true })
     })
 
-    // A frame from elsewhere shows only by taking the focus, which it has a moment after the window lost it.
+    // A press in a frame of another site shows only in the focus, which the frame has a moment after the window lost
+    // it.
     let timer: number | undefined
     const onBlur = () => {
       clearTimeout(timer)

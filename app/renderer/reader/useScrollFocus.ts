@@ -3,7 +3,7 @@
 
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 
-/** `wholeText` answers what Control+A selects, where that is not all that scrolls. */
+/** `wholeText` returns the element whose text Control+A selects, unless that is the whole scroller. */
 export function useScrollFocus(
   scroller: RefObject<HTMLElement | null>,
   wholeText?: () => Element | null | undefined,
@@ -17,7 +17,7 @@ export function useScrollFocus(
 
   useEffect(() => {
     const element = scroller.current
-    // Beside the pane that the user works in, it waits until its own pane finds it by this mark.
+    // When the user works in another pane, the text takes no focus: its own pane finds it later by this attribute.
     element?.setAttribute('data-page-keys', '')
     const isWaiting = element?.closest('[data-keys-elsewhere]')
     if (!isWaiting && document.activeElement === document.body) element?.focus({ preventScroll: true })

@@ -56,7 +56,7 @@ async function importLink(link: string, onImported: () => void) {
   return { closed: onOpenChange.mock.calls.length > 0, left: field.value }
 }
 
-test('what is no full address stays in the field and is not looked up', async () => {
+test('an incomplete address stays in the field and is not imported', async () => {
   expect(await importLink('www.example.com/a', () => {})).toEqual({ closed: false, left: 'www.example.com/a' })
   expect(notices).toEqual(['error: Enter a full web address (starting with http:// or https://)'])
 })
@@ -73,7 +73,7 @@ test('a new source stays when its topic cannot take it', async () => {
   expect(useBookStore.getState().books).toMatchObject([{ filePath: 'https://example.com/a' }])
 })
 
-test('what is typed while a link is imported stays', async () => {
+test('a link typed while another is being imported stays in the field', async () => {
   const next = 'https://example.com/b'
   const outcome = await importLink('https://example.com/a', () => type(next))
   expect(outcome).toEqual({ closed: true, left: next })
@@ -82,7 +82,7 @@ test('what is typed while a link is imported stays', async () => {
 test('a full disk is named as the cause, for files and for links', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { connection } = database
-  // The database cannot be made smaller than it is, and now it cannot grow.
+  // From here on the database cannot grow.
   await connection.select('PRAGMA max_page_count = 1')
   const long = 'a'.repeat(500_000)
   await actions.importFiles([{ type: 'file', path: `${long}.note`, file: new File(['A'], 'a.note') }])
@@ -91,7 +91,7 @@ test('a full disk is named as the cause, for files and for links', async () => {
   expect(notices).toEqual(Array(2).fill(expect.stringContaining('the disk is full')))
 })
 
-/** Whether the dialog takes what is dragged over it or dropped, and so keeps it from the field below. */
+/** Whether the dialog handles the drag or drop itself, instead of leaving it to the field. */
 function takes(event: 'dragover' | 'drop', type: string): boolean {
   const drag = Object.assign(new Event(event, { bubbles: true, cancelable: true }), {
     dataTransfer: { types: [type], files: [] },
@@ -99,7 +99,7 @@ function takes(event: 'dragover' | 'drop', type: string): boolean {
   return document.querySelector('input')?.dispatchEvent(drag) === false
 }
 
-test('files are taken unless others are being imported, and a link falls into its field', async () => {
+test('dropped files are accepted unless others are being imported, and a dropped link goes into the field', async () => {
   const taken: boolean[] = []
   await importLink('https://example.com/a', () => void taken.push(takes('dragover', 'Files')))
   await act(async () => void taken.push(takes('drop', 'text/uri-list'), takes('dragover', 'Files')))

@@ -1,4 +1,4 @@
-// Adds files and links to the library. The dialog may be closed while it works: notices say how it went.
+// Adds files and links to the library. The dialog may be closed during an import: notices report the outcome.
 
 import { useRef, useState } from 'react'
 import { toast } from 'sonner'
@@ -28,7 +28,7 @@ export function ImportModal({ open, onOpenChange, onImported }: ImportModalProps
   const isChoosing = useRef(false)
   const { isOver, dropTarget } = useFileDrop((files) => run(() => importFiles(files)))
 
-  /** Answers whether there is anything new. */
+  /** Returns whether a source was added. */
   async function run(action: () => Promise<string[]>, failure: string = t('modal.importFailed')): Promise<boolean> {
     if (busy) return false
     setBusy(true)
@@ -69,7 +69,7 @@ export function ImportModal({ open, onOpenChange, onImported }: ImportModalProps
 
   async function importTypedLink(): Promise<void> {
     const isNew = await run(() => importLink(link.trim()), t('modal.networkFailed'))
-    // The next one may have been typed meanwhile.
+    // The user may have typed the next link meanwhile.
     if (isNew) setLink((typed) => (typed === link ? '' : typed))
   }
 

@@ -1,4 +1,5 @@
-// Imports what the dialog was given and says in notices how it went. Each action answers the ids of the new sources.
+// Imports the files or the link of the dialog and reports the outcome in notices. Each action returns the ids of the
+// new sources.
 
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
@@ -50,7 +51,7 @@ function reportFailed(results: readonly ImportResult[], title: string): void {
   })
 }
 
-/** Comes when the document has been read whole, perhaps long after the dialog is closed. */
+/** Called when the document has been read whole, perhaps long after the dialog was closed. */
 function warnOfScan(bookId: string, issue: ScanIssue): void {
   if (issue !== 'SCANNED_PDF') return
   const book = useBookStore.getState().books.find(({ id }) => id === bookId)

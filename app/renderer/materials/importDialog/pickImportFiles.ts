@@ -9,7 +9,7 @@ const { transcript, ...documents } = IMPORTED_EXTENSIONS
 const MEDIA = [...transcript]
 const EBOOKS = Object.values(documents).flat()
 
-/** Empty when the user cancels. */
+/** Returns an empty list when the user cancels. */
 export async function pickImportFiles(): Promise<BookSource[]> {
   if (!isDesktop()) return pickInBrowser()
   const chosen = await openDialog({

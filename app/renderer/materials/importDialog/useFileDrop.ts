@@ -21,7 +21,7 @@ export function useFileDrop(onFiles: (files: BookSource[]) => void) {
         if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsOver(false)
       },
       onDrop(event: DragEvent) {
-        if (!carriesFiles(event)) return // a link may be dropped into the field for it
+        if (!carriesFiles(event)) return // a dropped link goes into the text field
         event.preventDefault()
         setIsOver(false)
         const files = [...event.dataTransfer.files].map(toSource)

@@ -17,7 +17,7 @@ export interface ArticleReaderProps extends Omit<FormatReaderProps, 'ref'> {
   ref?: Ref<NonEpubReaderHandle>
   /** In place of the stored text. */
   html?: string | undefined
-  /** Stands above the text and is no part of it. */
+  /** Shown above the text, and not part of it. */
   header?: ReactNode
 }
 
@@ -64,7 +64,7 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
       const passage = scroller.current && selectedPassage(scroller.current, place.current())
       if (passage) onSelect(passage)
     }
-    // Only after the event is the selection what the reader sees.
+    // The browser updates the selection after the event.
     window.addEventListener('mouseup', () => setTimeout(select), { once: true })
   }
   function copy(event: ClipboardEvent<HTMLElement>): void {
@@ -76,7 +76,7 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
   const videoId = youtubeVideoId(book.sourceUrl)
   return (
     <ScrollArea
-      // The keys have to scroll it.
+      // Focusable, so that the keys scroll it.
       viewport={{
         ref: scroller,
         tabIndex: 0,

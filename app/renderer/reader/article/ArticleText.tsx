@@ -1,4 +1,4 @@
-// What an article says, in the reader's font. Its links open in the system's browser.
+// The text of an article in the user's font. Its links open in the system's browser.
 
 import { type MouseEvent, type RefObject, useEffect, useLayoutEffect, useMemo } from 'react'
 import type { ReaderSettings } from '../../library/readerSettings.ts'
@@ -11,7 +11,7 @@ import { divideIntoParts } from './parts.ts'
 
 export interface ArticleTextProps {
   ref: RefObject<HTMLDivElement | null>
-  /** Has passed the sanitiser. */
+  /** Must be sanitised. */
   html: string
   sourceUrl: string | undefined
   settings: ReaderSettings
@@ -46,13 +46,13 @@ export function ArticleText({ ref, html, sourceUrl, settings: { fontFamily, font
       onClick={openLink}
       className="article-text"
       style={{ fontFamily: familiesInWindow(fontFamily), fontSize }}
-      // biome-ignore lint/security/noDangerouslySetInnerHtml: see above
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: the HTML is sanitised
       dangerouslySetInnerHTML={{ __html: html }}
     />
   )
 }
 
-/** Pages often name the wrong one, and the wrong one draws quotes and dashes too wide or too narrow. */
+/** Pages often name the wrong language, which draws quotes and dashes too wide or too narrow. */
 function languageOf(html: string): 'zh-CN' | 'en' {
   const text = html.replace(/<[^>]*>/g, '').slice(0, 5000)
   const chinese = text.match(/\p{Script=Han}/gu)?.length ?? 0

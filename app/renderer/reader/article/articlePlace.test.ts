@@ -25,10 +25,10 @@ test.each([
   expect(topmostAt(edge)).toBe(paragraph)
 })
 
-test('opening a text again and again leaves it where it is', () => {
+test('a text that is opened again and again does not creep from its place', () => {
   for (let edge = 0; edge < 1100; edge += 7) {
     const saved = topmostAt(edge)
-    // The browser may stop a little before or behind.
+    // The browser may scroll to a place half a pixel off.
     for (const rounded of [-0.5, 0, 0.5]) {
       const opened = topmostAt((EXTENTS[saved]?.top ?? 0) + rounded)
       expect(EXTENTS[opened]?.top).toBe(EXTENTS[saved]?.top)

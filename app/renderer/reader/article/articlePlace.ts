@@ -1,4 +1,4 @@
-// Which paragraph of an article stands at the upper edge of the view, and how much of the article that is.
+// Finds the paragraph at the upper edge of the view, and the percentage of the article that is read.
 
 /** In the same pixels as the view. */
 export interface Extent {
@@ -9,7 +9,7 @@ export interface Extent {
 /** Between two paragraphs lies no more empty space than this. */
 const MAX_SPACE_PX = 48
 
-/** The topmost paragraph that shows. Scrolled to the upper edge, it is the topmost one again. */
+/** Returns the topmost visible paragraph. Scrolled to the upper edge, it is the topmost one again. */
 export function topmostParagraph(count: number, extentOf: (paragraph: number) => Extent, edge: number): number {
   let topmost = 0
   for (let last = count - 1; topmost < last; ) {
@@ -18,12 +18,12 @@ export function topmostParagraph(count: number, extentOf: (paragraph: number) =>
     if (extentOf(middle).top <= edge + 1) topmost = middle
     else last = middle - 1
   }
-  // Where a picture stands at the edge, the paragraph before it keeps it in view.
+  // When a picture is at the edge, the paragraph before it is returned, which keeps the picture in view.
   const isGone = topmost < count - 1 && extentOf(topmost).bottom <= edge + 1
   return isGone && extentOf(topmost + 1).top <= edge + MAX_SPACE_PX ? topmost + 1 : topmost
 }
 
-/** The last paragraphs never reach the upper edge. */
+/** `isAtEnd` is needed because the last paragraphs never reach the upper edge. */
 export function percentRead(paragraph: number, count: number, isAtEnd: boolean): number {
   return isAtEnd ? 100 : Math.round((paragraph / Math.max(1, count)) * 100)
 }

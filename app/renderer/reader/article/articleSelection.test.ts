@@ -35,8 +35,8 @@ test.each<[string, [string, number], [string, number], Array<[string, string]>]>
       ['para:3', 'Co'],
     ],
   ],
-  ['inside one', ['b', 0], ['b', 2], [['para:1', 'th']]],
-  ['outside all of them', ['pre', 0], ['pre', 1], [['para:7', '0']]],
+  ['inside one paragraph', ['b', 0], ['b', 2], [['para:1', 'th']]],
+  ['outside every paragraph', ['pre', 0], ['pre', 1], [['para:7', '0']]],
 ])('a passage copied %s names the place of each paragraph', (_where, from, to, blocks) => {
   const expected = blocks.map(([position, text]) => ({ position, text }))
   expect(copied(from, to)).toEqual({ v: 1, kind: 'book', bookId: 'b', blocks: expected })

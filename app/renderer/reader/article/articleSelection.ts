@@ -7,7 +7,9 @@ import type { ReaderSelection } from '../types.ts'
 import { aroundFormulas, readableContents } from './formulas.ts'
 import { paragraphIndexOf, selectionParagraphBlocks } from './paragraphs.ts'
 
-/** Null when nothing is selected there. `current` stands in for a passage outside every paragraph. */
+/**
+ * Returns null when nothing is selected in the article. A passage outside every paragraph gets the position `current`.
+ */
 export function selectedPassage(scroller: HTMLElement, current: number): ReaderSelection | null {
   const selected = selectedIn(scroller)
   if (!selected) return null
@@ -20,7 +22,7 @@ export function selectedPassage(scroller: HTMLElement, current: number): ReaderS
   }
 }
 
-/** Answers whether it wrote, and the event's default is to be prevented. */
+/** Returns whether it has filled the clipboard: the copy event's default must then be prevented. */
 export function copyParagraphs(clipboard: DataTransfer, article: HTMLElement, bookId: string, current: number) {
   const selected = selectedIn(article)
   if (!selected) return false
@@ -41,7 +43,7 @@ function selectedIn(element: HTMLElement): { range: Range; text: string } | null
   return text.trim() && element.contains(range.startContainer) ? { range, text } : null
 }
 
-/** As it stands on the screen, with its line breaks. */
+/** Returns the text as it is laid out, with its line breaks. */
 function textOf(selection: Selection, range: Range): string {
   if (!range.cloneContents().querySelector('.katex')) return selection.toString()
   const holder = holderOf(range)

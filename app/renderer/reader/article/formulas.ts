@@ -1,6 +1,6 @@
 // The TeX in an article. The typesetter is large, so it is loaded only for an article that has formulas.
 
-/** Prices are none: in "$5 and $10" a blank stands before the second sign, in "$5/$10" a digit behind it. */
+/** Does not match prices: in "$5 and $10" a blank stands before the second sign, in "$5/$10" a digit after it. */
 const INLINE = /(?<![\\$])\$(?![\s$])([^$]*[^\s\\$])\$(?![\d$])/g
 const MATH_IGNORED_TAGS = ['script', 'noscript', 'style', 'textarea', 'pre', 'code', 'option', 'a']
 const UNTOUCHED = [...MATH_IGNORED_TAGS, '.katex'].join()
@@ -22,7 +22,7 @@ export async function renderArticleMath(article: HTMLElement): Promise<void> {
   }
 }
 
-/** The same range, without formulas that are cut in two. */
+/** Returns the range, extended so that it cuts no formula in two. */
 export function aroundFormulas(range: Range): Range {
   const whole = range.cloneRange()
   const first = formulaAround(range.startContainer)
@@ -32,7 +32,10 @@ export function aroundFormulas(range: Range): Range {
   return whole
 }
 
-/** What the range holds, with the source of each formula in its place: as text, a typeset one is a heap of letters. */
+/**
+ * Copies the contents of the range, with the TeX of each formula in its place: the text of a typeset formula is a heap
+ * of letters.
+ */
 export function readableContents(range: Range): DocumentFragment {
   const contents = range.cloneContents()
   for (const formula of contents.querySelectorAll('.katex')) {

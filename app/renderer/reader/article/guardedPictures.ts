@@ -1,10 +1,10 @@
-// Pictures that the page cannot load by itself: it takes none over an unsafe connection, and the hosts of WeChat and
-// Zhihu give theirs to no other page. The main process fetches them.
+// Has the main process fetch the pictures that the page cannot load by itself: it loads none over an unsafe connection,
+// and the hosts of WeChat and Zhihu refuse the pages of others.
 
 import { fetchImageAsDataUrl, isGuardedPicture } from '../../library/import/web/webPage.ts'
 import { isDesktop } from '../../platform/index.ts'
 
-/** Answers how to stop. A picture that cannot be fetched stays as it was. */
+/** Returns the function that stops it. A picture that cannot be fetched stays as it was. */
 export function loadGuardedPictures(article: HTMLElement): () => void {
   let isOver = false
   async function load(picture: HTMLImageElement, address: string): Promise<void> {

@@ -1,4 +1,4 @@
-// The paragraphs of an article: their numbers, by which positions name them, and what a selection takes from each.
+// The paragraphs of an article: numbers them for positions, and divides a selection among them.
 
 import type { BookRefBlock } from '../../editor/cite/clipboardRef.ts'
 import { paraPosition } from '../../library/position.ts'
@@ -6,21 +6,21 @@ import { readableContents } from './formulas.ts'
 
 const PARAGRAPHS = 'p, h1, h2, h3, h4, h5, h6, li, blockquote'
 
-/** Answers them in their order. One inside another has a number of its own. */
+/** Returns the paragraphs in their order. A paragraph inside another has a number of its own. */
 export function numberParagraphs(text: HTMLElement): HTMLElement[] {
   const paragraphs = [...text.querySelectorAll<HTMLElement>(PARAGRAPHS)]
   for (const [index, paragraph] of paragraphs.entries()) paragraph.dataset.paraIndex = String(index)
   return paragraphs
 }
 
-/** Null outside every paragraph. */
+/** Returns null for a node outside every paragraph. */
 export function paragraphIndexOf(node: Node): number | null {
   const element = node instanceof Element ? node : node.parentElement
   const paragraph = element?.closest<HTMLElement>('[data-para-index]')
   return paragraph ? Number(paragraph.dataset.paraIndex) : null
 }
 
-/** One block for each paragraph that the selection meets. */
+/** Returns a block for each paragraph that the selection touches. */
 export function selectionParagraphBlocks(range: Range, article: Element): BookRefBlock[] {
   return [...article.querySelectorAll('[data-para-index]')].flatMap((paragraph) => {
     const text = range.intersectsNode(paragraph) ? rangeTextWithin(range, paragraph) : ''

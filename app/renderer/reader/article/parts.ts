@@ -3,7 +3,7 @@
 
 const PART = 'article-part'
 const PART_LENGTH = 50
-/** Before each of these a line ends in any case. */
+/** A part may begin before these: they start on a new line in any case. */
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, dl, pre, blockquote, figure, table, hr, div, section'
 
 export function divideIntoParts(text: HTMLElement): void {
@@ -31,7 +31,10 @@ export function layOutAround(element: Element): void {
   }
 }
 
-/** A part far from the view has an estimated height, beyond which its paragraphs may reach. They end with it here. */
+/**
+ * Returns the element's extent, cut off at the end of its part: a part far from the view has only an estimated height,
+ * which its paragraphs may exceed.
+ */
 export function extentInParts(element: Element): { top: number; bottom: number } {
   const { top, bottom } = element.getBoundingClientRect()
   const end = Math.min(...partsAround(element).map((part) => part.getBoundingClientRect().bottom))

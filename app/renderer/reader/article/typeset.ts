@@ -8,7 +8,7 @@ const MATH_DELIMITERS = [
   { left: '\\[', right: '\\]', display: true },
   { left: '\\(', right: '\\)', display: false },
 ]
-/** In times the font's size: a formula may not cover the text around it. */
+/** In multiples of the font size. Without a limit, a formula could cover the text around it. */
 const MAX_SIZE = 30
 
 export function typeset(element: HTMLElement, ignoredTags: string[]): void {
@@ -23,6 +23,6 @@ export function typeset(element: HTMLElement, ignoredTags: string[]): void {
       errorColor: 'inherit',
     })
   } catch (error) {
-    console.warn('[article] a formula cannot be typeset:', error) // it overflows the stack
+    console.warn('[article] a formula cannot be typeset:', error) // deep nesting overflows the stack
   }
 }

@@ -19,7 +19,7 @@ test.each([
   ['/notes/a.txt', 'a<b and <img src="https://a.org/1.png">', '<p>a&lt;b and &lt;img', 0],
   ['/notes/a.TXT', '<p>Tags</p>', '<p>&lt;p&gt;Tags', 0],
   ['https://a.org/1', '<p>A lake</p><img src="https://a.org/1.png">', '<p>A lake</p><img', 1],
-])('only a page has markup and pictures to fetch: %s', async (filePath, stored, shown, fetches) => {
+])('only a web page has markup and pictures to copy: %s', async (filePath, stored, shown, fetches) => {
   vi.mocked(localizeArticleImages).mockClear()
   await resetLibrary([{ id: 'a', format: 'article' }])
   await updateArticleContent('a', 'A', stored)

@@ -1,4 +1,4 @@
-// What an article says, ready to be put on the screen.
+// Reads the text of an article and makes it HTML that is safe to show.
 
 import { isTextFile } from '@quillmere/core/textFile.ts'
 import { useEffect, useMemo, useState } from 'react'
@@ -7,7 +7,10 @@ import { getContentRawText, toShownHtml } from '../../library/articles/contentRa
 import { textToArticleHtml } from '../../library/articles/plainText.ts'
 import type { Book } from '../../library/book.ts'
 
-/** Takes the stored text unless another is given. Null until it is read; what cannot be read counts as empty. */
+/**
+ * Uses the stored text unless another is given. Returns null until it is read; a text that cannot be read counts as
+ * empty.
+ */
 export function useArticleHtml({ id, filePath, sourceUrl }: Book, given: string | undefined): string | null {
   const [read, setRead] = useState<{ id: string; text: string } | null>(null)
   const isStored = given === undefined
@@ -24,7 +27,7 @@ export function useArticleHtml({ id, filePath, sourceUrl }: Book, given: string 
   }, [id, isStored])
   const text = given ?? (read?.id === id ? read.text : undefined)
 
-  // Once the text can be read. The next opening shows the pictures that are then kept here.
+  // Starts once the text is there. The copied pictures are shown when the article is opened again.
   useEffect(() => {
     if (isStored && !isPlain && text && hasRemoteImages(text)) void localizeArticleImages(id, sourceUrl)
   }, [isStored, isPlain, text, id, sourceUrl])

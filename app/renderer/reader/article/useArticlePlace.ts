@@ -17,14 +17,17 @@ export interface ArticlePlaceInput {
   settings: ReaderSettings
   /** The paragraph to begin with. */
   start: number
-  /** Told first when the article stands at its old place. */
+  /** First called when the article has been scrolled to its old place. */
   onMove: (paragraph: number, percent: number) => void
 }
 
 export interface ArticlePlace {
-  /** The topmost paragraph that shows. */
+  /** Returns the topmost visible paragraph. */
   current: () => number
-  /** Marks the paragraph, too. Answers false when there is none, and behind another tab. */
+  /**
+   * Scrolls to the paragraph and marks it. Returns false when it does not exist, and while the article is behind
+   * another tab.
+   */
   goTo: (paragraph: number) => boolean
 }
 
@@ -45,7 +48,7 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
     const all = numberParagraphs(text)
     paragraphs.current = all
     if (!all[place.current.paragraph]) place.current = { paragraph: 0, passed: 0 }
-    /** Where it was last scrolled to from here. Anywhere else the reader has scrolled it. */
+    /** The offset that `hold` has scrolled to. At any other offset, the user has scrolled. */
     let heldAt: number | undefined
     let width = 0
     let told = ''
@@ -63,7 +66,7 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
       told = `${paragraph} ${percent}`
       report(paragraph, percent)
     }
-    /** As far as the text allows: it may still be short of pictures. */
+    /** Scrolls to the old place, as far as the text allows: pictures may still be missing. */
     function hold(): void {
       if (!scroller.clientHeight) return // behind another tab
       // The browser would hold whatever it shows, which may not be the place yet.

@@ -44,7 +44,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-test('only the entries in sight are drawn, and one is where the reader is', () => {
+test('only the entries in sight are drawn, and a single one is marked as current', () => {
   expect(document.querySelectorAll('li').length).toBeLessThan(60)
   const current = [...document.querySelectorAll('[aria-current]')]
   expect(current.map(({ textContent }) => textContent)).toEqual(['Section 3'])
@@ -79,7 +79,7 @@ test('a press on the page closes the contents and does nothing else there', asyn
   expect([closed, clicked.mock.calls.length]).toEqual([1, 1])
 })
 
-test('the button that opened the contents closes them by itself', () => {
+test('a press on the button that opened the contents, or on an entry, is not taken for one beside them', () => {
   const press = (target: Element | null) =>
     act(() => void target?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true })))
   press(document.querySelector('[data-toc-trigger]'))

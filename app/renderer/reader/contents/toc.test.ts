@@ -19,13 +19,13 @@ const toc = [
 test.each<[what: string, href: string, label: string, reached?: string[]]>([
   ['the very same link', 'Text/part1.xhtml', 'Part one'],
   ['a file whose entries all point inside it, before the first', 'Text/ch1.xhtml', 'Ponds'],
-  ['the same file, further on', 'Text/ch1.xhtml', 'Ice', ['ponds', 'ice']],
+  ['the same file, after its second entry', 'Text/ch1.xhtml', 'Ice', ['ponds', 'ice']],
   ['a fragment that other files have too', 'Text/ch2.xhtml', 'Winter'],
   ['an encoded name', 'Text/ch 2.xhtml', 'Spring'],
   ['a link written from the folder of the contents', 'Text/notes.xhtml', 'Notes'],
   ['a file that no entry names', 'Text/cover.xhtml', ''],
   ['a file whose name only ends alike', 'Text/footnotes.xhtml', ''],
-  ['a place that is not known yet', '', ''],
+  ['a page that is not known yet', '', ''],
 ])('the chapter of the page: %s', (_name, href, label, reached = []) => {
   const hasReached = (id: string) => reached.includes(id)
   expect(findTocLabel(toc, href, hasReached)).toBe(label)

@@ -4,7 +4,7 @@ import type { TocEntry } from '../../library/book.ts'
 import { flattenToc } from '../../library/toc.ts'
 import { decodeAddress } from '../epub/bookAddress.ts'
 
-/** Answers whether the shown file has been read up to the element with this id. */
+/** Whether the shown page is at or after the element with this id. */
 export type HasReached = (id: string) => boolean
 
 export function findTocHref(entries: readonly TocEntry[], href: string, hasReached: HasReached): string | null {
@@ -15,7 +15,10 @@ export function findTocLabel(entries: readonly TocEntry[], href: string, hasReac
   return findTocEntry(entries, href, hasReached)?.label ?? ''
 }
 
-/** A page names only its file. Where no entry does the same, the last of the places inside it that was reached counts. */
+/**
+ * `href` names only a file. When every entry of that file leads to a place inside it, the last place that was reached
+ * counts.
+ */
 function findTocEntry(entries: readonly TocEntry[], href: string, hasReached: HasReached): TocEntry | undefined {
   if (!href) return undefined
   const all = flattenToc(entries).map(({ entry }) => entry)
@@ -29,7 +32,7 @@ function findTocEntry(entries: readonly TocEntry[], href: string, hasReached: Ha
   )
 }
 
-/** One of the two may be written from the folder that holds the contents rather than from the book's own. */
+/** One of the two may be relative to the folder of the contents file, the other to that of the package. */
 function isSameFile(a: string, b: string): boolean {
   const [one, other] = [fileOf(a), fileOf(b)]
   return one !== '' && (one === other || one.endsWith(`/${other}`) || other.endsWith(`/${one}`))

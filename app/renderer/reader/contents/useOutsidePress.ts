@@ -1,9 +1,9 @@
-// Tells when someone presses beside a panel, on the page of a book too.
+// Reports a press beside a panel, also inside the frame of a book.
 
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { followFrameDocuments } from '../frameDocuments.ts'
 
-/** `onPress` gets what was pressed. */
+/** `onPress` receives the pressed element. */
 export function useOutsidePress(panelRef: RefObject<HTMLElement | null>, onPress: (target: Element) => void): void {
   const press = useEffectEvent((target: Element) => {
     if (!panelRef.current?.contains(target)) onPress(target)
@@ -29,11 +29,11 @@ export function useOutsidePress(panelRef: RefObject<HTMLElement | null>, onPress
   }, [panelRef])
 }
 
-/** The press was meant for the panel: the page does not turn as well. */
+/** The press only closes the panel: its click must not turn the page, too. */
 function holdClickBack(page: Document): void {
   const hold = (event: Event) => event.stopPropagation()
   page.addEventListener('click', hold, { capture: true })
-  // The click comes right behind, or not at all.
+  // The click follows at once, or not at all.
   const release = () => setTimeout(() => page.removeEventListener('click', hold, { capture: true }))
   page.addEventListener('mouseup', release, { once: true })
 }

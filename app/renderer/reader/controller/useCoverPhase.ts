@@ -1,4 +1,4 @@
-// The book's cover stands before the page until the page is there, and long enough not to flicker.
+// Shows the book's cover until the page is ready, and long enough not to flicker.
 
 import { useEffect, useRef, useState } from 'react'
 import type { CoverPhase } from '../types.ts'

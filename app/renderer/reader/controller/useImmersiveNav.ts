@@ -1,8 +1,8 @@
-// What floats over the page comes with the pointer and goes a moment after it.
+// The controls that float over the page appear with the pointer and vanish a moment after it has left.
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 
-/** Below this share of the height the pointer brings up where the reader stands in the book. */
+/** Below this share of the height, the pointer brings up the reading progress. */
 export const NAV_ZONE_FRACTION = 0.72
 const NAV_HIDE_MS = 1200
 const BUTTON_HIDE_MS = 800
@@ -40,7 +40,7 @@ function useFadingMark(hideMs: number): [visible: boolean, show: () => void, sch
     setVisible(true)
   }, [])
   const scheduleHide = useCallback(() => {
-    // The first call counts: a pointer that keeps moving elsewhere does not hold it up.
+    // The first call counts: a pointer that keeps moving elsewhere does not delay the hiding.
     timer.current ??= window.setTimeout(() => {
       timer.current = undefined
       setVisible(false)

@@ -46,13 +46,13 @@ test.each<[what: string, reader: Parameters<typeof Reader>[0], outcome: string[]
   ['a page', { locate: 'page:3' }, ['jump to page:3', 'done']],
   ['a page of a PDF that still loads', { locate: 'page:3', loadingTries: 24 }, ['jump to page:3', 'done']],
   ['a page that never comes', { locate: 'page:3', loadingTries: 25 }, ['not found', 'done']],
-  ['a passage of a book, as near as it allows', { locate: CFI, isEpub: true, ready: true }, [`show ${CFI}`, 'done']],
+  ['a passage that the book no longer has', { locate: CFI, isEpub: true, ready: true }, [`show ${CFI}`, 'done']],
   ['a passage of a book that still loads', { locate: CFI, isEpub: true }, []],
   ['a passage of a book, in a PDF', { locate: CFI }, ['not found', 'done']],
   ['a page, in a book', { locate: 'page:3', isEpub: true, ready: true }, ['not found', 'done']],
   ['no position at all', { locate: 'chapter 3' }, ['not found', 'done']],
   ['a page, in another pane', { locate: 'page:3', active: false }, []],
-])('asked for %s', async (_what, reader, outcome) => {
+])('a request to show %s', async (_what, reader, outcome) => {
   act(() => root.render(<Reader {...reader} />))
   await vi.advanceTimersByTimeAsync(10_000)
   expect(log).toEqual(outcome)

@@ -1,4 +1,4 @@
-// Brings the reader to a place that someone asked for, such as the source of an excerpt.
+// Scrolls or turns the reader to a requested position, such as the source of an excerpt.
 
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { toast } from 'sonner'
@@ -11,7 +11,7 @@ const LOCATE_MAX_TRIES = 25
 
 export interface LocateTarget {
   locate: ReaderPosition | undefined
-  /** Told in every case, except when another request takes over or the reader closes. */
+  /** Called whether or not the position was found, unless another request takes over or the reader closes. */
   onLocated: (() => void) | undefined
   /** Undefined until the source is known. */
   isEpub: boolean | undefined

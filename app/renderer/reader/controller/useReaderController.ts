@@ -1,5 +1,5 @@
-// One open source as its layouts see it: joins the book, its pages, the panels over them, the selection and what is
-// remembered of reading.
+// Builds the view model of an open source for its layouts, from the book, its pages, the panels, the selection and the
+// reading progress.
 
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { Book } from '../../library/book.ts'
@@ -157,7 +157,7 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   }
 }
 
-/** Stays one object for one book: another object would open the book again. */
+/** Returns the same object for the same book: another one would open the book again. */
 function useSource(book: Book | undefined) {
   const opened = useRef<{ id: string; source: ReturnType<typeof getBookSource> }>(undefined)
   if (book?.format !== 'epub') return null
@@ -165,7 +165,7 @@ function useSource(book: Book | undefined) {
   return opened.current.source
 }
 
-/** One turn at a time: what is asked for during a turn is dropped, so that a held key does not run ahead. */
+/** One turn at a time: requests during a turn are dropped, so that a held key does not run ahead. */
 function usePageTurns({ next, prev }: EpubRendition) {
   const isTurning = useRef(false)
   async function turn(go: () => Promise<void>): Promise<void> {

@@ -33,7 +33,7 @@ function Reader(changes: Partial<ReaderKeys>) {
   return null
 }
 
-/** Answers what the reader did, and last whether the key was taken. */
+/** Returns what the reader did, followed by whether it has used the key. */
 function press(target: EventTarget, key: string, more: KeyboardEventInit = {}): string {
   did = []
   const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more })

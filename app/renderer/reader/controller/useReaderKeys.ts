@@ -7,7 +7,7 @@ import { isEditableTarget, isInPopup } from '../../widgets/keyEvents.ts'
 export interface ReaderKeys {
   /** Several readers can be open side by side: only this one's keys count. */
   active: boolean
-  /** False where the text scrolls and the keys are the browser's. */
+  /** False when the text scrolls: the browser then handles the keys. */
   isPaged: boolean
   goNext: () => void
   goPrev: () => void
@@ -15,7 +15,7 @@ export interface ReaderKeys {
   setTocOpen: (open: boolean) => void
   bubble: { visible: boolean; showActionBar: boolean }
   closeBubble: () => void
-  /** Missing outside focus mode. */
+  /** Undefined outside focus mode. */
   onExitFocus?: (() => void) | undefined
 }
 

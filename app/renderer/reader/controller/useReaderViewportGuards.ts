@@ -1,21 +1,24 @@
-// Keeps the page around the reader still under the wheel, and tells while the window is being resized.
+// Turns pages with the wheel, which scrolls nothing around the book, and reports while the window is being resized.
 
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { followFrameDocuments } from '../frameDocuments.ts'
 
 const RESIZING_FLAG_MS = 400
-/** So long after its last event a turn of the wheel is over. A touchpad goes on for a while after the fingers left it. */
+/**
+ * A turn of the wheel is over when no event has come for this long. A touchpad sends events for a while after the
+ * fingers left it.
+ */
 const WHEEL_REST_MS = 150
 
 export interface ViewportGuards {
   ready: boolean
-  /** Holds the pages of a book. Its frames have their own events. */
+  /** The element around the pages of a book. */
   readerAreaRef: RefObject<HTMLElement | null>
   goNext: () => void
   goPrev: () => void
 }
 
-/** Answers whether the window is being resized. */
+/** Returns whether the window is being resized. */
 export function useReaderViewportGuards(guards: ViewportGuards): boolean {
   useWheel(guards)
   return useIsResizing()

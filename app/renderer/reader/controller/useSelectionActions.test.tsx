@@ -40,7 +40,7 @@ const select = (selectedText: string, more: object) =>
   })
 const finish = () => act(async () => saving.resolve({ rel: 'Walden.md', blockId: 'c1', blockIds: ['c1'] }))
 
-test('a passage is kept once, and the bar of the next one stays', async () => {
+test('two presses save a passage once, and the bar of the next selection stays', async () => {
   await select('lake', { showActionBar: true })
   await act(async () => void actions.handleActionBarSave())
   await act(async () => void actions.handleActionBarSave())
@@ -50,7 +50,7 @@ test('a passage is kept once, and the bar of the next one stays', async () => {
   expect(bubble()).toMatchObject({ selectedText: 'pond', showActionBar: true })
 })
 
-test('a saved translation counts as saved, and not the one that is shown by then', async () => {
+test('a translation is marked as saved, but not another that is shown by then', async () => {
   await select('lake', { visible: true, result })
   await act(async () => void actions.handleSaveTranslation())
   await select('pond', { visible: true, result })

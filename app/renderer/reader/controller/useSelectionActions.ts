@@ -23,7 +23,7 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
   const saveExcerpt = useSaveExcerpt()
   const translate = () => translateInBubble(i18n.t('reader:translation.noApiKeyTopRight'))
 
-  /** Saves the selection and marks it in the book. Answers the excerpt's block id, or null when nothing was saved. */
+  /** Saves the selection and marks it in the book. Returns the excerpt's block id, or null when nothing was saved. */
   async function keep(source: Book, translation?: string): Promise<string | null> {
     const { selectedText, paragraphs, cfiRange } = bubble
     const text = paragraphs || selectedText
@@ -33,7 +33,7 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
     return saved?.blockId ?? null
   }
 
-  /** What takes a while may end when the bubble stands at another selection. */
+  /** When an action ends, the bubble may already belong to another selection. */
   function isStillShown(): boolean {
     const current = useTranslationStore.getState().bubble
     return current.selectedText === bubble.selectedText && current.cfiRange === bubble.cfiRange
@@ -49,7 +49,7 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
     handleRetryTranslation: translate,
     async handleActionBarSave() {
       if (!book || !bubble.selectedText) return
-      closeBubble() // a second press would keep it twice
+      closeBubble() // a second press would save it twice
       await keep(book)
     },
     async handleActionBarCopy() {
@@ -57,7 +57,7 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
       await copyWithSource(bubble, book.id)
       if (isStillShown()) closeBubble()
     },
-    /** Missing where there is no assistant. */
+    /** Undefined when there is no assistant. */
     handleActionBarAsk: isAgentAvailable() && book ? () => ask(book) : undefined,
     async handleSaveTranslation() {
       const savedId = book && bubble.result && (await keep(book, bubble.result.translation))

@@ -1,6 +1,6 @@
-// From an address inside a book to the file that it names.
+// Turns addresses inside a book into paths of its archive.
 
-/** Where the file lies in the archive. Countless addresses name the same file, so this is the key for loading it once. */
+/** Returns the path in the archive. Many addresses name the same file, so this is the key for loading it once. */
 export function pathOf(url: string): string {
   return decodeAddress(new URL(url).pathname.slice(1))
 }

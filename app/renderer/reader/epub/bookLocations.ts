@@ -13,7 +13,7 @@ export class BookLocations {
     this.#counts = sections.map((section) => countOf(section, section.size))
   }
 
-  /** `share` is how much of the section lies before the page, from 0 to 1. Answers a whole number up to 100. */
+  /** `share` is how much of the section lies before the page, from 0 to 1. Returns a whole number from 0 to 100. */
   percentageAt({ index }: BookSection, share: number): number {
     const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0)
     const here = this.#counts[index] ?? 0
@@ -34,7 +34,7 @@ export class BookLocations {
   }
 }
 
-/** A picture takes a page as well. */
+/** At least 1, since a section that holds only a picture takes a page, too. */
 function countOf({ isLinear }: BookSection, length: number): number {
   return isLinear ? Math.max(1, Math.ceil(length / LOCATIONS_CHARS)) : 0
 }

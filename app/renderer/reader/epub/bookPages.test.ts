@@ -4,7 +4,7 @@ import { BookPages } from './bookPages.ts'
 import type { BookSection, EpubBook } from './openBook.ts'
 import type { BookPage } from './preparePage.ts'
 
-test('a reader that closes while a page is on its way keeps none of its pictures', async () => {
+test('the pictures of a page that arrives after the reader was closed are released', async () => {
   const arriving = Promise.withResolvers<BookPage>()
   const book: Partial<EpubBook> = {
     sections: [{ isLinear: true } as BookSection],

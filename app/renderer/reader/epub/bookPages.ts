@@ -1,4 +1,4 @@
-// An open book on the screen: turns its pages, from one section into the next, and tells where it stands.
+// An open book on the screen: turns its pages, from one section into the next, and reports the location.
 
 import type { ReaderSettings } from '../../library/readerSettings.ts'
 import type { EpubLocation } from '../types.ts'
@@ -9,7 +9,7 @@ import { SectionPages } from './sectionPages.ts'
 
 export interface BookPagesHandlers {
   onRelocated(location: EpubLocation): void
-  /** Another section is on the screen. Answers the way to stop listening to it. */
+  /** Called when another section is shown. Returns the function that stops listening to that section. */
   onRendered(pages: SectionPages, section: BookSection): () => void
 }
 
@@ -42,7 +42,7 @@ export class BookPages {
     this.#locations = new BookLocations(book)
   }
 
-  /** Without a target, the beginning of the book. Fails when the target is not in it. */
+  /** Shows the target, or without one the beginning of the book. Fails when the target is not in the book. */
   async display(target?: string): Promise<void> {
     const place = target === undefined ? this.#beginning() : target && this.#book.find(target)
     if (!place) throw new Error(`The book has no place ${target}`)
@@ -68,7 +68,7 @@ export class BookPages {
     this.#report()
   }
 
-  /** Tells the location once more when it is known exactly. */
+  /** Counts the book's locations, then reports the location once more with its exact percentage. */
   async countLocations(): Promise<void> {
     await this.#locations.generate(this.#book, this.#closing.signal)
     if (!this.#closing.signal.aborted) this.#report()
@@ -81,7 +81,7 @@ export class BookPages {
     this.#isDrawingSoon = true
   }
 
-  /** Whether the section on the screen has come to the element with this id. */
+  /** Whether the shown page is at or after the element with this id. */
   hasReached(id: string): boolean {
     const element = this.#shown?.pages.document.getElementById(id)
     return element != null && this.#shown?.pages.hasReached(element) === true

@@ -17,7 +17,7 @@ export class Columns implements PageLayout {
     this.#root = document.documentElement
     this.#body = document.body
     document.addEventListener('scroll', () => {
-      // The browser also scrolls after a drag that has left the frame, and that turns no page.
+      // The browser also scrolls after a drag that has left the frame, which must not turn the page.
       const isDragging = this.#root.matches(':active')
       const page = isDragging ? this.#page : Math.round(this.#scrolled / this.#pitch)
       const isMoved = page !== this.#page

@@ -1,4 +1,4 @@
-// A page that was drawn in one size, like a comic's: it is shown whole, as large as there is room.
+// A page with a fixed size, like a comic's. It is shown whole, as large as there is room.
 
 import type { PageLayout, PageSize } from './pageLayout.ts'
 import { impose, READER_BACKGROUND } from './readerTheme.ts'
@@ -35,7 +35,7 @@ export class FixedPage implements PageLayout {
   pageAt = () => 0
 }
 
-/** The size that the page names for itself, if it does. */
+/** Returns the size that the page states, or null. */
 export function drawnSizeOf(page: Document): PageSize | null {
   const viewport = page.querySelector('meta[name="viewport"]')?.getAttribute('content') ?? ''
   const [width, height] = ['width', 'height'].map((side) =>

@@ -1,4 +1,4 @@
-// Text that is selected inside the frame of a book.
+// Reports the text selected inside the frame of a book, and copies it with its source.
 
 import { writeSelectionRef } from '../reference/copyWithSource.ts'
 import type { ReaderSelection } from '../types.ts'
@@ -74,7 +74,7 @@ function captureSelection(document: Document, cfiOf: (range: Range) => string): 
   }
 }
 
-/** Where text in a book's frame stands, from the edges of the reader's own box. */
+/** Returns the place of a text in a book's frame, measured from the edges of the reader's own box. */
 function placeInReader(range: Range): Pick<ReaderSelection, 'x' | 'y' | 'yBottom'> {
   const { left, top, bottom, width } = range.getBoundingClientRect()
   const frame = range.startContainer.ownerDocument?.defaultView?.frameElement as HTMLElement

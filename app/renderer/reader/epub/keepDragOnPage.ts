@@ -37,7 +37,7 @@ export function keepDragOnPage(document: Document): () => void {
   document.addEventListener('mousedown', press, { signal })
   document.addEventListener('mousemove', move, { signal })
   document.addEventListener('mouseup', move, { signal })
-  // A picture or a link that is dragged selects nothing, and the button's release is never told.
+  // Dragging a picture or a link selects nothing, and the release of the button then sends no `mouseup`.
   document.addEventListener('dragstart', () => (pointer = null), { signal })
   return () => {
     listening.abort()

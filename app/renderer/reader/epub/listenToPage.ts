@@ -1,4 +1,4 @@
-// All that the reader does with a page of a book.
+// Attaches the reader's listeners to a page of a book: selection, gestures and keys.
 
 import { isTextField } from '../../widgets/keyEvents.ts'
 import { attachFrameSelection, type SelectionListeners } from './frameSelection.ts'
@@ -15,7 +15,7 @@ export function listenToPage(
   const stopKeepingDrag = keepDragOnPage(document)
   const stopGestures = attachPageGestures(document, { ...listeners, isSelecting: selection.isBusy })
   const passOn = (event: KeyboardEvent) => passOnKey(frame, event)
-  // The last to hear of a key, so that it passes on only what nobody in the frame has used.
+  // On the window, which receives a key last, so that only keys unused in the frame are passed on.
   frame.contentWindow?.addEventListener('keydown', passOn)
   return () => {
     selection.detach()
@@ -25,7 +25,7 @@ export function listenToPage(
   }
 }
 
-/** The application's keys work in the book too, where its window cannot hear them. */
+/** Repeats the key outside the frame, so that the application's keys work while the book has the focus. */
 function passOnKey(frame: HTMLIFrameElement, event: KeyboardEvent): void {
   if (event.defaultPrevented || isTextField(event.target)) return
   const isFree = frame.dispatchEvent(new KeyboardEvent(event.type, event))

@@ -12,7 +12,7 @@ let pictures: string[]
 beforeEach(() => {
   reads = 0
   pictures = []
-  // There is none in a test's page.
+  // The test's page has no such function.
   URL.createObjectURL = (blob) => `blob:${pictures.push((blob as Blob).type) - 1}`
 })
 
@@ -28,14 +28,14 @@ function open(options: object): Promise<EpubBook> {
 
 const section = (book: EpubBook, index = 0) => book.sections[index] as BookSection
 
-test('a book of 2,000 sections opens by reading what describes it, and shows one by reading that one', async () => {
+test('opening a book of 2,000 sections reads none of them, and showing one reads only that one', async () => {
   const book = await open({ pages: Array(2000).fill('<p>Water</p>') })
   expect([book.sections.length, reads]).toEqual([2000, 4])
   await book.loadPage(section(book, 1999))
   expect(reads).toBe(5)
 })
 
-test('links find their section, wherever the file lies in which they stand', async () => {
+test('links find their section from a page, from the contents file and from the package', async () => {
   const book = await open({
     pages: ['One', { href: 'text/第二章.xhtml', body: 'Two' }, { href: 'text/three.xhtml', body: 'Three' }],
     contentsPath: 'contents/nav.xhtml',
@@ -47,7 +47,7 @@ test('links find their section, wherever the file lies in which they stand', asy
   expect([
     find('text/第二章.xhtml#第一节'),
     find('text/%E7%AC%AC%E4%BA%8C%E7%AB%A0.xhtml'),
-    find('../text/three.xhtml#a'), // as the contents say it
+    find('../text/three.xhtml#a'), // as the contents file writes it
     find('three.xhtml', section(book, 1)),
     find('#note', section(book, 2)),
     find('epubcfi(/6/4!/4/2)'),
@@ -84,7 +84,7 @@ test('a file that a book lists once more for each heading is read once', async (
   expect(book.sections.map(({ isLinear }) => isLinear)).toEqual([true, false, true, false])
 })
 
-test('a page brings along what it names in the book, and nothing that acts or comes from elsewhere', async () => {
+test('a page holds its pictures, styles and fonts from the book, and no scripts or content from the web', async () => {
   const book = await open({
     language: 'ja',
     pages: [
@@ -126,7 +126,7 @@ test('a page brings along what it names in the book, and nothing that acts or co
   expect(freed).toHaveBeenCalledTimes(2)
 })
 
-test('a file is unpacked once, by however many addresses a page names it', async () => {
+test('a file is unpacked once, even when a page names it by many addresses', async () => {
   const many = (tag: (query: number) => string) => Array.from({ length: 20 }, (_, query) => tag(query)).join('')
   const head = many((query) => `<link rel="stylesheet" href="a.css?${query}"/>`)
   const body = many((query) => `<img src="p.png?${query}"/><img src="%70.png#${query}"/>`)
@@ -136,7 +136,7 @@ test('a file is unpacked once, by however many addresses a page names it', async
   expect([reads, pictures.length]).toEqual([3, 1])
 })
 
-test('a page announces itself to nobody, and a picture stays the target of its links', async () => {
+test('a page connects to no server, and links to its pictures still work', async () => {
   const head = '<link rel="preconnect" href="https://a.org/"/><link rel="stylesheet dns-prefetch" href="//a.org/"/>'
   const book = await open({ pages: [{ head, body: '<img id="figure" name="body"/><link rel="prefetch" href="x"/>' }] })
   const { document } = await book.loadPage(section(book))
@@ -144,7 +144,7 @@ test('a page announces itself to nobody, and a picture stays the target of its l
   expect(document.getElementById('figure')).not.toBeNull()
 })
 
-test('a damaged section says so, and the others can be read', async () => {
+test('a damaged section shows a notice, and the others can be read', async () => {
   const book = await open({ pages: ['One', 'Two'], archiveFiles: { 'book/page-1.xhtml': new Uint8Array() } })
   const text = async (index: number) => (await book.loadPage(section(book, index))).document.body.textContent
   expect([await text(0), await text(1)]).toEqual([expect.stringContaining('damaged'), 'Two'])

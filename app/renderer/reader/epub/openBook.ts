@@ -13,16 +13,16 @@ import { type BookPage, createPageMaker } from './preparePage.ts'
 export interface BookSection {
   /** In reading order, and part of every CFI. */
   index: number
-  /** As the package writes it. */
+  /** The address as the package file writes it. */
   href: string
   url: string
-  /** Where every CFI of the section begins. */
+  /** The beginning of every CFI in the section. */
   cfiBase: string
-  /** False for what is only reached by a link. */
+  /** False for a section that is only reached by a link. */
   isLinear: boolean
-  /** Drawn in one size, like a comic's page. */
+  /** Whether its pages have a fixed size, like a comic's. */
   isFixed: boolean
-  /** Of its file, in bytes. */
+  /** The size of its file in bytes. */
   size: number
 }
 
@@ -35,16 +35,19 @@ export interface BookPlace {
 
 export interface EpubBook {
   sections: readonly BookSection[]
-  /** What a CFI or a link means; null when it leads nowhere in this book. */
+  /** Returns the place that a CFI or a link leads to, or null when it is not in this book. */
   find(target: string, from?: BookSection): BookPlace | null
   loadPage(section: BookSection): Promise<BookPage>
   countCharacters(section: BookSection): Promise<number>
   cfiOf(section: BookSection, place: Range | Element): string
-  /** Null where the text is not in the document. */
+  /** Returns null when the CFI leads nowhere in the document. */
   rangeOf(cfi: string, document: Document): Range | null
 }
 
-/** Where the book seems to lie. Nothing answers there, so a link that gets past everything else leads nowhere. */
+/**
+ * The base of all addresses in the book. No server has this name, so a link that gets past everything else leads
+ * nowhere.
+ */
 const BOOK_URL = 'https://book.invalid/'
 
 export async function openBook(source: BookSource): Promise<EpubBook> {
@@ -91,7 +94,7 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
         const section = sectionOfCfi(target)
         return section ? { section, cfi: target } : null
       }
-      // Older libraries hold the links of the contents as they stand there, seen from the contents' own folder.
+      // Earlier releases stored the links of the contents unchanged, relative to the folder of the contents file.
       for (const base of from ? [from.url] : [packageUrl, contentsUrl]) {
         const url = URL.parse(target, base)
         const section = url?.href.startsWith(BOOK_URL) ? byPath.get(pathOf(url.href)) : undefined

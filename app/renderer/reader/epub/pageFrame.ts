@@ -14,7 +14,7 @@ const PAGE_POLICY = [
   'font-src data:',
 ].join('; ')
 
-/** What would scroll or be cut off has to flow on to the next page. */
+/** Content that would scroll or be cut off has to continue on the next page. */
 const PAGE_STYLES = `
   [data-far] { display: none !important }
   img, svg, video { max-width: 100% !important; max-height: 95vh !important; object-fit: contain; break-inside: avoid }
@@ -33,7 +33,7 @@ export function pageSizeIn(host: HTMLElement): PageSize {
   return { width: host.offsetWidth || 600, height: (host.offsetHeight || 800) - PAGE_TOP_PX }
 }
 
-/** Stays invisible for now, so that nobody sees the page take shape. */
+/** The frame is invisible at first, so that the user does not see the page take shape. */
 export async function openPageFrame(host: HTMLElement, { document: page }: BookPage): Promise<HTMLIFrameElement> {
   const frame = document.createElement('iframe')
   frame.sandbox.add('allow-same-origin')

@@ -24,7 +24,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-/** Answers whether the browser was kept from doing something of its own. */
+/** Returns whether the browser's default action was prevented. */
 function tap(id: string, clientX = 50): boolean {
   const target = page.getElementById(id)
   target?.dispatchEvent(new Event('pointerdown', { bubbles: true }))

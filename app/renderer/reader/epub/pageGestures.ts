@@ -1,13 +1,12 @@
-// What the pointer does on a page of a book. No link ever takes the page away: `onLink` is told of it, and
-// nothing else happens.
+// Clicks and pointer moves on a page of a book. A link never replaces the page: it only calls `onLink`.
 
-/** From the left edge; in the middle, a tap turns nothing. */
+/** Shares of the width, from the left edge. A tap between them turns no page. */
 const PREVIOUS_ZONE = 0.3
 const NEXT_ZONE = 0.7
 
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, section, article, blockquote, figure, ul, ol'
 
-/** The browser's own menu, links in new windows, forms, and files that would take the page's place. */
+/** They would open the browser's menu or a new window, send a form, or replace the page with a dropped file. */
 const UNWANTED = ['contextmenu', 'auxclick', 'submit', 'dragover']
 
 export interface GestureListeners {

@@ -11,11 +11,11 @@ export interface PageLayout {
   /** Pages count from 0. */
   readonly page: number
   readonly count: number
-  /** Leaves the first page on show. */
+  /** Shows the first page afterwards. */
   layOut(size: PageSize, font: ReaderSettings): void
   show(page: number): void
-  /** Leaves out the pages behind this one, on which nothing is drawn. */
+  /** Makes this the last page: nothing is drawn on those after it. */
   endAt(page: number): void
-  /** The page on which something is drawn. */
+  /** Returns the page on which the box is drawn. */
   pageAt(box: DOMRect): number
 }

@@ -1,4 +1,4 @@
-// Where the texts and pictures of a page stand.
+// Finds the texts and pictures of a page and the boxes in which they are drawn.
 
 const PICTURES = 'img, svg, video, audio, math, hr'
 
@@ -9,7 +9,7 @@ export interface Piece {
   before: number
 }
 
-/** In reading order, without what is hidden. */
+/** Returns the visible pieces in reading order. `before` is the number of characters before the first element. */
 export function collectPieces(elements: readonly Element[], before: number): Piece[] {
   const pieces: Piece[] = []
   for (const element of elements) {
@@ -23,7 +23,7 @@ export function collectPieces(elements: readonly Element[], before: number): Pie
   return pieces
 }
 
-/** The first box that is drawn of a node, or of a text from a character on; in columns, a node has several. */
+/** Returns the first box of a node, or of a text from the character `from` on. In columns, a node has several boxes. */
 export function boxOf(node: Node, from = 0): DOMRect | undefined {
   return boxesOf(node, from)[0]
 }
@@ -45,7 +45,9 @@ export function isText(node: Node): node is Text {
   return node.nodeType === Node.TEXT_NODE
 }
 
-/** The first number from `low` on that passes, else `high`. Every number after one that passes must pass too. */
+/**
+ * Returns the first number from `low` on that passes, else `high`. Every number after one that passes must pass, too.
+ */
 export function firstThat(low: number, high: number, passes: (number: number) => boolean): number {
   while (low < high) {
     const middle = Math.floor((low + high) / 2)

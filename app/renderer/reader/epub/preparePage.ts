@@ -9,7 +9,7 @@ import { completeStyles, type PageFiles, readStyleSheet } from './styleSheets.ts
 
 export interface BookPage {
   document: Document
-  /** Only for a page that was drawn in one size. */
+  /** Only for a page with a fixed size. */
   drawnSize?: PageSize | null
   /** Frees the pictures, once the page is no longer shown. */
   release(): void
@@ -50,7 +50,7 @@ export function createPageMaker(read: PageFiles['read'], language: string) {
   }
 }
 
-/** The same file is loaded once, however often and by whatever address it is named. */
+/** Wraps `load` so that each file is loaded once, even under several addresses. */
 function once(load: (address: string) => Promise<string>): (address: string) => Promise<string> {
   const known = new Map<string, Promise<string>>()
   return (address) => {
@@ -67,7 +67,7 @@ function completePage(document: Document): Document {
   return parseHtml(new XMLSerializer().serializeToString(document))
 }
 
-/** Takes away what would act or fetch. The frame forbids most of it as well. */
+/** Removes whatever would run or fetch something. The frame forbids most of that, too. */
 function disarm(page: Document): void {
   for (const element of page.querySelectorAll('base, meta[http-equiv]')) element.remove()
   for (const element of page.querySelectorAll('iframe, frame, object, embed')) {

@@ -20,7 +20,7 @@ export function applyReaderTheme(body: HTMLElement, { fontFamily, fontSize }: Re
   })
 }
 
-/** Over everything that the book's style sheets say about the element. */
+/** Sets the properties so that the book's own style sheets cannot override them. */
 export function impose(element: HTMLElement, properties: Record<string, string>): void {
   for (const [property, value] of Object.entries(properties)) element.style.setProperty(property, value, 'important')
 }

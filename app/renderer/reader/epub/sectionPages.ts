@@ -9,13 +9,16 @@ import { boxOf, collectPieces, firstThat, isText, lastBoxOf, type Piece } from '
 import type { BookPage } from './preparePage.ts'
 import { splitPage } from './splitPage.ts'
 
-/** A page is shown without the pictures that take longer. */
+/** After this time, a page is shown without the pictures that are still missing. */
 const PICTURES_TIMEOUT_MS = 1000
-/** So many of the last texts and pictures tell on which page a section ends; some books draw them out of order. */
+/**
+ * How many of the last texts and pictures are checked for the page on which a section ends: some books draw them out of
+ * order.
+ */
 const LAST_PIECES = 10
 
 export interface PageStart {
-  /** A picture stands for itself. */
+  /** The first text on the page, or a picture's element. */
   at: Range | Element
   /** How much of the section's text lies before it, from 0 to 1. */
   share: number
@@ -26,19 +29,19 @@ export class SectionPages {
   readonly document: Document
   readonly #page: BookPage
   readonly #layout: PageLayout
-  /** One of them is there at a time. */
+  /** The parts of the section, of which one is laid out at a time. */
   readonly #parts: readonly Element[][]
   readonly #lengths: readonly number[]
   #size: PageSize
   #font: ReaderSettings
   #part = 0
   #pieces: readonly Piece[] | undefined
-  /** What stays in view when the text flows anew. */
+  /** The place that stays in view when the text is laid out anew. */
   #anchor: Range | Element | undefined
-  /** Told when the browser itself has moved the page, as it does for a link that the keyboard reaches. */
+  /** Called when the browser itself has scrolled to another page, as it does for a link that the keyboard reaches. */
   onMoved = () => {}
 
-  /** Invisible at first. */
+  /** The section is invisible at first. */
   static async open(host: HTMLElement, page: BookPage, size: PageSize, font: ReaderSettings): Promise<SectionPages> {
     const pages = new SectionPages(await openPageFrame(host, page), page, size, font)
     pages.#flow()
@@ -81,7 +84,7 @@ export class SectionPages {
     if (!isSame) this.#flow()
   }
 
-  /** Answers whether the section has a page on that side. */
+  /** Returns false when the section has no further page in that direction. */
   turn(step: 1 | -1): boolean {
     const page = this.#layout.page + step
     if (page >= 0 && page < this.#layout.count) this.#layout.show(page)
@@ -136,7 +139,7 @@ export class SectionPages {
     return { at, share: (before + offset) / total }
   }
 
-  /** Replaces what was marked before. */
+  /** Replaces the earlier highlights. */
   highlight(ranges: readonly Range[]): void {
     const view = this.document.defaultView as Window & typeof globalThis
     view.CSS.highlights.set('hl', new view.Highlight(...ranges))
@@ -151,7 +154,7 @@ export class SectionPages {
     this.#page.release()
   }
 
-  /** Pictures and fonts come after the text, and move it. */
+  /** Lays the text out again when its pictures and fonts have arrived. */
   async #settle(): Promise<void> {
     const { fonts, images } = this.document
     const missing = [...images].filter((image) => !image.complete && boxOf(image))

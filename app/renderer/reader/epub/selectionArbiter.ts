@@ -1,7 +1,7 @@
-// Decides when a selection is finished. While it grows there is one signal after another; the reader hears of it once.
+// Decides when a selection is finished. A growing selection sends one event after another, but is reported once.
 
 const REPORT_DELAY_MS = 150
-/** Without the mouse nothing says that a selection is finished, except that it rests. */
+/** A selection made by keyboard counts as finished when it has not changed for this long. */
 const SETTLE_DELAY_MS = 200
 
 export interface SelectionArbiter<Capture> {

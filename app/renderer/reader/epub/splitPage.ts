@@ -1,10 +1,10 @@
-// Some chapters hold a whole dictionary. Laying out megabytes of text takes seconds, so a long page is cut into parts
-// of which one is there at a time; the others keep their place among the elements and cost nothing.
+// Divides a long chapter into parts. Some chapters hold a whole dictionary, and laying out megabytes of text takes
+// seconds, so one part is laid out at a time; the others stay in the document, hidden.
 
 /** About a hundred screens, laid out in a moment. Hardly any real chapter is longer. */
 const PART_CHARS = 150_000
 
-/** Cuts only between elements, so a single text of any length stays whole. A short page is one part: its body. */
+/** Divides only between elements, so a single text of any length stays whole. A short chapter is one part: its body. */
 export function splitPage(body: Element): Element[][] {
   const parts: Element[][] = []
   let room = 0

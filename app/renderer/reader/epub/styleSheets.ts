@@ -1,21 +1,21 @@
-// Puts into a style sheet what it names: other style sheets, pictures and fonts.
+// Makes a style sheet complete in itself: puts in the style sheets, pictures and fonts that it names.
 
 import { pathOf } from './bookAddress.ts'
 
 export interface PageFiles {
   read(url: string): Promise<Uint8Array<ArrayBuffer>>
-  /** Both answer an address that the page may load. */
+  /** Both return an address that the page may load. */
   loadPicture(url: string): Promise<string>
   loadFont(url: string): Promise<string>
 }
 
 const FONT = /\.(ttf|otf|ttc|woff2?)$/i
-// Neither may search the rest of the text in vain: a hostile sheet could hold up the window for hours.
+// Neither pattern may search the rest of the text in vain: a hostile sheet could then hold up the window for hours.
 const IMPORT = /@import\s+(?:url\(\s*)?["']?([^"')\s;]+)["']?\s*\)?([^;]*);?/
 const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]+))\s*\)/
 const REFERENCE = new RegExp(`${IMPORT.source}|${ADDRESS.source}`, 'gi')
 
-/** `base` is the address of the file in which the text stands, `known` the paths of the sheets that are already in. */
+/** `base` is the address of the file that holds the text, `known` the paths of the sheets that are already included. */
 export async function completeStyles(
   text: string,
   base: string,
@@ -32,7 +32,9 @@ export async function completeStyles(
   return text.replace(REFERENCE, () => replacements.shift() ?? '')
 }
 
-/** Empty for a sheet that is missing, or that is already in: some name each other in a circle. */
+/**
+ * Returns an empty text for a missing sheet, and for one already included: some sheets import each other in a circle.
+ */
 export async function readStyleSheet(
   href: string,
   base: string,

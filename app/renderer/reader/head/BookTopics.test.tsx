@@ -20,7 +20,7 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-/** Answers what the head says, the buttons in brackets and the current topic with a star. */
+/** Returns the texts of the head, with buttons in brackets and a star after the current topic. */
 function headOf(bookId: string, currentRel: string | null, wikiRoot: string | null = '/wiki'): string {
   const topic = (title: string, bookIds: string[]) => testEntry(`${title}.md`, { bookIds })
   const index = testIndex(

@@ -20,7 +20,7 @@ const DOC_HEAD_TOPIC_CHIP_LIMIT = 2
 const TITLE_LENGTH = 12
 
 export interface BookTopicsProps {
-  /** What stands before them on the line. */
+  /** The text before the topics, on the same line. */
   lead: string
   bookId: string
   /** The topic that the source is read beside. */

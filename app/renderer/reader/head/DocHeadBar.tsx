@@ -1,4 +1,4 @@
-// The strip above a text: what it is and where it belongs at the left, the reading tools at the right.
+// The bar above a text: its source and topics at the left, the reading tools at the right.
 
 import { ALargeSmall, Maximize2, Minimize2 } from 'lucide-react'
 import type { MouseEvent, ReactNode } from 'react'
@@ -25,7 +25,7 @@ export function DocHeadBar({ left, tools, className }: { left: ReactNode; tools:
   )
 }
 
-/** A clicked tool would keep the focus, and get it back from the settings: the page keys would no longer scroll. */
+/** Gives the focus back to the text after a click: on a tool, the page keys would no longer scroll. */
 function leaveKeysWithText(event: MouseEvent): void {
   const text = event.currentTarget.closest('article')?.querySelector<HTMLElement>('[data-page-keys]')
   const isByPointer = event.detail > 0

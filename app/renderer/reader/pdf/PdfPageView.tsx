@@ -11,9 +11,12 @@ interface PageProps {
 }
 
 export interface PdfPageViewProps extends PageProps {
-  /** Draws the page anew whenever it changes. Zero leaves the sheet empty. */
+  /** The column's width in device pixels: another width draws the page anew, and 0 leaves the sheet empty. */
   sharpFor: number
-  /** An empty sheet keeps its text then: taken out of the document, it would drop out of the selection. */
+  /**
+   * Whether the selection reaches this page. An empty sheet then keeps its text, which would otherwise drop out of the
+   * selection.
+   */
   isSelected: boolean
 }
 
@@ -37,7 +40,7 @@ function PagePicture({ pageNum, pdf, queue, sharpFor }: PageProps & { sharpFor: 
       takeSize(page, await pdf.sizeOf(pageNum))
       const width = Math.round(page.getBoundingClientRect().width * devicePixelRatio)
       const canvas = await pdf.draw(pageNum, width, signal)
-      // Until now the old picture stood here, larger or smaller than it was drawn.
+      // Until now the old picture was shown, scaled to the new size.
       freePicture(holder)
       holder.replaceChildren(canvas)
     })
@@ -47,7 +50,8 @@ function PagePicture({ pageNum, pdf, queue, sharpFor }: PageProps & { sharpFor: 
     return () => freePicture(holder)
   }, [])
 
-  // Without a box of its own, or a selection across two pages would seem to be as large as the second one.
+  // `contents`, because with a box of its own here, a selection across two pages would seem as large as the second
+  // page.
   return <div ref={picture} className="contents" />
 }
 
@@ -67,13 +71,13 @@ function PageText({ pageNum, pdf, queue }: PageProps) {
   return <div ref={text} aria-busy className="pdf-text" />
 }
 
-/** An undrawn page is taken to be as large as the first one. */
+/** Sets the page's own size. Before that, a page is as large as the first one. */
 function takeSize(page: HTMLElement, { width, height }: PageSize): void {
   page.style.setProperty('--page-width', `${width}`)
   page.style.setProperty('--page-height', `${height}`)
 }
 
-/** Otherwise its memory, megabytes a page, would wait for the next garbage collection. */
+/** Frees the canvas at once. Its memory, megabytes a page, would otherwise wait for the next garbage collection. */
 function freePicture(holder: HTMLElement): void {
   for (const canvas of holder.querySelectorAll('canvas')) canvas.width = 0
 }

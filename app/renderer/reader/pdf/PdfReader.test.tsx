@@ -1,4 +1,4 @@
-// The pages have no size here, so each is given one.
+// In a test no element has a size, so each page is given one.
 
 import { createRef } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
@@ -12,7 +12,7 @@ import type { PdfBook } from './pdfBook.ts'
 const PAGE_HEIGHT = 1000
 const moment = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** It is never in sight. */
+/** Held back by the test. Page 12 is never in sight. */
 const textOfPage12 = Promise.withResolvers<void>()
 const pdf: PdfBook = {
   pageCount: 60,
@@ -58,7 +58,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a long selection holds the text of all its pages, also of those that are no longer drawn', async () => {
+test('a long selection holds the text of all its pages, even of those that are no longer drawn', async () => {
   const reader = createRef<NonEpubReaderHandle>()
   const selected: ReaderSelection[] = []
   const book = { id: 'ponds', format: 'pdf', progress: { cfiPosition: 'page:5' } } as Book

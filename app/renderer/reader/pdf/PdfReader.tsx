@@ -56,7 +56,7 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
     [scrollToPage],
   )
 
-  // Only the pages near the view have their text: all of them would be a selection with gaps that nobody sees.
+  // Control+A selects one page: only pages near the view have their text, so a selection of all would have hidden gaps.
   useScrollFocus(scroller, () => scroller.current?.querySelector(`#pdf-page-${current} .pdf-text`))
 
   return (
@@ -94,7 +94,7 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
   )
 }
 
-/** Where the reader was left. A file may have lost pages since. */
+/** Returns the page that was read last. The file may have fewer pages since. */
 function startPage(position: string | undefined, pageCount: number): number {
   const saved = parseReaderPosition(position ?? '')
   return saved.type === 'page' ? Math.max(1, Math.min(saved.page, pageCount)) : 1

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createDrawingQueue } from './drawingQueue.ts'
 
-test('the page that is read is drawn first, and one that has gone past not at all', async () => {
+test('the current page is drawn first, and a page that has left the view is not drawn', async () => {
   const queue = createDrawingQueue()
   const started: number[] = []
   const stops = new Map<number, () => void>()

@@ -1,12 +1,13 @@
-// Draws one page at a time, the nearest to the reader first: drawing several at once would show the first one later.
+// Draws one page at a time, the nearest to the current page first: drawing several at once would show the first one
+// later.
 
-/** Stops early when the signal says so. */
+/** Stops early when the signal is aborted. */
 export type Drawing = (signal: AbortSignal) => Promise<void>
 
 export interface DrawingQueue {
-  /** Answers how to take the drawing back, also while it is at work. */
+  /** Returns the function that cancels the drawing, before or while it runs. */
   add(page: number, draw: Drawing): () => void
-  /** The page that the reader is on. */
+  /** Sets the current page. */
   lookAt(page: number): void
 }
 
@@ -18,7 +19,7 @@ export function createDrawingQueue(): DrawingQueue {
   async function drawAll(): Promise<void> {
     if (isDrawing) return
     isDrawing = true
-    // What is asked for together is compared before the first is chosen.
+    // Drawings added together are all known before the first is chosen.
     await Promise.resolve()
     while (waiting.size > 0) {
       const next = [...waiting].reduce((a, b) => (distance(b.page) < distance(a.page) ? b : a))
@@ -30,7 +31,7 @@ export function createDrawingQueue(): DrawingQueue {
     }
     isDrawing = false
   }
-  /** Reading goes on below. */
+  /** A page after the current one comes before one as far back, since reading goes on below. */
   const distance = (page: number) => (page >= current ? page - current : current - page + 0.5)
 
   return {

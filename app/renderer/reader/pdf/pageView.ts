@@ -1,4 +1,4 @@
-// Which pages of a document stand in the view, which one the reader is on, and which have to be drawn.
+// Decides which pages of a document are in view, which one is the current page, and which have to be drawn.
 
 export const PDF_ALWAYS_RENDERED_PAGES = 3
 export const PDF_RENDER_RADIUS = 2
@@ -15,7 +15,7 @@ export interface Extent {
 export interface PagesInView {
   first: number
   last: number
-  /** The one that the reader is on. Scrolled to the top of the view, it is the current one again. */
+  /** The page being read. Scrolled to the top of the view, it is the current one again. */
   current: number
 }
 
@@ -24,7 +24,7 @@ export interface PageWindow {
   drawn: ReadonlySet<number>
 }
 
-/** Asks for the place of a few pages only, however many there are. */
+/** Calls `extentOf` for a few pages only, however many there are. */
 export function pagesInView(pageCount: number, extentOf: (page: number) => Extent, view: Extent): PagesInView {
   let first = 1
   for (let end = pageCount; first < end; ) {
@@ -51,7 +51,7 @@ export function windowAround(page: number, pageCount: number): PageWindow {
   return moveWindow({ current: 0, drawn: new Set() }, { first: page, last: page, current: page }, pageCount)
 }
 
-/** Answers the window that it was given when nothing changes. */
+/** Returns the same object when nothing changes. */
 export function moveWindow(window: PageWindow, { first, last, current }: PagesInView, pageCount: number): PageWindow {
   const drawn = new Set<number>()
   const add = (from: number, to: number, condition = (_page: number) => true) => {

@@ -6,7 +6,7 @@ import { openPdf } from '../../library/import/pdf/pdfDocument.ts'
 import { isScanned, pageCountOf } from '../../library/import/pdf/pdfPages.ts'
 import { fileSize } from '../../platform/index.ts'
 
-/** More than the sharpest screens need, and less than what a canvas may hold. */
+/** More than the sharpest screens need, and less than a canvas may hold. */
 const MAX_PIXELS = 2 ** 24
 
 /** In CSS pixels, before the page is fitted into the column. */
@@ -21,7 +21,7 @@ export interface PdfBook {
   /** Whether the file claims more pages than are shown. */
   readonly hasMorePages: boolean
   readonly firstPage: PageSize
-  /** Whether there are only pictures of pages. */
+  /** Whether the document holds only pictures of its pages. */
   readonly isScanned: Promise<boolean>
   sizeOf(page: number): Promise<PageSize>
   /** Resolves with a picture of the page, so many device pixels wide. */
@@ -32,11 +32,11 @@ export interface PdfBook {
 
 export interface PdfListeners {
   onOpen: (book: PdfBook) => void
-  /** Also when the file can no longer be read later on. Nothing comes after it. */
+  /** Called at most once, also when the file can no longer be read after opening. */
   onError: (error: unknown) => void
 }
 
-/** Answers how to close the document, which ends the worker and may be done at any time. */
+/** Returns the function that closes the document and ends the worker. It may be called at any time. */
 export function openPdfBook(path: string, port: Worker, { onOpen, onError }: PdfListeners): () => void {
   const worker = new PDFWorker({ port: port as never }) // declared without a type
   let opened: PDFDocumentLoadingTask | undefined
@@ -53,7 +53,7 @@ export function openPdfBook(path: string, port: Worker, { onOpen, onError }: Pdf
       pageCount: pageCountOf(document),
       hasMorePages: pageCountOf(document) < document.numPages,
       firstPage: naturalSize(firstPage),
-      isScanned: isScanned(document).catch(() => false), // a damaged page stays blank, which says enough
+      isScanned: isScanned(document).catch(() => false), // a damaged page stays blank, which tells the user enough
       sizeOf: async (page) => naturalSize(await document.getPage(page)),
       draw: async (page, width, signal) => drawPicture(await document.getPage(page), width, signal),
       layText: async (page, element, signal) => layText(await document.getPage(page), element, signal),
@@ -66,7 +66,7 @@ export function openPdfBook(path: string, port: Worker, { onOpen, onError }: Pdf
   }
   function close(): void {
     isClosed = true
-    // Asked to give up a document that it is still opening, the worker throws. Until then the page holds nothing of it.
+    // The worker throws when it has to destroy a document that it is still opening. Nothing needs to be freed by then.
     const freeing = opened?.destroy().catch(() => {}) // the worker ends in any case
     void Promise.resolve(freeing).then(() => {
       worker.destroy()

@@ -1,4 +1,4 @@
-// Text that is selected on the pages of a PDF: where it stands, and what is copied of it.
+// The selection on the pages of a PDF: its position, its text, and what is copied.
 
 import { type ClipboardEvent, type MouseEvent, type RefObject, useSyncExternalStore } from 'react'
 import { pagePosition } from '../../library/position.ts'
@@ -9,13 +9,13 @@ import { printedLines } from './printedLines.ts'
 import { printedParagraphs } from './printedParagraphs.ts'
 import { followDrag } from './textDrag.ts'
 
-/** Also below a selection that fills the view there is room for what can be done with it, above the page number. */
+/** Kept free below a selection that fills the view, for the action bar and the page number. */
 const ROOM_BELOW_PX = 114
 
-/** There is one selection in the window, so one passage can be waiting for its text. */
+/** The pending animation frame. The window has one selection, so only one passage can be waiting for its text. */
 let waiting = 0
 
-/** Answers whether a page lies between the two ends of the selection. */
+/** Returns a function that tells whether the selection reaches a page. */
 export function useSelectedPages(scroller: RefObject<HTMLElement | null>): (page: number) => boolean {
   const endOf = (end: 'startContainer' | 'endContainer') => () => {
     const selection = getSelection()
@@ -44,7 +44,7 @@ export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSe
       scroller.focus({ preventScroll: true })
       followDrag(scroller, nativeEvent)
     }
-    // After the event the browser updates the selection, and tells of scrolling, which closes what stands beside it.
+    // After the event the browser updates the selection and sends scroll events, which would close the action bar.
     const finish = () => {
       waiting = requestAnimationFrame(() => {
         if (isTextMissing(scroller)) return finish()
@@ -85,7 +85,7 @@ function selectedParagraphs(scroller: HTMLElement, selection: Selection): string
   return printedParagraphs(printedLines(scroller, selection.getRangeAt(0))).join('\n')
 }
 
-/** Whether the selection spans pages that went past too fast for their text. */
+/** Whether the selection holds pages that were scrolled past before their text was there. */
 function isTextMissing(scroller: HTMLElement): boolean {
   const selection = getSelection()
   return [...scroller.querySelectorAll('.pdf-text[aria-busy]')].some((text) => selection?.containsNode(text, true))

@@ -10,7 +10,7 @@ interface Piece {
   size: number
 }
 
-/** All lines of the pages that the range touches. */
+/** Returns all lines of the pages that the range touches. */
 export function printedLines(scroller: Element, range: Range): PrintedLine[] {
   const pages = [...scroller.querySelectorAll('.pdf-page')]
   return pages.flatMap((page, index) => {
@@ -49,7 +49,7 @@ function lineOf(elements: readonly Element[], corner: DOMRect, page: number, ran
   }
 }
 
-/** In justified text all gaps are wide. */
+/** Divides a line at its wide gaps. In justified text all gaps are wide, so the usual one is measured first. */
 function cellsOf(words: readonly Piece[], size: number): PrintedLine['cells'] {
   const gaps = words.slice(1).map(({ left }, index) => left - (words[index]?.right ?? 0))
   const blanks = gaps.filter((gap) => gap > size / 10)

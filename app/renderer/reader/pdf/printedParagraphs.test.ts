@@ -70,7 +70,7 @@ function linesOf(page: string): PrintedLine[] {
     })
 }
 
-test('the lines of a paragraph are joined, also over columns; all else stays apart', () => {
+test('the lines of a paragraph are joined, also across columns; headings, list items and table rows stay apart', () => {
   expect(printedParagraphs(linesOf(COLUMNS))).toEqual([
     'How shallow lakes change their colour in the course of one summer',
     '1 Introduction',
@@ -101,7 +101,7 @@ test('each line of a poem stays a line', () => {
   expect(printedParagraphs(linesOf(POEM))).toHaveLength(8)
 })
 
-test('a selection that begins and ends within lines is joined by how the whole lines stand', () => {
+test('a selection that begins and ends within lines has the paragraphs of the whole lines', () => {
   const selected = ['', '', '', '', 'a few weeks later', 'it is green.', 'Phosphorus']
   const lines = linesOf(COLUMNS).map((line, index) => ({ ...line, selected: selected[index] ?? '' }))
   expect(printedParagraphs(lines)).toEqual(['a few weeks later it is green.', 'Phosphorus'])

@@ -1,37 +1,37 @@
-// Puts the printed lines of a PDF together to paragraphs. The file knows only pieces of text and their places, so where
-// a paragraph ends is told by its last line, by indents, gaps and sizes, as the reader's eye does.
+// Joins the printed lines of a PDF into paragraphs. The file holds only pieces of text and their places, so a
+// paragraph's end is recognised as the eye does it: by a short last line, indents, gaps and sizes.
 
 import { withoutRadicals } from '@quillmere/core/cjk.ts'
 
 /** One line as it is printed. The places are in pixels from the top left of its page. */
 export interface PrintedLine {
   page: number
-  /** The parts between which there is more than a usual blank. */
+  /** The parts of the line, divided by gaps wider than a usual blank. */
   cells: ReadonlyArray<{ left: number; right: number }>
   top: number
   /** The height of its letters. */
   size: number
   isMonospaced: boolean
   text: string
-  /** The part of the text that is wanted. */
+  /** The selected part of the text. */
   selected: string
 }
 
 interface Measured extends PrintedLine {
   left: number
   right: number
-  /** The lines that stand below each other without a break, such as those of a column. */
+  /** All lines of the same column: each stands below the one before it. */
   column: readonly Measured[]
 }
 
 interface Page {
   bodySize: number
   isMonospaced: boolean
-  /** The usual distance from line to line, in sizes. */
+  /** The usual distance from line to line, in multiples of the letters' height. */
   pitch: number
 }
 
-/** In sizes of its letters. */
+/** In multiples of the letters' height. */
 const NARROWEST_COLUMN = 12
 const BULLET = /^[•◦▪▫‣∙·●○■□➢✓*]/u
 const NUMBER = /^(?:[-–—]|[([]?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)\]]|[（(]?[一二三四五六七八九十\d]{1,3}[）)、])\s*\S/iu
@@ -41,7 +41,7 @@ const HYPHEN_AT_END = /\p{L}[-‐‑\u00AD]$/u
 const CHINESE_OR_JAPANESE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFF60‘’“”…—]/u
 const HAN_OR_KANA = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
-/** Takes whole pages, in reading order: what stands around a line tells whether it is a full one. */
+/** Takes all lines of the pages in reading order: the lines around a line tell whether it is a full one. */
 export function printedParagraphs(lines: readonly PrintedLine[]): string[] {
   const measured = measure(lines.filter(({ text }) => text.trim()))
   const pages = new Map([...Map.groupBy(measured, ({ page }) => page)].map(([page, its]) => [page, usualLayout(its)]))
@@ -60,7 +60,7 @@ export function printedParagraphs(lines: readonly PrintedLine[]): string[] {
   return paragraphs
 }
 
-/** A hyphen stays: nothing tells whether the word has one anyway. */
+/** A hyphen at the end of a line stays, since the word may have one of its own. */
 export function joinLines(above: string, below: string): string {
   const isChinese =
     CHINESE_OR_JAPANESE.test(above.slice(-1)) &&
@@ -93,7 +93,7 @@ function isContinued(paragraph: readonly Measured[], line: Measured, next: Measu
   const below = next?.column === line.column ? next : undefined
   if (!isBelow) return !below || !(isIndented(line, below) || isHeader(line, below))
   if (isIndented(line, above)) {
-    // Under the words of a list item, or below the first line of an entry whose others hang.
+    // The line continues a list item, or an entry whose lines after the first are indented.
     const hangs = below !== undefined && Math.abs(below.left - line.left) < size / 4
     return above === first && (isListItem || (hangs && !SENTENCE_END.test(above.text)))
   }
@@ -109,11 +109,11 @@ function isHeader(line: Measured, below: Measured): boolean {
   return below.top - line.top > 2.5 * line.size
 }
 
-/** Whether the first word of `below` could have stood behind `above`, which is then the end of its paragraph. */
+/** Whether the first word of `below` would have fitted after `above`, which is then the end of its paragraph. */
 function hasRoomFor(above: Measured, below: Measured): boolean {
   const isWide = above.right - above.left > NARROWEST_COLUMN * above.size
   const withSameEnd = above.column.filter(({ right, size }) => Math.abs(right - above.right) < 0.15 * size)
-  // Even ends are those of justified text.
+  // Lines that end at the same place are justified text.
   if (isWide && withSameEnd.length > 2) return false
 
   const [header, second] = above.column
@@ -130,15 +130,15 @@ function hasRoomFor(above: Measured, below: Measured): boolean {
   return isVerse || edge - above.right > firstWordWidth(below) + 0.3 * above.size
 }
 
-/** Chinese may be broken nearly everywhere. */
+/** For Chinese the width of two characters, since a line may break nearly everywhere. */
 function firstWordWidth({ text, left, right, size }: Measured): number {
   if (HAN_OR_KANA.test(text.slice(0, 1))) return 2 * size
   return ((right - left) * (/^\S+/.exec(text)?.[0].length ?? 0)) / text.length
 }
 
 /**
- * Cells below each other begin or end at the same place. So do the gaps of justified text by chance, and its last words
- * always.
+ * Table cells below each other begin or end at the same place. In justified text, gaps do so by chance and the last
+ * words always, so these are not compared.
  */
 function isTableRow(above: Measured, line: Measured): boolean {
   const [cells, others] = [line, above].map(({ cells, size }) =>

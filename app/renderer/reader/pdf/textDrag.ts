@@ -7,10 +7,10 @@ interface Caret {
   offset: number
 }
 
-/** What stands on another line is further away than what stands on the same one. */
+/** How much more a vertical distance counts, so that text on the pointer's own line is nearer than text on another. */
 const LINE_DISTANCE = 8
 const SCROLL_INTERVAL_MS = 16
-/** Of the way that the pointer is beyond the edge, at each interval. */
+/** The share of the pointer's distance beyond the edge that is scrolled at each interval. */
 const SCROLL_SHARE = 0.25
 
 /** Follows the pointer from the press until the button is released. */
@@ -55,7 +55,7 @@ function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Elemen
   const distance = (element: Element) => {
     const { left, right, top, bottom } = element.getBoundingClientRect()
     const [dx, dy] = [Math.abs(x - within(x, left, right)), Math.abs(y - within(y, top, bottom))]
-    // Behind the end of a short line the pointer is still on that line.
+    // Past the end of a short line, the pointer is still on that line.
     return element === previous && dy === 0 ? 0 : dx + LINE_DISTANCE * dy
   }
   const page = nearest(scroller.querySelectorAll('.pdf-text:has(span)'), distance)
@@ -65,7 +65,7 @@ function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Elemen
   const { left, right, top, bottom } = piece.getBoundingClientRect()
   const at = document.caretPositionFromPoint(within(x, left + 1, right - 1), within(y, top + 1, bottom - 1))
   if (at && piece.contains(at.offsetNode)) return { piece, node: at.offsetNode, offset: at.offset }
-  // Something lies over it, or it is just outside the view.
+  // Something covers the piece, or it is just outside the view.
   const isBehind = y > bottom || (y >= top && x > right)
   return { piece, node: piece, offset: isBehind ? piece.childNodes.length : 0 }
 }

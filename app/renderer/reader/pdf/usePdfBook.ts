@@ -13,7 +13,7 @@ export interface OpenedPdf {
   error?: string
 }
 
-/** Answers neither a document nor an error while it is being opened. */
+/** Returns neither a document nor an error while the document is being opened. */
 export function usePdfBook({ id, filePath }: Book): OpenedPdf {
   const [opened, setOpened] = useState<OpenedPdf>({})
 
@@ -23,7 +23,7 @@ export function usePdfBook({ id, filePath }: Book): OpenedPdf {
       setOpened({ error: i18n.t('reader:pdf.desktopOnly') })
       return
     }
-    // It takes as long to start as the library takes to load.
+    // Starting the worker takes as long as loading the library, so both begin at once.
     const worker = new Worker(workerAddress, { type: 'module' })
     let isOver = false
     let close = () => worker.terminate()

@@ -3,7 +3,9 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type Extent, moveWindow, type PageWindow, pagesInView, windowAround } from './pageView.ts'
 
-/** A window or a sidebar that is being resized changes with every frame: pictures wait until it stands. */
+/**
+ * While the window or a sidebar is being resized, the width changes with every frame: pictures are drawn once it rests.
+ */
 const RESIZE_REST_MS = 160
 const PAGE_GAP_PX = 8
 
@@ -11,7 +13,7 @@ export interface ScrolledPages extends PageWindow {
   /** The column's width in device pixels, which the pictures have to match. Zero before it is laid out. */
   sharpFor: number
   onScroll: () => void
-  /** Answers false when there is no such page, and while the pages have no size yet. */
+  /** Returns false when there is no such page, and while the pages have no size yet. */
   scrollToPage: (page: number) => boolean
 }
 
@@ -65,7 +67,7 @@ export function useScrolledPages(
       const scroller = scrollerRef.current
       if (!scroller?.clientHeight || !pdfPageElement(scroller, page)) return false
       if (!scroller.style.getPropertyValue('--column')) return false
-      // At once: the sizes of pages that are drawn on the way would move the goal.
+      // Scrolls at once: pages drawn on the way would change their sizes and move the target.
       scroller.scrollTop = extentOf(scroller, page).top
       onScroll()
       return true
@@ -75,7 +77,7 @@ export function useScrolledPages(
   return { ...pages, sharpFor, onScroll, scrollToPage }
 }
 
-/** Another one on another screen, and when the window is zoomed. */
+/** The pixel ratio changes on another screen, and when the window is zoomed. */
 function usePixelRatio(): number {
   const [ratio, setRatio] = useState(devicePixelRatio)
   useEffect(() => {
@@ -91,7 +93,7 @@ function pdfPageElement(scroller: HTMLElement, page: number): HTMLElement | null
   return scroller.querySelector(`#pdf-page-${page}`)
 }
 
-/** With the space above it, and everything that stands before the first page. */
+/** Returns the page's extent with the space above it. That of the first page includes the notices before it. */
 function extentOf(scroller: HTMLElement, page: number): Extent {
   const { offsetTop, offsetHeight } = pdfPageElement(scroller, page) as HTMLElement
   return { top: page === 1 ? 0 : offsetTop - PAGE_GAP_PX, bottom: offsetTop + offsetHeight }

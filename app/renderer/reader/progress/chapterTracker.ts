@@ -1,11 +1,11 @@
-// Counts how long each chapter is on the screen while someone reads it.
+// Counts how long the user reads each chapter.
 
 import { upsertChapterReadStatus } from '../../library/readingStatusRepo.ts'
 import { chapterHrefKey } from '../../library/toc.ts'
 import { addReadSeconds, flushDailyReadStats } from './dailyReadStats.ts'
 
 const CHAPTER_READ_SECONDS = 30
-/** Without a page turn for so long, nobody is reading. */
+/** After this time without a page turn, the user is taken to have stopped reading. */
 const READ_IDLE_MS = 300_000
 const READ_TICK_MS = 1000
 
@@ -18,7 +18,7 @@ interface Visit {
 }
 
 export interface ChapterTracker {
-  /** Null where no entry of the contents names the page: the chapter before it goes on. */
+  /** `href` is null when no entry of the contents names the page: the previous chapter then continues. */
   enter(bookId: string, href: string | null): void
   turnPage(): void
   setHidden(hidden: boolean): void
@@ -54,7 +54,7 @@ export function createChapterTracker(): ChapterTracker {
       if (!chapterHref || (visit?.chapterHref === chapterHref && visit.bookId === bookId)) return
       if (visit && visit.seconds > 0) record(visit)
       visit = { bookId, chapterHref, seconds: 0, isRunning: true, lastActiveAt: Date.now() }
-      // What is on the screen counts as read, until the visit says more.
+      // A chapter counts as read when it is shown, until the counted seconds replace that.
       record(visit, true)
       clearInterval(timer)
       timer = setInterval(tick, READ_TICK_MS)
@@ -82,5 +82,5 @@ function record(
   isRead = seconds >= CHAPTER_READ_SECONDS,
 ): Promise<unknown> {
   const status = { bookId, chapterHref, readSeconds: seconds, isRead, lastActiveAt }
-  return upsertChapterReadStatus(status).catch(() => {}) // a record for statistics is no reason to disturb the reader
+  return upsertChapterReadStatus(status).catch(() => {}) // statistics are no reason to disturb the user
 }

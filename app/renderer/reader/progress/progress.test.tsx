@@ -1,4 +1,4 @@
-// What is remembered of reading, in the tables that remember it.
+// Reading progress and statistics, checked in the database.
 
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
@@ -37,7 +37,7 @@ afterEach(() => {
 
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000)
 async function rows(table: string, ...columns: string[]): Promise<unknown[][]> {
-  await seconds(0) // nobody waits for these writes
+  await seconds(0) // the reader does not wait for these writes
   return (await database.rows(table)).map((row) => columns.map((column) => row[column]))
 }
 const chapters = () => rows('chapter_read_status', 'chapter_href', 'read_seconds', 'is_read')
@@ -83,7 +83,7 @@ test('a chapter is read after half a minute, and only time spent reading counts'
   expect(await days()).toEqual([['2026-12-26', 10 + counted]])
 })
 
-test('seconds that could not be written are written later, on the day they are written', async () => {
+test('seconds that could not be written are written later, and count for that later day', async () => {
   await database.connection.execute('ALTER TABLE daily_reading_stats RENAME TO away')
   addReadSeconds(7)
   await flushDailyReadStats()
@@ -115,7 +115,7 @@ test('the page of a book is saved a moment after the last turn, and at once when
   await finishWork()
   expect(await progress()).toEqual([['book', 'epubcfi(3)', 96]])
 
-  // A page whose place is not known must not replace one that can be found again.
+  // A location without a CFI must not replace one that can be found again.
   turnTo('')
   await seconds(3)
   expect(await progress()).toEqual([['book', 'epubcfi(3)', 96]])
@@ -132,7 +132,7 @@ function Paper({ onReady }: { onReady: (handleProgress: NonEpubProgress['handleP
   return null
 }
 
-test('a paper that was opened is never at 0 %, and one that is nearly read is finished', async () => {
+test('an opened paper shows at least 1 %, and from 95 % on it counts as finished', async () => {
   const { saveProgress } = useBookStore.getState()
   await saveProgress('paper', { progressPercent: 0, cfiPosition: 'page:2' })
   let report: NonEpubProgress['handleProgress'] = () => {}

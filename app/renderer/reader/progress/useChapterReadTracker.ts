@@ -1,10 +1,10 @@
-// Follows the chapters of an open EPUB.
+// Runs the chapter tracker for an open EPUB.
 
 import { useEffect, useState } from 'react'
 import { finishBeforeEnding } from '../../platform/ending.ts'
 import { createChapterTracker } from './chapterTracker.ts'
 
-/** Answers what to call at every page turn. */
+/** Returns the function to call at every page turn. */
 export function useChapterReadTracker(activeHref: string | null, bookId: string | null): () => void {
   const [tracker] = useState(createChapterTracker)
 

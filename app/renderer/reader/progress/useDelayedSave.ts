@@ -1,5 +1,4 @@
-// Saves where the reader stands a moment after the last page turn. A reader or a window that closes earlier loses
-// nothing.
+// Saves the reading position a moment after the last page turn, or when the reader or the window closes earlier.
 
 import { useEffect, useMemo } from 'react'
 import { finishBeforeEnding } from '../../platform/ending.ts'
@@ -7,7 +6,7 @@ import { finishBeforeEnding } from '../../platform/ending.ts'
 export const PROGRESS_SAVE_DELAY_MS = 2000
 
 export interface DelayedSave {
-  /** Takes the place of a save that still waits. */
+  /** Replaces a save that is still waiting. */
   schedule(save: () => Promise<void>): void
   /** Runs the save that waits, if there is one, and resolves when the last save has ended. */
   flush(): Promise<void>

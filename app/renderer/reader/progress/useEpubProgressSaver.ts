@@ -1,4 +1,4 @@
-// Remembers the page of an EPUB.
+// Saves the reading position in an EPUB.
 
 import { useEffect } from 'react'
 import type { BookProgress } from '../../library/book.ts'
@@ -8,16 +8,16 @@ import { useDelayedSave } from './useDelayedSave.ts'
 export interface EpubProgress {
   location: EpubLocation | null
   bookId: string
-  /** Empty where the contents name no chapter. */
+  /** Empty when the contents name no chapter. */
   chapterLabel: string
   saveProgress: (bookId: string, progress: BookProgress) => Promise<void>
 }
 
-/** Answers the way to save at once. */
+/** Returns the function that saves at once. */
 export function useEpubProgressSaver({ location, bookId, chapterLabel, saveProgress }: EpubProgress): () => void {
   const { schedule, flush } = useDelayedSave()
   useEffect(() => {
-    // A page without an address must not take the place of one that can be found again.
+    // A location without a CFI must not replace one that can be found again.
     if (!location?.cfi) return
     schedule(
       () =>

@@ -1,4 +1,4 @@
-// Remembers how far a PDF or an article was read.
+// Saves the reading position in a PDF or an article.
 
 import { useCallback, useEffect, useRef } from 'react'
 import type { Book, BookProgress } from '../../library/book.ts'
@@ -11,7 +11,7 @@ const FINISHED_PERCENT = 95
 
 export interface NonEpubProgress {
   handleProgress: (position: ReaderPosition, percent: number) => void
-  /** Where the reader was left. */
+  /** The position as last saved. */
   initialPosition: ReaderPosition | null
   /** Saves at once. */
   flush: () => void
@@ -27,7 +27,7 @@ export function useNonEpubProgress(book: Book | undefined): NonEpubProgress {
   useEffect(() => {
     if (!bookId || hasBegun.current) return
     hasBegun.current = true
-    // A source that was opened never stands at 0 %.
+    // An opened source shows at least 1 %.
     if (isNew) void save(bookId, { cfiPosition: progressOf(bookId)?.cfiPosition, progressPercent: 1 })
   }, [bookId, isNew])
 

@@ -1,4 +1,4 @@
-// Copies text out of a reader together with where it stands. Other programs see the text alone.
+// Copies text out of a reader together with its source and position. Other programs see only the text.
 
 import { toast } from 'sonner'
 import {
@@ -18,7 +18,9 @@ import type { ReaderSelection } from '../types.ts'
 
 const NOTICE = { duration: CONFIRMATION_MS }
 
-/** For the copy action: resolves with whether the source was copied too, and tells the reader. Never fails. */
+/**
+ * For the copy action. Tells the user the outcome, and resolves with whether the source was copied, too. Never rejects.
+ */
 export async function copyWithSource(
   {
     selectedText,
@@ -35,7 +37,7 @@ export async function copyWithSource(
       toast.success(i18n.t('reader:copy.copiedWithSource'), NOTICE)
       return true
     } catch {
-      // The text alone may still be welcome.
+      // The text alone is copied below.
     }
   }
   try {
@@ -48,8 +50,8 @@ export async function copyWithSource(
 }
 
 /**
- * For copy events: whether it wrote, and the event's default is to be prevented. `quoted` has one line for each
- * paragraph, where the selection has other lines.
+ * For copy events. Returns whether it has filled the clipboard: the event's default must then be prevented. `quoted` is
+ * the text with one line for each paragraph, when the selection has other lines.
  */
 export function writeSelectionRef(
   clipboard: DataTransfer | null,
@@ -66,7 +68,7 @@ export function writeSelectionRef(
   return true
 }
 
-/** Replaces what the clipboard data holds. */
+/** Replaces the contents of the clipboard data. */
 export function writeRefToClipboard(clipboard: DataTransfer, ref: ClipboardRef, html: string, text: string): void {
   const json = serializeClipboardRef(ref)
   const { body } = new DOMParser().parseFromString(html, 'text/html')

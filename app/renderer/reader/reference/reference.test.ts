@@ -1,4 +1,4 @@
-// Copied text takes its source along, and pasted paragraphs get it as their citation.
+// Copied text carries its source, and pasted paragraphs get that source as their citation.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { toast } from 'sonner'
@@ -62,9 +62,13 @@ test('a copied selection carries its source beside the plain words', () => {
 })
 
 test.each([
-  ['one element carries it itself', '<p>a</p>', /^<p [^>]+>a<\/p>$/],
-  ['several are wrapped', '<p>a</p> b <p>c</p>', /^<div [^>]+><p>a<\/p> b <p>c<\/p><\/div>$/],
-  ['so is bare text', 'a', /^<div [^>]+>a<\/div>$/],
+  ['a single element carries the source', '<p>a</p>', /^<p [^>]+>a<\/p>$/],
+  [
+    'several elements are wrapped in one that carries it',
+    '<p>a</p> b <p>c</p>',
+    /^<div [^>]+><p>a<\/p> b <p>c<\/p><\/div>$/,
+  ],
+  ['bare text is wrapped, too', 'a', /^<div [^>]+>a<\/div>$/],
 ])('in the copied HTML %s', (_name, html, expected) => {
   const clipboard = clipboardData()
   writeRefToClipboard(clipboard, page, html, 'a')
@@ -73,7 +77,7 @@ test.each([
   expect(readClipboardRef(clipboard)).toEqual(page)
 })
 
-test('whatever else is on the clipboard is no source', () => {
+test('other data on the clipboard is not taken for a source', () => {
   const book = bookRef('a')
   const strangers = [
     { ...book, v: 2 },
@@ -135,9 +139,9 @@ const CITED = `[[book:b1?pos=${encodeURIComponent(CFI)}]]`
 
 test.each<[string, EditorNode[], string[], string[]]>([
   ['one for each paragraph', [p('a'), p('b')], ['a', 'b'], [`a${CITED}`, `b${CITED}`]],
-  ['and for each item of a list', [list('a', 'b')], ['a', 'b'], [`a${CITED}`, `b${CITED}`]],
+  ['one for each item of a list', [list('a', 'b')], ['a', 'b'], [`a${CITED}`, `b${CITED}`]],
   [
-    'only the last when the paragraphs are others now',
+    'only on the last paragraph, when their number has changed',
     [p('a'), p('b'), { type: 'image' }],
     ['a'],
     ['a', `b${CITED}`, 'image'],
@@ -160,7 +164,7 @@ test('a paragraph of a page is cited by the name of the page and the block', () 
   expect(written(attachPageCitations([p('a')], page))).toEqual(['a[[Light#^c1d2]]'])
 })
 
-test('an excerpt knows its source again', () => {
+test('the source of an excerpt can be read back from its attributes', () => {
   const attrsOf = ({ attrs }: EditorNode) => String(attrs?.attrsRaw)
   const excerpt = bookExcerptContainer('b1', CFI, ' a \r\n\n b')
   expect(written([excerpt])).toEqual(['a', 'b'])

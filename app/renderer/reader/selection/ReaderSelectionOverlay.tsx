@@ -1,4 +1,4 @@
-// What comes up beside a selection in every book reader: the bar of actions, the menu that cites it, the translation.
+// The popups beside a selection: the action bar, the citation menu and the translation.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { type RefObject, useState } from 'react'
@@ -15,7 +15,7 @@ const MARGIN = 8
 
 export interface ReaderSelectionOverlayProps {
   vm: ReaderViewModel
-  /** The box in which everything has to find room. */
+  /** The box in which the popups must fit. */
   sizeRef: RefObject<HTMLElement | null>
 }
 

@@ -1,4 +1,4 @@
-// Keeps a translated passage among the excerpts, once.
+// The button that saves a translated passage as an excerpt, once.
 
 import { Highlighter } from 'lucide-react'
 import { useState } from 'react'

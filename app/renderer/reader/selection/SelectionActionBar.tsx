@@ -1,4 +1,4 @@
-// What can be done with the selected words, right beside them.
+// The bar of actions beside a selection.
 
 import { Toolbar } from '@base-ui/react/toolbar'
 import { Copy, Highlighter, Languages, Quote } from 'lucide-react'
@@ -18,11 +18,11 @@ export interface SelectionActionBarProps extends SelectionAnchor {
   containerWidth: number
   onTranslate: () => void
   onSave: () => void
-  /** What a reader does not offer has no button. */
+  /** An action that a reader does not offer has no button. */
   onCopy?: (() => void) | undefined
   onCite?: (() => void) | undefined
   onAskAi?: (() => void) | undefined
-  /** A few words about what happens, beside the bar. */
+  /** A short text shown beside the bar. */
   hint?: string | undefined
 }
 

@@ -1,5 +1,4 @@
-// What stands beside the selected words, above everything else in the reader. A press on it neither reaches the reader
-// nor changes the selection.
+// The frame of a popup beside a selection. A press on it neither reaches the reader nor changes the selection.
 
 import type { ComponentProps, CSSProperties } from 'react'
 import { cn } from '../../ui/index.ts'

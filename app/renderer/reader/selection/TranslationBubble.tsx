@@ -17,7 +17,7 @@ export interface TranslationBubbleProps {
   bubble: TranslationBubbleState
   containerWidth: number
   containerHeight: number
-  /** Keeps the passage with its translation. The button rests until that is done. */
+  /** Saves the passage with its translation. The button is disabled until the returned promise settles. */
   onSave: () => unknown
   onClose: () => void
   onRetry: () => void

@@ -1,4 +1,4 @@
-// What came of a translation, and the shape of it while it is on its way.
+// The translation or its error, and the skeleton shown while it is loading.
 
 import { RotateCw } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'

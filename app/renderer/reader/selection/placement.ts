@@ -1,5 +1,5 @@
-// Where the bar and the bubble stand: beside the selected words and inside the reader. All values are pixels, measured
-// from the reader's own box.
+// Places the action bar and the translation bubble beside the selection and inside the reader. All values are pixels,
+// measured from the reader's own box.
 
 import type { ReaderSelection } from '../types.ts'
 
@@ -21,7 +21,7 @@ const POPUP_GAP_ABOVE = 12
 const POPUP_GAP_BELOW = 10
 const POPUP_TOP_MARGIN = 8
 const POPUP_SIDE_MARGIN = 8
-/** The page's own controls lie there. */
+/** Kept free for the controls at the bottom of the page. */
 const POPUP_BOTTOM_RESERVE = 68
 /** The bubble's head, two lines of translation and its foot. */
 const POPUP_MIN_HEIGHT = 136
@@ -58,7 +58,7 @@ export function placePopup(
   return { clampedX, topPx, transform: BELOW, maxHeight }
 }
 
-/** The bar is low enough for any place above that is not right at the top. */
+/** Places the bar above the selection, or below one that is right at the top. */
 export function placeActionBar({ x, y, yBottom }: SelectionAnchor, width: number, containerWidth: number) {
   const isBelow = y - POPUP_GAP_ABOVE - POPUP_TOP_MARGIN < ACTION_BAR_HEIGHT + POPUP_GAP_ABOVE
   return {
@@ -73,7 +73,7 @@ function heldInside(x: number, width: number, containerWidth: number): number {
   return Math.round(Math.max(margin, Math.min(x, containerWidth - margin)))
 }
 
-/** Takes both boxes as they stand in the window. */
+/** Takes both boxes in coordinates of the window. */
 export function selectionAnchor(selection: DOMRect, container: DOMRect): SelectionAnchor {
   return {
     x: selection.left + selection.width / 2 - container.left,
@@ -88,7 +88,10 @@ export function classifySelection(text: string): 'word' | 'sentence' | 'paragrap
   return length <= SENTENCE_MAX_LENGTH ? 'sentence' : 'paragraph'
 }
 
-/** Not every scroll moves it: what takes its size only now, above the view, scrolls the rest without moving it. */
+/**
+ * Whether the selection has moved from `y`. Not every scroll event moves it: when something above the view changes its
+ * size, the browser scrolls to keep the text in place.
+ */
 export function hasSelectionLeft(y: number, area: HTMLElement | null): boolean {
   const selection = getSelection()
   if (!area || !selection?.rangeCount) return true

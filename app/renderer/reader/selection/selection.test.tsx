@@ -1,4 +1,4 @@
-// Where the popups beside a selection stand, and what the translation bubble shows while things happen around it.
+// The places of the popups beside a selection, and the contents of the translation bubble.
 
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
@@ -27,7 +27,7 @@ test.each([
   expect([clampedX, topPx, transform, maxHeight]).toEqual(expected)
 })
 
-test('in a low window the bubble takes what is left below the selection', () => {
+test('in a low window the bubble is only as high as the room below the selection', () => {
   const place = placePopup({ x: 200, y: 60, yBottom: 80 }, WORD, { width: 400, height: 300 })
   expect(place).toEqual({ clampedX: 200, topPx: 86, transform: BELOW, maxHeight: 142 })
 })
@@ -129,7 +129,7 @@ test('a translation that fails says why, and can be tried again', async () => {
   expect(text()).toBe('lake湖noun · 静水Save as excerpt')
 })
 
-test('an answer that comes late does not show under other words', async () => {
+test('a late translation is not shown for another selection', async () => {
   const late = Promise.withResolvers<TranslationAnswer>()
   vi.mocked(translateSelection)
     .mockReturnValueOnce(late.promise)

@@ -1,4 +1,4 @@
-// What "translate" and "try again" do in every reader.
+// Translates the selection, for the buttons "Translate" and "Retry" of every reader.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { translateSelection } from '../../library/translations.ts'
@@ -6,7 +6,7 @@ import { useTranslationStore } from '../../library/useTranslationStore.ts'
 
 const ERROR_LENGTH = 80
 
-/** Opens the bubble for the selection and fills it. Takes the reader's own words for a missing key. */
+/** Opens the bubble for the selection and fills it. Without a key, it shows `missingKeyMessage`. */
 export async function translateInBubble(missingKeyMessage: string): Promise<void> {
   const { apiKey, bubble, setBubble } = useTranslationStore.getState()
   const { selectedText, contextSentence } = bubble
@@ -22,7 +22,7 @@ export async function translateInBubble(missingKeyMessage: string): Promise<void
         .slice(0, ERROR_LENGTH),
     }),
   )
-  // By now the bubble may be closed, or stand at another selection.
+  // By now the bubble may be closed, or belong to another selection.
   const current = useTranslationStore.getState().bubble
   if (current.loading && current.selectedText === selectedText) setBubble({ ...outcome, loading: false })
 }

@@ -8,7 +8,7 @@ function Reader({ bookId }: { bookId: string }) {
   return `${bookId}: ${useOwnBubble(bookId).selectedText};`
 }
 
-test('a selection shows in its own reader alone, and ends with that reader and no other', () => {
+test('a selection is shown only in its own reader, and closing that reader ends it', () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const element = document.createElement('div')
   const root = createRoot(element)

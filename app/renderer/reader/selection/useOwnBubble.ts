@@ -1,5 +1,5 @@
-// The window has one selection bar and bubble, which all open readers share. A reader shows them only for a selection in
-// its own source, and takes them along when it closes: else one source's words would be cited as another's.
+// The window has one selection bar and bubble, which all open readers share. A reader shows them only for a selection
+// in its own source, and closes them when it closes: otherwise one source's words would be cited as another's.
 
 import { useEffect } from 'react'
 import { type TranslationBubbleState, useTranslationStore } from '../../library/useTranslationStore.ts'

@@ -1,4 +1,4 @@
-// The font of the text, and the keys that translating and searching need. Says "saved" only for what is stored.
+// The settings for the font, and for the keys that translation and search need.
 
 import { Radio } from '@base-ui/react/radio'
 import { RadioGroup } from '@base-ui/react/radio-group'
@@ -125,7 +125,7 @@ interface KeyFormProps {
   draft: string
   onDraft: (key: string) => void
   onSave: () => Promise<void>
-  /** Where "Save" alone would not say what. */
+  /** The button's accessible name, when "Save" alone is ambiguous. */
   saveLabel?: string
   saved: string
 }

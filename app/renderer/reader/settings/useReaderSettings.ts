@@ -16,5 +16,5 @@ export function useReaderSettings() {
 }
 
 function remember(saving: Promise<void>): void {
-  saving.catch((error) => console.warn('[reader] the font could not be saved:', error)) // it goes on showing
+  saving.catch((error) => console.warn('[reader] the font could not be saved:', error)) // the new font is shown all the same
 }

@@ -1,4 +1,4 @@
-// The text of a source that has no reader of its own, as plain paragraphs. It remembers no place.
+// Shows the text of a source whose format has no reader, as plain paragraphs. It saves no reading position.
 
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -45,7 +45,7 @@ function Paragraphs({ bookId }: { bookId: string }) {
   ))
 }
 
-/** Null until they are read. What cannot be read counts as not there. */
+/** Returns null until they are read. A text that cannot be read counts as empty. */
 function useParagraphs(bookId: string): readonly string[] | null {
   const [read, setRead] = useState<{ bookId: string; paragraphs: string[] } | null>(null)
   useEffect(() => {
@@ -60,7 +60,7 @@ function useParagraphs(bookId: string): readonly string[] | null {
   return read?.bookId === bookId ? read.paragraphs : null
 }
 
-/** A blank line begins another one. */
+/** A blank line ends a paragraph. */
 function toParagraphs(text: string): string[] {
   return text
     .split(/\n\s*\n/)

@@ -1,4 +1,4 @@
-// Plays the file of a recording from where it was left off, and remembers the place.
+// Plays the file of a recording from the saved position, and saves the new one.
 
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -12,7 +12,7 @@ import { Notice } from '../../ui/index.ts'
 
 const VIDEO_EXTS = ['mp4', 'mov']
 const SAVE_INTERVAL_MS = 3000
-/** Whoever stopped so close to the end has heard it all, and begins again. */
+/** A position this close to the end counts as the end, and playing begins again at the start. */
 const END_MS = 1000
 
 export interface MediaPlayerProps {
@@ -57,7 +57,7 @@ export function MediaPlayer({ book, startMs, onTime, player }: MediaPlayerProps)
     const now = Date.now()
     if (now - lastSavedAt.current <= SAVE_INTERVAL_MS) return
     lastSavedAt.current = now
-    // Should one of them fail, the next comes in a moment.
+    // After a failed save, the next one follows in a moment.
     saveTranscriptPosition(id, currentTime * 1000).catch(() => {})
     if (!(duration > 0)) return
     const progressPercent = Math.round((currentTime / duration) * 100)
@@ -89,7 +89,7 @@ export function MediaPlayer({ book, startMs, onTime, player }: MediaPlayerProps)
   )
 }
 
-/** Null until the main process lets the window load the file, and empty when there is none. */
+/** Returns null until the main process lets the window load the file, and an empty text when there is no file. */
 function useMediaUrl(path: string | undefined): string | null {
   const hasFile = path !== undefined && isDesktop()
   const [url, setUrl] = useState<string | null>(null)
@@ -97,7 +97,7 @@ function useMediaUrl(path: string | undefined): string | null {
     if (!hasFile) return
     let isShown = true
     invoke('allow_media_file', { path })
-      .catch(() => {}) // loading it then fails, too, and that is told
+      .catch(() => {}) // loading the file then fails, too, which shows a notice
       .then(() => isShown && setUrl(convertFileSrc(path)))
     return () => {
       isShown = false

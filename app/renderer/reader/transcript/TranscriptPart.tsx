@@ -1,5 +1,5 @@
-// Some minutes of a transcript. Ten hours of speech are ten thousand blocks: only what comes near the view is drawn at
-// once, the rest when nothing else is to be done. From then on it stays, so that it can be selected and found.
+// Some minutes of a transcript. Ten hours of speech are ten thousand blocks: a part near the view is drawn at once, the
+// others when the browser is idle. A drawn part stays, so that its text can be selected and found.
 
 import { Fragment, memo, type RefObject, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
@@ -12,9 +12,12 @@ export interface TranscriptPartProps {
   speakerBefore: number | null | undefined
   /** The block that the Tab key reaches; undefined in all parts but one. */
   current: TranscriptBlock | undefined
-  /** Whether that one is being spoken. */
+  /** Whether the current block is being spoken. */
   isSpoken: boolean
-  /** To the current block, which can only be brought into view if what stands around it has its true height. */
+  /**
+   * Whether the part holds the current block or is next to it. Such parts need their true height, so that the block can
+   * be scrolled into view.
+   */
   isNear: boolean
 }
 
@@ -92,7 +95,7 @@ function useIsDue(part: RefObject<HTMLElement | null>): boolean {
 
 const isChinese = (text: string) => /\p{Script=Han}/u.test(text)
 
-/** Near enough for the scroll bar. */
+/** Exact enough for the scroll bar. */
 function estimateHeight(blocks: readonly TranscriptBlock[]): number {
   const lines = blocks.map(({ text }) => Math.ceil(text.length / (isChinese(text) ? 35 : 74)))
   return lines.reduce((height, count) => height + count * 32 + 12, 0)

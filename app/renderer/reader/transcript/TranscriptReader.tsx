@@ -1,4 +1,4 @@
-// A recording with its text: plays it, follows along, and goes to wherever a paragraph is clicked.
+// A recording with its text: marks the paragraph that is being spoken, and plays from a paragraph that is clicked.
 
 import { type Ref, useCallback, useEffect, useImperativeHandle, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -18,7 +18,7 @@ export interface TranscriptReaderHandle {
 
 export interface TranscriptReaderProps {
   bookId: string
-  /** In place of where listening was left off. */
+  /** In place of the saved position. */
   initialSeekMs?: number
   ref?: Ref<TranscriptReaderHandle>
 }
@@ -58,11 +58,11 @@ function OpenTranscript({ book, transcript: { blocks, positionMs }, initialSeekM
     const media = player.current
     if (!media) return
     media.currentTime = targetMs / 1000
-    media.play().catch(() => {}) // it stands at the right place, with its button to play
+    media.play().catch(() => {}) // the player is at the right position, and the user can press its play button
   }, [])
   useImperativeHandle(ref, () => ({ seekTo }), [seekTo])
 
-  /** Only another block is worth drawing anything again. */
+  /** Renders again only when another block is being spoken. */
   function follow(timeMs: number): void {
     setNowMs((before) => (findBlockAt(blocks, before) === findBlockAt(blocks, timeMs) ? before : timeMs))
   }
@@ -70,7 +70,7 @@ function OpenTranscript({ book, transcript: { blocks, positionMs }, initialSeekM
   const hasText = blocks.length > 0
   return (
     <div className="isolate flex min-h-0 flex-1 flex-col">
-      {/* The sound of an episode comes with its text. */}
+      {/* The audio file of an episode is downloaded for its transcription. */}
       {(hasText || book.mediaPath) && (
         <MediaPlayer key={book.mediaPath} book={book} startMs={startMs} onTime={follow} player={player} />
       )}

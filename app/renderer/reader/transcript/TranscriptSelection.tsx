@@ -1,4 +1,4 @@
-// What can be done with words that are selected in a transcript, and their translation.
+// The action bar and the translation bubble for a selection in a transcript.
 
 import type { RefObject } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -12,7 +12,7 @@ import { useOwnBubble } from '../selection/useOwnBubble.ts'
 
 const NO_MARKS = () => {}
 
-/** Both stand inside the pane. */
+/** Both are placed inside `pane`. */
 export function TranscriptSelection({ book, pane }: { book: Book; pane: RefObject<HTMLElement | null> }) {
   const { t } = useTranslation('reader')
   const { closeBubble } = useTranslationStore.getState()

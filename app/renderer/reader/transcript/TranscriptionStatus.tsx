@@ -1,4 +1,4 @@
-// Why a recording cannot be read yet: how far its text is, or that there will be none, and the way to try again.
+// Tells why a recording has no text yet: the progress of its transcription, or its failure with a button to try again.
 
 import { useTranslation } from '../../i18n/index.ts'
 import { explainFailure } from '../../library/transcription/notices.ts'

@@ -1,4 +1,4 @@
-// Brings what is being spoken into view, and moves nothing where it can be read already.
+// Scrolls a block into view, and does nothing when all of it is visible already.
 
 const TOP_MARGIN = 56
 const BOTTOM_MARGIN = 36

@@ -1,10 +1,9 @@
-// A new recording may be open already while its sentences are grouped into paragraphs. What stands at the top of the
-// view then stays there.
+// Keeps the text at the top of the view in place when the sentences of an open recording are grouped into paragraphs.
 
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { findBlockAt, type TranscriptBlock } from '../../library/transcription/transcriptService.ts'
 
-/** Answers what to call when the text was scrolled. */
+/** Returns the function to call when the text was scrolled. */
 export function useSteadyPlace(scroller: RefObject<HTMLElement | null>, blocks: readonly TranscriptBlock[]) {
   const topMs = useRef<number | null>(null)
 

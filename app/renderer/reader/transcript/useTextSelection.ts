@@ -1,5 +1,5 @@
-// Selecting words in a transcript brings up what can be done with them. A press elsewhere puts that away, and only the
-// next one plays.
+// Shows the action bar when the user selects words in a transcript. A press elsewhere closes the bar, and only the next
+// press plays the recording.
 
 import { type RefObject, useRef } from 'react'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
@@ -15,7 +15,7 @@ export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement
   }
   function startSelecting(): void {
     close()
-    // Only after the event is the selection what the reader sees.
+    // The browser updates the selection after the event.
     window.addEventListener('mouseup', () => setTimeout(offerActions), { once: true })
   }
 
@@ -42,7 +42,7 @@ export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement
   return {
     close,
     startSelecting,
-    /** Whether a click belongs to a selection, the one it has made or the one it has put away. */
+    /** Whether a click has made a selection or closed its action bar, and so must not play the recording. */
     isTaken: () => hasClosed.current || getSelection()?.isCollapsed === false,
   }
 }

@@ -1,4 +1,4 @@
-// The text of a recording and the place in it, read again when its transcription has got further.
+// Reads the text of a recording and the saved position, and reads both again when the transcription has progressed.
 
 import { useEffect, useState } from 'react'
 import {
@@ -10,14 +10,14 @@ import { useBookStore } from '../../library/useBookStore.ts'
 
 export interface Transcript {
   blocks: readonly TranscriptBlock[]
-  /** Where listening was left off. */
+  /** The position at which the user stopped listening. */
   positionMs: number
 }
 
-/** Null until it is read. What cannot be read counts as not there. */
+/** Returns null until it is read. A text that cannot be read counts as missing. */
 export function useTranscript(bookId: string): Transcript | null {
   const [read, setRead] = useState<(Transcript & { bookId: string }) | null>(null)
-  // First there are sentences; when the run is over they have punctuation and paragraphs.
+  // At first there are only sentences. Punctuation and paragraphs are there when the transcription has ended.
   const isReady = useBookStore(({ books }) => books.some((book) => book.id === bookId && book.transcriptReady))
   const isRunning = useBookStore(({ transcribingIds }) => transcribingIds.has(bookId))
 

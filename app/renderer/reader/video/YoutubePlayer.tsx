@@ -1,4 +1,4 @@
-// The video above the text of its page. It plays on a page that the main process serves, in a frame of its own.
+// The video above the text of its page. It plays in a frame, on a page that the main process serves.
 
 import { type MouseEvent, useEffect, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -40,7 +40,8 @@ export function YoutubePlayer({ videoId }: { videoId: string }) {
         <iframe
           title={t('youtube.playerTitle')}
           src={player.address}
-          // Without top navigation: after one click the site could put a page of its own in the window's place.
+          // Without top navigation: otherwise one click would let the site replace the whole window with a page of its
+          // own.
           sandbox="allow-scripts allow-same-origin allow-popups allow-presentation"
           allow="autoplay; encrypted-media; picture-in-picture; fullscreen"
           referrerPolicy="strict-origin-when-cross-origin"

@@ -1,9 +1,9 @@
-// Whether the uploader of a video lets other sites play it.
+// Finds out whether the uploader of a video lets other sites play it.
 
 import { invoke, isDesktop, platformFetch } from '../../platform/index.ts'
 import { serviceAddress } from '../../platform/services.ts'
 
-/** Null where nobody could tell. */
+/** Null when it cannot be found out. */
 type Answer = boolean | null
 
 const answers = new Map<string, Promise<Answer>>()
