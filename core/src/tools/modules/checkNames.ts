@@ -1,5 +1,5 @@
-// Finds the names in a React module that would be undefined in its frame, and those that are declared twice, with which
-// its script would not even begin.
+// Finds the names in a React module that would be undefined in its frame, and those that are declared twice: its script
+// would not even begin, or show the import in place of the module's own component.
 
 import type { ModuleExports } from '../../wikiModuleSpec.ts'
 import type { ModuleIssue } from './moduleIssues.ts'
@@ -13,7 +13,6 @@ const FALLBACK_MARKS = ['??', '||', '&&', '?', '?.']
 export function findMissingNames(
   imports: readonly ImportRef[],
   tokens: readonly SourceToken[],
-  typeNames: ReadonlySet<string>,
   moduleExports: ModuleExports,
 ): FoundIssue[] {
   const used = tokens.filter(({ role, isShadowed }) => role === 'use' && !isShadowed)
@@ -33,9 +32,9 @@ export function findMissingNames(
     if (!offered) continue
     for (const { name, local, offset } of names) {
       if (local !== null && (name === '*' || (name === 'default' && offered.default === false))) wholes.set(local, path)
-      // A type may be imported like a value; the frame never looks for it.
-      const isType = local !== null && !usedNames.has(local) && typeNames.has(local)
-      if (name !== '*' && !Object.hasOwn(offered, name) && !isType) note(path, name, offset)
+      // The frame looks for a name where it is used. One that is not is most often a type, imported like a value.
+      const isLookedFor = local === null || usedNames.has(local)
+      if (name !== '*' && !Object.hasOwn(offered, name) && isLookedFor) note(path, name, offset)
     }
   }
 
@@ -46,6 +45,25 @@ export function findMissingNames(
     const hasFallback = FALLBACK_MARKS.includes(tokens[at + 3]?.text ?? '')
     const isOffered = member.text === 'default' || Object.hasOwn(moduleExports[path] ?? {}, member.text)
     if (!isOffered && !hasFallback) note(path, member.text, member.offset)
+  }
+  return [...found.values()]
+}
+
+/**
+ * Components, hooks and React itself that nothing declares: an import was forgotten, or names only a type. Of other names,
+ * the browser may have a global one. The scope is left aside, so no name is found that the module has.
+ */
+export function findUndeclaredNames(imports: readonly ImportRef[], tokens: readonly SourceToken[]): FoundIssue[] {
+  const declared = new Set(imports.flatMap(({ names }) => names.map(({ local }) => local)))
+  for (const { role, text } of tokens) if (role === 'declaration' || role === 'parameter') declared.add(text)
+  const found = new Map<string, FoundIssue>()
+  for (const [at, { label, text, role, offset }] of tokens.entries()) {
+    if (role !== 'use' || declared.has(text) || found.has(text)) continue
+    const isComponent = label === 'jsxName' && /^[A-Z]/.test(text)
+    const isHook = /^use[A-Z]/.test(text) && tokens[at + 1]?.text === '('
+    if (isComponent || isHook || (text === 'React' && tokens[at - 1]?.text !== 'typeof')) {
+      found.set(text, { kind: 'syntax', detail: `${text} is not defined`, offset })
+    }
   }
   return [...found.values()]
 }
@@ -81,6 +99,7 @@ export function findRedeclaredNames(imports: readonly ImportRef[], tokens: reado
     const before = tokens[at - 1]?.text ?? ''
     const isShareable =
       role === 'parameter' ||
+      (before === '(' && tokens[at - 2]?.text === 'catch') ||
       ['function', '*', 'enum', 'namespace'].includes(before) ||
       (depth === 0 && before !== 'class' && keywords[depth] === 'var')
     declare(text, scope, !isShareable, offset)

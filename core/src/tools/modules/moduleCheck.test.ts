@@ -43,6 +43,7 @@ test.each([
   ['export async function A() {}\nexport const B: () => null = () => null', ['no-export A, B']],
   ['export const Wrapped = memo(() => null)\nexport function lower() {}', ['no-export']],
   ['type Row = 1\nexport { type Row }', ['no-export']],
+  ['export default { title: "Quiz" }', ['no-export']],
   ['', ['no-export']],
 ])('%j has the issues %j', async (source, issues) => {
   expect(await issuesOf(source)).toEqual(issues)
@@ -64,7 +65,6 @@ test.each([
   ],
   ['import React from "react"\nReact.useState(React.useYurt)', ['2:22 react useYurt']],
   ['export { House, Yurt as default } from "lucide-react"', ['1:17 lucide-react Yurt']],
-  ['import { Unused } from "lucide-react"', ['1:10 lucide-react Unused']],
 ])('%j uses names that its frame lacks: %j', async (source, missing) => {
   const issues = await issuesOf(source + SHOWN)
   expect(issues.filter((issue) => issue.startsWith('no-such-export'))).toEqual(
@@ -74,11 +74,13 @@ test.each([
 
 test.each([
   'import React, { type FC, ReactNode } from "react"\nconst A = (props: { a: ReactNode; b: React.FC }) => props.a',
+  'import { FC, useState } from "react"\nuseState()',
   'import type { LucideIcon } from "lucide-react"\nexport type { LucideProps } from "lucide-react"',
   'import * as Icons from "lucide-react"\nconst A = Icons.Yurt ?? Icons.House, b = (Icons: any) => Icons.Yurt, c = Icons["Yurt"]',
   'import clsx, { clsx as join } from "clsx"\nimport clsx from "clsx"\nclsx.length',
   `var a, a; function b() {} function b() {}
 const c = (d: number, c = 1) => { for (const d of []) { const d = c } try {} catch (e) { { const e = d } } }
+const f = (a: 1) => (b: 1) => { const a = b }; try {} catch (e) { var e }
 enum Size { One } interface Size {} class Row { a = class Row {} } function e() { const a = 1, b = function a() {} }`,
 ])('%j uses only what there is, and declares nothing twice', async (source) => {
   expect(await issuesOf(source + SHOWN)).toEqual([])
@@ -90,8 +92,20 @@ test.each([
   ['const a = 1\nconst { b: [a] } = {}', '2:13', 'a'],
   ['class A {}\nvar A', '2:5', 'A'],
   ['const a = () => {\n  let b\n  const b = 1\n}', '3:9', 'b'],
+  ['function a(b: 1) {\n  const b = 1\n}', '2:9', 'b'],
+  ['const a = ({ b }) => {\n  let b\n}', '2:7', 'b'],
+  ['class A { b(c) {\n  const c = 1\n} }', '2:9', 'c'],
+  ['try {} catch (e) {\n  const e = 1\n}', '2:9', 'e'],
 ])('%j declares a name twice', async (source, place, name) => {
   expect(await issuesOf(source + SHOWN)).toEqual([`syntax ${place} Identifier '${name}' has already been declared`])
+})
+
+test.each([
+  ['import { House } from "lucide-react"\nexport const a = <House><Moon /></House>', '2:26', 'Moon'],
+  ['const [a] = useState(() => new Image())', '1:13', 'useState'],
+  ['import type React from "react"\nconst a = React.useId(), b = React', '2:11', 'React'],
+])('%j forgets an import', async (source, place, name) => {
+  expect(await issuesOf(source + SHOWN)).toEqual([`syntax ${place} ${name} is not defined`])
 })
 
 test('the size is that in UTF-8, and a source nested deeper than the stack has a syntax issue without a place', async () => {

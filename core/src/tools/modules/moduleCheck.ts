@@ -12,7 +12,7 @@ import {
 } from '../../wikiModuleSpec.ts'
 import { asString } from '../args.ts'
 import { McpToolError } from '../toolError.ts'
-import { findMissingNames, findRedeclaredNames } from './checkNames.ts'
+import { findMissingNames, findRedeclaredNames, findUndeclaredNames } from './checkNames.ts'
 import { formatModuleIssues, type ModuleIssue } from './moduleIssues.ts'
 import { type ExportFacts, findModuleOnlySyntax, type ImportRef, scanTokens } from './scanTokens.ts'
 
@@ -44,11 +44,11 @@ export async function checkModuleSource(
 }
 
 async function checkReact(source: string, readExports: ReadModuleExports): Promise<ModuleIssue[]> {
-  const { findSyntaxFault, readSource } = await import('./readTsx.ts')
+  const { findSyntaxFault, readTokens } = await import('./readTsx.ts')
   const fault = findSyntaxFault(source)
   if (fault) return [{ kind: 'syntax', ...fault.place, detail: fault.message }]
 
-  const { tokens, typeNames } = readSource(source)
+  const tokens = readTokens(source)
   const placeOf = placeFinder(source)
   const misfit = findModuleOnlySyntax(tokens)
   if (misfit) return [{ kind: 'syntax', ...placeOf(misfit.offset), detail: misfit.message }]
@@ -60,7 +60,8 @@ async function checkReact(source: string, readExports: ReadModuleExports): Promi
       const kind = importIssue(ref)
       return kind ? [{ kind, detail: ref.path, offset: ref.offset }] : []
     }),
-    ...findMissingNames(imports, tokens, typeNames, moduleExports),
+    ...findMissingNames(imports, tokens, moduleExports),
+    ...findUndeclaredNames(imports, tokens),
     ...findRedeclaredNames(imports, tokens),
   ]
     .sort((a, b) => a.offset - b.offset)

@@ -44,13 +44,6 @@ export interface SyntaxFault {
   place: { line: number; column: number } | undefined
 }
 
-export interface ReadSource {
-  /** Without those of types, which never reach the frame. */
-  tokens: SourceToken[]
-  /** The names that types are made of. */
-  typeNames: ReadonlySet<string>
-}
-
 export function findSyntaxFault(source: string): SyntaxFault | null {
   try {
     transform(source, MODULE_TRANSFORM_OPTIONS)
@@ -62,8 +55,11 @@ export function findSyntaxFault(source: string): SyntaxFault | null {
   }
 }
 
-/** The tokens come straight from the parser: the transformer's public listing of them takes fifteen times as long. */
-export function readSource(source: string): ReadSource {
+/**
+ * Leaves out the tokens of types, which never reach the frame. They come straight from the parser: the transformer's
+ * public listing of them takes fifteen times as long.
+ */
+export function readTokens(source: string): SourceToken[] {
   const { tokens, scopes } = parse(source, true, true, false)
   const textOf = ({ start, end }: ParsedToken) => source.slice(start, end)
   const inFunction = new Uint8Array(tokens.length)
@@ -75,29 +71,35 @@ export function readSource(source: string): ReadSource {
   const unnoted = tokens.findIndex((token, at) => textOf(token) === 'async' && tokens[at + 1]?.isType)
   if (unnoted >= 0) inFunction.fill(1, unnoted)
 
+  /** The parser gives parameters a scope around that of the function's body, and `catch` likewise. */
+  function sharesNextScope(at: number): boolean {
+    const [block, around] = [scopes[at], scopes[at + 1]]
+    if (!block || !around || at + 1 === scopes.length - 1 || block.endTokenIndex !== around.endTokenIndex) return false
+    const beforeAround = tokens[around.startTokenIndex - 1]
+    const isBody = block.isFunctionScope || (beforeAround !== undefined && textOf(beforeAround) === 'catch')
+    return isBody && source[tokens[block.startTokenIndex]?.start ?? 0] === '{'
+  }
+
   // Each scope ends after those inside it, so these are overwritten last.
   const scopeOf = new Uint32Array(tokens.length)
   for (const [at, { startTokenIndex, endTokenIndex }] of scopes.entries().toArray().reverse()) {
-    scopeOf.fill(at, startTokenIndex, endTokenIndex)
+    scopeOf.fill(sharesNextScope(at) ? at + 1 : at, startTokenIndex, endTokenIndex)
   }
   const imported = tokens.filter(({ identifierRole, isType }) => !isType && ROLES[identifierRole ?? -1] === 'import')
   markShadowed({ tokens, identifierNameForToken: textOf }, scopes, new Set(imported.map(textOf)))
 
-  return {
-    typeNames: new Set(tokens.filter(({ isType }) => isType).map(textOf)),
-    tokens: tokens.flatMap((token, at) =>
-      token.isType
-        ? []
-        : {
-            label: formatTokenType(token.type),
-            text: textOf(token),
-            offset: token.start,
-            isTopLevel: !inFunction[at],
-            scope: scopeOf[at] ?? 0,
-            depth: token.scopeDepth,
-            role: ROLES[token.identifierRole ?? -1],
-            isShadowed: token.shadowsGlobal,
-          },
-    ),
-  }
+  return tokens.flatMap((token, at) =>
+    token.isType
+      ? []
+      : {
+          label: formatTokenType(token.type),
+          text: textOf(token),
+          offset: token.start,
+          isTopLevel: !inFunction[at],
+          scope: scopeOf[at] ?? 0,
+          depth: token.scopeDepth,
+          role: ROLES[token.identifierRole ?? -1],
+          isShadowed: token.shadowsGlobal,
+        },
+  )
 }

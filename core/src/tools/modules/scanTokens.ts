@@ -52,6 +52,8 @@ export interface ExportedComponent {
 }
 
 const IMPORT_LIST_LABELS = ['name', '{', '}', ',', '*', 'as', 'default']
+/** How a value begins that is neither a component nor an element. */
+const PLAIN_VALUE_LABELS = ['{', '[', 'string', 'num', '`']
 const END: SourceToken = {
   label: 'eof',
   text: '',
@@ -105,7 +107,7 @@ export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef
   }
 
   function readExport(at: number): void {
-    if (label(at) === 'default') exports.hasDefault = true
+    if (label(at) === 'default') exports.hasDefault = !PLAIN_VALUE_LABELS.includes(label(at + 1))
     else if (label(at) === '*') readStar(at + 1)
     else if (label(at) === '{') readExportList(at + 1)
     else readDeclaration(at)

@@ -14,7 +14,7 @@ export type { Column } from "./column"
 export declare function Elsewhere(): void
 export function Only(): string
 export function Only() { return "shown" }`,
-  'types imported like values': `import React, { ReactNode, useState } from "react"
+  'types imported like values': `import React, { FC, ReactNode, useState } from "react"
 const Box = ({ children }: { children: ReactNode }): React.ReactElement => <p>{children}</p>
 export default () => { const [word] = useState("shown"); return <Box>{word}</Box> }`,
   'an icon that may be missing': `import * as Icons from "lucide-react"
