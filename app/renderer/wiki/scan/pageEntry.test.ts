@@ -31,7 +31,7 @@ test.each([
     '## Heading\n- item\n1) item\n:::note\n&nbsp;\n![a](a.png)\n---\n** **\nSee [[AI|the page]] **now** ^abcd\r\n',
     'See the page now',
   ],
-  ['`[[AI#part]]` first', 'AI first'],
+  ['`[[AI#part]]` first, [[F# records#part]], [[C#]]', 'AI first, F# records, C#'],
   [`${fence('{"title":"Chart"}')}\n\nText`, 'Custom module: Chart'],
   [fence('not json'), 'Custom module'],
   [`${'a'.repeat(79)}😀`, 'a'.repeat(79)],

@@ -66,7 +66,8 @@ function summaryOf(body: string): string {
 
 function linkLabel(_link: string, inner: string): string {
   const { target, alias } = parseWikiLinkInner(inner)
-  return alias ?? target.replace(/#.*/, '').trim()
+  // A "#" beside a blank or at the end is no anchor, but part of a title like "F# records".
+  return alias ?? target.replace(/(?<=\S)#(?=\S).*/, '').trim()
 }
 
 function withModulePlaceholders(body: string): string {
