@@ -267,12 +267,15 @@ describe('move', () => {
       return answer.promise
     }
     await resetTools({ ...SEED, items: [{ id: 'aaaa0001', title: 'Ebb', link: `${site.origin}/silent` }] })
-    const moving = moveOne('aaaa0001')
+    // A second call waits for the same import, and adds no notice of its own.
+    const moving = [moveOne('aaaa0001'), manage('move', { topic: 'Rivers', items: ['aaaa0001'] })] as const
     await asked.promise
-    expect(await moving).toMatchObject({ title: 'Ebb', status: 'processing in background' })
+    expect(await moving[0]).toMatchObject({ title: 'Ebb', status: 'processing in background' })
+    expect((await moving[1]).summary).toMatch(/^0 of 1 succeeded, 0 failed, 1 still importing;/)
     expect(notice).not.toHaveBeenCalled()
     answer.resolve([404, 'text/html'])
     await vi.waitFor(() => expect(notice).toHaveBeenCalledWith(expect.stringContaining('“Ebb” failed to import')), 5000)
+    expect([notice.mock.calls.length, site.requests.length]).toEqual([1, 1])
   }, 20_000)
 
   test('from_topic leaves shared sources, and says what is left', async () => {

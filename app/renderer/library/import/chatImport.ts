@@ -64,7 +64,12 @@ export async function importToBookshelf(
   return results
 }
 
-/** For an import that began elsewhere. Null when it takes longer than the assistant waits. */
+const toldLater = new WeakSet<Promise<unknown>>()
+
+/**
+ * For an import that began elsewhere. Null when it takes longer than the assistant waits; then one notice tells how it
+ * ended, however often it was waited for.
+ */
 export async function finishOrNotify<Saved extends { created: boolean }>(
   importing: Promise<Saved>,
   title: string,
@@ -74,6 +79,8 @@ export async function finishOrNotify<Saved extends { created: boolean }>(
   const timer = setTimeout(() => waiting.resolve(null), timeoutMs)
   const saved = await Promise.race([importing, waiting.promise]).finally(() => clearTimeout(timer))
   if (saved) return saved
+  if (toldLater.has(importing)) return null
+  toldLater.add(importing)
   function tell(status: ImportResult['status'], reason = ''): void {
     notify(backgroundDoneText({ source: '', title, status, reason }), status)
   }

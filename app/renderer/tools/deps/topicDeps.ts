@@ -20,6 +20,9 @@ import { changePresentPage, loadWikiIndex, requireWikiRoot, rewritePage } from '
 /** Each waits mostly for the disk. */
 const WRITES_AT_ONCE = 16
 
+/** By the item's id. A slow item that is moved again waits for the import that already runs. */
+const savings = new Map<string, ReturnType<typeof saveItem>>()
+
 const keepWhole: KeepPages = (root, rels) => keepInHistory(root, rels, 'all')
 const reloadLibrary = () => useBookStore.getState().loadBooks()
 
@@ -83,19 +86,21 @@ export const topicDeps: TopicDeps = {
   },
 
   async saveFeedItemAsBook(itemId) {
-    const { keepItemLoaded, saveWithOrigin } = useInboxStore.getState()
-    await keepItemLoaded(itemId)
-    async function save() {
-      const { bookId, created } = await saveWithOrigin(itemId)
-      if (created) await reloadLibrary()
-      return { bookId, created }
-    }
+    await useInboxStore.getState().keepItemLoaded(itemId)
     const title = useInboxStore.getState().items.find(({ id }) => id === itemId)?.title ?? ''
     const { finishOrNotify } = await import('../../library/import/chatImport.ts')
-    return finishOrNotify(save(), title)
+    const saving = savings.get(itemId) ?? saveItem(itemId).finally(() => savings.delete(itemId))
+    savings.set(itemId, saving)
+    return finishOrNotify(saving, title)
   },
 
   importToBookshelf: async (inputs) => (await import('../../library/import/chatImport.ts')).importToBookshelf(inputs),
+}
+
+async function saveItem(itemId: string): Promise<{ bookId: string; created: boolean }> {
+  const { bookId, created } = await useInboxStore.getState().saveWithOrigin(itemId)
+  if (created) await reloadLibrary()
+  return { bookId, created }
 }
 
 async function groupIdOf(name: string): Promise<string> {

@@ -70,12 +70,13 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
     })
   }
 
-  const store = status === 'seen' ? storeSeen(deps, lang) : storeDeleted(args, scope, deps, lang)
-
   const named: McpFeedItem[] = []
   for (const shortId of shortIds) named.push(await itemWithShortId(shortId, deps, lang))
   const subscriptions = await loadSubscriptions(deps)
   const feedIds = feedsInScope(scope, subscriptions, lang, marking.use).map(({ id }) => id)
+  const namesOtherItems = !scope.all && !named.some(({ feedId }) => feedIds.includes(feedId))
+  const store = status === 'seen' ? storeSeen(deps, lang) : storeDeleted(args, scope, namesOtherItems, deps, lang)
+
   const query = { feedIds, statuses: marking.eligible, ...(isScoped && periodArg(args.period, lang)) }
   const list = async (limit: number) => (feedIds.length > 0 ? deps.listFeedItems({ ...query, limit }) : [])
   const eligibleOf = (items: readonly McpFeedItem[]): Tally =>
@@ -138,12 +139,21 @@ function storeSeen(deps: ToolDeps, lang: UiLanguage): Store {
   return (itemIds) => setFeedItemsStatus(itemIds, 'seen')
 }
 
-/** Items that are named beside `all`, and a period beside nothing but named items, would change nothing. */
-function storeDeleted(args: ToolArgs, scope: FeedScope, deps: ToolDeps, lang: UiLanguage): Store {
+/**
+ * Items that are named beside their own feed add nothing to it: "delete these items of Rivers" must not delete all of
+ * Rivers. Likewise a period beside nothing but named items.
+ */
+function storeDeleted(
+  args: ToolArgs,
+  scope: FeedScope,
+  namesOtherItems: boolean,
+  deps: ToolDeps,
+  lang: UiLanguage,
+): Store {
   const used = [
     'status',
     ...feedScopeArgs(scope),
-    ...(scope.all ? [] : ['items']),
+    ...(namesOtherItems ? ['items'] : []),
     ...(isEmptyScope(scope) ? [] : ['period']),
   ]
   const permit = permitDeletion(args, used, lang)

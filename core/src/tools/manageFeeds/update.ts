@@ -33,11 +33,12 @@ interface Change {
 }
 
 export function routeFeedUpdate(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+  if (boolArg(args.delete_category)) return deleteFeedCategories(args, deps, lang)
   const scope = { names: listArg(args.feeds, args.feed), categories: listArg(args.categories), all: boolArg(args.all) }
-  if (!boolArg(args.delete_category) && !isEmptyScope(scope)) return updateFeedSettings(scope, args, deps, lang)
+  if (!isEmptyScope(scope)) return updateFeedSettings(scope, args, deps, lang)
 
-  const [name, ...others] = listArg(args.categories, args.category)
-  if (name === undefined) {
+  const name = asString(args.category).trim()
+  if (!name) {
     const wanted = pick(lang, {
       zh: 'feeds 或 category（要改的源也可以用 categories / all 指定）',
       en: 'feeds or category (the feeds to change can also be given by categories / all)',
@@ -51,7 +52,6 @@ export function routeFeedUpdate(args: ToolArgs, deps: ToolDeps, lang: UiLanguage
       en: `category alone means the category itself, which has no paused / interval / title. To change every feed in it, pass categories=${categories}; to rename the category, pass new_name. Nothing was changed.`,
     })
   }
-  if (others.length > 0) return deleteFeedCategories([name, ...others], args, deps, lang)
   return updateFeedCategory(name, args, deps, lang)
 }
 

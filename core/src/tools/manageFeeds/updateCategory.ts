@@ -1,7 +1,7 @@
 // The action `update` on categories themselves: creating, renaming and deleting them. Their feeds stay followed.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
-import { asString, boolArg, type ToolArgs, type ToolResult } from '../args.ts'
+import { asString, listArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { isUncategorized } from '../checkFeeds/categories.ts'
 import { permitDeletion } from '../deletions.ts'
 import type { ChangingUse } from '../matchByName.ts'
@@ -15,9 +15,8 @@ import {
   loadSubscriptions,
   pickFeedFolder,
   requireFeedCapability,
+  type Subscriptions,
 } from './subscriptions.ts'
-
-const DELETION_ARGS = ['category', 'categories', 'delete_category']
 
 const NO_REAL_CATEGORY = {
   zh: '「未分类」不是一个真的分类，不能改名、删除或新建。',
@@ -32,31 +31,12 @@ export async function updateFeedCategory(
 ): Promise<ToolResult> {
   const subscriptions = await loadSubscriptions(deps)
   const { folders } = subscriptions
-  function realFolder(use: ChangingUse): McpFeedFolder {
-    const folder = pickFeedFolder(name, subscriptions, lang, use)
-    if (!folder) throw toolError(lang, NO_REAL_CATEGORY)
-    return folder
-  }
-  const receipt = (category: string, status: string, note: BothLanguages) => ({
-    action: 'update',
-    category,
-    status,
-    note: pick(lang, note),
-  })
-
-  if (boolArg(args.delete_category)) {
-    const permit = permitDeletion(args, DELETION_ARGS, lang)
-    const folder = realFolder('remove')
-    await requireFeedCapability(deps.deleteFeedFolder, 'update', lang)(folder.id, permit)
-    return receipt(folder.name, 'deleted', {
-      zh: `已删除分类「${folder.name}」。只去掉了分组，里面的源变成未分类，仍然关注着。`,
-      en: `Deleted category "${folder.name}". Only the grouping was removed; its feeds are now uncategorized and still followed.`,
-    })
-  }
+  const receipt = (category: string, status: string, note: BothLanguages) =>
+    categoryReceipt(category, status, note, lang)
 
   const newName = asString(args.new_name).trim()
   if (newName) {
-    const folder = realFolder('write')
+    const folder = realFolder(name, subscriptions, lang, 'write')
     const others = folders.filter((other) => other !== folder)
     refuseTakenName(newName, others, lang)
     await requireFeedCapability(deps.renameFeedFolder, 'update', lang)(folder.id, newName)
@@ -81,6 +61,16 @@ export async function updateFeedCategory(
   })
 }
 
+function realFolder(name: string, subscriptions: Subscriptions, lang: UiLanguage, use: ChangingUse): McpFeedFolder {
+  const folder = pickFeedFolder(name, subscriptions, lang, use)
+  if (!folder) throw toolError(lang, NO_REAL_CATEGORY)
+  return folder
+}
+
+function categoryReceipt(category: string, status: string, note: BothLanguages, lang: UiLanguage): ToolResult {
+  return { action: 'update', category, status, note: pick(lang, note) }
+}
+
 function refuseTakenName(name: string, others: readonly McpFeedFolder[], lang: UiLanguage): void {
   if (isUncategorized(name)) {
     throw toolError(lang, {
@@ -97,15 +87,26 @@ function refuseTakenName(name: string, others: readonly McpFeedFolder[], lang: U
   }
 }
 
-export async function deleteFeedCategories(
-  names: readonly string[],
-  args: ToolArgs,
-  deps: ToolDeps,
-  lang: UiLanguage,
-): Promise<ToolResult> {
-  const permit = permitDeletion(args, DELETION_ARGS, lang)
+/** Settings and feeds beside `delete_category` refuse the call: neither meaning can be told from the other. */
+export async function deleteFeedCategories(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+  const permit = permitDeletion(args, ['category', 'categories', 'delete_category'], lang)
+  const names = listArg(args.categories, args.category)
+  const [name, another] = names
+  if (name === undefined) {
+    throw missingArgError('update', 'category', '{"action":"update","category":"AI","delete_category":true}', lang)
+  }
   const deleteFeedFolder = requireFeedCapability(deps.deleteFeedFolder, 'update', lang)
   const subscriptions = await loadSubscriptions(deps)
+  if (another === undefined) {
+    const folder = realFolder(name, subscriptions, lang, 'remove')
+    await deleteFeedFolder(folder.id, permit)
+    const note = {
+      zh: `已删除分类「${folder.name}」。只去掉了分组，里面的源变成未分类，仍然关注着。`,
+      en: `Deleted category "${folder.name}". Only the grouping was removed; its feeds are now uncategorized and still followed.`,
+    }
+    return categoryReceipt(folder.name, 'deleted', note, lang)
+  }
+
   const rows: Array<{ category: string } & ({ status: 'deleted' } | FailedRow)> = []
   const deleted = new Set<McpFeedFolder>()
   for (const name of names) {

@@ -100,7 +100,8 @@ function moveReceipt(rows: readonly MoveRow[], pages: readonly WikiPageInfo[], {
   const { lang } = world
   const shown = capResultRows(rows)
   const failed = countStatus(rows, 'failed')
-  const done = rows.length - failed
+  const unfinished = countStatus(rows, 'background')
+  const done = rows.length - failed - unfinished
   const sources = target ? sourceCount(target, pages) : undefined
   const cappedNote = pick(lang, {
     zh: `共 ${rows.length} 条，只逐行列出前 ${RESULT_ROWS_MAX} 条与全部失败的（${shown.length} 行），成功 / 失败计数见 summary。`,
@@ -116,8 +117,8 @@ function moveReceipt(rows: readonly MoveRow[], pages: readonly WikiPageInfo[], {
     results_note: rows.length > RESULT_ROWS_MAX ? cappedNote : undefined,
     topic_books: sources,
     summary: pick(lang, {
-      zh: `${rows.length} 条里成功 ${done} 条、失败 ${failed} 条${outcome.zh}`,
-      en: `${done} of ${rows.length} succeeded, ${failed} failed${outcome.en}`,
+      zh: `${rows.length} 条里成功 ${done} 条、失败 ${failed} 条${unfinished > 0 ? `、还在导入 ${unfinished} 条` : ''}${outcome.zh}`,
+      en: `${done} of ${rows.length} succeeded, ${failed} failed${unfinished > 0 ? `, ${unfinished} still importing` : ''}${outcome.en}`,
     }),
   }
 }

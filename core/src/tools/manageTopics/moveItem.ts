@@ -12,8 +12,8 @@ import { classifyMoveInput } from './moveInput.ts'
 import { requireTopicCapability } from './topics.ts'
 
 const GOES_ON = {
-  zh: '内容较大，没能在等待窗口内导完，已转后台继续；导完还落在未归类，过一会儿用 browse_topics 查到它再 move 一次',
-  en: 'Too large to finish within the wait window; the import continues in the background and will land in Unsorted. In a while, find it with browse_topics and move it again',
+  zh: '没能在等待窗口内导完（内容较大，或网站没有及时回应），已转后台继续，成败都会提示用户；导成了会落在未归类，过一会儿用 browse_topics 查到它再 move 一次',
+  en: 'Not finished within the wait window (a large source or a slow site); the import continues in the background, and a notice tells the user how it ends. If it succeeds, it lands in Unsorted: in a while, find it with browse_topics and move it again',
 }
 
 /** Never fails: a failure is the item's row. */
