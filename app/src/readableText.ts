@@ -22,14 +22,14 @@ interface Findings {
   isUtf8: boolean
   hasLongLine: boolean
   /** Where the first byte beyond ASCII stands. */
-  foreignAt: number
+  foreignAt: number | null
 }
 
 /** Writes the text to `target`. False for a file that can be read as it is, which gets no such text. */
 export async function writeReadableText(path: string, target: string): Promise<boolean> {
   const findings = await examine(path)
   if (findings.isUtf8 && !findings.hasLongLine) return false
-  const encoding = findings.isUtf8 ? 'utf-8' : await guessFrom(path, findings.foreignAt)
+  const encoding = findings.isUtf8 ? 'utf-8' : await guessFrom(path, findings.foreignAt ?? 0)
   await pipeline(wrappedPieces(path, encoding), createWriteStream(target))
   return true
 }
@@ -38,11 +38,11 @@ const piecesOf = (path: string): AsyncIterable<Buffer> => createReadStream(path,
 
 async function examine(path: string): Promise<Findings> {
   const decoder = new TextDecoder('utf-8', { fatal: true })
-  const findings: Findings = { isUtf8: true, hasLongLine: false, foreignAt: 0 }
+  const findings: Findings = { isUtf8: true, hasLongLine: false, foreignAt: null }
   let lineBytes = 0
   let position = 0
   for await (const piece of piecesOf(path)) {
-    if (!findings.foreignAt && !isAscii(piece)) findings.foreignAt = position + piece.findIndex((byte) => byte > 0x7f)
+    findings.foreignAt ??= isAscii(piece) ? null : position + piece.findIndex((byte) => byte > 0x7f)
     // Letters in UTF-16 are valid UTF-8 with a zero after each.
     if (piece.includes(0) || !isDecodable(decoder, piece)) return { ...findings, isUtf8: false }
     for (let from = 0; !findings.hasLongLine; ) {
