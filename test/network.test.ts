@@ -4,11 +4,14 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { mkdirSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { htmlModule, summaryFiles } from './modulePages.ts'
 import { canMount } from './smallDisk.ts'
-import { homeWithWiki, startInHome, type WikiWindow } from './wikiWindow.ts'
+import { homeWithWiki, startInHome, startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
 /** Not where the machine's own name server may be. */
 const ADDRESS = '127.0.53.53'
@@ -62,8 +65,7 @@ describe.skipIf(!isMountAllowed)(`with a name server of its own${skipNote}`, () 
 
   test('the only name looked up is that of a picture which the open page shows', async () => {
     const { page } = wiki.app
-    await page.getByPlaceholder('e.g. Research').click()
-    await page.keyboard.type('Lkaes and ponds')
+    await typeWords(page)
 
     await wiki.open('Hostile')
     const frame = page.locator('iframe[title=hostile]').contentFrame()
@@ -76,6 +78,30 @@ describe.skipIf(!isMountAllowed)(`with a name server of its own${skipNote}`, () 
     expect([...names]).toEqual(['picture.page.example'])
   })
 })
+
+test('through a proxy, too, the browser asks only for that picture', async () => {
+  const asked: string[] = []
+  const proxy = createServer().on('connect', ({ url = '' }, socket) => {
+    asked.push(url)
+    socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n')
+  })
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`
+  const files = summaryFiles({ Picture: ['![A lake](https://picture.page.example/lake.png)'] })
+  const wiki = await startWithWiki({ files, env: { HTTPS_PROXY: address, https_proxy: address } })
+  await typeWords(wiki.app.page)
+  await wiki.open('Picture')
+  await expect.poll(() => asked).toContain('picture.page.example:443')
+  expect(new Set(asked)).toEqual(new Set(['picture.page.example:443']))
+  await wiki.app.stop()
+  proxy.close()
+})
+
+/** For a misspelt one the browser would like a dictionary. */
+async function typeWords(page: Page): Promise<void> {
+  await page.getByPlaceholder('e.g. Research').click()
+  await page.keyboard.type('Lkaes and ponds')
+}
 
 /** The question follows the head of 12 bytes, each part of the name after its length. */
 function nameIn(query: Buffer): string {

@@ -89,12 +89,12 @@ const FLAGS = [
   ].join(',')}`,
 ]
 
-/** Where the browser fetches a dictionary from, once the user types a word. No setting keeps it from that alone. */
+/** Where the browser fetches a dictionary from that the system's own speller lacks. Behind a proxy this does not help. */
 const DICTIONARIES = 'redirector.gvt1.com'
 
 const GRAPHICS_DEVICES = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg']
 
-type Preferences = { [name: string]: Preferences | boolean | number }
+type Preferences = { [name: string]: Preferences | boolean | number | string | string[] }
 
 const PREFERENCES: Preferences = {
   // The browser does not offer to remember what is typed here, API keys above all.
@@ -106,6 +106,9 @@ const PREFERENCES: Preferences = {
   // It looks up and connects to nothing ahead of time. Otherwise a link that the pointer rests on, or a hint in a
   // module, carries words out in the name of a host.
   net: { network_prediction_options: 2 },
+  // Linux lends the browser no speller, so it would fetch a dictionary once the user types a word. It takes the list for
+  // empty only when the older setting for a single one is empty as well.
+  ...(process.platform === 'linux' && { spellcheck: { dictionaries: [], dictionary: '' } }),
 }
 
 export function findBrowser(): string | undefined {
@@ -232,15 +235,13 @@ function readPreferences(file: string): Preferences {
 /** Answers whether that has changed anything. */
 function apply(wanted: Preferences, preferences: Preferences): boolean {
   const changes = Object.entries(wanted).map(([name, value]) => {
-    if (typeof value !== 'object') {
-      const isNew = preferences[name] !== value
-      preferences[name] = value
-      return isNew
-    }
-    const group = preferences[name]
-    if (typeof group === 'object') return apply(value, group)
+    const present = preferences[name]
+    if (isGroup(value) && isGroup(present)) return apply(value, present)
     preferences[name] = structuredClone(value)
-    return true
+    return JSON.stringify(present) !== JSON.stringify(value)
   })
   return changes.includes(true)
 }
+
+const isGroup = (value: Preferences[string] | undefined): value is Preferences =>
+  typeof value === 'object' && !Array.isArray(value)
