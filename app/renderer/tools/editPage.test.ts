@@ -230,6 +230,7 @@ test('a refused call says why and changes nothing', async () => {
   const wiki = await start({
     '输出/Quoted.md': `${QUOTED}\n\n${fence('{"html":""}', '')}\n`,
     '输出/Stale.md': 'Was [[Gone]].\n',
+    '输出/Unfiled thoughts.md': 'Text.\n',
   })
   const remove = (args: Record<string, unknown>) => editPage({ action: 'delete', ...args })
   const append = (args: Record<string, unknown>) => edit({ position: 'end', new_text: 'More.', ...args })
@@ -250,6 +251,9 @@ test('a refused call says why and changes nothing', async () => {
     [create, { title: 'Claude' }, 'is reserved'],
     [create, { title: 'DREAMS' }, 'a Concept page named "Dreams"'],
     [create, { title: 'DREAMS', kind: '概念' }, 'No implicit merging'],
+    [remove, { title: 'why we rest' }, '"why we rest" is a source and not a page'],
+    [remove, { title: 'Unfiled' }, '"Unfiled" is a source and not a page'],
+    [edit, { old_text: 'aaaa', new_text: '---\ntopic: X\n---' }, 'frontmatter block'],
     [create, { books: ['b_12ab'] }, 'matches several sources'],
     [create, { body: '[[book:b_ff]]' }, 'No source with short ID "b_ff"'],
     [create, { body: ':::excerpt{src=book:nonsense}' }, 'cites "book:nonsense"'],

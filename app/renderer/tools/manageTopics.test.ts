@@ -157,6 +157,13 @@ describe('delete', () => {
   })
 })
 
+test('a topic is neither deleted nor emptied under the exact name of a page', async () => {
+  wiki = await resetTools({ ...SEED, files: { ...SEED.files, 'concepts/Thoughts.md': page('Rivers') } })
+  const similar = 'Similar names: Unsorted thoughts'
+  await expect(manage('delete', { topic: 'Thoughts' })).rejects.toThrow(similar)
+  await expect(manage('move', { topic: 'Rivers', from_topic: 'thoughts' })).rejects.toThrow(similar)
+})
+
 describe('move', () => {
   const moveOne = async (item: string, topic = 'Rivers') => (await manage('move', { topic, items: [item] })).results[0]
 

@@ -2,7 +2,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { splitPage } from '../../wiki/headerLines.ts'
-import type { ChangingUse } from '../matchByName.ts'
+import { type ChangingUse, isNamed, norm } from '../matchByName.ts'
 import { collapseModules } from '../modules/moduleFold.ts'
 import { wikiPageFacts } from '../pageFacts.ts'
 import { type PickSpec, pickNamed } from '../pickNamed.ts'
@@ -13,8 +13,17 @@ import { EXCERPT_READONLY, pageLabel, targetKind } from './pageKinds.ts'
 
 /** `ref` is a title or a path. To replace the whole page is to remove what it held. */
 export async function resolvePage(ref: string, call: PageCall, use: ChangingUse): Promise<WikiPageInfo> {
-  const { lang } = call
-  const page = await pickNamed(ref, call.world.pages, {
+  const { lang, world } = call
+  // Who deletes the source "Walden" does not mean the page "Walden in winter".
+  const isMeant = ({ title }: { title: string }) =>
+    use === 'remove' ? norm(title) === norm(ref) : isNamed(use, ref, title)
+  if (!world.pages.some(isMeant) && world.books.some(({ title }) => norm(title) === norm(ref))) {
+    throw toolError(lang, {
+      zh: `「${ref}」是一份原文，不是页面，edit_page 改不了也删不了它。要删原文，请用户在 app 的资料列表里删。`,
+      en: `"${ref}" is a source and not a page, so edit_page can neither change nor delete it. To delete a source, the user does so in the app's list of sources.`,
+    })
+  }
+  const page = await pickNamed(ref, world.pages, {
     ...pageSpec(call, use, 'title', pick(lang, { zh: '页面', en: 'page' })),
     kind: targetKind(call.args.kind, lang),
   })

@@ -30,6 +30,7 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
   const page = await resolvePage(titleArg(call), call, 'write')
   const oldText = requiredArg(args, 'old_text', 'oldText', lang)
   const replacement = replacementArg(call)
+  checkNoFrontmatter(replacement, lang)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const folded = collapseModules(body)
     const newText = withLineEnds(expandBookRefs(replacement, world.books, lang, body))

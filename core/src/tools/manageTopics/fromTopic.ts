@@ -4,14 +4,13 @@ import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { uncategorizedBooks } from '../browseTopics/topicWorld.ts'
 import { topicLabel } from '../browseTopics/vocabulary.ts'
-import { matchByName } from '../matchByName.ts'
 import { ownedByTopic } from '../pageFacts.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import { pick, toolError } from '../toolError.ts'
 import { existingSource, filePages, fileSources, type Move, type MoveRow, targetName } from './filing.ts'
-import { soleTopicBooks, type Topic, topicName, unmatchedTopicText, type WorldOfTopics } from './topics.ts'
+import { matchTopic, soleTopicBooks, type Topic, unmatchedTopicText, type WorldOfTopics } from './topics.ts'
 
 export interface FromTopic {
   /** Null for Unsorted. */
@@ -48,11 +47,11 @@ export function resolveFromTopic(
   return { topic, name, books, pages: withPages ? ownedPages(topic, world.pages) : [] }
 }
 
-function emptiedTopic(name: string, { refs, lang }: WorldOfTopics): Topic {
-  const match = matchByName('remove', name, refs, topicName)
+function emptiedTopic(name: string, world: WorldOfTopics): Topic {
+  const match = matchTopic(name, world, 'remove')
   if (match.hit) return match.hit
-  const unmatched = unmatchedTopicText(name, match, lang)
-  throw toolError(lang, {
+  const unmatched = unmatchedTopicText(name, match, world.lang)
+  throw toolError(world.lang, {
     zh: `${unmatched}。from_topic 没认出来，本次没有动任何东西。`,
     en: `${unmatched}. from_topic was not recognized. Nothing was changed.`,
   })

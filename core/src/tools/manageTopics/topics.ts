@@ -76,13 +76,20 @@ export function unmatchedTopicText(name: string, match: NameMatch<Topic>, lang: 
   return unmatchedText(lang, pick(lang, { zh: '主题', en: 'topic' }), name, match, topicName)
 }
 
-export function resolveTopicRef(name: string, { refs, lang }: WorldOfTopics, use: ChangingUse): Topic {
+export function resolveTopicRef(name: string, world: WorldOfTopics, use: ChangingUse): Topic {
+  const found = matchTopic(name, world, use)
+  if (found.hit) return found.hit
+  throw new McpToolError(unmatchedTopicText(name, found, world.lang))
+}
+
+export function matchTopic(name: string, { refs, pages, books }: WorldOfTopics, use: ChangingUse): NameMatch<Topic> {
   const found = matchByName(use, name, refs, topicName)
-  // "Unsorted" means the sources of no topic, and never a topic "Unsorted thoughts".
-  const isMistaken = found.hit !== undefined && isUnsortedTopic(name) && !isUnsortedTopic(found.hit.name)
-  if (found.hit && !isMistaken) return found.hit
-  const candidates = found.hit ? [found.hit] : found.candidates
-  throw new McpToolError(unmatchedTopicText(name, { ...found, candidates }, lang))
+  if (!found.hit || norm(found.hit.name) === norm(name)) return found
+  // "Unsorted" means the sources of no topic, and never a topic "Unsorted thoughts". Nor does who deletes the page
+  // "Sleep" mean the topic "Sleep and dreams".
+  const isOther = use === 'remove' && [...pages, ...books].some(({ title }) => norm(title) === norm(name))
+  const isMistaken = isOther || (isUnsortedTopic(name) && !isUnsortedTopic(found.hit.name))
+  return isMistaken ? { hit: undefined, candidates: [found.hit], isAmbiguous: false } : found
 }
 
 /** The topic's sources that no other topic lists. */
