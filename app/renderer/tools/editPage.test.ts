@@ -83,11 +83,19 @@ describe('create', () => {
       stop()
       wiki.write('输出/New.md', 'Mine.\n')
     })
+    const stopWriting = wiki.before('wiki_read_file', ({ rel = '' }) => {
+      if (rel !== '输出/New 2.md') return
+      stopWriting()
+      wiki.write(rel, `${wiki.read(rel)}Theirs.\n`)
+    })
     expect(await create({ body: '# New\n\nText.' })).toMatchObject({
       page: 'New 2',
       note: expect.stringContaining('Demoted'),
     })
-    expect([wiki.read('输出/New.md'), wiki.read('输出/New 2.md')]).toEqual(['Mine.\n', `${HEAD}\n## New\n\nText.\n`])
+    expect([wiki.read('输出/New.md'), wiki.read('输出/New 2.md')]).toEqual([
+      'Mine.\n',
+      `${HEAD}\n## New\n\nText.\nTheirs.\n`,
+    ])
   })
 })
 
@@ -348,6 +356,8 @@ describe('when git fails', () => {
   test('a page that git ignores is neither deleted nor rewritten, and its other edits are not called committed', async () => {
     const wiki = await start({ '.gitignore': '/concepts/\n/输出/\n', 'entities/Owl.md': '' })
     await expect(edit({ title: 'Dreams', rewrite: true, new_text: 'Only.' })).rejects.toThrow('git ignores')
+    const everyWord = { title: 'Dreams', old_text: 'They need [[Memory]].', new_text: 'Only.' }
+    await expect(edit(everyWord)).rejects.toThrow('git ignores')
     await expect(editPage({ action: 'delete', title: 'Dreams' })).rejects.toThrow('git ignores')
     expect(wiki.exists('concepts/Dreams.md')).toBe(true)
     expect([

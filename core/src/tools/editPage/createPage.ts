@@ -66,8 +66,9 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   // When the file name was taken the page has another title, and the heading that was dropped no longer repeats it.
   const repaired = bodyUnder(page.title)
   if (repaired !== request.body) {
-    return changeBody('create', page, call, () => ({
-      body: `\n${repaired.trim()}\n`,
+    return changeBody('create', page, call, ({ body: stored }) => ({
+      // The page is the user's as soon as it exists: what was written in it since then stays.
+      body: stored.replace(request.body.trim(), () => repaired.trim()),
       removed: 'nothing',
       warnings,
       note,

@@ -53,7 +53,9 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
         zh: `已替换「${page.title}」里的那一段${andCommitted(isCommitted).zh}。改别处再调一次 edit，别整页重写。${labels && `删掉了 ${removed.length} 个自定义模块：${labels}。`}${fixed.note}`,
         en: `Replaced that passage in "${page.title}"${andCommitted(isCommitted).en}. To change something else, call edit again; do not rewrite the whole page. ${labels && `Deleted ${removed.length} custom module(s): ${labels}. `}${fixed.note}`,
       })
-    return { body: fixed.body, removed: newText.includes(oldText) ? 'nothing' : 'a part', warnings, note }
+    const rest = fixLeadingTitle(folded.text.slice(0, start) + folded.text.slice(end), page.title, lang).body
+    const lost = rest.trim() === '' ? 'all' : 'a part'
+    return { body: fixed.body, removed: newText.includes(oldText) ? 'nothing' : lost, warnings, note }
   })
 }
 
