@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
 import { epubParser } from './import/epub/epubParser.ts'
 import { textParser } from './import/text/textParser.ts'
-import { resumeDeepParses } from './resumeDeepParses.ts'
+import { resumeDeepParses, startResumingDeepParses } from './resumeDeepParses.ts'
 import { database, resetLibrary } from './testing/testLibrary.ts'
 import { useBookStore } from './useBookStore.ts'
 
@@ -54,4 +54,18 @@ test('an EPUB of an earlier release gets its text once, unless it has passages',
   await resumeDeepParses(useBookStore.getState().books)
   expect(parse.mock.calls.map(([{ path }]) => path)).toEqual(['comic.epub', 'old.epub'])
   expect(await database.rows('content_raw')).toEqual([{ book_id: 'old.epub', raw_text: 'Lake' }])
+})
+
+test('a start whose list of sources is not loaded in time finishes them all the same', async () => {
+  setPlatform({ ...currentPlatform(), fileSize: async () => 1 })
+  const parse = vi.spyOn(textParser, 'deepParse').mockResolvedValue({ totalChars: 4, rawText: 'Lake' })
+  parse.mockClear()
+  await resetLibrary([{ id: 'cut.txt' }])
+  useBookStore.setState({ books: [], loaded: false })
+  vi.useFakeTimers()
+  const stop = startResumingDeepParses()
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(parse).toHaveBeenCalledOnce())
+  stop()
 })

@@ -6,7 +6,7 @@ import type { Book } from './book.ts'
 import { deepParse, sourcesWithoutText } from './import/deepParse.ts'
 import { isImportablePath, pickParser } from './import/importBook.ts'
 import { isWebAddress } from './import/source.ts'
-import { listEpubsWithoutText } from './libraryService.ts'
+import { getAllBooks, listEpubsWithoutText } from './libraryService.ts'
 import { useBookStore } from './useBookStore.ts'
 
 /** The first screens, and the source that the user opens first, must not wait. */
@@ -16,11 +16,14 @@ const START_DELAY_MS = 5000
 export function startResumingDeepParses(): () => void {
   const stopping = new AbortController()
   const startedAt = Date.now()
-  const timer = setTimeout(() => {
+  async function resume(): Promise<void> {
+    // Not the list on the screen: on a busy machine it may not be loaded yet.
+    const books = await getAllBooks()
     // Sources imported in this run are being parsed already.
-    const older = useBookStore.getState().books.filter(({ createdAt }) => createdAt < startedAt)
-    resumeDeepParses(older, stopping.signal).catch((error) => console.warn('[deepParse]', error))
-  }, START_DELAY_MS)
+    const older = books.filter(({ createdAt }) => createdAt < startedAt)
+    await resumeDeepParses(older, stopping.signal)
+  }
+  const timer = setTimeout(() => void resume().catch((error) => console.warn('[deepParse]', error)), START_DELAY_MS)
   return () => {
     clearTimeout(timer)
     stopping.abort()
