@@ -91,15 +91,20 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
-test.skipIf(process.platform === 'win32')('a commit that hangs is not waited for, and runs on', async () => {
+test.skipIf(process.platform === 'win32')('a commit that hangs is waited for once, and runs on', async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   folder.git('init')
   folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
   folder.write('.git/wait', '')
   chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
-  expect((await gitCommit(folder.root, 'slow', 100)).state).toBe('failed')
+  for (const [message, waitMs] of [
+    ['slow', 100],
+    ['behind it', 1_000_000],
+  ] as const)
+    expect((await gitCommit(folder.root, message, waitMs)).state).toBe('failed')
   expect(folder.commits()).toEqual([])
   folder.remove('.git/wait')
+  await expect.poll(() => folder.commits()).toEqual(['slow'])
   await gitCommit(folder.root, 'nothing left', 50_000)
   expect(folder.commits()).toEqual(['slow'])
 })

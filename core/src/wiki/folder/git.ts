@@ -2,6 +2,7 @@
 // fails nothing else: its outcome tells, and the next commit carries its changes.
 
 import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { DRAFT_GLOB } from '../../files/replaceFile.ts'
@@ -10,10 +11,11 @@ import { messageOf } from '../../messageOf.ts'
 import { serialQueue } from '../../serialQueue.ts'
 import type { HistoryState } from '../folderProtocol.ts'
 import { WikiFailure } from './failure.ts'
+import { type GitIndex, readGitIndex } from './gitIndex.ts'
 import { clearHalfMadeRepository, clearLocksOfKilledRun, forgetGitRun, noteGitRun } from './gitLocks.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 import { unfitForWiki } from './rootChoice.ts'
-import { openUserOperation } from './userOperation.ts'
+import { CONFLICTS, openUserOperation } from './userOperation.ts'
 
 /** A hook or a network drive can make git hang. The command then answers, and the commit runs on. */
 const COMMIT_WAIT_MS = 10_000
@@ -29,16 +31,21 @@ const NO_REASON = { zh: '', en: '' }
 export const HELD: CommitOutcome = { state: 'held', reason: NO_REASON }
 const NO_REPOSITORY: CommitOutcome = { state: 'none', reason: NO_REASON }
 const HANGS = {
-  zh: 'git 一直没有结束，可能是它的一个钩子在等待',
-  en: 'git does not come to an end; one of its hooks may be waiting',
+  zh: 'git 还没有结束，可能是要记录的文件很多，也可能是它的一个钩子在等待',
+  en: 'git has not finished yet; it may have many files to record, or one of its hooks is waiting',
 }
+/** Git names the lock in quotation marks, in any language. */
+const LOCK_IN_THE_WAY = /'([^'\n]+\.lock)'/
 const SILENT = {
   zh: 'git 拒绝了提交，没有说明原因，可能是它的一个钩子',
   en: 'git refused the commit without a reason; it may be one of its hooks',
 }
 
 const commitQueues = new Map<string, ReturnType<typeof serialQueue>>()
+/** The folders whose git was given up waiting for, and has not ended yet. */
+const hangingRoots = new Set<string>()
 const lastOutcomes = new Map<string, CommitOutcome>()
+const lastIndexes = new Map<string, GitIndex>()
 const listeners = new Set<(outcome: CommitOutcome) => void>()
 
 /** Calls `listener` after every commit, of whichever folder. */
@@ -56,7 +63,15 @@ export function lastCommitOutcome(root: string): CommitOutcome | undefined {
   return lastOutcomes.get(root)
 }
 
-/** `root` must be canonical: the commits of one folder take turns. Never rejects. */
+/** As it stood when the last commit began, so that it lacks what was new then. */
+export function lastGitIndex(root: string): GitIndex | undefined {
+  return lastIndexes.get(root)
+}
+
+/**
+ * `root` must be canonical: the commits of one folder take turns. Never rejects. Behind a git that hangs, only the first
+ * caller waits: the user may be saving or deleting one page after another.
+ */
 export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS): Promise<CommitOutcome> {
   const enqueue = commitQueues.get(root) ?? serialQueue()
   commitQueues.set(root, enqueue)
@@ -66,11 +81,16 @@ export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS
       for (const listener of listeners) listener(outcome)
       resolve(outcome)
     }
-    const timer = setTimeout(() => settle({ state: 'failed', reason: HANGS }), waitMs)
+    function giveUp(): void {
+      hangingRoots.add(root)
+      settle({ state: 'failed', reason: HANGS })
+    }
+    const timer = setTimeout(giveUp, hangingRoots.has(root) ? 0 : waitMs)
     enqueue(() => commitAll(root, message))
       .catch(outcomeOfFailure)
       .then((outcome) => {
         clearTimeout(timer)
+        hangingRoots.delete(root)
         settle(outcome)
       })
   })
@@ -88,7 +108,9 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
       return NO_REPOSITORY
     }
   }
-  const operation = await openUserOperation(root, runGit)
+  const index = await readGitIndex(root, runGit)
+  lastIndexes.set(root, index)
+  const operation = (await openUserOperation(root, runGit)) ?? (index.hasConflicts ? CONFLICTS : null)
   if (operation) return skipped({ state: 'paused', reason: pausedBy(operation) })
   // A page that is being replaced at this moment has a draft beside it.
   await outlastLock(() => runGit(root, ['add', '-A', '--', '.', `:(exclude,glob)**/${DRAFT_GLOB}`]))
@@ -121,9 +143,23 @@ function outcomeOfFailure(error: unknown): CommitOutcome {
   warnOfSkippedCommit(error)
   if (error instanceof WikiFailure) return { state: 'failed', reason: error.texts }
   if (error instanceof SilentGitError) return { state: 'failed', reason: SILENT }
-  if ((error as NodeJS.ErrnoException).syscall?.startsWith('spawn')) return NO_REPOSITORY
+  // Any other failure to start, such as too many processes, is one of a git that is there.
+  if (isGitMissing(error)) return NO_REPOSITORY
   const words = messageOf(error)
-  return { state: 'failed', reason: { zh: words, en: words } }
+  const [, lock] = words.match(LOCK_IN_THE_WAY) ?? []
+  return { state: 'failed', reason: lock && existsSync(lock) ? lockedBy(lock) : { zh: words, en: words } }
+}
+
+function isGitMissing(error: unknown): boolean {
+  const { code, syscall } = error as NodeJS.ErrnoException
+  return code === 'ENOENT' && syscall?.startsWith('spawn') === true
+}
+
+function lockedBy(lock: string): BothLanguages {
+  return {
+    zh: `git 的锁文件 ${lock} 挡住了提交。如果没有别的 git 程序在运行，请删除它`,
+    en: `The lock file ${lock} keeps git from committing. If no other git is running, delete it`,
+  }
 }
 
 function pausedBy(operation: BothLanguages): BothLanguages {

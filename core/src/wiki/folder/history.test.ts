@@ -59,6 +59,14 @@ test('without git nothing is refused, and nothing promised', async () => {
   ])
 })
 
+test.skipIf(process.platform === 'win32')('a git that is there but does not start is no reason to go on', async () => {
+  const folder = folderForTest({ 'a.md': 'text' })
+  const programs = folderForTest({ git: '' })
+  folder.git('init')
+  vi.stubEnv('PATH', programs.root)
+  expect(await refusal(folder, 'a.md', 'a part')).toContain('EACCES')
+})
+
 test('a lock of moments is waited for, one that stays is a reason to refuse', async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   folder.git('init')
@@ -73,7 +81,7 @@ test.skipIf(process.platform === 'win32')("a hook's words are the reason", async
   folder.git('init')
   folder.write('.git/hooks/pre-commit', '#!/bin/sh\necho No commits on Sundays.\nexit 1\n')
   chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
-  expect(await refusal(folder, 'a.md', 'all')).toContain('No commits on Sundays.')
+  expect(await refusal(folder, 'a.md', 'all')).toContain('No commits on Sundays. Tell')
 })
 
 test('a damaged repository does not send the pages to the one above', async () => {

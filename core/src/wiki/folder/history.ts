@@ -7,7 +7,8 @@ import type { BothLanguages } from '../../language.ts'
 import type { RemovedPart } from '../folderProtocol.ts'
 import { topicNativeRel } from '../folders.ts'
 import { WikiFailure } from './failure.ts'
-import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, runGit, wikiCommit } from './git.ts'
+import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, runGit, wikiCommit } from './git.ts'
+import { readGitIndex } from './gitIndex.ts'
 import { canonicalRoot } from './pathGuard.ts'
 
 /** For after a write, which has waited for its commit: makes none of its own unless there has been none yet. */
@@ -25,9 +26,14 @@ export async function wikiKeepInHistory(root: string, rels: readonly string[], r
   const { state, reason } = await withIgnored(await canonicalRoot(root), rels, await wikiCommit(root, rels[0]))
   if (state === 'held' || state === 'none' || (state === 'ignored' && removed === 'a part')) return
   throw new WikiFailure(
-    `没有改动任何内容：要删掉或覆盖的文字进不了 git 历史，之后就找不回来了。原因：${reason.zh}。请告诉用户。`,
-    `Nothing was changed: the words to be removed could not be put into the git history, so they would be lost for good. Reason: ${reason.en}. Tell the user.`,
+    `没有改动任何内容：要删掉或覆盖的文字进不了 git 历史，之后就找不回来了。原因：${withoutStop(reason.zh)}。请告诉用户。`,
+    `Nothing was changed: the words to be removed could not be put into the git history, so they would be lost for good. Reason: ${withoutStop(reason.en)}. Tell the user.`,
   )
+}
+
+/** Git and its hooks may end their words like a sentence. */
+function withoutStop(reason: string): string {
+  return reason.replace(/[.。]$/, '')
 }
 
 async function withIgnored(folder: string, rels: readonly string[], outcome: CommitOutcome): Promise<CommitOutcome> {
@@ -41,11 +47,10 @@ async function ignoredFiles(folder: string, rels: readonly string[]): Promise<st
   const files = (
     await Promise.all(rels.flatMap((rel) => [rel, topicNativeRel(rel) ?? []].flat()).map(trackedName))
   ).filter((file) => file !== null)
-  if (files.length === 0) return []
-  // Any other letter than "H" marks a file whose changes git has been told to pass over.
-  const entries = (await runGit(folder, ['ls-files', '-v', '-z'])).split('\0')
-  const recorded = new Set(entries.filter((entry) => entry.startsWith('H ')).map((entry) => comparable(entry.slice(2))))
-  return files.filter((file) => !recorded.has(comparable(file)))
+  // The last commit has listed what git records, all but the files that were new then.
+  if (files.every((file) => lastGitIndex(folder)?.records(file))) return []
+  const index = await readGitIndex(folder, runGit)
+  return files.filter((file) => !index.records(file))
 
   /** Null when there is no such file. */
   function trackedName(rel: string): Promise<string | null> {
@@ -54,11 +59,6 @@ async function ignoredFiles(folder: string, rels: readonly string[]): Promise<st
       () => null,
     )
   }
-}
-
-/** After a rename that only changes capitals, git goes on using the old name where the disk does not tell them apart. */
-function comparable(file: string): string {
-  return process.platform === 'linux' ? file : file.normalize('NFC').toLowerCase()
 }
 
 function ignoredReason(files: readonly string[]): BothLanguages {

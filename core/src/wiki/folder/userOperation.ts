@@ -16,8 +16,8 @@ const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
   ['sequencer', { zh: '拣选或还原（cherry-pick、revert）', en: 'a cherry-pick or revert' }],
   ['BISECT_LOG', { zh: '二分查找（bisect）', en: 'a bisect' }],
 ]
-/** What a stash or a squashed merge leaves, which have no such file. */
-const CONFLICTS = { zh: '有冲突的改动', en: 'a change with conflicts' }
+/** What a stash or a squashed merge leaves, which have no such file: only git's index tells. */
+export const CONFLICTS: BothLanguages = { zh: '有冲突的改动', en: 'a change with conflicts' }
 
 /** `runGit` answers what git printed. The folder has a repository. */
 export async function openUserOperation(
@@ -27,7 +27,5 @@ export async function openUserOperation(
   const gitDir = lstatSync(join(root, '.git')).isDirectory()
     ? join(root, '.git')
     : resolve(root, await runGit(root, ['rev-parse', '--git-dir']))
-  const open = OPERATIONS.find(([file]) => present(join(gitDir, file)))
-  if (open) return open[1]
-  return (await runGit(root, ['ls-files', '--unmerged'])) === '' ? null : CONFLICTS
+  return OPERATIONS.find(([file]) => present(join(gitDir, file)))?.[1] ?? null
 }
