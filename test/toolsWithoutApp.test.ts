@@ -34,6 +34,8 @@ beforeAll(async () => {
         { id: 'aaaa1111', title: 'Thaw', summary: 'In short', contentHtml: `<p>${'Ice &amp; snow. '.repeat(200)}</p>` },
         { id: 'bbbb2222', title: 'Reeds', summary: 'Only this', fetchedAt, publishedAt: fetchedAt, status: 'seen' },
         { id: 'cccc3333', title: 'École', feedId: 'trams', fetchedAt },
+        // On the day of the stored briefing: whether an empty day means "no news" depends on who can fetch.
+        { id: 'dddd4444', title: 'Silt', fetchedAt: fetchedAt - 86_400_000 },
       ],
     },
   )
