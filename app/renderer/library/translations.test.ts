@@ -17,7 +17,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   await resetLibrary([{ id: 'walden' }, { id: 'lakes' }])
   vi.stubGlobal('velto', { services: { deepseek: service.url } })
-  vi.spyOn(console, 'warn').mockImplementation(() => {}) // no main process takes the language
+  vi.spyOn(console, 'warn').mockImplementation(() => {}) // changing the language warns, since there is no main process
 })
 afterAll(() => {
   service.close()

@@ -30,6 +30,11 @@ export interface TranslationBubbleState {
   savedId: string | null
 }
 
+type BubbleSelection = Pick<
+  TranslationBubbleState,
+  'bookId' | 'x' | 'y' | 'yBottom' | 'selectedText' | 'paragraphs' | 'cfiRange' | 'contextSentence'
+>
+
 interface TranslationState {
   /** The translations of the books loaded so far, the newest of each book first. */
   allTranslations: readonly Translation[]
@@ -40,6 +45,8 @@ interface TranslationState {
   save(input: NewTranslation): Promise<Translation>
   remove(id: string): Promise<void>
   setBubble(patch: Partial<TranslationBubbleState>): void
+  /** Opens the bar of actions for a new selection. */
+  offerActions(selection: BubbleSelection): void
   closeBubble(): void
   loadApiKey(): Promise<void>
   /** Fails, and changes nothing, unless the key was stored. */
@@ -82,9 +89,10 @@ export const useTranslationStore = create<TranslationState>()((set) => ({
     set(({ allTranslations }) => ({ allTranslations: allTranslations.filter((other) => other.id !== id) }))
   },
   setBubble(patch) {
-    // Only some readers give `paragraphs`, so those of the previous selection must not stay.
-    const earlier = 'selectedText' in patch ? { paragraphs: undefined } : {}
-    set(({ bubble }) => ({ bubble: { ...bubble, ...earlier, ...patch } }))
+    set(({ bubble }) => ({ bubble: { ...bubble, ...patch } }))
+  },
+  offerActions(selection) {
+    set({ bubble: { ...CLOSED, ...selection, showActionBar: true } })
   },
   closeBubble() {
     set({ bubble: CLOSED })

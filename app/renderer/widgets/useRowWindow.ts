@@ -71,10 +71,12 @@ export function useRowWindow(
   const start = Math.max(0, top - MARGIN)
   const end = Math.min(count, top + Math.ceil(height / rowHeight) + 2 * MARGIN)
   const drawn = Array.from({ length: Math.max(0, end - start) }, (_, offset) => start + offset)
-  // The current row is always there, so that the keyboard does not lose its place when others are scrolled into view.
+  // The current row and its neighbours are always there: the keyboard keeps its place while others are in sight, and the
+  // Tab key finds the next row.
   const current = Math.min(reached, count - 1)
-  if (current >= 0 && current < start) drawn.unshift(current)
-  if (current >= end) drawn.push(current)
+  const around = [current - 1, current, current + 1].filter((row) => row >= 0 && row < count)
+  drawn.unshift(...around.filter((row) => row < start))
+  drawn.push(...around.filter((row) => row >= end))
 
   function rowForKey(key: string): number | undefined {
     const page = Math.max(1, Math.floor(height / rowHeight) - 1)

@@ -16,7 +16,7 @@ import type { ReaderSelection } from '../../reader/types.ts'
 import { useSaveExcerpt } from '../../wiki/pages/useSaveExcerpt.ts'
 import { toastCollectFailure } from './collect.ts'
 
-const { bubble: CLOSED, setBubble, closeBubble, loadApiKey } = useTranslationStore.getInitialState()
+const { bubble: CLOSED, offerActions, closeBubble, loadApiKey } = useTranslationStore.getInitialState()
 
 /** Two items side by side share the store's bubble, but the selection is in one of them. */
 let selectedItemId: string | null = null
@@ -76,7 +76,7 @@ export function useItemSelection(item: ListedFeedItem, onOpenSavedBook: (bookId:
     },
     select(selection: ReaderSelection) {
       selectedItemId = item.id
-      setBubble({ ...CLOSED, ...selection, showActionBar: true })
+      offerActions(selection)
     },
     translate: () => translateInBubble(i18n.t('feeds:reader.needApiKey')),
     excerpt: () => collectAndExcerpt(),

@@ -46,7 +46,7 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const isEpub = book && book.format === 'epub'
   const details = useBookDetails(bookId) ?? NO_DETAILS
   const source = useSource(book)
-  const { setBubble, closeBubble } = useTranslationStore.getState()
+  const { offerActions, closeBubble } = useTranslationStore.getState()
   const bubble = useOwnBubble(bookId, active)
   const [settingsOpen, setSettingsOpen] = useState(false)
   const [tocOpen, setTocOpen] = useState(false)
@@ -56,18 +56,8 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   const { settings, setFontFamily, setFontSize } = useReaderSettings()
 
   const handleSelected = useCallback(
-    (selection: ReaderSelection) =>
-      setBubble({
-        ...selection,
-        bookId,
-        showActionBar: true,
-        visible: false,
-        result: null,
-        loading: false,
-        error: null,
-        savedId: null,
-      }),
-    [setBubble, bookId],
+    (selection: ReaderSelection) => offerActions({ ...selection, bookId }),
+    [offerActions, bookId],
   )
   const rendition = useEpubRendition({
     source,

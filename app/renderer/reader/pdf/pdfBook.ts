@@ -32,7 +32,7 @@ export interface PdfBook {
 
 export interface PdfListeners {
   onOpen: (book: PdfBook) => void
-  /** Called at most once, also when the file can no longer be read after opening. */
+  /** Called at most once, also when an open file can no longer be read. `onOpen` is not called after it. */
   onError: (error: unknown) => void
 }
 

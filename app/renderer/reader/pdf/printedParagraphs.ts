@@ -137,8 +137,8 @@ function firstWordWidth({ text, left, right, size }: Measured): number {
 }
 
 /**
- * Table cells below each other begin or end at the same place. In justified text, gaps do so by chance and the last
- * words always, so these are not compared.
+ * Table cells below each other begin or end at the same place. In justified text, wide gaps do so by chance, and the
+ * last words always: their end counts only after a very wide gap.
  */
 function isTableRow(above: Measured, line: Measured): boolean {
   const [cells, others] = [line, above].map(({ cells, size }) =>

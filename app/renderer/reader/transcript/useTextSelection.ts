@@ -6,7 +6,7 @@ import { useTranslationStore } from '../../library/useTranslationStore.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 
 export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement | null>) {
-  const { setBubble, closeBubble } = useTranslationStore.getState()
+  const { offerActions, closeBubble } = useTranslationStore.getState()
   const hasClosed = useRef(false)
 
   function close(): void {
@@ -16,26 +16,20 @@ export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement
   function startSelecting(): void {
     close()
     // The browser updates the selection after the event.
-    window.addEventListener('mouseup', () => setTimeout(offerActions), { once: true })
+    window.addEventListener('mouseup', () => setTimeout(readSelection), { once: true })
   }
 
-  function offerActions(): void {
+  function readSelection(): void {
     const selection = getSelection()
     const selectedText = selection?.toString().trim()
     if (!scroller.current || !selection || selection.isCollapsed || !selectedText) return
     const box = selection.getRangeAt(0).getBoundingClientRect()
-    setBubble({
+    offerActions({
       ...selectionAnchor(box, scroller.current.getBoundingClientRect()),
       bookId,
       selectedText,
       contextSentence: selectedText,
       cfiRange: '',
-      showActionBar: true,
-      visible: false,
-      result: null,
-      loading: false,
-      error: null,
-      savedId: null,
     })
   }
 

@@ -68,7 +68,7 @@ test.each<[string, type: string, Uint8Array]>([
   ['nobody', 'text/html', bytes('<title>', SPRING, '</title>')],
   ['a wrong header', 'text/html; charset=utf-8', bytes('<title>', SPRING, '</title>')],
   ['a header with an unknown encoding', 'text/html; charset=x-lake', bytes('<title>春天的湖水</title>')],
-])('a page is read in its real encoding when this names one: %s', async (_who, type, head) => {
+])('a page is read in its real encoding, whatever declares it: %s', async (_who, type, head) => {
   site.answers['/encoded'] = [200, type, bytes(head, '<p>Water.</p>')]
   expect((await read('/encoded')).title).toBe('春天的湖水')
 })

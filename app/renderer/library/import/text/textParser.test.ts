@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { pickParser } from './importBook.ts'
-import type { ImportInput } from './source.ts'
+import type { ImportInput } from '../source.ts'
+import { textParser } from './textParser.ts'
 
 const file = (path: string, ...content: BlobPart[]): ImportInput => ({
   type: 'file',
   path,
   file: new File(content, path),
 })
-const read = (input: ImportInput) => pickParser(input).quickParse(input)
+const read = (input: ImportInput) => textParser.quickParse(input)
 
 // "春天" and "café" as programs of the time wrote them.
 test.each<[string, number[], string]>([
@@ -59,10 +59,5 @@ test('a text file is stored as it is, whatever looks like markup in it', async (
     format: 'article',
     rawText: text,
   })
-  expect(await pickParser(light).deepParse?.(light)).toEqual({ totalChars: text.length })
-})
-
-test('a recording is not copied into the library: its path is stored', async () => {
-  const media = await read({ type: 'path', path: '/talks/lecture.final.MP4' })
-  expect(media).toMatchObject({ title: 'lecture.final', format: 'transcript', mediaPath: '/talks/lecture.final.MP4' })
+  expect(await textParser.deepParse?.(light)).toEqual({ totalChars: text.length })
 })
