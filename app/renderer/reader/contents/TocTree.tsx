@@ -52,7 +52,7 @@ export function TocTree({ rows, activeHref, onSelect, onClose }: TocTreeProps) {
           const row = rows[index]
           if (!row) return null
           const { entry, depth } = row
-          // Several entries may lead to the same place: only one is where the reader is.
+          // Several entries may lead to the same place: only one is marked as current.
           const isActive = index === activeIndex
           return (
             <li

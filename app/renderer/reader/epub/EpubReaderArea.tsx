@@ -1,4 +1,4 @@
-// The pages of a book, with what comes up beside them when the pointer does: page buttons and where the reader stands.
+// The pages of a book, with the page buttons and the reading progress that appear under the pointer.
 
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import type { CSSProperties, MouseEvent } from 'react'
@@ -12,7 +12,7 @@ import { ReflowOverlay } from './ReflowOverlay.tsx'
 
 /** Lines longer than this are hard to follow. */
 const COLUMN_EM = 40
-/** With the space on both sides of it. */
+/** The width of the contents panel with the space on both its sides. */
 const CONTENTS_PANEL_PX = 312
 
 export function EpubReaderArea({ vm }: { vm: ReaderViewModel }) {
@@ -105,7 +105,7 @@ export function EpubReaderArea({ vm }: { vm: ReaderViewModel }) {
   )
 }
 
-/** The open contents push the text aside at its own width, so that it need not flow anew. */
+/** The open contents panel moves the text aside without changing its width, so that it need not be laid out again. */
 function columnPlace({ fontSize, tocOpen }: ReaderViewModel): CSSProperties {
   return {
     '--column-width': `min(100% - 80px, ${COLUMN_EM * fontSize}px)`,

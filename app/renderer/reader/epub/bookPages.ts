@@ -98,7 +98,7 @@ export class BookPages {
   async #show({ section, cfi, fragment }: BookPlace, edge: 'start' | 'end' = 'start'): Promise<void> {
     const request = ++this.#lastRequest
     const pages = await this.#load(section)
-    // Meanwhile someone asked for another place, or closed the book.
+    // Meanwhile another place was requested, or the book was closed.
     if (request !== this.#lastRequest) return
     pages.layOut(pageSizeIn(this.#host), this.#font)
     const { document } = pages

@@ -1,4 +1,4 @@
-// Turns an EPUB into pages inside one element, and tells what the reader does there.
+// Shows the pages of an EPUB inside one element, and reports what the user does there.
 
 import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import type { BookSource } from '../../library/import/source.ts'
@@ -15,7 +15,7 @@ const OUTSIDE_LINK = /^\s*(https?|mailto):/i
 const CLOSED = { ready: false, error: null, location: null }
 
 export interface EpubRenditionInput {
-  /** Another object is another book. */
+  /** Another object opens another book. */
   source: BookSource | null
   bookId: string
   /** Where to begin; later changes do not move the page. */
@@ -83,7 +83,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
       await displayFirst(pages, initialCfi)
       if (isClosed) return
       setState((state) => ({ ...state, ready: true }))
-      pages.countLocations().catch(() => {}) // what the sizes of the files say is near enough
+      pages.countLocations().catch(() => {}) // without the count, the percentage is estimated from the sizes of the files
     }
     open(source, host).catch((error) => {
       if (!isClosed) setState((state) => ({ ...state, error: explainOpenFailure(error, source.path) }))
