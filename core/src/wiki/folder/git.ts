@@ -120,8 +120,9 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   try {
     await outlastLock(() => runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]))
   } catch (error) {
-    // Git fails in the same way when there is nothing to commit and when a hook refuses without a word.
-    await runGit(root, ['diff', '--cached', '--quiet']).catch(() => Promise.reject(error))
+    // Git also fails when there is nothing to commit. It then prints the folder's status, but for some settings.
+    const hasPrintedStatus = error instanceof SilentGitError && error.output !== ''
+    if (!hasPrintedStatus) await runGit(root, ['diff', '--cached', '--quiet']).catch(() => Promise.reject(error))
     warnOfSkippedCommit(error)
   }
   return HELD
@@ -181,6 +182,13 @@ function warnOfSkippedCommit(error: unknown): void {
 /** Git failed and did not say why. */
 class SilentGitError extends Error {
   override name = 'SilentGitError'
+  /** What hooks print is not in it. */
+  readonly output: string
+
+  constructor(args: readonly string[], output: string) {
+    super(`git ${args.join(' ')} failed`)
+    this.output = output
+  }
 }
 
 /** Answers what git printed, trimmed. */
@@ -205,7 +213,7 @@ export function runGit(root: string, args: readonly string[]): Promise<string> {
       if (takesLock && signal === null) forgetGitRun(root)
       const words = textOf(complaints)
       if (status === 0) resolve(textOf(output))
-      else reject(words ? new Error(words) : new SilentGitError(`git ${args.join(' ')} failed`))
+      else reject(words ? new Error(words) : new SilentGitError(args, textOf(output)))
     })
   })
 }
