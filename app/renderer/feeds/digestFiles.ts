@@ -21,7 +21,7 @@ export function announceDigestWritten(date: string): void {
   window.dispatchEvent(new CustomEvent(DIGEST_WRITTEN_EVENT, { detail: { date } }))
 }
 
-/** An event without a date may mean any day. Answers the way to stop listening. */
+/** An event without a date may mean any day. Returns the way to stop listening. */
 export function onDigestWritten(listener: (date: string | undefined) => void): () => void {
   const onEvent = (event: Event) => listener((event as CustomEvent<{ date?: string } | null>).detail?.date)
   window.addEventListener(DIGEST_WRITTEN_EVENT, onEvent)

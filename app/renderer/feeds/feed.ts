@@ -14,7 +14,7 @@ export interface Feed {
   enabled: boolean
   etag: string | null
   lastModified: string | null
-  /** Of the last attempt, successful or not; null before the first. */
+  /** When the last attempt was made, successful or not; null before the first. */
   lastFetchedAt: number | null
   lastError: string | null
   /** Failures in a row. */
@@ -71,7 +71,10 @@ export interface FeedImportEntry {
 /** What the feeds screen shows: the daily briefing, the items, or the table of feeds. */
 export type FeedView = 'digest' | 'stream' | 'manage'
 
-/** The one time by which an item is ordered, filtered and labelled. No feed stays on top by dating its items ahead. */
+/**
+ * The time by which items are ordered, filtered and labelled. A date in the future counts as the time of arrival, so
+ * that no feed can keep its items on top.
+ */
 export function itemTime({ publishedAt, fetchedAt }: Pick<FeedItem, 'publishedAt' | 'fetchedAt'>): number {
   return Math.min(publishedAt ?? fetchedAt, fetchedAt)
 }

@@ -14,12 +14,12 @@ afterAll(() => site.close())
 afterEach(() => vi.restoreAllMocks())
 beforeEach(() => void Object.assign(site, { answers: {}, requests: [] }))
 
-test('a feed is its own address, also when its server calls it text', async () => {
+test('the address of a feed is accepted as it is, also when its server sends the feed as plain text', async () => {
   site.answers['/a'] = [200, 'text/plain', FEED]
   expect(await discoverFeed(` ${origin}/a `)).toEqual({ feedUrl: `${origin}/a` })
 })
 
-test('a page gives the feeds that it announces, each once, from where it has moved to', async () => {
+test('a page leads to every feed that it announces, each once, also after a redirect', async () => {
   site.answers['/old'] = [301, '', '', { Location: '/blog/' }]
   site.answers['/blog/'] = `<link rel="Shortcut Icon" href="i.png">${link('text/html', '/de')}
     ${link('application/json+oembed', '/embed')}${link('application/json', '/api')}${link('application/rss+xml', 'file:///a')}
@@ -48,7 +48,7 @@ test('without an announced feed the usual paths of the site are tried in turn', 
   expect(await discoverFeed(`${origin}/missing`)).toEqual({ feedUrl: `${origin}/rss.xml` })
 })
 
-test('a silent site is asked once', async () => {
+test('a site that does not respond is requested only once', async () => {
   const timeout = AbortSignal.timeout.bind(AbortSignal)
   vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout(20))
   site.answers['/'] = null
@@ -57,7 +57,7 @@ test('a silent site is asked once', async () => {
   expect(counted).toHaveBeenCalledOnce()
 })
 
-test('an address without a scheme is one of the web, and no other kind is asked for', async () => {
+test('an address without a scheme is opened over https, and only web addresses are requested', async () => {
   const answering = vi.fn<Fetch>(async () => new Response(FEED))
   expect(await discoverFeed('lakes.example/feed', answering)).toEqual({ feedUrl: 'https://lakes.example/feed' })
   for (const address of ['file:///etc/feed.xml', 'two words', ''])
@@ -65,7 +65,7 @@ test('an address without a scheme is one of the web, and no other kind is asked 
   expect(answering).toHaveBeenCalledOnce()
 })
 
-test('an icon is kept when it is small, else that of the site', async () => {
+test('a small icon is used; instead of a large one, the icon of the site', async () => {
   site.answers['/small'] = [200, 'image/png; q=1', 'a']
   site.answers['/large'] = [200, 'image/png', new Uint8Array(70_000)]
   site.answers['/favicon.ico'] = [200, 'application/octet-stream', 'b']
@@ -74,7 +74,7 @@ test('an icon is kept when it is small, else that of the site', async () => {
   expect(await fetchFeedIcon(`${origin}/missing`, null)).toBeNull()
 })
 
-test('a route is expanded on the instance that the user chose', () => {
+test('an RSSHub route is requested from the instance that the user chose', () => {
   expect(readRsshubInstance()).toBe(DEFAULT_RSSHUB_INSTANCE)
   expect(saveRsshubInstance('hub.example/ ')).toBe('https://hub.example')
   expect(resolveFeedUrl(' RSSHUB:////lakes/Ice')).toBe('https://hub.example/lakes/Ice')

@@ -30,10 +30,10 @@ export interface FeedDiscovery {
   candidates?: FeedCandidate[]
 }
 
-/** Null for every failure. */
+/** Resolves to null for every failure. */
 type QuietRequest = (url: string, onFailure?: (reason: string) => void) => Promise<FeedAnswer | null>
 
-/** Null only for a page that opens: a site that is down must not be said to have no feed. */
+/** Returns null when the page opens but leads to no feed. Throws the reason, for the user, when it does not open. */
 export async function discoverFeedOrFail(typed: string): Promise<FeedDiscovery | null> {
   let reason: string | undefined
   const found = await discoverFeed(typed, platformFetch, (why) => {
@@ -44,8 +44,8 @@ export async function discoverFeedOrFail(typed: string): Promise<FeedDiscovery |
 }
 
 /**
- * Never rejects. An address that is typed without a scheme is one of the web. `onUnreachable` hears why it did not
- * open; the usual paths of its site are tried all the same.
+ * Never rejects. An address without a scheme is taken for a web address. When the address does not open,
+ * `onUnreachable` receives the reason, and the usual paths of its site are still tried.
  */
 export async function discoverFeed(
   typed: string,
@@ -83,7 +83,7 @@ export async function fetchFeedIcon(
   return null
 }
 
-/** A site that has stayed silent once is not asked again. */
+/** Requests a site no further after one timeout. */
 function quietRequests(fetch: Fetch): QuietRequest {
   const silentSites = new Set<string>()
   return async (url, onFailure) => {

@@ -38,10 +38,19 @@ export async function listDueFeeds(now: number, { failed = false } = {}): Promis
 /** Fails with the database's error when the address is followed already. */
 export async function insertFeed(given: NewFeed): Promise<Feed> {
   const feed: Feed = {
-    ...{ siteUrl: null, iconDataUrl: null, intervalMin: DEFAULT_INTERVAL_MIN, enabled: true, folderId: null },
+    siteUrl: null,
+    iconDataUrl: null,
+    intervalMin: DEFAULT_INTERVAL_MIN,
+    enabled: true,
+    folderId: null,
     ...given,
-    ...{ id: crypto.randomUUID(), createdAt: Date.now() },
-    ...{ etag: null, lastModified: null, lastFetchedAt: null, lastError: null, failCount: 0 },
+    id: crypto.randomUUID(),
+    createdAt: Date.now(),
+    etag: null,
+    lastModified: null,
+    lastFetchedAt: null,
+    lastError: null,
+    failCount: 0,
   }
   const { id, title, url, siteUrl, iconDataUrl, intervalMin, enabled, folderId, createdAt } = feed
   await execute(

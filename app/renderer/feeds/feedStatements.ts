@@ -9,7 +9,7 @@ export const ID_BATCH_SIZE = 500
 
 export const LISTED_ITEM_COLUMNS = `${FEED_ITEM_COLUMNS}, guid`
 
-/** `itemTime`, for the database. */
+/** The same as `itemTime` in feed.ts, as an SQL expression. */
 export const ITEM_TIME = 'MIN(COALESCE(published_at, fetched_at), fetched_at)'
 
 export const FEED_COLUMN_BY_FIELD: Readonly<Record<keyof FeedPatch, string>> = {
@@ -35,11 +35,11 @@ export function buildListItemsQuery(filter: FeedItemFilter): BatchStatement {
   return buildItemsQuery(LISTED_ITEM_COLUMNS, filter, `${ITEM_TIME} DESC, rowid`, '+status')
 }
 
-/** Some feeds, some days, or both. */
+/** Narrows the items to some feeds, some days, or both. */
 export interface ItemChoice {
-  /** None means every feed. */
+  /** An empty list means every feed. */
   feedIds: readonly string[]
-  /** Of the item time; `end` is not included. */
+  /** The item times from `start` to just before `end`. */
   span: { start: number; end: number } | null
 }
 

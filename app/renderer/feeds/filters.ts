@@ -8,7 +8,7 @@ export interface FeedFilters {
   status: 'all' | 'unseen' | 'seen'
   /** Search words. */
   q: string
-  /** Null stands for the feeds that are filed nowhere. */
+  /** Null stands for the feeds without a folder. */
   folderIds: ReadonlyArray<string | null>
   feedIds: readonly string[]
 }

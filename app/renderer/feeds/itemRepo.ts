@@ -17,7 +17,7 @@ import {
 } from './feedStatements.ts'
 import { decodeHtmlEntities } from './htmlEntities.ts'
 
-// They are no migration, since other programs on this database know the schema by its version.
+// No migration creates these, since other programs on this database know the schema by its version.
 const INDEXES = [
   `idx_feed_items_time ON feed_items (${ITEM_TIME} DESC)`,
   `idx_feed_items_feed_time ON feed_items (feed_id, ${ITEM_TIME} DESC)`,
@@ -38,12 +38,12 @@ export const {
   setFeedItemStatus: setItemStatus,
 } = feedQueries({ select, execute })
 
-/** Never fails: the items are only slower without. */
+/** Never rejects: without the indexes, items only load more slowly. */
 export async function createItemIndexes(): Promise<void> {
   await Promise.allSettled(INDEXES.map((index) => execute(`CREATE INDEX IF NOT EXISTS ${index}`)))
 }
 
-/** Stores those whose guid the feed does not have yet, and answers how many these were. */
+/** Stores the items whose guid the feed does not have yet, and returns how many these were. */
 export async function insertItemsIgnore(
   feedId: string,
   items: ReadonlyArray<ParsedFeedItem & { status?: FeedItemStatus }>,
@@ -52,15 +52,23 @@ export async function insertItemsIgnore(
   if (items.length === 0) return 0
   const fetchedAt = Date.now()
   const rows = items.map(({ guid, title, link, summary, contentHtml, publishedAt, status = defaultStatus }) => [
-    ...[crypto.randomUUID(), feedId, guid, title, link],
-    ...[summary, contentHtml, publishedAt, fetchedAt, status],
+    crypto.randomUUID(),
+    feedId,
+    guid,
+    title,
+    link,
+    summary,
+    contentHtml,
+    publishedAt,
+    fetchedAt,
+    status,
   ])
   for (let from = 0; from < rows.length; from += INSERTS_AT_ONCE)
     await executeAll(rows.slice(from, from + INSERTS_AT_ONCE).map((params) => ({ sql: INSERT_ITEM, params })))
   return count('id IN (SELECT value FROM json_each(?))', JSON.stringify(rows.map(([id]) => id)))
 }
 
-/** What a fetch must know of the items that a feed has, deleted ones included. */
+/** What a fetch needs to know about the stored items of a feed, deleted ones included. */
 export async function readStoredEntries(
   feedId: string,
 ): Promise<{ guids: Set<string>; oldestPublishedAt: number | null }> {
@@ -128,9 +136,9 @@ export function unmarkSavedOfDeletedBooks(): Promise<number> {
     AND NOT EXISTS (SELECT 1 FROM books WHERE books.id = saved_book_id)`)
 }
 
-/** Sweeps away the "unseen" and "seen" items that arrived before the cutoff, and answers how many. */
+/** Sweeps away the "unseen" and "seen" items that arrived before the cutoff, and returns how many. */
 export async function archiveOlderThan(cutoff: number): Promise<number> {
-  // In slices, between which other statements run: after a long absence there are thousands.
+  // In slices, so that other statements can run in between: after a long absence there are thousands of items.
   const slice = "SELECT rowid FROM feed_items WHERE status IN ('unseen', 'seen') AND fetched_at < ? LIMIT ?"
   let total = 0
   for (;;) {
@@ -140,7 +148,7 @@ export async function archiveOlderThan(cutoff: number): Promise<number> {
   }
 }
 
-/** A stored item as it is shown. */
+/** Makes a stored row fit to be shown: decodes its texts and replaces an unknown status. */
 export function toFeedItem<Item extends McpFeedItem>(row: Item): Item {
   const { title, summary } = row
   return { ...withKnownStatus(row), title: decodeHtmlEntities(title), summary: summary && decodeHtmlEntities(summary) }

@@ -11,7 +11,7 @@ export function isRsshubUrl(text: string): boolean {
   return text.trim().toLowerCase().startsWith(RSSHUB_SCHEME)
 }
 
-/** The address to request for a feed's stored one. */
+/** Returns the address to request for the stored address of a feed. They differ only for routes. */
 export function resolveFeedUrl(url: string): string {
   if (!isRsshubUrl(url)) return url
   const route = url.trim().slice(RSSHUB_SCHEME.length).replace(/^\/+/, '')
@@ -22,7 +22,7 @@ export function readRsshubInstance(): string {
   return readStored(RSSHUB_INSTANCE_KEY) || DEFAULT_RSSHUB_INSTANCE
 }
 
-/** Answers the address as it was stored; an empty text stands for the default. */
+/** Returns the address as it was stored; an empty text stands for the default. */
 export function saveRsshubInstance(text: string): string {
   const instance = normalizeInstance(text)
   store(RSSHUB_INSTANCE_KEY, instance)

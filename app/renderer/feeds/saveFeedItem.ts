@@ -38,7 +38,7 @@ export async function fetchArticleContent({
   const input = { type: 'path', path: link } as const
   try {
     const parser = pickParser(input)
-    // What there is to read of an episode stands on its page.
+    // The page of a podcast episode holds its text; the podcast parser would look for the audio.
     const { rawText } = await (parser === podcastParser ? articleParser : parser).quickParse(input)
     const html = rawText?.trim()
     return html && htmlToPlainText(html).length >= (summary?.length ?? 0) ? html : null

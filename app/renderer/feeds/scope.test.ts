@@ -30,7 +30,7 @@ test.each([
   expect(folderOfFeedSelection(feedIds, feeds, folders)).toBe(folder)
 })
 
-test('looking at one feed leaves a folder that does not hold it', () => {
+test('showing one feed switches to its folder when another folder was open', () => {
   const filters = { ...defaultFeedFilters, q: 'ice', status: 'unseen' as const }
   expect(focusFeedState(water, filters, 'lakes', feeds, folders)).toEqual({
     scope: water,
@@ -55,7 +55,7 @@ test('feeds are grouped in the order of the folders, those of a deleted folder l
   expect(groups(water, ['print'])).toEqual(['water: lakes,rivers'])
 })
 
-test('chosen feeds outside the scope are dropped; without any the filters stay the same record', () => {
+test('chosen feeds outside the scope are dropped; when there are none, the filters stay the same object', () => {
   const filters = { ...defaultFeedFilters, feedIds: ['rivers', 'type', 'lakes'] }
   expect(effectiveFeedFilters(feeds, folders, water, filters).feedIds).toEqual(['rivers', 'lakes'])
   expect(effectiveFeedFilters(feeds, folders, ALL_FEEDS, filters)).toBe(filters)

@@ -4,7 +4,7 @@ import { i18n } from '../i18n/index.ts'
 import type { Feed, FeedFolder, ListedFeedItem } from './feed.ts'
 import type { FeedFilters } from './filters.ts'
 
-/** A folder of null holds the feeds that are filed nowhere. */
+/** The folder null holds the feeds without a folder. */
 export type FeedScope = { kind: 'all' } | { kind: 'folder'; folderId: string | null }
 
 export interface FeedGroup {
@@ -15,7 +15,7 @@ export interface FeedGroup {
 
 export const ALL_FEEDS: FeedScope = { kind: 'all' }
 
-/** A feed whose folder was deleted elsewhere counts as filed nowhere. */
+/** Null for a feed without a folder, and for one whose folder no longer exists. */
 export function effectiveFolderId(feed: Feed, folders: readonly FeedFolder[]): string | null {
   return folders.some(({ id }) => id === feed.folderId) ? feed.folderId : null
 }
@@ -31,7 +31,7 @@ export function feedsInScope(
   return feeds.filter((feed) => wanted.length === 0 || wanted.includes(effectiveFolderId(feed, folders)))
 }
 
-/** Those of the filter's feeds that lie in the scope. */
+/** The ids of the filter's feeds that lie in the scope. */
 export function scopedFeedIds(
   feeds: readonly Feed[],
   folders: readonly FeedFolder[],
@@ -42,7 +42,7 @@ export function scopedFeedIds(
   return filters.feedIds.filter((id) => inScope.has(id))
 }
 
-/** Without the feeds outside the scope; the very same record when there are none. */
+/** Removes the feeds outside the scope; returns the same object when there are none. */
 export function effectiveFeedFilters(
   feeds: readonly Feed[],
   folders: readonly FeedFolder[],

@@ -28,7 +28,7 @@ test.each<[string, Partial<FeedFilters>, string[], FeedScope?]>([
   ['the unseen', { status: 'unseen' }, ['ice']],
   ['all that are not unseen', { status: 'seen' }, ['ink', 'ahead']],
   ['words of feed, title and summary', { q: 'LETTERS ice "and blue"' }, ['ice']],
-  ['no phrase across two of them', { q: '"ice thin"' }, []],
+  ['no phrase that begins in one of them and ends in another', { q: '"ice thin"' }, []],
   ['one feed, whatever the folders', { feedIds: ['print'], folderIds: ['water'] }, ['ink', 'ahead']],
   [
     'the scope when the chosen feed lies outside',

@@ -1,4 +1,4 @@
-// Requests to show something in the feeds screen, from anywhere else. Whoever carries one out clears it by its number,
+// Requests from other screens to show something in the feeds screen. Whoever carries one out clears it by its number,
 // so that a newer request is never lost.
 
 import { create } from 'zustand'
@@ -8,7 +8,7 @@ interface InboxRequestState {
   request: { itemId: string; background: boolean; seq: number } | null
   /** A day's briefing to open, as YYYY-MM-DD. */
   digest: { date: string; seq: number } | null
-  /** Grows with each wish to see the list again. */
+  /** Grows with each request to show the list again. */
   listSeq: number
   open(itemId: string, options?: { background?: boolean }): void
   clear(seq: number): void

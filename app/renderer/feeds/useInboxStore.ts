@@ -22,7 +22,12 @@ export const useInboxStore = create<InboxStoreState>()((set, get) => {
   const inbox = createInbox(set, get)
   const refresh = refreshing(inbox)
   return {
-    ...{ feeds: [], folders: [], items: [], loading: false, unseenTodayCount: 0, lastFetchedAt: null },
+    feeds: [],
+    folders: [],
+    items: [],
+    loading: false,
+    unseenTodayCount: 0,
+    lastFetchedAt: null,
     ...view(inbox),
     ...refresh.methods,
     ...itemMethods(inbox),

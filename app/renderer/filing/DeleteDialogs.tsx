@@ -1,4 +1,5 @@
-// Asks before topics or a summary are deleted, and says what goes with them. The owner deletes and closes.
+// The dialogs that ask before topics or a summary are deleted, and say what is deleted with them. The owner of a dialog
+// deletes and closes it.
 
 import { type ReactNode, useRef } from 'react'
 import { RichText, useTranslation } from '../i18n/index.ts'
@@ -104,7 +105,7 @@ function DeleteDialog<Target>(
 ) {
   const { target, busy, onOpenChange } = props
   const { t } = useTranslation('topics')
-  // Keeps its words while it fades out, and while the deletion takes away what they count.
+  // The text stays the same while the dialog fades out, and while the deletion changes the numbers in it.
   const last = useRef(target)
   if (target !== null && !busy) last.current = target
   const shown = last.current ?? target

@@ -1,4 +1,4 @@
-// Asks before sources are deleted for good, and takes them out of their topics first.
+// The dialog that asks before sources are deleted for good. It removes them from their topics first.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { useState } from 'react'
@@ -25,7 +25,7 @@ import { useWikiStore } from '../wiki/useWikiStore.ts'
 type Material = Pick<Book, 'id' | 'title'>
 
 export interface DeleteMaterialDialogProps {
-  /** Open while there are any. */
+  /** The dialog is open while there are any. */
   books: readonly Material[]
   onOpenChange: (open: boolean) => void
   onDeleted?: (bookId: string) => void
@@ -34,7 +34,7 @@ export interface DeleteMaterialDialogProps {
 export function DeleteMaterialDialog({ books, onOpenChange, onDeleted }: DeleteMaterialDialogProps) {
   const { t } = useTranslation('materials')
   const [isDeleting, setIsDeleting] = useState(false)
-  // Keeps its words while it fades out.
+  // The text stays the same while the dialog fades out.
   const [shown, setShown] = useState(books)
   if (books.length > 0 && books !== shown) setShown(books)
   const [only] = shown.length === 1 ? shown : []

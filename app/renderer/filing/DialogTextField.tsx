@@ -1,4 +1,4 @@
-// A dialog's line of text, in which Enter goes on.
+// A dialog's single-line text field, in which Enter submits.
 
 import { type RefObject, useEffect, useRef } from 'react'
 import { TextField } from '../ui/index.ts'
@@ -9,7 +9,7 @@ export interface DialogTextFieldProps {
   placeholder?: string | undefined
   value: string
   error?: string | undefined
-  /** True unless given: the field takes the keyboard, with its text selected. */
+  /** Focuses the field and selects its text. True by default. */
   autoFocus?: boolean | undefined
   fieldRef?: RefObject<HTMLInputElement | null> | undefined
   onChange(text: string): void
@@ -21,7 +21,7 @@ export function DialogTextField({ autoFocus = true, fieldRef, onChange, onSubmit
   const field = fieldRef ?? ownRef
   useEffect(() => {
     if (!autoFocus) return
-    // A tick later, so that the dialog has noted where the keyboard is to return to.
+    // A tick later, so that the dialog has noted which element gets the focus back.
     const timer = setTimeout(() => {
       field.current?.focus()
       field.current?.select()

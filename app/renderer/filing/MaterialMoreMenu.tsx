@@ -1,4 +1,4 @@
-// What can be done with one source, behind its "⋯" button.
+// The "⋯" button of a source, with the menu of its actions.
 
 import { Copy, Ellipsis, FolderInput, Trash2 } from 'lucide-react'
 import { useTranslation } from '../i18n/index.ts'

@@ -1,4 +1,4 @@
-// Asks which of the library's old groups are to become topics. The owner converts and closes.
+// The dialog that asks which of the library's old groups become topics. Its owner converts them and closes it.
 
 import { useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'

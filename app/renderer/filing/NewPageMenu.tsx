@@ -1,4 +1,4 @@
-// The menu that starts a summary, a concept or an entity. The last two need a name, which is typed in the menu itself.
+// The menu that creates a summary, a concept or an entity. The last two need a name, which is typed in the menu itself.
 
 import { ChevronLeft, Feather, Lightbulb, Shapes } from 'lucide-react'
 import { type KeyboardEvent, type ReactElement, type ReactNode, useEffect, useId, useRef, useState } from 'react'
@@ -49,7 +49,7 @@ export function NewPageMenu({ actions, trigger, align = 'start', className, chil
       }}
     >
       <DropdownMenuTrigger render={trigger} />
-      {/* After a choice the keyboard belongs to the page that opens. */}
+      {/* After a choice, the focus goes to the page that opens. */}
       <DropdownMenuContent align={align} className={className} finalFocus={() => wasGivenUp.current}>
         {naming ? (
           <NewKnowledgeNameEntry
@@ -114,7 +114,7 @@ export function NewKnowledgeNameEntry({ kind, actions, onBack, onDone }: NameEnt
   }
 
   function handleKey(event: KeyboardEvent): void {
-    // The menu would take a letter for a jump to one of its entries.
+    // The menu would use a letter to jump to one of its entries.
     if (isComposing(event) || !MENU_KEYS.includes(event.key)) event.stopPropagation()
     if (isComposing(event) || event.key !== 'Enter') return
     event.preventDefault()

@@ -1,4 +1,5 @@
-// Asks for a new topic's name, what it is about, and its status. The owner checks the name, creates, and closes.
+// The dialog that asks for a new topic's name, intro and status. Its owner checks the name, creates the topic and
+// closes the dialog.
 
 import { useId, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'

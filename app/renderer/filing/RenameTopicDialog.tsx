@@ -1,4 +1,4 @@
-// Asks for a topic's new title. The owner checks it and renames; what it objects to stands under the field.
+// The dialog that asks for a topic's new title. Its owner checks the title and renames the topic.
 
 import { useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -13,7 +13,7 @@ import {
 } from '../ui/index.ts'
 import { DialogTextField } from './DialogTextField.tsx'
 
-/** Answers the error to show, or nothing. */
+/** Returns the error to show under the field, or nothing. */
 type Rename = (newTitle: string) => Promise<string | undefined>
 
 interface RenameTopicDialogHostProps {

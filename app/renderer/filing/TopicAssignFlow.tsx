@@ -1,4 +1,4 @@
-// Puts sources into a topic, into none, or into one that is made for them on the spot.
+// The dialogs that move sources into a topic, out of all topics, or into a new one.
 
 import { Plus } from 'lucide-react'
 import { type ReactNode, useId, useState } from 'react'
@@ -33,7 +33,7 @@ const NO_TOPIC_CHOICE = ''
 const SOURCE_TITLE_LENGTH = 32
 
 export interface TopicAssignFlowProps {
-  /** Null while it is closed. */
+  /** Null while the dialog is closed. */
   bookIds: readonly string[] | null
   onOpenChange: (open: boolean) => void
 }
@@ -96,7 +96,7 @@ function TopicAssignDialog({ bookIds, onCancel, onNewTopic, onFinish }: TopicAss
   const [picked, setPicked] = useState<string | null>(null)
   const [isMoving, setIsMoving] = useState(false)
   const name = useId()
-  // Derived until the user picks, since the index may arrive after the dialog has opened.
+  // Computed from the index until the user picks, since the index may be loaded after the dialog has opened.
   const chosen = picked ?? commonTopicOf(bookIds, index)
   const groups = findTopicsByStatus(index, typed)
 

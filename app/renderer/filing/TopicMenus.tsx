@@ -1,4 +1,4 @@
-// What can be done with one topic, as the contents of a dropdown menu. The owner decides what each choice does.
+// The contents of the menus for a topic. Their owner decides what each choice does.
 
 import { Pencil, Pin, PinOff, Trash2 } from 'lucide-react'
 import { useRef } from 'react'
@@ -17,7 +17,7 @@ import { TopicStatusRing } from './TopicStatusMarks.tsx'
 
 interface StatusChoice {
   status: TopicStatus
-  /** Only for another status than the present one. */
+  /** Not called for the current status. */
   onSetStatus(status: TopicStatus): void
 }
 
@@ -48,14 +48,14 @@ export function StatusInMenu({ status }: { status: TopicStatus }) {
 
 export interface TopicRowMenuProps extends StatusChoice {
   pinned: boolean
-  /** `onRename` opens a field in the title's place, which is to keep the keyboard. */
+  /** True when `onRename` opens a field in place of the title, which must keep the focus. */
   renameInline?: boolean | undefined
   onTogglePin(): void
   onRename(): void
   onDelete(): void
 }
 
-/** The popup alone: it stands in a `DropdownMenu` beside the trigger. */
+/** Only the popup: put it into a `DropdownMenu` beside the trigger. */
 export function TopicRowMenu(props: TopicRowMenuProps) {
   const { t } = useTranslation('topics')
   const isRenaming = useRef(false)
@@ -70,7 +70,7 @@ export function TopicRowMenu(props: TopicRowMenuProps) {
       onFocus={() => {
         isRenaming.current = false
       }}
-      // The focus stays with what an entry has opened: the name's field, or the question before deleting.
+      // The focus stays in what the chosen entry has opened: the field for the title, or the question before deleting.
       finalFocus={() => !isRenaming.current && !document.activeElement?.closest('[role="alertdialog"]')}
     >
       <DropdownMenuItem onClick={() => props.onTogglePin()}>

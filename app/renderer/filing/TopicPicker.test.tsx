@@ -28,11 +28,16 @@ const topics = ['Energy', 'Energy storage', 'Lakes'].map((title) => ({ rel: titl
 
 test.each([
   ['Enter takes the only topic found', 'stor', ['Enter'], ['pick Energy storage']],
-  ['of several topics none is taken for the other', 'energy', ['Enter'], []],
-  ['it makes a new topic where no title is the same', 'ener', ['Enter'], ['create ener']],
-  ['it makes a new topic where none is found', ' Solar ', ['Enter'], ['create Solar']],
-  ['the arrow keys go first', 'ener', ['ArrowDown', 'ArrowUp', 'ArrowUp', 'Enter'], ['pick Energy']],
-  ['nothing typed, nothing done', '', ['Enter'], []],
+  ['Enter chooses nothing when several topics are found and one has the typed title', 'energy', ['Enter'], []],
+  ['Enter creates a topic when no topic has the typed title', 'ener', ['Enter'], ['create ener']],
+  ['Enter creates a topic when none is found', ' Solar ', ['Enter'], ['create Solar']],
+  [
+    'Enter takes the topic that the arrow keys have reached',
+    'ener',
+    ['ArrowDown', 'ArrowUp', 'ArrowUp', 'Enter'],
+    ['pick Energy'],
+  ],
+  ['Enter does nothing while nothing is typed', '', ['Enter'], []],
   [
     'the last choice takes the source out of its topic',
     '',

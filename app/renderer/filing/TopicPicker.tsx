@@ -1,5 +1,5 @@
-// Finds a topic by its title, or makes a new one of what was typed. What Enter would choose is marked.
-// It stands in a popover or in a menu's popup, either without padding.
+// Lets the user find a topic by its title, or create one with the typed title. The choice that Enter takes is marked.
+// Put it into a popover or a menu's popup without padding.
 
 import { Check, ChevronLeft, CircleDashed, CornerDownLeft, Plus, Search } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react'
@@ -22,14 +22,14 @@ export interface TopicPickerItem {
 
 export interface TopicPickerProps {
   topics: readonly TopicPickerItem[]
-  /** Carries a tick. */
+  /** The topic that is marked with a tick. */
   currentRel?: string | undefined
   placeholder?: string | undefined
   /** Shows a button that leads back. */
   onBack?: (() => void) | undefined
   onPick: (rel: string) => void
   onCreate?: ((title: string) => void) | undefined
-  /** Offers to take the thing out of its topic. */
+  /** Adds the choice to remove the item from its topic. */
   onDetach?: (() => void) | undefined
 }
 
@@ -96,12 +96,12 @@ export function TopicPicker(props: TopicPickerProps) {
     })
   }
 
-  // Until one is reached: the only topic found, else the new one.
+  // Until the user reaches a choice, Enter takes the only topic found, or else the new topic.
   const meant = query === '' ? -1 : found.length === 1 ? 0 : canCreate ? found.length : -1
   const marked = reached ?? meant
 
   function handleKey(event: KeyboardEvent): void {
-    // A menu around the picker would take a letter for a jump to one of its entries.
+    // A menu around the picker would use a letter to jump to one of its entries.
     if (isComposing(event) || (event.key !== 'Escape' && event.key !== 'Tab')) event.stopPropagation()
     if (isComposing(event)) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
@@ -187,7 +187,7 @@ export function TopicPicker(props: TopicPickerProps) {
   )
 }
 
-/** With the part that was searched for in bold. */
+/** Shows the part of the title that matches the search in bold. */
 export function MarkedTitle({ title, wanted }: { title: string; wanted: string }) {
   const start = title.toLowerCase().indexOf(wanted)
   const end = start + wanted.length

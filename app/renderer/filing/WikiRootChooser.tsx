@@ -1,4 +1,4 @@
-// Stands in a screen's place until the user has chosen a wiki folder.
+// Shown instead of a screen until the user has chosen a wiki folder.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { FolderOpen } from 'lucide-react'
@@ -8,7 +8,7 @@ import { useTranslation } from '../i18n/index.ts'
 import { Button, type ButtonProps, cn, EmptyState } from '../ui/index.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 
-/** `hint` says what the screen will show then. */
+/** `hint` says what the screen will show once a folder is chosen. */
 export function WikiRootChooser({ hint, className }: { hint?: string; className?: string }) {
   const { t } = useTranslation('page')
   return (

@@ -19,7 +19,7 @@ beforeEach(async () => {
   await useWikiIndexStore.getState().refresh()
 })
 
-/** What the last notice says, and its way back. */
+/** The text of the last notice, and its Undo. */
 function notice(): { text: unknown; undo: () => Promise<void> } | undefined {
   const last = toast.getToasts().at(-1) as { title?: unknown; action?: { onClick(): Promise<void> } } | undefined
   return last && { text: last.title, undo: async () => last.action?.onClick() }
@@ -36,14 +36,14 @@ test.each<[string[], string | null, string | undefined, typeof BEFORE]>([
   ],
   [['b'], null, 'Removed from topic. The source is back in Unsorted.', { [LAKES]: ['a'], Birds: ['c'] }],
   [['a'], LAKES, undefined, BEFORE],
-])('%j into %s: %s', async (ids, target, text, moved) => {
+])('moving the sources %j into the topic %s shows: %s', async (ids, target, text, moved) => {
   expect(await moveMaterials(wiki.root, ids, target && topicRelOf(target))).toBe(true)
   expect([sourcesByTopic(wiki), notice()?.text]).toEqual([moved, text])
   await notice()?.undo()
   expect(sourcesByTopic(wiki)).toEqual(BEFORE)
 })
 
-test('a new topic takes the sources from their old ones, and goes without a trace', async () => {
+test('a new topic takes the sources from their old ones, and Undo removes it completely', async () => {
   expect(await createTopicAndMove(wiki.root, ' Tides ', ['a', 'x'])).toBe(true)
   expect(sourcesByTopic(wiki)).toEqual({ [LAKES]: ['b'], Birds: ['c'], Tides: ['a', 'x'] })
   expect(notice()?.text).toBe('Created topic “Tides” and added the sources')
@@ -53,12 +53,12 @@ test('a new topic takes the sources from their old ones, and goes without a trac
   expect(useTopicPinsStore.getState().pins[wiki.root]).toEqual([])
 })
 
-test('a title that a topic has already leads there', async () => {
+test('creating a topic with an existing title moves the sources into the existing topic', async () => {
   expect(await createTopicAndMove(wiki.root, 'Birds', ['x'])).toBe(true)
   expect(sourcesByTopic(wiki)).toEqual({ [LAKES]: ['a', 'b'], Birds: ['c', 'x'] })
 })
 
-test('what cannot be done is said, in the words of the failure where it has some, and leaves nothing behind', async () => {
+test('a failed move changes nothing, and the notice shows the reason when there is one', async () => {
   expect(await createTopicAndMove(wiki.root, 'a/b', ['x'])).toBe(false)
   expect(notice()?.text).toContain("can't contain")
 

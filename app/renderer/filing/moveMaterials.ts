@@ -1,4 +1,4 @@
-// Files sources into topics, says what happened, and offers a way back.
+// Moves sources into topics and shows a notice with Undo.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
@@ -10,17 +10,19 @@ import { moveBooksToTopic, revertBooksTopics } from '../wiki/topics/bookTopics.t
 import { createTopicPage } from '../wiki/topics/topicActions.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 
-/** The table of sources and the dialog have each their own words for the outcomes of a filing. */
+/** The texts of the notices. The table of sources and the dialog word them differently. */
 export interface FilingWords {
   added(title: string): string
   movedFrom(title: string): string
   detached: string
   failed: string
-  /** Without it, a filing that changes nothing says nothing. */
+  /** Without it, a move that changes nothing shows no notice. */
   unchanged?: string
 }
 
-/** Without a target the sources end up in no topic. Answers false after a failure, which the user has been told. */
+/**
+ * Without a target, removes the sources from all topics. Returns false after a failure, which the user has been told.
+ */
 export async function moveMaterials(
   root: string,
   bookIds: readonly string[],
@@ -48,7 +50,7 @@ export async function moveMaterials(
   }
 }
 
-/** A topic that has this title already takes the sources in. */
+/** When a topic has this title already, the sources go there. */
 export async function createTopicAndMove(root: string, typed: string, bookIds: readonly string[]): Promise<boolean> {
   const title = typed.trim()
   const existing = useWikiIndexStore.getState().index.byType.question.find((topic) => topic.title === title)

@@ -22,7 +22,7 @@ import { FeedItemReader } from './stream/FeedItemReader.tsx'
 
 export const FEED_ITEMS_TABS_KEY = pageTabsStorageKey('feedItems')
 
-/** No tab here is a page of the wiki. */
+/** The tabs here hold feed items, so the strip gets an empty index and no actions on pages. */
 const ITEM_STRIP = { index: emptyWikiIndex(), hideMain: true, pageActions: false, onOpenPage() {} }
 
 /** Outlives the workspace: the sidebar also asks for the list while another screen is shown. */
@@ -116,7 +116,7 @@ function useListRequests({ restored, dispatch }: PageTabs): void {
   }, [restored, listSeq, dispatch])
 }
 
-/** No items at all may also mean that they are not loaded yet. */
+/** Closes the tabs of deleted items. While there are no items at all, they may not be loaded yet. */
 function useCloseVanishedItems({ state, enabled, restored, dispatch }: PageTabs): void {
   const items = useInboxStore((inbox) => inbox.items)
   useEffect(() => {

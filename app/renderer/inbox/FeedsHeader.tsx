@@ -16,7 +16,7 @@ export interface ItemFocus {
 
 export interface FeedsHeaderProps {
   label: string
-  /** In focus mode it runs after the focus has ended. */
+  /** In focus mode, called after focus mode has ended. */
   onLabelClick?: (() => void) | undefined
   focus?: ItemFocus | null | undefined
   actions?: ReactNode

@@ -1,4 +1,4 @@
-// The feeds: the daily briefing, their items, and what is followed. Chooses which of these screens is shown.
+// Chooses which screen of the feeds is shown: the daily briefing, the stream of items, or the table of feeds.
 
 import { useEffect } from 'react'
 import { ALL_FEEDS } from '../feeds/scope.ts'
@@ -21,7 +21,7 @@ export function FeedsPage(props: FeedsPageProps) {
   return <StreamScreen {...props} />
 }
 
-/** No folders at all may also mean that they are not loaded yet. */
+/** Shows all feeds once the open folder is deleted. While there are no folders at all, they may not be loaded yet. */
 function useLeaveVanishedFolder(): void {
   const hasVanished = useInboxStore(
     ({ scope, folders }) =>

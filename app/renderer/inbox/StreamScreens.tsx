@@ -44,7 +44,7 @@ export function ItemScreen({ itemId = '', onOpenItem, onOpenInbox, onOpenBook, o
   const shownId = useRef<string | null>(null)
   const leave = useEffectEvent(() => onOpenInbox())
   useEffect(() => {
-    // An item that was never there says so instead.
+    // Leaves only when the item was shown before. The reader itself says when an item never existed.
     if (!isThere && shownId.current === itemId) leave()
     shownId.current = isThere ? itemId : null
   }, [isThere, itemId])

@@ -5,7 +5,7 @@ import { folderOfFeedSelection } from '../feeds/scope.ts'
 import type { InboxStoreState } from '../feeds/store/inboxState.ts'
 import { i18n } from '../i18n/index.ts'
 
-/** A folder has only a stream. */
+/** A folder has no briefing and no table of feeds, only a stream. */
 export function feedsModeOf({ scope, feedView }: Pick<InboxStoreState, 'scope' | 'feedView'>): FeedView {
   return scope.kind === 'folder' ? 'stream' : feedView
 }

@@ -42,7 +42,7 @@ export function openItemAction(state: PageTabsState, itemId: string, background 
   return isReused ? { type: 'navigate', tabId: shown.id, rel } : { type: 'open', rel, pane: other.id, background }
 }
 
-/** The item in front, in the focused pane rather than in the other. */
+/** The item in front; when both panes show one, that of the focused pane. */
 export function activeFeedItemTab(state: PageTabsState): { tabId: string; itemId: string } | null {
   for (const paneId of [state.focusedPane, ...state.panes.map(({ id }) => id)]) {
     const tab = activeTabOf(state, paneId)
@@ -58,7 +58,7 @@ export function useItemFocus({ state, dispatch }: PageTabs) {
   const focusPane = state.panes.find(({ id }) => activeTabOf(state, id)?.rel === focusRel)
   if (focusRel !== null && !focusPane) setFocusRel(null)
   return {
-    /** Both are missing outside focus mode. */
+    /** Undefined outside focus mode; `itemId` is then null. */
     paneId: focusPane?.id,
     itemId: focusPane ? feedItemIdOfTab(focusRel ?? undefined) : null,
     exit: () => setFocusRel(null),

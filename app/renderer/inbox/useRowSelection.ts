@@ -7,7 +7,7 @@ export interface RowSelection {
   /** May hold rows that are no longer listed. */
   selected: ReadonlySet<string>
   clear(): void
-  /** Both take the ids in the order in which they are shown. */
+  /** Like `toggleAllIn`, takes the ids in the order shown. */
   toggleIn(orderedIds: readonly string[]): (id: string, isShiftHeld: boolean) => void
   toggleAllIn(orderedIds: readonly string[]): () => void
 }

@@ -35,9 +35,9 @@ export interface PlatformAdapter {
   fileSize: WindowBridge['fs']['fileSize']
   /** Writes only where the user chose to in a save dialog of this run. */
   writeTextFile(path: string, text: string): Promise<void>
-  /** Answers the absolute path that was written. */
+  /** Returns the absolute path that was written. */
   appendAppDataFile(relativePath: string, text: string): Promise<string>
-  /** Answers a list when `multiple` is set, null when the user cancels. */
+  /** Returns a list when `multiple` is set, null when the user cancels. */
   openDialog(options?: OpenDialogOptions): Promise<string | string[] | null>
   saveDialog(options?: SaveDialogOptions): Promise<string | null>
   confirmDialog(message: string, options?: ConfirmDialogOptions): Promise<boolean>

@@ -13,7 +13,7 @@ export function finishBeforeEnding(work: () => unknown): Unsubscribe {
   return () => void works.delete(entry)
 }
 
-/** For an operation of several steps that has begun: an ending waits for it. Answers its outcome. */
+/** For an operation of several steps that has begun: an ending waits for it. Returns its outcome. */
 export function awaitedByEnding<T>(operation: Promise<T>): Promise<T> {
   return operation.finally(finishBeforeEnding(() => operation))
 }

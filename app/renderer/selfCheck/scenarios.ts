@@ -14,7 +14,7 @@ export interface Rule {
   description: string
   /** Null for every scenario. */
   onlyScenarios: readonly string[] | null
-  /** Answers what is wrong, or null. */
+  /** Returns what is wrong, or null. */
   check: (state: StateSnapshot) => string | null
 }
 

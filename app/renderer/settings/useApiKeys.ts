@@ -56,7 +56,7 @@ export function useApiKeys() {
   return {
     fieldOf,
     type: (provider: KeyProvider, text: string) => setField(provider, { ...fieldOf(provider), text, state: 'ready' }),
-    /** Answers whether there was anything to save. Fails when a key was not saved; the others are. */
+    /** Returns whether there was anything to save. Fails when a key was not saved; the others are. */
     async save(): Promise<boolean> {
       const outcomes = await Promise.allSettled(KEY_PROVIDERS.map(saveField))
       const failure = outcomes.find((outcome) => outcome.status === 'rejected')

@@ -40,7 +40,7 @@ function withLast(stack: NavigationStack, entry: RouteEntry): NavigationStack {
   return stack.length > 1 ? [...withoutLast(stack), entry] : [entry]
 }
 
-/** Answers the list itself when no entry changed. */
+/** Returns the list itself when no entry changed. */
 function rewritten(stack: NavigationStack, rewrite: (entry: RouteEntry) => RouteEntry): NavigationStack {
   const [first, ...others] = stack
   const changed: NavigationStack = [rewrite(first), ...others.map(rewrite)]

@@ -22,7 +22,7 @@ import { followInboxRequests } from './feedsNavigation.ts'
 import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
 import { preloadPages } from './pages.ts'
 
-/** Answers the way to end it again. */
+/** Returns the way to end it again. */
 export function startShell(): () => void {
   void registerExtensionImportListener()
   const stopSharing = shareRoute()

@@ -14,7 +14,7 @@ export interface UndoNotice {
   durationMs?: number
 }
 
-/** Answers the id by which the notice can be dismissed. */
+/** Returns the id by which the notice can be dismissed. */
 export function showUndoNotice({
   message,
   undo,

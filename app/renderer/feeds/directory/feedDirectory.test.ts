@@ -10,7 +10,7 @@ test('every entry has a web address of its own', () => {
   expect(urls.filter((url, place) => !/^https?:$/.test(new URL(url).protocol) || urls.indexOf(url) < place)).toEqual([])
 })
 
-test('no category is thin, in either language', () => {
+test('every category suggests at least five feeds, in both languages', () => {
   expect([...shipped.categories, ...english.categories].filter(({ feeds }) => feeds.length < 5)).toEqual([])
 })
 

@@ -1,4 +1,4 @@
-// What the store does with feeds that are followed: changing them, and giving them up.
+// The store's methods that change followed feeds, delete them and unsubscribe from them.
 
 import { finishBeforeEnding } from '../../platform/index.ts'
 import * as feedRepo from '../feedRepo.ts'

@@ -1,4 +1,4 @@
-// How feeds come to be followed: one by its address, or many from a list.
+// The store's methods that follow feeds: one by its address, or many from a list.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { i18n } from '../../i18n/index.ts'
@@ -10,7 +10,7 @@ import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts
 import type { FeedMethods } from './inboxState.ts'
 import type { Refreshing } from './refreshing.ts'
 
-/** Enough for a few feeds that answer. A silent one would hold up the notice, and its Undo, for 15 s. */
+/** Enough for a few feeds that respond. One that does not would delay the notice, and its Undo, for 15 s. */
 const FIRST_FETCH_WAIT_MS = 1500
 
 const feedDiscoveryModule = () => import('../feedDiscovery.ts')
@@ -39,7 +39,7 @@ export function following(
     return (await reclaim(url, folderId)) ?? (await insertFeed({ title, url, siteUrl: siteUrl ?? null, folderId })).id
   }
 
-  /** What takes longer goes on as a refresh, which shows that it is busy. */
+  /** Waits `FIRST_FETCH_WAIT_MS` at most. Slower feeds are fetched in the background, which the screen shows. */
   function beginFirstFetches(): Promise<void> {
     return new Promise((resolve) => {
       setTimeout(resolve, FIRST_FETCH_WAIT_MS)
@@ -94,7 +94,7 @@ export function following(
   }
 }
 
-/** Keeps a feed that waits to be unsubscribed, and answers its id; null when none of this address waits. */
+/** Keeps the feed with this address if it is waiting to be unsubscribed, and returns its id; otherwise null. */
 async function reclaim(url: string, folderId: string | null): Promise<string | null> {
   const [id] = [...pendingUnsubscribes].find(([, waiting]) => waiting.url === url && !waiting.batch.settled) ?? []
   if (!id) return null
@@ -103,7 +103,7 @@ async function reclaim(url: string, folderId: string | null): Promise<string | n
   return id
 }
 
-/** What the feed says of itself. Only a route must answer: discovery has vouched for any other address. */
+/** Reads the feed's title and site. Throws only for a route: any other address was checked by the discovery. */
 async function describeFeed(url: string): Promise<Pick<Feed, 'title' | 'siteUrl'>> {
   const [{ requestText }, { parseFeedAnswer }] = await Promise.all([
     import('../services/feed/feedRequest.ts'),

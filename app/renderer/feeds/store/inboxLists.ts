@@ -13,7 +13,7 @@ export const INBOX_ITEM_LIMIT = 3000
 export const INBOX_STATUSES: readonly FeedItemStatus[] = ['unseen', 'seen', 'saved', 'archived']
 
 export interface UnsubscribeBatch {
-  /** Once it was undone, or its feeds are being deleted. */
+  /** True once it was undone, or once its feeds are being deleted. */
   settled: boolean
 }
 

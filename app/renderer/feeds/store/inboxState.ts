@@ -10,7 +10,7 @@ import type { OnWriteFailure } from './loadedList.ts'
 export interface InboxStoreState extends InboxData, InboxView, LoadMethods, ItemMethods, FeedMethods, FolderMethods {}
 
 export interface InboxData {
-  /** Without those that wait to be unsubscribed; so are the items. */
+  /** Without the feeds that are waiting to be unsubscribed; `items` lacks their items too. */
   feeds: readonly Feed[]
   folders: readonly FeedFolder[]
   /**
@@ -67,11 +67,11 @@ export interface ItemMethods {
   /** Changes only an item that is loaded and unseen. */
   markSeen(itemId: string): Promise<void>
   markFolderSeen(folderId: string | null): Promise<void>
-  /** Answers the items that it marked, or null after a failure, which it has shown. */
+  /** Returns the items that it marked, or null after a failure, which the user has been shown. */
   markFeedsSeen(feedIds: readonly string[]): Promise<string[] | null>
-  /** Shows at once. A failure is taken back, shown, and answered with false. */
+  /** Shows the change at once. After a failure, takes it back, tells the user and returns false. */
   setItemsStatus(itemIds: readonly string[], status: FeedItemStatus, onFailure?: OnWriteFailure): Promise<boolean>
-  /** Answers the id of the source. */
+  /** Returns the id of the source. */
   save(itemId: string): Promise<string>
   /** Makes the item a source of the library; the book store does not have it until it loads again. */
   saveWithOrigin(itemId: string): Promise<SavedItemResult>
@@ -84,25 +84,25 @@ export interface ItemMethods {
 
 export interface FeedMethods {
   /**
-   * Follows a page, a feed or an "rsshub://" route and fetches it once; the answered feed tells how that went. Rejects
+   * Follows a page, a feed or an "rsshub://" route and fetches it once; the returned feed tells how that went. Rejects
    * with a message for the user when there is nothing to follow.
    */
   addFeed(address: string, folderId?: string | null): Promise<Feed>
   updateFeed(feedId: string, patch: FeedPatch): Promise<void>
   /** Changes all of them or none. */
   updateFeeds(feedIds: readonly string[], patch: FeedPatch): Promise<void>
-  /** Stops at the first that fails, unless `onFailure` hears of it. The lists are loaded once, at the end. */
+  /** Stops at the first failure, unless `onFailure` is given. The lists are loaded once, at the end. */
   deleteFeeds(feedIds: readonly string[], onFailure?: (error: unknown, feedId: string) => void): Promise<void>
   /**
-   * Hides the feeds at once and deletes them after `UNSUBSCRIBE_UNDO_MS`, or when the application ends. Answers the way
+   * Hides the feeds at once and deletes them after `UNSUBSCRIBE_UNDO_MS`, or when the application ends. Returns the way
    * to undo it, which does nothing once `onCommit` has been called.
    */
   unsubscribeFeeds(feedIds: readonly string[], onCommit?: () => void): () => void
-  /** Both show at once. A failure is taken back, shown, and answered with false. */
+  /** This and the next show the change at once. After a failure, they take it back, tell the user and return false. */
   setFeedsFolder(feedIds: readonly string[], folderId: string | null): Promise<boolean>
   setFeedsEnabled(feedIds: readonly string[], enabled: boolean): Promise<boolean>
   /**
-   * Follows those that are not followed yet and answers their ids; slow first fetches go on afterwards. An entry that
+   * Follows those that are not followed yet and returns their ids; slow first fetches go on afterwards. An entry that
    * fails is skipped, but when none could be followed it rejects with that failure: no ids means that all were followed.
    */
   importFeeds(entries: readonly FeedImportEntry[], folderId?: string | null): Promise<string[]>
@@ -113,7 +113,7 @@ export interface FolderMethods {
   createFolder(name?: string): Promise<FeedFolder>
   /** A blank name changes nothing. */
   renameFolder(folderId: string, name: string): Promise<void>
-  /** Answers how many feeds were in it; they stay, filed nowhere. */
+  /** Returns how many feeds were in it; they stay, filed nowhere. */
   deleteFolder(folderId: string): Promise<number>
 }
 

@@ -5,17 +5,17 @@ import { singleFlight } from '@quillmere/core/singleFlight.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 
-/** Must do no harm to a list that has the change already. */
+/** May be applied to rows that have the change already, and must then leave them as they are. */
 type Change<Row> = (rows: readonly Row[]) => readonly Row[]
 
-/** Hears of a failed write, which has been taken back. Without one, a notice tells the user. */
+/** Called after a failed write, whose change has been taken back. Without it, a notice tells the user. */
 export type OnWriteFailure = (error: unknown) => void
 
 export interface LoadedList<Row> {
   load(): Promise<void>
   change(change: Change<Row>): void
   patch(ids: Iterable<string>, fields: Partial<Row>): void
-  /** Sets the field at once and then writes. A failure puts back what the rows had, is shown, and answers false. */
+  /** Sets the field at once, then writes. After a failure, restores the rows, reports it and returns false. */
   setOptimistically<Field extends keyof Row>(
     ids: readonly string[],
     field: Field,
@@ -55,7 +55,9 @@ export function loadedList<Row extends { id: string }>(
   }
 
   return {
-    ...{ load, change, patch },
+    load,
+    change,
+    patch,
     async setOptimistically(ids, field, value, write, onFailure = toastWriteFailure) {
       if (ids.length === 0) return true
       const chosen = new Set(ids)
@@ -81,7 +83,7 @@ export function toastWriteFailure(error: unknown): void {
   )
 }
 
-/** The rows that are shown already where they are equal, and the list itself when all are. */
+/** Replaces loaded rows by the equal ones that are shown, and returns the shown list itself when all are equal. */
 function reuseUnchanged<Row extends { id: string }>(loaded: readonly Row[], shown: readonly Row[]): readonly Row[] {
   const shownById = new Map(shown.map((row) => [row.id, row]))
   const rows = loaded.map((row) => {

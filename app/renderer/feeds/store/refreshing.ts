@@ -11,7 +11,7 @@ import { createRefreshScheduler, type RefreshScheduler } from '../services/feed/
 import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts'
 import type { LoadMethods } from './inboxState.ts'
 
-/** What a pass brings is shown soon and then seldom: each showing loads thousands of items and moves the list. */
+/** A pass shows its first new items soon, the others seldom: each time loads thousands of items and moves the list. */
 const FIRST_GATHER_MS = 1000
 const LATER_GATHER_MS = 4000
 
@@ -29,7 +29,7 @@ export function refreshing(inbox: Inbox): Refreshing {
   let gathered = { patches: new Map<string, FeedPatch>(), haveItemsChanged: false }
   let gathering: ReturnType<typeof setTimeout> | undefined
   let gatherMs = FIRST_GATHER_MS
-  /** So that a pass ends only when all that it brought is shown. */
+  /** Loads take turns, so that a pass ends only when all its items are shown. */
   const afterEarlierLoads = serialQueue()
 
   /** Counts the unseen items in any case, since a day may have ended. */

@@ -47,15 +47,20 @@ test('a pasted page becomes a feed with its title, icon and first items, once', 
   await expect
     .poll(() => inbox().feeds.at(-1))
     .toMatchObject({
-      ...{ id, title: 'Rivers', url: `${origin}/Rivers`, siteUrl: `${origin}/`, folderId: 'water' },
-      ...{ iconDataUrl: 'data:image/png;base64,YQ==', lastFetchedAt: expect.any(Number) },
+      id,
+      title: 'Rivers',
+      url: `${origin}/Rivers`,
+      siteUrl: `${origin}/`,
+      folderId: 'water',
+      iconDataUrl: 'data:image/png;base64,YQ==',
+      lastFetchedAt: expect.any(Number),
     })
   expect(inbox().items[0]).toMatchObject({ title: 'Floods', status: 'seen' })
   for (const address of [origin, `${origin}/print`])
     await expect(inbox().addFeed(address)).rejects.toThrow("You're already subscribed to all of these feeds")
 })
 
-test('a site without a feed and a route that does not answer add nothing; a route that does stays a route', async () => {
+test('a site without a feed and a route that fails add nothing; a route that works is stored as a route', async () => {
   saveRsshubInstance(origin)
   await expect(inbox().addFeed(origin)).rejects.toThrow("Couldn't open this address (HTTP 404)")
   site.answers['/'] = '<p>No feed.</p>'
@@ -67,7 +72,7 @@ test('a site without a feed and a route that does not answer add nothing; a rout
   expect(titles('items')).toContain('Floods')
 })
 
-test('an announced feed that is down is added under its host, with its failure', async () => {
+test('an announced feed that is down is added under the name of its host, with its error', async () => {
   site.answers['/'] = '<link rel="alternate" type="application/rss+xml" href="/down">'
   await inbox().addFeed(origin)
   expect(inbox().feeds.at(-1)).toMatchObject({ title: '127.0.0.1', failCount: 1, lastError: 'HTTP 404' })
@@ -123,13 +128,13 @@ test('a quiet feed keeps its newest item loaded, however many newer ones the oth
   expect(titles('items').slice(INBOX_ITEM_LIMIT)).toEqual(['newest'])
 })
 
-test('an import of which nothing could be stored says why', async () => {
+test('an import that could store no feed says why', async () => {
   const allowWrites = await refuseWrites('INSERT', 'feeds')
   await expect(inbox().importFeeds([{ title: 'a', url: publish('a') }])).rejects.toThrow('disk is full')
   await allowWrites()
 })
 
-test('a refresh brings the new items of due feeds, and a feed that recovers without any is well again', async () => {
+test('a refresh fetches the new items of due feeds, and clears the error of a feed that works again', async () => {
   await inbox().updateFeed('lakes', { lastFetchedAt: 1 })
   await inbox().updateFeed('print', { lastFetchedAt: 1, failCount: 3, lastError: 'HTTP 500' })
   publish('lakes', 'Thaw', 'ice')
@@ -233,7 +238,9 @@ test('deleting the folder in view keeps its feeds and shows all', async () => {
   inbox().setFilters({ q: 'ice', status: 'unseen' })
   expect(await inbox().deleteFolder('water')).toBe(1)
   expect(inbox()).toMatchObject({
-    ...{ scope: { kind: 'all' }, filters: { q: '', status: 'unseen' } },
-    ...{ folders: [], feeds: [{ folderId: null }, { folderId: null }] },
+    scope: { kind: 'all' },
+    filters: { q: '', status: 'unseen' },
+    folders: [],
+    feeds: [{ folderId: null }, { folderId: null }],
   })
 })

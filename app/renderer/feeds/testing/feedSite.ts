@@ -21,7 +21,7 @@ export interface TestChannel {
 }
 
 export interface FeedSite extends TestSite {
-  /** Serves the feed as RSS from now on, with an ETag that it honours, and answers its address. */
+  /** Serves the feed as RSS from now on, with an ETag that it honours, and returns its address. */
   publish(path: string, channel: TestChannel, options?: { delayMs?: number }): string
 }
 

@@ -19,9 +19,19 @@ export function testFolder(given: Given<FeedFolder>): FeedFolder {
 /** Just fetched, so that the scheduler leaves it alone; `lastFetchedAt: 1` makes it due. */
 export function testFeed(given: Given<Feed>): Feed {
   return {
-    ...{ title: given.id, url: `https://${given.id}.example/feed`, siteUrl: null, iconDataUrl: null, folderId: null },
-    ...{ intervalMin: 60, enabled: true, etag: null, lastModified: null, createdAt: 1 },
-    ...{ lastFetchedAt: Date.now(), lastError: null, failCount: 0 },
+    title: given.id,
+    url: `https://${given.id}.example/feed`,
+    siteUrl: null,
+    iconDataUrl: null,
+    folderId: null,
+    intervalMin: 60,
+    enabled: true,
+    etag: null,
+    lastModified: null,
+    createdAt: 1,
+    lastFetchedAt: Date.now(),
+    lastError: null,
+    failCount: 0,
     ...given,
   }
 }
@@ -29,8 +39,16 @@ export function testFeed(given: Given<Feed>): Feed {
 /** Unseen, just arrived, and with nothing but a title. */
 export function testItem(given: Given<FeedItem>): FeedItem {
   return {
-    ...{ feedId: 'feed', guid: given.id, title: given.id, link: null, summary: null, contentHtml: null },
-    ...{ publishedAt: null, fetchedAt: Date.now(), status: 'unseen' as const, savedBookId: null },
+    feedId: 'feed',
+    guid: given.id,
+    title: given.id,
+    link: null,
+    summary: null,
+    contentHtml: null,
+    publishedAt: null,
+    fetchedAt: Date.now(),
+    status: 'unseen' as const,
+    savedBookId: null,
     ...given,
   }
 }

@@ -17,7 +17,7 @@ const PREVIEWED_DIGESTS = 60
 
 export interface DigestArchiveProps {
   root: string
-  /** Oldest first. A new list has the briefings read again. */
+  /** Oldest first. Whenever the array changes, the briefings are read again. */
   dates: readonly string[]
   openDates: readonly string[]
   onOpen(date: string): void
@@ -35,7 +35,7 @@ interface EntryProps {
   onOpen(date: string): void
 }
 
-/** The archive is drawn anew whenever its tab returns, and shows these until it has read the files again. */
+/** The archive is mounted again whenever its tab comes to the front, and shows these until it has read the files. */
 const lastPreviews = new Map<string, ReadonlyMap<string, Preview>>()
 
 export function DigestArchive({ root, dates, openDates, onOpen }: DigestArchiveProps) {
@@ -79,7 +79,7 @@ export function DigestArchive({ root, dates, openDates, onOpen }: DigestArchiveP
   )
 }
 
-/** Null until the first reading has ended. */
+/** Null until the briefings were read for the first time. */
 function usePreviews(root: string, dates: readonly string[]): ReadonlyMap<string, Preview> | null {
   const [previews, setPreviews] = useState(lastPreviews.get(root) ?? null)
   useEffect(() => {

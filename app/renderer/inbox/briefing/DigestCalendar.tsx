@@ -1,4 +1,4 @@
-// The way to the briefing of another day: a month, and below it the newest few.
+// The button that leads to the briefing of another day: it opens a calendar, with the newest few briefings below.
 
 import { localDate, localMidnight } from '@quillmere/core/tools/briefing/digest.ts'
 import { CalendarDays } from 'lucide-react'
@@ -13,7 +13,7 @@ export interface DigestCalendarProps {
   /** Oldest first. */
   dates: readonly string[]
   openDates: readonly string[]
-  /** Of the briefing in front. */
+  /** The day of the briefing in front. */
   activeDate: string | null
   onPick(date: string): void
 }

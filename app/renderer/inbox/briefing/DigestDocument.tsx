@@ -1,5 +1,5 @@
-// One day's briefing, edited and reviewed like a page of the wiki. The assistant may write the day anew at any moment,
-// also while the user types: what was typed is then merged into its text.
+// One day's briefing, edited and reviewed like a page of the wiki. The assistant may rewrite it at any moment, also
+// while the user types: what was typed is then merged into the new text.
 
 import { type DigestMeta, digestRel, localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { ChevronRight } from 'lucide-react'
@@ -28,13 +28,13 @@ const DIGEST_SAVING: SavingRules = { editedHead: editedDigestHead, mergesRewrite
 
 export interface DigestDocumentProps {
   date: string
-  /** Of all briefings, oldest first. */
+  /** The days of all briefings, oldest first. */
   dates: readonly string[]
   names: TitleIndex
   onOpenPage(rel: string): void
   onOpenBook(bookId: string): void
   onPickDate(date: string): void
-  /** The user wants briefings to be written. */
+  /** Called when the user asks how to have briefings written. */
   onStart(): void
   onShowItems(date: string): void
 }
@@ -89,7 +89,7 @@ function useDigestPage(date: string): PageDocument {
   const page = usePageDocument(digestRel(date), { alwaysReview: true, saving: DIGEST_SAVING })
   const { rel, reread, review } = page
   useEffect(() => onDigestWritten((written = date) => written === date && void reread()), [date, reread])
-  // No scan reads a briefing, so its tab learns of changes to review from here.
+  // The scan of the wiki leaves briefings out, so the mark for changes to review on their tab is set here.
   useEffect(() => {
     if (review.state) useWikiIndexStore.getState().setReviewState(rel, review.state)
   }, [rel, review.state])

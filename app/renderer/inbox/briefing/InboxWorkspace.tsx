@@ -52,7 +52,7 @@ export function InboxWorkspace({ root, actions, onOpenItemPage, onOpenSavedBook,
 
   function contentOf(tab: PageTab, pane: TabPane): ReactNode {
     const date = digestDateOfTab(tab.rel)
-    // Also in the background, where it goes on saving and following its file.
+    // Drawn also in the background, where it goes on saving and following its file.
     if (date !== null) return documentOf(date)
     if (tab.id !== pane.activeId) return null
     const itemId = feedItemIdOfTab(tab.rel)
@@ -113,7 +113,7 @@ export function InboxWorkspace({ root, actions, onOpenItemPage, onOpenSavedBook,
   )
 }
 
-/** Null until the folder has been listed. Every listing gives a new list: a briefing may have been written anew. */
+/** Null until the folder has been listed. Every listing makes a new array, since a briefing may have been rewritten. */
 function useDigestDates(root: string): readonly string[] | null {
   const [dates, setDates] = useState<readonly string[] | null>(null)
   useEffect(() => {

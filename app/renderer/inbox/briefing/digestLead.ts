@@ -1,10 +1,10 @@
-// The words by which the archive shows a briefing.
+// The first words of a briefing, which the archive shows.
 
 import { digestPlainText } from '@quillmere/core/tools/briefing/digestOutline.ts'
 
 const NO_PARAGRAPH = /^(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|>|---)/
 const MARKDOWN_LINK = /\[([^[\]]*)\]\([^)]*\)/g
-/** With the blanks before them, which would be left standing before the full stop. */
+/** Citations before a punctuation mark, with the blank before them, which would otherwise stay before the mark. */
 const CLOSING_CITATIONS = /(?: ?\[\[(?:feed|book):[^\]]*\]\])+(?=[.,;:!?。，；：！？])/gi
 
 /** The first paragraph as plain text; empty when there are only headings, lists and quotations. */

@@ -1,4 +1,4 @@
-// The tabs of the briefings' workspace: where a day or an item opens, and who may ask for that.
+// The tabs of the briefings' workspace: opens days and items in them, also when other screens request it.
 
 import { localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { useEffect, useEffectEvent, useState } from 'react'
@@ -16,7 +16,7 @@ const AUTO_OPENED_KEY = 'inbox.digestAutoOpened'
 
 export interface InboxTabs {
   tabs: PageTabs
-  /** The day in front. Without tabs there always is one. */
+  /** The day in front; null while the archive or an item is. Never null in a narrow window, which has no tabs. */
   activeDate: string | null
   openDates: readonly string[]
   openDate(date: string): void
@@ -24,7 +24,7 @@ export interface InboxTabs {
   showArchive(): void
 }
 
-/** `onOpenItemPage` takes the items while there are no tabs. */
+/** `onOpenItemPage` opens items in a narrow window, which has no tabs. */
 export function useInboxTabs(dates: readonly string[], onOpenItemPage: (itemId: string) => void): InboxTabs {
   const tabs = usePageTabs(ARCHIVE_TAB, { storageKey: pageTabsStorageKey('inbox'), pageExists: isInboxTabRel })
   const { state, enabled, restored, openPeek, dispatch } = tabs
@@ -62,7 +62,7 @@ function isInboxTabRel(rel: string): boolean {
   return rel === ARCHIVE_TAB || digestDateOfTab(rel) !== null || feedItemIdOfTab(rel) !== null
 }
 
-/** The first time that today's briefing is there. It comes to the front only when the archive is all that it covers. */
+/** Opens today's briefing the first time that it exists. It comes to the front only when the archive is in front. */
 function useOpenTodayOnce({ state, enabled, restored, openPeek }: PageTabs, dates: readonly string[]): void {
   const open = useEffectEvent((date: string) => {
     const rel = DIGEST_TAB_PREFIX + date

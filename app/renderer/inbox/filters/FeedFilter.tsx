@@ -16,7 +16,7 @@ interface FeedChoice {
 
 export interface FeedFilterProps extends FeedChoice {
   groups: readonly FeedGroup[]
-  /** Folder by folder, rather than as one list. */
+  /** Lists the feeds by folder rather than as one list. */
   grouped: boolean
 }
 
@@ -41,7 +41,7 @@ export function FeedFilter({ groups, grouped, ...choice }: FeedFilterProps) {
   )
 }
 
-/** A folder whose feeds are all chosen stands for them. */
+/** Names a folder instead of its feeds when all of these are chosen. */
 export function feedFilterBadges(selected: readonly string[], groups: readonly FeedGroup[]): readonly string[] {
   const whole = groups.filter(({ feeds }) => feeds.length > 0 && feeds.every(({ id }) => selected.includes(id)))
   const others = groups.filter((group) => !whole.includes(group)).flatMap(({ feeds }) => feeds)

@@ -17,7 +17,7 @@ import { FeedFilter } from './FeedFilter.tsx'
 import { TimeFilter } from './TimeFilter.tsx'
 
 export interface FilterBarProps {
-  /** A `FilterSearchBox`, the chips, and a `ResetFiltersButton` while they hold something back. */
+  /** A `FilterSearchBox`, the chips, and a `ResetFiltersButton` while any filter is set. */
   children: ReactNode
   actions?: ReactNode
   className?: string | undefined

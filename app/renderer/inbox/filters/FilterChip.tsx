@@ -13,7 +13,7 @@ import {
   Separator,
 } from '../../ui/index.ts'
 
-/** With more, one badge says "Multiple …". */
+/** For a longer choice, a single badge says "Multiple …". */
 const MOST_BADGES = 2
 
 interface ChipFace {
@@ -23,7 +23,7 @@ interface ChipFace {
 
 export interface FilterChipProps extends ChipFace {
   badges: readonly string[]
-  /** For a chip that closes itself. */
+  /** For a chip that is closed by its owner. */
   open?: boolean
   onOpenChange?(open: boolean): void
   className?: string
@@ -98,7 +98,7 @@ export interface ChipOption<Value> {
 export interface SingleChoiceChipProps<Value> extends ChipFace {
   options: ReadonlyArray<ChipOption<Value>>
   value: Value
-  /** Lets everything through and has no badge. Unless it is an option itself, choosing the ticked option sets it. */
+  /** The value that filters nothing and has no badge. If it is not an option, a click on the ticked option sets it. */
   unfiltered: Value
   onChange(value: Value): void
 }

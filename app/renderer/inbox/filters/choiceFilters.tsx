@@ -44,7 +44,7 @@ export function HealthFilter({ health, onChange }: HealthFilterProps) {
 }
 
 export interface FolderFilterProps {
-  /** An id of null stands for the feeds that are filed nowhere. */
+  /** The id null stands for the feeds without a folder. */
   options: ReadonlyArray<{ id: string | null; name: string }>
   selected: ReadonlyArray<string | null>
   onChange(selected: Array<string | null>): void

@@ -21,7 +21,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Opens the chip and clicks these in it. Answers what it has reported. */
+/** Opens the chip and clicks the selected elements in it. Returns the values that it passed to `onChange`. */
 async function choose(chip: (onChange: (value: unknown) => void) => ReactElement, ...selectors: string[]) {
   const changes: unknown[] = []
   await act(async () => root.render(chip((value) => changes.push(value))))
@@ -39,7 +39,7 @@ test('choosing the ticked status keeps it', async () => {
   expect(await choose((onChange) => <StatusFilter status="seen" onChange={onChange} />, ':checked')).toEqual(['seen'])
 })
 
-test('a first day narrows at once, an earlier second one makes the range, and a day to come does nothing', async () => {
+test('the first click on a day filters at once, a second makes a range, and future days do nothing', async () => {
   vi.setSystemTime(new Date(2026, 2, 20, 9))
   const [third, ninth] = [3, 9].map((day) => new Date(2026, 2, day).getTime())
   const days = ['21', '09', '03'].map((day) => `[data-day="2026-03-${day}"] button`)
@@ -62,9 +62,10 @@ test.each([
     ['Print', 'd'],
   ],
   [['a', 'b', 'c', 'd'], ['Multiple feeds']],
-])('the feeds %j show as %j', (selected, badges) => {
+])('the badges for the chosen feeds %j are %j', (selected, badges) => {
   const groups = Object.entries({ Nature: 'ab', Print: 'c', Other: 'de' }).map(([name, ids]) => ({
-    ...{ folderId: name, name },
+    folderId: name,
+    name,
     feeds: [...ids].map((id) => testFeed({ id })),
   }))
   expect(feedFilterBadges(selected, groups)).toEqual(badges)

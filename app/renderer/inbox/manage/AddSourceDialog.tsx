@@ -1,4 +1,4 @@
-// Follows a site by its address, or many from an OPML file. What was typed is still there when it is opened again.
+// The dialog that follows a site by its address, or many from an OPML file. It keeps the typed text while it is closed.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { ChevronRight, FileUp, Link } from 'lucide-react'
@@ -27,7 +27,7 @@ import { importFeedsOpml } from './opmlFiles.ts'
 export interface AddSourceDialogProps {
   open: boolean
   onOpenChange(open: boolean): void
-  /** Where new feeds go. */
+  /** The folder for new feeds. */
   folderId?: string | null
 }
 

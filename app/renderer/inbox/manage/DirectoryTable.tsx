@@ -1,4 +1,4 @@
-// The suggested feeds, each with the button that follows it or gives it up.
+// The table of suggested feeds, each with a button to follow or unfollow it.
 
 import { Check, Plus } from 'lucide-react'
 import type { ReactNode } from 'react'

@@ -1,4 +1,4 @@
-// Every feed that is followed: its folder, when it last published, and whether it can be fetched.
+// The table of followed feeds: their folders, when they last published, and whether they can be fetched.
 
 import { ArrowDown, ArrowUp, ChevronDown, ChevronsUpDown } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
@@ -17,7 +17,7 @@ import { type FeedManageRow, nextManageSort } from './manageRows.ts'
 import { SelectableTable } from './SelectableTable.tsx'
 import { formatCalendarDate, formatTimeAgo, MONTH_MS } from './timeAgo.ts'
 
-/** A narrow table gives the names its room: a feed is also moved from its menu. */
+/** A narrow table hides the folders and dates to make room for the names. The row's menu can move a feed as well. */
 const columns = {
   feed: 'flex min-w-0 flex-1 items-center pr-5 @max-2xl:pr-3',
   folder: 'flex w-[20%] min-w-33 max-w-52 shrink-0 pr-3 @max-xl:hidden',

@@ -46,7 +46,7 @@ export function FeedRowMenu({ row: { feed, folderId, hasUnseen }, folders, onRen
   const { t } = useTranslation('feeds')
   const button = useRef<HTMLButtonElement>(null)
   const [isPicking, setIsPicking] = useState(false)
-  /** What needs the focus has to wait until the menu has let go of it. */
+  /** Run once the menu has closed: until then the menu holds the focus, which these actions need. */
   const afterClosing = useRef<(() => void) | null>(null)
   const onceClosed = (action: () => void) => () => {
     afterClosing.current = action

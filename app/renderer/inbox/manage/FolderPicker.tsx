@@ -1,4 +1,4 @@
-// Chooses the folder that feeds go into. On the way a folder can be made, or renamed.
+// Lets the user choose a folder for feeds, and create or rename folders there.
 
 import { Check, Folder, FolderMinus, Pencil, Plus } from 'lucide-react'
 import { type ComponentProps, type ReactElement, useLayoutEffect, useRef, useState } from 'react'
@@ -19,7 +19,7 @@ import { CREATE_FOLDER_VALUE, folderPickerOptions, isFolderNameTaken } from './f
 
 interface FolderListProps {
   folders: readonly FeedFolder[]
-  /** Null is no folder. Left out for feeds that lie in several, or are not followed yet. */
+  /** Null means no folder. Undefined for feeds from several folders, and for feeds that are not followed yet. */
   current?: string | null | undefined
   hint?: string | undefined
   /** Not called for the current folder. */
@@ -138,7 +138,7 @@ function FolderList({ folders, current, hint, onPick, onCreate, onRename }: Fold
 function useHighlight(listed: readonly string[], defaultValue: string) {
   const [moved, setMoved] = useState<string | null>(null)
   const isUserMoving = useRef(false)
-  // After each letter the list highlights its first entry by itself. It goes back only when its value changes again.
+  // After each letter the list highlights its first entry on its own. Changing its value again takes that back.
   useLayoutEffect(() => {
     if (moved !== null && !isUserMoving.current) setMoved(null)
   }, [moved])
@@ -157,7 +157,7 @@ function useHighlight(listed: readonly string[], defaultValue: string) {
   }
 }
 
-/** Neither its click nor its Enter chooses the entry that it lies in. */
+/** A click or Enter on the button must not choose the entry around it. */
 function RenameButton({ name, onClick }: { name: string; onClick(): void }) {
   const { t } = useTranslation('feeds')
   return (

@@ -60,7 +60,7 @@ function Status({ dot, text }: { dot: string; text: string }) {
   )
 }
 
-/** For the table rather than the cell, which is gone as soon as its row is scrolled away. */
+/** Call this in the table, not in the cell, which is unmounted when its row is scrolled out of view. */
 export function useRetries(): { marks: Record<string, RetryMark | undefined>; retry(feed: Feed): Promise<void> } {
   const { t } = useTranslation('feeds')
   const [marks, setMarks] = useState<Record<string, RetryMark | undefined>>({})

@@ -1,4 +1,4 @@
-// The screen on which feeds are added, filed, paused and given up.
+// The screen on which the user adds feeds, moves them into folders, pauses them and unsubscribes.
 
 import { BellOff, FolderInput, Pause, Play, Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'

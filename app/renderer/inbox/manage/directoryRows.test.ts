@@ -5,7 +5,9 @@ import { type DirectoryFilters, defaultDirectoryFilters, filterDirectory } from 
 
 const categories: FeedDirectoryCategory[] = [
   {
-    ...{ id: 'water', title: 'Water', desc: '' },
+    id: 'water',
+    title: 'Water',
+    desc: '',
     feeds: [
       { title: 'Lakes', url: 'lakes', lang: 'en', desc: 'Ice and reeds', tags: ['guarded', 'paywall'] },
       { title: 'Tides', url: 'tides', lang: 'en', desc: '' },
@@ -23,7 +25,7 @@ test.each<[Partial<DirectoryFilters>, string[]]>([
   [{ hide: ['paywall'] }, ['type']],
   [{ lang: 'en' }, ['lakes']],
   [{ categoryIds: ['print'] }, ['type']],
-])('the directory under %j', (filters, urls) => {
+])('the directory lists the feeds that match the filter %j', (filters, urls) => {
   const followed = new Map([['tides', testFeed({ id: 'tides' })]])
   const rows = filterDirectory(categories, followed, { ...defaultDirectoryFilters, ...filters })
   expect(rows.map(({ entry }) => entry.url)).toEqual(urls)

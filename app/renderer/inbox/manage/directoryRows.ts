@@ -6,9 +6,9 @@ import type { Feed } from '../../feeds/feed.ts'
 import type { HideableTag } from '../filters/directoryFilters.tsx'
 
 export interface DirectoryFilters {
-  /** Looked for as one piece, not word by word. */
+  /** Searched for as one phrase, not word by word. */
   q: string
-  /** None means all. */
+  /** An empty list means all. */
   categoryIds: readonly string[]
   status: 'all' | 'subscribed' | 'unsubscribed'
   lang: 'all' | UiLanguage

@@ -48,7 +48,7 @@ test.each([
   ['Marked as seen', () => markFeedsSeenWithUndo(ALL)],
   ['Subscribed to “Fresh” in “Uncategorized”', () => followIntoFolder([FOLLOWED, FRESH], null)],
   ['Subscribed to 2 feeds in “Birds”', () => followIntoNewFolder([FRESH, { title: 'x', url: 'rsshub://x' }], 'Birds')],
-])('%s, and Undo restores exactly what was', async (message, act) => {
+])('%s, and Undo restores the previous state exactly', async (message, act) => {
   const before = await stored()
   await act()
   expect(lastNotice().title).toBe(message)
@@ -63,7 +63,7 @@ test.each([
   [/^Couldn't subscribe: .*disk is full/, ['INSERT', 'feeds'], () => followIntoNewFolder([FRESH], 'Birds')],
   [/^Couldn't create folder: .*disk is full/, ['INSERT', 'feed_folders'], () => createFolderAndMove(ALL, 'Birds')],
   [/^Couldn't save the change: .*disk is full/, ['UPDATE', 'feeds'], () => changeFeed('a', { title: 'Lakes' })],
-] as const)('%s leaves nothing behind and offers no Undo', async (message, refused, act) => {
+] as const)('an action that ends in %s changes nothing and offers no Undo', async (message, refused, act) => {
   const before = await stored()
   if (refused) {
     const allow = await refuseWrites(refused[0], refused[1])
@@ -81,7 +81,7 @@ test('the Undo of "Mark as seen" brings back no item that was deleted since', as
   expect((await stored()).statuses).toEqual(['ignored', 'seen'])
 })
 
-test('the notice of an unsubscription goes when it can no longer be undone', async () => {
+test('the notice of an unsubscription closes when it can no longer be undone', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const dismiss = vi.spyOn(toast, 'dismiss')
   unsubscribeWithUndo(useInboxStore.getState().feeds.slice(0, 2))

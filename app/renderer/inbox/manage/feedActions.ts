@@ -1,5 +1,5 @@
 // What the buttons of the table of feeds and of the directory do. Each ends in a notice and never rejects; its Undo
-// restores what was recorded before it ran. Where the store answers a failure rather than throwing, it has shown it.
+// restores what was recorded before it ran. When the store returns a failure, it has told the user already.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
@@ -13,7 +13,7 @@ import { undoMarkSeen } from '../stream/itemActions.ts'
 
 type Entries = ReadonlyArray<Pick<FeedImportEntry, 'title' | 'url'>>
 
-/** Texts that have a twin ending in "WithReason". */
+/** Each of these texts has a second version, whose key ends in "WithReason". */
 type FailureKey =
   `actions.${'createFolder' | 'rename' | 'follow'}Failed` | 'addSource.importFailed' | 'discover.exportFailed'
 
@@ -44,7 +44,7 @@ export async function createFolderAndMove(feedIds: readonly string[], name: stri
   })
 }
 
-/** Has a notice only when it fails; the row then goes on showing what is stored. */
+/** Shows a notice only when the change fails; the row then keeps showing the stored value. */
 export function changeFeed(feedId: string, patch: FeedPatch): Promise<void> {
   return inbox().updateFeed(feedId, patch).catch(toastWriteFailure)
 }
@@ -125,7 +125,7 @@ export function toastFailure(key: FailureKey, error: unknown): void {
   toast.error(reason ? i18n.t(`feeds:${key}WithReason`, { reason }) : i18n.t(`feeds:${key}`))
 }
 
-/** The feeds by the value that they have now, so that an Undo writes once for each value. */
+/** Groups the feeds by their current value of the field, so that an Undo writes once for each value. */
 function snapshotFeedField<Field extends keyof Feed>(feedIds: readonly string[], field: Field) {
   const feeds = inbox().feeds.filter(({ id }) => feedIds.includes(id))
   const groups = Map.groupBy(feeds, (feed) => feed[field])
@@ -153,7 +153,7 @@ async function discardFolder({ id }: FeedFolder): Promise<void> {
   }
 }
 
-/** Answers the feeds that it added. When there are none, it has said why. */
+/** Returns the ids of the added feeds. When there are none, the user has been told why. */
 async function followDirectoryEntries(entries: Entries, folderId: string | null): Promise<string[]> {
   try {
     const feedIds = await inbox().followDirectoryFeeds(entries, folderId)
@@ -179,7 +179,7 @@ function followedToastText(feedIds: readonly string[], entries: Entries, name: s
     : i18n.t('feeds:actions.followedOne', { title, name })
 }
 
-/** Of feeds that were just followed: how many could not be fetched, and the first one's reason; null when all were. */
+/** Counts the new feeds that could not be fetched and gives the first one's reason; null when all were fetched. */
 export function failedFirstFetches(feedIds: readonly string[]): { failed: number; reason: string } | null {
   const errors = inbox().feeds.flatMap(({ id, lastError }) => (lastError && feedIds.includes(id) ? [lastError] : []))
   return errors[0] === undefined ? null : { failed: errors.length, reason: errors[0] }

@@ -15,7 +15,7 @@ export interface FolderChoice {
 export interface FolderPickerOptions {
   choices: FolderChoice[]
   canCreate: boolean
-  /** Trimmed. */
+  /** The typed text, trimmed. */
   query: string
   /** What Enter chooses until the highlight is moved. */
   defaultValue: string

@@ -32,7 +32,7 @@ test.each<[Partial<FeedManageFilters>, string[]]>([
   [{ health: 'ok' }, ['new']],
   [{ health: 'failing' }, ['old', 'silent']],
   [{ health: 'paused' }, ['deleted']],
-])('the filter %j', (filters, ids) => {
+])('the table of feeds can be filtered by %j', (filters, ids) => {
   expect(listed(filters)).toEqual(ids)
 })
 
@@ -40,11 +40,11 @@ test.each<[FeedManageSort, string[]]>([
   [{ key: 'time', dir: 'desc' }, ['new', 'old', 'silent', 'deleted']],
   [{ key: 'time', dir: 'asc' }, ['old', 'new', 'silent', 'deleted']],
   [{ key: 'name', dir: 'asc' }, ['old', 'deleted', 'new', 'silent']],
-])('the order %j', (sort, ids) => {
+])('the table of feeds can be sorted by %j', (sort, ids) => {
   expect(listed({}, sort)).toEqual(ids)
 })
 
-test('times are told in their largest whole unit, dates with the year only when it is another', async () => {
+test('an age is given in its largest whole unit, and a date has its year only in another year', async () => {
   await i18n.changeLanguage('en')
   const now = new Date(2026, 0, 10).getTime()
   const ages = [-5000, 59_999, 60_000, 86_399_999, MONTH_MS - 60_000, MONTH_MS]

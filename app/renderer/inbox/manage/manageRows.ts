@@ -10,9 +10,9 @@ const byName = new Intl.Collator('zh-Hans-CN')
 
 export interface FeedManageRow {
   feed: Feed
-  /** Null also for a folder that is gone. */
+  /** Null also when the feed's folder was deleted. */
   folderId: string | null
-  /** Of its newest item, which is always loaded. */
+  /** The time of its newest item, which is always loaded. */
   latestAt: number | null
   hasUnseen: boolean
   health: FeedHealth
@@ -45,13 +45,13 @@ export function manageFeedRows(
     .sort((a, b) => compareRows(a, b, sort))
 }
 
-/** What a click on a column's head asks for: names from A and the newest first, then the other way round. */
+/** Returns the order after a click on a column's head: first names from A or the newest feeds, then the reverse. */
 export function nextManageSort(current: FeedManageSort, key: FeedManageSort['key']): FeedManageSort {
   if (current.key !== key) return { key, dir: key === 'name' ? 'asc' : 'desc' }
   return { key, dir: current.dir === 'asc' ? 'desc' : 'asc' }
 }
 
-/** A feed that has brought items may miss a few fetches. One that has brought none is not well until it does. */
+/** A feed with items may fail a few times before it counts as failing; one without items counts at once. */
 function feedHealth({ enabled, failCount }: Feed, hasItems: boolean): FeedHealth {
   if (!enabled) return 'paused'
   return failCount >= (hasItems ? FAILING_FROM_COUNT : 1) ? 'failing' : 'ok'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { testFeed, testFolder } from '../../feeds/testing/testFeeds.ts'
 import { buildOpml, parseOpmlFeeds } from './opml.ts'
 
-test('a feed takes the name of its outermost named group, and the best title it has', () => {
+test('an imported feed goes into the folder of its outermost named group, and gets the best title it has', () => {
   const text = `<OPML><body>
     <outline text="" title="Top" XMLURL=" a " htmlurl="site"/>
     <outline><outline title="Outer">

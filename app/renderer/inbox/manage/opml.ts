@@ -19,12 +19,12 @@ const EMPTY_OPML = `<?xml version="1.0" encoding="utf-8"?>
 
 type Outline = Opml.Outline<string>
 
-/** Fails with the parser's message when the text is no OPML. */
+/** Throws the parser's message when the text is not OPML. */
 export function parseOpmlFeeds(text: string): FeedImportEntry[] {
   try {
     return entriesOf(parseOpml(text).body?.outlines)
   } catch (error) {
-    // The parser takes a well-formed document with nothing in it for another format.
+    // The parser refuses a valid document without feeds as if it were another format.
     if (error instanceof ParseError && /<opml[\s/>]/i.test(text)) return []
     throw error
   }

@@ -1,4 +1,4 @@
-// Bringing feeds in from an OPML file of the user's choice, and writing them all to one. Both report by a notice.
+// Imports feeds from an OPML file that the user chooses, and exports all feeds to one. Both end in a notice.
 
 import { decodeText, namedEncoding } from '@quillmere/core/decodeText.ts'
 import { toast } from 'sonner'
@@ -9,7 +9,7 @@ import { failedFirstFetches, toastFailure } from './feedActions.ts'
 
 const opmlModule = () => import('./opml.ts')
 
-/** Answers whether the file's feeds are followed now. `folderId` is for those that the file puts into no folder. */
+/** Returns whether the file's feeds are followed now. `folderId` is for those without a folder in the file. */
 export async function importFeedsOpml(folderId: string | null): Promise<boolean> {
   if (!isDesktop()) return false
   try {

@@ -1,4 +1,4 @@
-// How long ago a feed last published, and on which day.
+// Writes how long ago a feed last published, and on which day.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { currentUiLanguage, i18n } from '../../i18n/index.ts'
@@ -28,7 +28,7 @@ export function formatTimeAgo(time: number, now: number): string {
   return i18n.t('time:justNow')
 }
 
-/** With the year only when it is another one. */
+/** Adds the year only when it is not the current one. */
 export function formatCalendarDate(time: number, now: number): string {
   if (new Date(time).getFullYear() !== new Date(now).getFullYear()) return withYear[currentUiLanguage()].format(time)
   return formatShortDate(time) ?? ''

@@ -1,4 +1,4 @@
-// The button that saves an item, and the tag that takes its place afterwards.
+// The button that saves an item to the library, and the tag that replaces the button afterwards.
 
 import { Bookmark, BookmarkCheck, ChevronDown } from 'lucide-react'
 import type { SyntheticEvent } from 'react'

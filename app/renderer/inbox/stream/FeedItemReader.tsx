@@ -24,7 +24,7 @@ import { useItemSelection } from './useItemSelection.ts'
 
 export interface FeedItemReaderProps extends ItemNeighbours {
   itemId: string
-  /** Names the list in the breadcrumb of the full screen. */
+  /** The name of the list, for the breadcrumb of the full screen. */
   listLabel?: string | undefined
   /** Inside a tab, where it has no header of its own. */
   embedded?: boolean
@@ -92,12 +92,12 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
     const neighbourId = { j: nextId, ArrowRight: nextId, k: prevId, ArrowLeft: prevId }[key]
     return neighbourId ? () => onOpenItem(neighbourId) : undefined
   }
-  /** The button is about to make way for the tag, and would take the keyboard with it. */
+  /** Moves the focus first: the button is about to be replaced by a tag, and the focus would be lost with it. */
   function save(how: (itemId: string) => Promise<void>): void {
     takeKeys()
     void how(item.id)
   }
-  /** Afterwards the keyboard returns to the text. On the button, its tooltip would take the next Escape. */
+  /** Focuses the text first, where the focus then returns. On the button, its tooltip would take the next Escape. */
   function openSettings(): void {
     takeKeys()
     setAreSettingsOpen(true)

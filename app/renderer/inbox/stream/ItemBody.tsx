@@ -1,4 +1,4 @@
-// What an open item says: its full text in the library's article reader, or else its summary and the way to its page.
+// The body of an open item: its full text in the library's article reader, or else its summary and a link to its page.
 
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { ListedFeedItem } from '../../feeds/feed.ts'
@@ -92,12 +92,20 @@ export function ItemArticle({
   )
 }
 
-/** Never stored. By its id the article reader knows that there is no source to cite. */
+/** This book is never stored. Its id tells the article reader that there is no source to cite. */
 function feedItemAsBook({ id, title, link }: Pick<ListedFeedItem, 'id' | 'title' | 'link'>): Book {
   return {
-    ...{ id: `feed:${id}`, filePath: '', title, author: '', language: 'zh', format: 'article' as const },
-    ...{ sourceUrl: link ?? undefined, createdAt: Date.now(), firstOpenedAt: null },
-    ...{ topicId: null, topicSource: 'ai' as const },
+    id: `feed:${id}`,
+    filePath: '',
+    title,
+    author: '',
+    language: 'zh',
+    format: 'article' as const,
+    sourceUrl: link ?? undefined,
+    createdAt: Date.now(),
+    firstOpenedAt: null,
+    topicId: null,
+    topicSource: 'ai' as const,
   }
 }
 

@@ -25,14 +25,14 @@ export interface StreamItemRowProps {
   item: ListedFeedItem
   feed: Feed | undefined
   folderLabel: string | null
-  /** Where the library's copy of a saved item is filed. */
+  /** The topic that holds the source of a saved item, or "Unsorted". */
   savedLabel: string | null
   isSelected: boolean
-  /** It is read beside the list. */
+  /** The item is open beside the list. */
   isOpen: boolean
   /** Some row is selected, so every row shows its checkbox. */
   selecting: boolean
-  /** It is being saved. */
+  /** The item is being saved. */
   busy: boolean
   callbacks: RowCallbacks
 }

@@ -19,7 +19,7 @@ import type { Stream } from './useStream.ts'
 
 export interface StreamViewProps {
   stream: Stream
-  /** The item that is read beside the list. */
+  /** The item that is open beside the list. */
   openItemId: string | null
   onOpenItem(itemId: string): void
   onOpenBook(bookId: string): void

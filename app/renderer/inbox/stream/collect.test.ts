@@ -33,7 +33,7 @@ beforeEach(async () => {
   })
 })
 
-test('a bulk save counts its failures, and its Undo removes the new sources but one that is in a topic by then', async () => {
+test('a bulk save counts its failures, and its Undo keeps a source that was put into a topic meanwhile', async () => {
   await collectItems(['ice', 'bare', 'silt'])
   expect(sources().sort()).toEqual(['ice', 'silt'])
   const bookIds = useBookStore.getState().books.flatMap(({ id, title }) => (title === 'ice' ? [id] : []))
@@ -64,7 +64,7 @@ test('undoing a deletion gives each item its own status back, also after a load 
   expect([said(), statuses()]).toEqual([["Deleted 2 items. They won't appear in your feeds again. [Undo]"], before])
 })
 
-test('undoing "mark as seen" leaves alone what was seen before, and what has been saved since', async () => {
+test('undoing "mark as seen" does not change items that were seen before or saved since', async () => {
   await markItemsSeenWithUndo(['ice', 'silt', 'bare'])
   await useInboxStore.getState().save('ice')
   useInboxStore.setState({ items: [] }) // as for old items, once another feed has been chosen
@@ -72,7 +72,7 @@ test('undoing "mark as seen" leaves alone what was seen before, and what has bee
   expect(statuses()).toEqual({ ice: 'saved', silt: 'archived', bare: 'unseen' })
 })
 
-test('a source is said to be in its first topic, cut short, or else unsorted', () => {
+test('a saved item names the first topic of its source, shortened, or else "Unsorted"', () => {
   const labelOf = collectTargetLabels(
     testIndex(
       testEntry('Why lakes turn green.md', { bookIds: ['a', 'b'] }),

@@ -1,4 +1,4 @@
-// Saving items to the library, saying where they went, and taking it back.
+// Saves items to the library, tells the user where they are, and undoes that.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { useMemo } from 'react'
@@ -16,7 +16,7 @@ import { loadedItems } from './itemActions.ts'
 
 const TOPIC_TITLE_LENGTH = 10
 
-/** One after the other. Items that are saved already are passed over. */
+/** Saves the items one after the other and skips those that are saved already. */
 export async function collectItems(itemIds: readonly string[]): Promise<void> {
   const saved = new Map<string, SavedItemResult>()
   let failures = 0
@@ -62,7 +62,7 @@ export function toastCollectFailure(error: unknown): void {
   toast.error(errorMessageOr(error, i18n.t('feeds:collect.failed')))
 }
 
-/** Where a source that these topics list is filed. */
+/** Names the place of a source that these topics list: the first topic, or "Unsorted". */
 export function collectTargetLabel(topicRels: readonly string[], index: WikiIndex): string {
   const [title, ...others] = topicRels.flatMap((rel) => index.byRel.get(rel)?.title ?? [])
   if (title === undefined) return i18n.t('feeds:collect.unsorted')

@@ -15,13 +15,16 @@ export async function markItemsSeenWithUndo(itemIds: readonly string[]): Promise
   else if (await setItemsStatus(unseen, 'seen')) showUndoNotice({ message, undo: () => undoMarkSeen(unseen) })
 }
 
-/** An item that was saved or deleted in the meantime stays so. Older ones leave the store when another feed is chosen. */
+/**
+ * Changes no item that was saved or deleted since. Asks the database, because older items leave the store when the user
+ * chooses another feed.
+ */
 export async function undoMarkSeen(itemIds: readonly string[]): Promise<boolean> {
   const stillSeen = (await listItemsById(itemIds)).filter(({ status }) => status === 'seen')
   return useInboxStore.getState().setItemsStatus(idsOf(stillSeen), 'unseen')
 }
 
-/** Answers whether anything was deleted. */
+/** Returns whether anything was deleted. */
 export async function deleteItemsWithUndo(itemIds: readonly string[]): Promise<boolean> {
   const { setItemsStatus } = useInboxStore.getState()
   const before = loadedItems(itemIds).filter(({ status }) => status !== 'ignored')

@@ -1,4 +1,4 @@
-// What the head of an open item says of it: when it was published, and how long it takes to read.
+// The facts in the head of an open item: when it was published, and how long it takes to read.
 
 import { currentUiLanguage, i18n } from '../../i18n/index.ts'
 import { formatClockTime } from '../../i18n/shortDate.ts'

@@ -11,10 +11,10 @@ import { announceSaved, collectTargetLabels, savedToText, toastCollectFailure } 
 export interface Collecting {
   /** The item that is being saved. */
   busyId: string | null
-  /** Both stay the same, and do nothing while a save is running. */
+  /** `collect` and `collectTo` never change, and do nothing while a save is running. */
   collect(itemId: string): Promise<void>
   collectTo(itemId: string): Promise<void>
-  /** The choice of a topic, for the caller to draw. */
+  /** The dialog that chooses a topic, for the caller to draw. */
   dialog: ReactNode
   dialogOpen: boolean
 }

@@ -18,7 +18,7 @@ import { toastCollectFailure } from './collect.ts'
 
 const { bubble: CLOSED, offerActions, closeBubble, loadApiKey } = useTranslationStore.getInitialState()
 
-/** Two items side by side share the store's bubble, but the selection is in one of them. */
+/** Two items side by side share the store's bubble. This is the item with the selection. */
 let selectedItemId: string | null = null
 
 export type ItemSelection = ReturnType<typeof useItemSelection>
@@ -52,7 +52,7 @@ export function useItemSelection(item: ListedFeedItem, onOpenSavedBook: (bookId:
       await saveProgress(bookId, { cfiPosition: lastPosition.current, progressPercent: 1, lastReadAt: Date.now() })
       await saveExcerpt({ bookId, bookTitle: item.title, ...excerpt })
       await loadBooks()
-      // Whoever has gone elsewhere in the meantime is not fetched back.
+      // The user may have opened something else meanwhile, and stays there.
       if (!isMounted.current) return
       closeBubble()
       markOpened(bookId)
@@ -70,7 +70,10 @@ export function useItemSelection(item: ListedFeedItem, onOpenSavedBook: (bookId:
   }
 
   return {
-    ...{ bubble, isSaving, isShown: bubble.visible || bubble.showActionBar, close: closeBubble },
+    bubble,
+    isSaving,
+    isShown: bubble.visible || bubble.showActionBar,
+    close: closeBubble,
     notePosition(position: ReaderPosition) {
       lastPosition.current = position
     },

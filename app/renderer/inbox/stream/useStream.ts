@@ -1,4 +1,4 @@
-// The stream as the store's scope and filters make it.
+// The items that the stream lists under the store's scope and filters.
 
 import { useMemo } from 'react'
 import { useShallow } from 'zustand/react/shallow'
@@ -19,10 +19,15 @@ export function useStream() {
     const listed = streamItems(feeds, items, scope, filters, folders)
     const navigated = filters.status === 'all' ? listed : streamNavigationItems(feeds, items, scope, filters, folders)
     return {
-      ...{ feeds, folders, items, scope, filters, listed },
+      feeds,
+      folders,
+      items,
+      scope,
+      filters,
+      listed,
       /** The ids that "previous" and "next" follow. */
       order: idsOf(navigated),
-      /** Names this list, for its selection and for the place that was left in it. */
+      /** Identifies this list, for its selection and its remembered scroll position. */
       listKey: JSON.stringify([scope, filters]),
     }
   }, [inbox])

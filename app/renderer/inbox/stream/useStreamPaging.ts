@@ -1,4 +1,4 @@
-// Draws the stream a hundred rows at a time, and brings the user back to the place that they left in it.
+// Draws the stream a hundred rows at a time, and restores the scroll position when the user returns.
 
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 
@@ -16,7 +16,7 @@ interface Place {
   passedPx: number
 }
 
-/** Only of the list that was shown last. Without a place it stood at its top. */
+/** The scroll position of the list that was shown last. `place` is null for a list at its top. */
 let streamScrollMemory: { key: string; limit: number; place: Place | null } | null = null
 
 export function useStreamPaging(listKey: string, scrollRoot: HTMLElement | null, itemCount: number) {
@@ -67,7 +67,7 @@ function returnTo(place: Place | null, scrollRoot: HTMLElement): void {
     scrollRoot.scrollTop = 0
     return
   }
-  // They would otherwise get their real heights a frame later, and push the row away.
+  // Otherwise these rows would get their real heights a frame later, and push the row away.
   for (const near of rows.slice(Math.max(0, index - ROWS_AROUND_PLACE), index + ROWS_AROUND_PLACE)) {
     near.style.contentVisibility = 'visible'
   }

@@ -26,14 +26,20 @@ export function KnowledgeMap(props: KnowledgeMapProps) {
   const focus = useModalFocus(mode === 'modal')
 
   const inputs: MapInputs = {
-    ...{ root, graph, mode, centerId: props.centerId ?? null, homeRequest: props.homeRequest ?? 0 },
+    root,
+    graph,
+    mode,
+    centerId: props.centerId ?? null,
+    homeRequest: props.homeRequest ?? 0,
     scope: useSteady(props.scope ?? null),
     emphasis: useSteady(props.emphasis ?? null),
     openRels: useSteady(props.openRels ?? null),
     citedRels: useSteady(output ? new Set(output.citedRels) : null),
     citedBlocks: output?.citedBlocks ?? null,
     sharedHoverId: useMapHoverStore((state) => (mode === 'bare' ? state.id : null)),
-    ...{ positions: layout.positions, moved: layout.moved, isLayoutBusy: layout.busy },
+    positions: layout.positions,
+    moved: layout.moved,
+    isLayoutBusy: layout.busy,
   }
   const host: MapHost = {
     openPage: focus.leavingItToHost(props.onOpenPage),
@@ -45,7 +51,9 @@ export function KnowledgeMap(props: KnowledgeMapProps) {
       props.onExpand?.()
     },
     close: () => props.onClose?.(),
-    ...{ moveNodes: layout.moveMany, savePositions: layout.save, retryLayout: layout.retry },
+    moveNodes: layout.moveMany,
+    savePositions: layout.save,
+    retryLayout: layout.retry,
   }
   const [controller] = useState(() => createMapController(inputs, host))
   useLayoutEffect(() => controller.update(inputs, host))
@@ -82,7 +90,7 @@ function useSteady(set: ReadonlySet<string> | null): ReadonlySet<string> | null 
   return steady.current
 }
 
-/** Tells the rows below a bare map which node is under the pointer. Answers the way to stop. */
+/** Tells the rows below a bare map which node is under the pointer. Returns the way to stop. */
 function shareHover({ store }: MapController): () => void {
   const { set } = useMapHoverStore.getState()
   const stop = store.subscribe(({ hoveredId }, before) => {

@@ -35,7 +35,7 @@ function createFocusReturn() {
         action?.(...args)
       }
     },
-    /** Answers what to do when the dialog closes. */
+    /** Returns what to do when the dialog closes. */
     enter(focusedBefore: Element | null): () => void {
       isLeftToHost = false
       // The enlarge button is made anew in the same commit, so wait for the end of that.

@@ -133,7 +133,9 @@ test(`spreading out ends where stepping past one obstacle after the other would,
   }
   const someNodes = (count: number, y: () => number): PlacedNode[] =>
     Array.from({ length: count }, (_, at) => ({
-      ...{ id: String(at), x: below(1500) * 4, y: y() },
+      id: String(at),
+      x: below(1500) * 4,
+      y: y(),
       ...(below(2) ? { width: 96, height: 52 } : { width: 28, height: 28 }),
     }))
   const [kept, nodes] = [someNodes(40, () => below(160) - 40), someNodes(120, () => below(3) * 36)]

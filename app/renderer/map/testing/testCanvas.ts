@@ -45,13 +45,29 @@ const POSITIONS: Positions = new Map<string, Point>([
 /** On a canvas of 800 by 480, which holds all of it at scale 1. */
 export function testCanvas(first: Partial<MapInputs> = {}) {
   let inputs: MapInputs = {
-    ...{ root: '/wiki', graph: testMap(CANVAS_PAGES), mode: 'full', centerId: null, homeRequest: 0 },
-    ...{ scope: null, emphasis: null, openRels: null, citedRels: null, citedBlocks: null, sharedHoverId: null },
-    ...{ positions: POSITIONS, moved: new Map(), isLayoutBusy: false },
+    root: '/wiki',
+    graph: testMap(CANVAS_PAGES),
+    mode: 'full',
+    centerId: null,
+    homeRequest: 0,
+    scope: null,
+    emphasis: null,
+    openRels: null,
+    citedRels: null,
+    citedBlocks: null,
+    sharedHoverId: null,
+    positions: POSITIONS,
+    moved: new Map(),
+    isLayoutBusy: false,
     ...first,
   }
   const host = {
-    ...{ openPage: vi.fn(), openBook: vi.fn(), cite: vi.fn(), browse: vi.fn(), expand: vi.fn(), close: vi.fn() },
+    openPage: vi.fn(),
+    openBook: vi.fn(),
+    cite: vi.fn(),
+    browse: vi.fn(),
+    expand: vi.fn(),
+    close: vi.fn(),
     retryLayout: vi.fn(),
     moveNodes: (moved: Positions) => change({ moved }),
     savePositions: vi.fn(() =>

@@ -28,7 +28,14 @@ export function FeedsSidebarSection(props: SidebarProps) {
   // Not the whole store, which also changes with every key in the stream's search.
   const inbox = useInboxStore(
     useShallow(({ feeds, folders, items, scope, feedView, filters: { feedIds }, unseenTodayCount, createFolder }) => ({
-      ...{ feeds, folders, items, scope, feedView, feedIds, unseenTodayCount, createFolder },
+      feeds,
+      folders,
+      items,
+      scope,
+      feedView,
+      feedIds,
+      unseenTodayCount,
+      createFolder,
     })),
   )
   const { feedsOpen, itemsOpen, setFeedsOpen, setItemsOpen } = useFeedsSidebarStore()

@@ -10,7 +10,7 @@ const LAYOUT_ICONS = { folder: <Folder />, list: <List />, board: <Columns3 /> }
 
 interface DisplayMenuProps {
   prefs: TopicsDisplayPrefs
-  /** The map stands in the layout's place, so none is pressed. */
+  /** The map is shown instead of a layout, so no layout is marked as chosen. */
   mapOn: boolean
   onPickLayout(layout: TopicsDisplayPrefs['layout']): void
   onSetGroup(group: TopicsDisplayPrefs['group']): void

@@ -58,7 +58,11 @@ export function HomeBody({ root, store, prefs, display, onOpenPage, onOpenBook }
   function layout() {
     const searching = query.trim() !== ''
     const view: TopicsView = {
-      ...{ query, searching, selected, editingRel, handlers },
+      query,
+      searching,
+      selected,
+      editingRel,
+      handlers,
       pinned: new Set(pins),
       collapsed: searching ? {} : prefs.collapsed,
     }
@@ -94,7 +98,7 @@ export function HomeBody({ root, store, prefs, display, onOpenPage, onOpenBook }
   )
 }
 
-/** Says why topics may be missing. A folder that has been moved can only be found again by choosing it. */
+/** Says why topics may be missing. When the wiki folder was moved, the user has to choose it again here. */
 function ReadingTrouble({ error, index }: { error: string | null; index: WikiIndex }) {
   const { t } = useTranslation(['topics', 'map'])
   const reason = useWikiIndexStore((state) => state.errorReason)

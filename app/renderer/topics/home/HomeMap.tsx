@@ -1,4 +1,4 @@
-// The knowledge map of the whole wiki, in the place of the home's layout.
+// The knowledge map of the whole wiki, which the home can show instead of a layout.
 
 import { useState } from 'react'
 import { KnowledgeMap } from '../../map/canvas/KnowledgeMap.tsx'

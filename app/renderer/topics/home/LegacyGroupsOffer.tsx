@@ -23,7 +23,7 @@ import {
   setLegacyGroupState,
 } from './legacyGroups.ts'
 
-/** Counts the writes of the stored state. An Undo may come from a notice that an earlier visit has shown. */
+/** Counts the writes of the stored state, so that an Undo from an earlier visit's notice also redraws the banner. */
 const useStateWrites = create(() => 0)
 
 function writeState(root: string, state: LegacyGroupsState | null): void {
@@ -42,7 +42,7 @@ export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIn
     let isWanted = true
     loadLegacyGroups().then(
       (loaded) => isWanted && setGroups(loaded),
-      () => {}, // The groups read before are as good an offer.
+      () => {}, // The groups that were read before stay on offer.
     )
     return () => {
       isWanted = false
@@ -92,7 +92,7 @@ function LegacyGroupsBanner({ onPick, onDismiss }: { onPick(): void; onDismiss()
   )
 }
 
-/** Answers false after a failure, which the user has been told. */
+/** Returns false after a failure, which the user has been told. */
 async function convertGroups(
   root: string,
   groups: readonly LegacyGroup[],

@@ -22,7 +22,7 @@ export interface QuestionsPageProps {
 
 export function QuestionsPage(props: QuestionsPageProps) {
   const root = useWikiRoot()
-  // Nothing that was selected or begun in one folder means anything in another.
+  // The key resets the selection and the open dialogs when the user chooses another wiki folder.
   return <Home key={root} root={root} {...props} />
 }
 

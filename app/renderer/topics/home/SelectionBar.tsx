@@ -17,7 +17,7 @@ const OPEN_POPUPS =
 export function SelectionBar({ pages, handlers }: { pages: readonly WikiPageEntry[]; handlers: TopicHandlers }) {
   const { t } = useTranslation('topics')
   useEffect(() => {
-    // Before the popups hear the key: the one that it closes must still count as open.
+    // Runs before the popups handle the key: a popup that this Escape closes must still count as open.
     let isForPopup = false
     function notePopups({ key }: KeyboardEvent): void {
       isForPopup = key === 'Escape' && document.querySelector(OPEN_POPUPS) !== null

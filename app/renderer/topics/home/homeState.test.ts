@@ -6,9 +6,9 @@ import { NO_SELECTION, selectTopic, shownTopics } from './homeState.ts'
 test.each([
   ['a click toggles', 'bdb', 'd'],
   ["a range is added in the layout's order", 'dB', 'dbc'],
-  ['a shorter range takes nothing away', 'aDC', 'abcd'],
+  ['a shorter range deselects nothing', 'aDC', 'abcd'],
   ['a range reaches from a topic that was just deselected', 'aaC', 'abc'],
-  ['without an anchor in sight Shift only adds', 'xCC', 'xc'],
+  ['when the anchor is not shown, Shift only selects', 'xCC', 'xc'],
 ])('%s', (_name, clicks, expected) => {
   const { selected } = [...clicks].reduce(
     (selection, click) => selectTopic(selection, click.toLowerCase(), click < 'a', [...'abcde']),
@@ -21,7 +21,7 @@ test.each([
   ['', 'recent', ['Rivers', 'Birds', 'Tides', 'Algae']],
   ['', 'name', ['Algae', 'Birds', 'Rivers', 'Tides']],
   [' R ', 'recent', ['Rivers', 'Birds']],
-] as const)('searched for "%s" and sorted by %s', (query, sort, expected) => {
+] as const)('the home searched for "%s" and sorted by %s lists the right topics', (query, sort, expected) => {
   const times = { Tides: 5, Algae: null, Rivers: 9, Birds: 5 }
   const index = testIndex(
     ...Object.entries(times).map(([title, mtimeMs]) => testEntry(`questions/${title}.md`, { mtimeMs })),

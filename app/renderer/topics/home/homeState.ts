@@ -18,7 +18,7 @@ export interface HomeState extends TopicSelection {
   editingRel: string | null
   /** The new-topic dialog is open with this status. */
   newTopicStatus: TopicStatus | null
-  /** The delete dialog is open while there are any. */
+  /** The topics of the delete dialog, which is open while there are any. */
   deleteTargets: readonly WikiPageEntry[]
   deleting: boolean
 }
@@ -58,7 +58,7 @@ export function selectTopics(selection: TopicSelection, rels: readonly string[],
   return { selected: isOn ? selected.union(new Set(rels)) : selected.difference(new Set(rels)), anchor }
 }
 
-/** `topics` are the index's, and so in the order of their names already. */
+/** Filters and sorts `topics`, which come from the index sorted by name. */
 export function shownTopics(
   topics: readonly WikiPageEntry[],
   query: string,

@@ -26,7 +26,7 @@ test.each<[Record<string, string[]>, boolean]>([
   expect(hasGroupsToConvert('/wiki', groupsOf(groups), testIndex('questions/Lakes.md'))).toBe(expected)
 })
 
-test('the group of a topic does not become an old one when the topic is renamed or deleted', async () => {
+test('the group of a topic is not offered for conversion after the topic is renamed or deleted', async () => {
   const { root } = await resetWiki(topicFilesOf({ Lakes: ['a'], Birds: ['b'] }))
   await renameTopicPage(root, 'questions/Lakes.md', 'Ponds')
   await deleteTopics(root, ['questions/Birds.md'])

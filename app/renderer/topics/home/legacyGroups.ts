@@ -21,7 +21,7 @@ export interface LegacyMigrationResult {
   createdRels: string[]
   /** The sources that the new topics list. */
   coveredBookIds: Set<string>
-  /** How many groups gave no topic. */
+  /** How many groups did not become a topic. */
   skipped: number
 }
 
@@ -32,13 +32,13 @@ export async function loadLegacyGroups(): Promise<LegacyGroup[]> {
   return rows.map(({ id, name }) => ({ id, name, bookIds: booksOf.get(id)?.map((book) => book.id) ?? [] }))
 }
 
-/** The assistant's tools make a group for every topic that they create, so one that is or was a topic is not old. */
+/** Leaves out groups named like a topic, present or former: the assistant's tools create a group for each new topic. */
 export function hasGroupsToConvert(root: string, groups: readonly LegacyGroup[], index: WikiIndex): boolean {
   const titles = new Set([...index.byType.question.map(({ title }) => title), ...formerTopicTitles(root)])
   return groups.some(({ name, bookIds }) => bookIds.length > 0 && !titles.has(cleanGroupName(name)))
 }
 
-/** The title of the group's topic; empty when the name gives none. */
+/** Makes a topic's title of a group's name; empty when no valid character is left. */
 export function cleanGroupName(name: string): string {
   return name.split(ILLEGAL_TITLE_CHARS).join(' ').trim().replace(/^\.+/, '').trim()
 }
@@ -51,7 +51,7 @@ export async function migrateLegacyGroups(
   const topicFiles = (await listTree(root)).filter(
     ({ isDir, relPath }) => !isDir && pageTypeOfRel(relPath) === 'question',
   )
-  // Also those that the index leaves out because they are damaged.
+  // Includes the damaged topics, which the index leaves out.
   const titles = new Set(topicFiles.map(({ relPath }) => titleOfRel(relPath)))
   const index = await freshWikiIndex(root)
   await seedWiki(root)

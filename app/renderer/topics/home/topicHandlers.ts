@@ -1,5 +1,5 @@
-// Everything that the layouts, the selection bar and the dialogs can ask of the home. The handlers stay the same
-// during a visit, so that no card is drawn again for them.
+// What the layouts, the selection bar and the dialogs of the home call. The handlers never change during a visit, so
+// that no card is drawn again because of them.
 
 import { i18n } from '../../i18n/index.ts'
 import { flashIntoView } from '../../widgets/flashIntoView.ts'
@@ -30,7 +30,7 @@ export function topicHandlers({ root, store, display, onOpenPage }: Home) {
   const onClearSelection = () => set(NO_SELECTION)
   const onSelectMany = (rels: readonly string[], isOn: boolean) => set(selectTopics(get(), rels, isOn))
 
-  /** A rename may end after the user has begun the next. */
+  /** Closes the title's field, unless the user has begun to rename another topic meanwhile. */
   function endRename({ rel }: WikiPageEntry): void {
     if (get().editingRel === rel) set({ editingRel: null })
   }
@@ -61,7 +61,7 @@ export function topicHandlers({ root, store, display, onOpenPage }: Home) {
 
     onStartRename: ({ rel }: WikiPageEntry) => set({ editingRel: rel }),
     onCancelRename: endRename,
-    /** Throws what the user is to read under the field. */
+    /** Throws an error whose message is shown under the field. */
     async onCommitRename(page: WikiPageEntry, title: string): Promise<void> {
       const wasSelected = get().selected.has(page.rel)
       const newRel = await renameTopicPage(root, page.rel, title)

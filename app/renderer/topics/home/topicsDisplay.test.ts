@@ -10,7 +10,7 @@ test.each([
   ['{"layout":"board","collapsed":[]}', { layout: 'board' }],
   ['{"collapsed":{"已回答":"yes","foo":true,"未解答":true}}', { collapsed: { 未解答: true } }],
   ['{"collapsed":{}}', { collapsed: {} }],
-])('stored as %s', (stored, expected) => {
+])('the display settings survive a stored text like %s', (stored, expected) => {
   localStorage.setItem('velto.topicsDisplay', stored)
   const defaults = { layout: 'folder', group: 'status', sort: 'recent', collapsed: { 已回答: true } }
   expect(readTopicsDisplay()).toEqual({ ...defaults, ...expected })

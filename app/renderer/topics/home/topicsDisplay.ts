@@ -14,10 +14,10 @@ const TOPICS_SORTS = ['recent', 'name'] as const
 
 export interface TopicsDisplayPrefs {
   layout: (typeof TOPICS_LAYOUTS)[number]
-  /** Of the folders only. */
+  /** Applies to the layout "folder" only. */
   group: (typeof TOPICS_GROUPINGS)[number]
   sort: (typeof TOPICS_SORTS)[number]
-  /** Holds for the folders' bands and the board's columns alike. A status without an entry is expanded. */
+  /** Applies to the bands of folders and the columns of the board. A status without an entry is expanded. */
   collapsed: Readonly<Partial<Record<TopicStatus, boolean>>>
 }
 
@@ -25,7 +25,7 @@ export function defaultTopicsDisplay(): TopicsDisplayPrefs {
   return { layout: 'folder', group: 'status', sort: 'recent', collapsed: { 已回答: true } }
 }
 
-/** A field that cannot be understood gets its default, and spoils no other. */
+/** An invalid field gets its default; the other fields keep their stored values. */
 export function readTopicsDisplay(): TopicsDisplayPrefs {
   const defaults = defaultTopicsDisplay()
   const { layout, group, sort, collapsed } = readStoredRecord(TOPICS_DISPLAY_KEY)

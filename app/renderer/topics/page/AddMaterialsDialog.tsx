@@ -32,12 +32,12 @@ interface AddMaterialsDialogProps {
   topicRel: string
   onCancel(): void
   onImport: (() => void) | undefined
-  /** In the order of choosing. */
+  /** Gets the ids in the order in which they were chosen. */
   onConfirm(bookIds: string[]): void
 }
 
 type Group = 'unsorted' | 'elsewhere'
-/** Without a book, the heading of its group. */
+/** A row without a book is the heading of its group. */
 type Row = { group: Group; book?: Book }
 
 export function AddMaterialsDialogHost({ open, ...props }: AddMaterialsDialogProps & { open: boolean }) {
@@ -117,7 +117,7 @@ interface CandidateListProps {
   onToggle(bookId: string): void
 }
 
-/** One stop of the Tab key, with the arrow keys inside: the buttons must not lie behind thousands of rows. */
+/** Tab stops once in the list and the arrow keys move inside it, so that Tab reaches the buttons after the list. */
 function CandidateList({ rows, search, selected, onToggle }: CandidateListProps) {
   const { t } = useTranslation('topics')
   const { scroller, onScroll, drawn, current, setCurrent } = useRowWindow(rows.length, search, ROW_PX)

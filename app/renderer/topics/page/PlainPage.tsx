@@ -1,4 +1,4 @@
-// A page that is no topic, opened on its own. It can also be edited as the markdown that its file holds.
+// A page of the wiki that is not a topic, opened on its own. The user can also edit its markdown source.
 
 import { Code } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
@@ -64,7 +64,7 @@ function SourceText({ document }: { document: PageDocument }) {
   const { showIn } = document
   const composing = useRef<HTMLElement>(null)
   useLayoutEffect(() => showIn({ update: () => composing.current && wordEnd(composing.current) }), [showIn])
-  // A text area answers every line end as a line feed, whatever it was given.
+  // A text area returns every line end as a line feed, so the page's own line ends are put back.
   const lineEnd = document.content.includes('\r\n') ? '\r\n' : '\n'
   return (
     <div className="flex min-h-0 flex-1 flex-col *:px-[max(var(--gutter),50%-380px)]">

@@ -1,4 +1,4 @@
-// The dialogs of the topic page, of which one at most is open, and what confirming each of them does.
+// The dialogs of the topic page, at most one of them open, and what each does when it is confirmed.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { useMemo, useState } from 'react'
@@ -32,7 +32,7 @@ interface TopicDialogsProps {
   dialog: TopicDialog | null
   onChange(dialog: TopicDialog | null): void
   onImport: (() => void) | undefined
-  /** Leaves the page; the dialog stays until that has settled. */
+  /** Leaves the page. The dialog stays open until the returned promise has settled. */
   onTopicDeleted(): unknown
 }
 

@@ -1,4 +1,4 @@
-// The strip above a topic's panes: where the topic lies, how far it has come, and what can be done with it as a whole.
+// The header of a topic's page: its breadcrumb, its status, and the menu of actions on the whole topic.
 
 import { ChevronDown, Ellipsis, FileX, Minimize2, Pencil, Pin, PinOff, Trash2, Waypoints } from 'lucide-react'
 import type { ShellActions } from '../../documents/shellProps.ts'
@@ -66,7 +66,7 @@ export function TopicHeader(props: TopicHeaderProps) {
           { label: t('header.topics'), onClick: props.onOpenTopicsRoot },
           { label: entry.title, isTitle: true },
         ]}
-        // The strips hide the topic's own tab, so this is the pointer's way to it.
+        // The tab strips hide the topic's own tab, so a click on the title opens it.
         onCurrentClick={shell.focus?.onExit ?? shell.openNote}
       />
       <StatusMenu root={topic.root} entry={entry} />

@@ -1,4 +1,4 @@
-// The wiki route: a topic with its header, listing and dialogs, or any other page of the folder on its own.
+// The screen of a wiki page: a topic with its header, listing and dialogs, or any other page on its own.
 
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { PageReadingView } from '../../documents/PageReadingView.tsx'
@@ -31,7 +31,7 @@ export interface TopicPageProps {
   onOpenBook: (bookId: string, options?: { from?: ReaderOrigin; position?: ReaderPosition }) => void
   /** Imports sources into this topic, or into one of its folders. Missing while there is no wiki folder. */
   onImport?: ((folderId: string | null) => void) | undefined
-  /** New sources that the page files, and then reports. */
+  /** Newly imported sources. The page adds them to the topic and then calls `onImportConsumed`. */
   importEvent?: TopicImportEvent | undefined
   onImportConsumed: (id: number) => void
   /** A source to open beside the topic. */
@@ -60,7 +60,7 @@ function Topic(props: TopicPageProps & { root: string }) {
   )
 
   function placeholder() {
-    // Its creation was undone while it was shown, or another program has taken it away.
+    // The topic's creation was undone while it was shown, or another program deleted its file.
     if (document.error !== null && !isListed) return <MissingTopic onOpenTopicsRoot={onOpenTopicsRoot} />
     return <PagePlaceholder error={isReady && !entry ? t('map:index.readFailed') : document.error} />
   }
@@ -99,7 +99,7 @@ function Topic(props: TopicPageProps & { root: string }) {
       ) : (
         <>
           <BackHeader title={titleOfRel(rel)} onBack={props.onBack} />
-          {/* A topic that is being deleted cannot be read, and that is no news. */}
+          {/* While the topic is being deleted, its file cannot be read, which is no error. */}
           {!isDeletingTopic(dialog) && placeholder()}
         </>
       )}
@@ -124,7 +124,7 @@ function MissingTopic({ onOpenTopicsRoot }: Pick<TopicPageProps, 'onOpenTopicsRo
   )
 }
 
-/** The same object for as long as the topic is shown, so that its rows are not drawn again with every tab. */
+/** Returns the same object while the topic is shown, so that opening a tab does not draw all rows again. */
 function useListingActions(topic: TopicRef, props: TopicPageProps, open: (dialog: TopicDialog) => void) {
   const latest = useRef(props)
   useLayoutEffect(() => {
@@ -159,7 +159,7 @@ function useListingActions(topic: TopicRef, props: TopicPageProps, open: (dialog
   }, [topic, canImport, open])
 }
 
-/** The import dialog has reported the import itself, so there is no notice here. */
+/** Adds imported sources to the topic. Shows no notice, since the import dialog has reported the import. */
 function useImportedSources(topic: TopicRef, { importEvent, onImportConsumed }: TopicPageProps, isReady: boolean) {
   const applied = useRef(new Set<number>())
   const consume = useEffectEvent(onImportConsumed)

@@ -1,5 +1,5 @@
-// What moving a source and moving a page have in common: the target, which may be a topic made on the spot, the notice
-// and its Undo.
+// The common part of moving a source and moving a page to another topic: creating the topic if needed, the notice, and
+// its Undo.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
@@ -12,13 +12,13 @@ import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { shortTopicName } from './noticeNames.ts'
 import type { TopicRef } from './shownTopic.ts'
 
-/** A topic that has this title already is the target, and nothing is created. */
+/** When a topic has the title `newTitle` already, that topic is the target and nothing is created. */
 export type MoveTarget = { rel: string } | { newTitle: string }
 
 interface Move {
-  /** What is moved, as the notice names it. */
+  /** The name of the moved thing for the notice. */
   item: string
-  /** Changes nothing when it fails. Answers the way back. */
+  /** Returns the function that moves it back. When it rejects, nothing was changed. */
   moveTo(targetRel: string): Promise<() => Promise<void>>
   failureText: string
   undoFailureText: string
@@ -53,7 +53,7 @@ async function findOrCreate(root: string, target: MoveTarget): Promise<{ rel: st
   return existing ?? createTopicPage(root, { title, status: '未解答' })
 }
 
-/** A new topic stays once something else has been filed in it. */
+/** False once the new topic holds a source or a summary. It then stays after an Undo. */
 async function isUnused(root: string, rel: string): Promise<boolean> {
   const index = await freshWikiIndex(root)
   return index.byRel.get(rel)?.bookIds.length === 0 && exclusiveTopicOutputs(index, rel).length === 0

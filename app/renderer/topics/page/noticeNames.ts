@@ -10,7 +10,7 @@ export function shortTopicName(rel: string): string {
   return shortened(titleOfRel(rel), NOTICE_TITLE_LENGTH.short)
 }
 
-/** In Chinese a work's title stands in 《》, which some titles bring along. */
+/** Chinese puts titles in 《》. Some titles contain these marks already, so they are removed first. */
 export function quotedTitle(title: string): string {
   return i18n.t('page:topic.quoteTitle', { title: shortened(title.replace(/^《|》$/g, ''), NOTICE_TITLE_LENGTH.long) })
 }

@@ -23,9 +23,9 @@ import { type MoveTarget, moveOutOfTopic } from './moveTargets.ts'
 import { quotedKnowledgeName, quotedTitle } from './noticeNames.ts'
 import { closeTab, shellOf, type TopicRef } from './shownTopic.ts'
 
-/** The notices that offer to delete a new page, by `pageWriteKey`. Such an offer ends when the page leaves its path. */
+/** By `pageWriteKey`, the notices that offer to delete a new page. Renaming or deleting the page closes its notice. */
 const creationNotices = new Map<string, string | number>()
-/** A second Enter on the same name, while its page is being made, is no second wish. */
+/** The names of pages that are being created: a second Enter on the same name is ignored. */
 const beingCreated = new Set<string>()
 
 const currentIndex = () => useWikiIndexStore.getState().index
@@ -60,7 +60,7 @@ export async function createKnowledge(topic: TopicRef, kind: KnowledgeKind, name
   }
 }
 
-/** Answers the summary's path afterwards, or null when it was not renamed. Its tab follows by itself. */
+/** Returns the summary's new path, or null when it was not renamed. Its tab follows on its own. */
 export async function renameSummary(
   { root }: TopicRef,
   rel: string,
@@ -116,7 +116,7 @@ export async function deletePage(topic: TopicRef, rel: string): Promise<void> {
   }
 }
 
-/** The user has confirmed it, so there is no Undo. After a failure the summary stays open, and is saved as before. */
+/** Has no Undo, since the user has confirmed it. After a failure the summary stays open and goes on being saved. */
 export async function deleteSummaryForGood(topic: TopicRef, rel: string): Promise<void> {
   try {
     await deletePageForUser(topic.root, rel)
@@ -144,7 +144,7 @@ function offerToDeleteAgain(topic: TopicRef, rel: string, message: string): void
     if (!(await closeTab(topic, rel))) return
     const backlinks = countBacklinks(rel)
     const text = await deleteAndRefresh(topic.root, rel)
-    // The page has been written in meanwhile, so taking it back is a deletion like any other.
+    // The user has written in the page meanwhile, so this deletion gets an Undo like any other.
     if (text.slice(pageHead(text).length).trim() !== '') offerToRestore(topic.root, rel, text, backlinks)
   }
   const notice = showUndoNotice({ message, undo, failureText: i18n.t('page:topic.undoFailedManual') })
@@ -157,7 +157,7 @@ function dismissCreationNotice(root: string, rel: string): void {
   creationNotices.delete(pageWriteKey(root, rel))
 }
 
-/** The Undo fails where another page has taken the path. */
+/** The Undo fails when another page has the path by then. */
 function offerToRestore(root: string, rel: string, text: string, backlinks: number): void {
   const type = pageTypeOfRel(rel)
   const name = (type === 'concept' || type === 'entity' ? quotedKnowledgeName : quotedTitle)(titleOfRel(rel))

@@ -1,5 +1,5 @@
-// The topic that an action is about, and the way to its tabs. Actions work on the files, and their Undo outlives the
-// view that offered it: so they ask for the shell at the moment they need it, and do without when the topic is not shown.
+// Gives actions on a topic access to its tabs. Actions work on the files, and their Undo may run after the topic's view
+// is closed. So they ask for the shell at the moment they need it, and do without it when the topic is not shown.
 
 import { useLayoutEffect } from 'react'
 import type { ShellActions } from '../../documents/shellProps.ts'

@@ -1,5 +1,5 @@
-// What the topic page does with sources: add, remove, move. This topic's file is changed together with the others', all
-// or none of them, and the open page follows its file. Each action tells the user its outcome and never fails.
+// What the topic page does with sources: add, remove, move. Either the files of all topics concerned are changed or
+// none, and the open page follows its file. Each action tells the user its outcome and never rejects.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
@@ -16,7 +16,7 @@ import { type MoveTarget, moveOutOfTopic } from './moveTargets.ts'
 import { quotedSource, shortTopicName } from './noticeNames.ts'
 import { closeTab, type TopicRef } from './shownTopic.ts'
 
-/** The sources leave the topics that list them. */
+/** Moves the sources to this topic, out of all others that list them. */
 export async function addSources(topic: TopicRef, bookIds: readonly string[], message?: string): Promise<void> {
   const changes = await fileSources(topic, bookIds)
   const count = changes.find(({ rel }) => rel === topic.rel)?.added.length ?? 0
@@ -30,7 +30,7 @@ export function addSource(topic: TopicRef, bookId: string): Promise<void> {
   return addSources(topic, [bookId], i18n.t('page:topic.bookAddedTo', names))
 }
 
-/** Says nothing unless it fails, and answers no changes then. */
+/** Shows a notice only after a failure, and then returns no changes. */
 export function fileSources({ root, rel }: TopicRef, bookIds: readonly string[]): Promise<TopicSourcesChange[]> {
   return moveBooksToTopic(root, bookIds, rel).catch((error) => {
     toast.error(errorMessageOr(error, i18n.t('page:topic.moveOutFailed')))

@@ -12,8 +12,8 @@ import { titleOfRel } from '../../wiki/paths.ts'
 import type { TopicRef } from './shownTopic.ts'
 
 /**
- * Converts once while the topic is shown, and answers whether that is under way: the note must not be typed in
- * meanwhile. After a failure it can be edited as before.
+ * Converts the note once while the topic is shown. Returns true during the conversion, when the user must not type in
+ * the note. After a failure the note can be edited as before.
  */
 export function useNoteConversion(topic: TopicRef, hasNote: boolean): boolean {
   const hasBegun = useRef(false)
@@ -28,10 +28,10 @@ export function useNoteConversion(topic: TopicRef, hasNote: boolean): boolean {
 
 async function convertNote({ root, rel }: TopicRef): Promise<void> {
   try {
-    // Unsaved words from an earlier visit are in no file, and would be in no summary either.
+    // Words that an earlier visit could not save are in no file, and would be missing in the summary.
     const hasKeptText = Boolean(await findKeptText(root, rel))
     if (hasKeptText && !(await saveOpenPages(root, [rel]))) throw new Error(i18n.t('page:topic.noteMigrateFailed'))
-    // Or the open page would first save a markdown note in its native form, and the summary would get it respelt.
+    // Otherwise the open page might first save a markdown note as a native document, which would respell the summary.
     await holdPageWrites(root, rel)
     const converted = await convertResearchNote(root, rel).finally(() => releasePageWrites(root, rel))
     const outputRel = converted?.outputRel

@@ -19,19 +19,19 @@ export function useWikiRoute(rel: string) {
   const stored = useWikiIndex()
   const isIndexed = stored.index.byRel.has(rel)
   const isLoaded = !document.loading && document.error === null
-  // Only over an index that has been read: one that held this page alone would make its stored tabs look deleted.
-  // And only for a topic with a note: in any other nothing is typed, and all changes go straight to its file.
+  // The index follows unsaved text only once the folder has been read: an index of this page alone would make the pages
+  // of its stored tabs look deleted. And only for a topic with a note: elsewhere all changes go straight to the file.
   const storedEntry = stored.index.byRel.get(rel)
   const isLive = isLoaded && storedEntry?.type === 'question' && !storedEntry.noResearchNote
   const index = useLiveWikiIndex(stored.index, rel, isLive ? document.fullText : null)
   const isRenaming = useIsRenaming()
   const entry = useShownEntry(index.byRel.get(rel), document, isRenaming)
 
-  // The first reading of the folder decides which view the page gets. Later ones never take the view away.
+  // The view is chosen after the folder was first read. Reading it again never closes the view.
   const [isDecided, setIsDecided] = useState(false)
   if (!isDecided && !document.loading && (isIndexed || !stored.loading)) setIsDecided(true)
 
-  // Nor does a rename, although the old file goes and the new one has to be read.
+  // A rename does not close the view either, although the new file has to be read.
   const [wasLoaded, setWasLoaded] = useState(false)
   const isReadable = isLoaded || (wasLoaded && (isRenaming || document.loading))
   if (wasLoaded !== isReadable) setWasLoaded(isReadable)
@@ -70,7 +70,7 @@ export function BackHeader({ title, onBack, children }: { title: string; onBack(
   )
 }
 
-/** Stands where the page will be, or would be. */
+/** Shown in place of a page that is being read or cannot be read. */
 export function PagePlaceholder({ error }: Pick<PageDocument, 'error'>) {
   const { t } = useTranslation('page')
   if (error !== null) return <ErrorState className="flex-1 pb-24" title={t('readFailed')} description={error} />

@@ -1,4 +1,4 @@
-// Finds the topic that a to-do belongs to. The keys stay in the search field.
+// The dialog that links a to-do to a topic. The focus stays in the search field, also while the arrow keys choose.
 
 import { Search } from 'lucide-react'
 import { type KeyboardEvent, useId, useState } from 'react'

@@ -1,4 +1,4 @@
-// The topics, pages and sources that were opened last. What has been renamed or deleted since is passed over.
+// The topics, pages and sources that were opened last, without those that no longer exist.
 
 import { useMemo } from 'react'
 import { i18n, useTranslation } from '../../i18n/index.ts'
@@ -30,7 +30,7 @@ export function RecentSection({ onOpen }: { onOpen(entry: RecentEntry): void }) 
   const isRootKnown = useWikiStore((state) => state.isRootKnown)
   const { index } = useWikiIndex()
   const indexed = useWikiIndexStore((state) => root !== null && state.indexedRoot === root)
-  // A folder that cannot be read does not hide the sources.
+  // When the wiki folder cannot be read, the sources are still listed.
   const hasNoIndex = useWikiIndexStore((state) => root === null || state.error !== null)
   const books = useBookStore((state) => (state.loaded ? state.books : null))
   const entries = useMemo(() => readRecentEntries(root), [root])
@@ -55,7 +55,7 @@ export function RecentSection({ onOpen }: { onOpen(entry: RecentEntry): void }) 
   )
 }
 
-/** `indexed` tells whether the index is that of the chosen folder; only then is a source known to be unsorted. */
+/** `indexed` is true when `index` belongs to the chosen folder; only then can a source be called unsorted. */
 export function recentEntries(
   entries: readonly RecentEntry[],
   index: WikiIndex,

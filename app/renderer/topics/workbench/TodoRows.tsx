@@ -1,4 +1,4 @@
-// One to-do in its list: open, with its topic and what can be done to it, or done, with how and when.
+// The rows of to-dos: an open one with its topic and its actions, a done one with how and when it was done.
 
 import { ChevronRight, Ellipsis, FolderPlus, Link2, Trash2, Unlink } from 'lucide-react'
 import { TopicStatusRing } from '../../filing/TopicStatusMarks.tsx'
@@ -138,7 +138,7 @@ function TodoTopicChip({ topic: { title, status }, onOpen }: { topic: WikiPageEn
   )
 }
 
-/** A line that was written by hand may be nothing but its link. */
+/** Falls back to the link: a line that was written by hand may hold nothing else. */
 function labelOf({ text, link }: TodoItem, linkWords: string | null): string {
   return [text, linkWords].filter(Boolean).join(' ') || (link ?? '')
 }

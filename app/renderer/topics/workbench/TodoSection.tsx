@@ -1,4 +1,4 @@
-// The to-do list: what is open, what is done, and the way from a to-do to a research topic.
+// The to-do list: open and done to-dos, and the dialogs that lead from a to-do to a research topic.
 
 import { ChevronDown, Plus } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
@@ -55,7 +55,7 @@ export function TodoSection({ onOpenTopic }: { onOpenTopic(rel: string): void })
           onRetry={reload}
         />
       )}
-      {/* Hidden rather than taken away, so that an open dialog outlasts a file that is unreadable for a moment. */}
+      {/* Hidden rather than unmounted, so that an open dialog stays when the file is unreadable for a moment. */}
       <div hidden={status === 'error'}>{root !== null && <TodoLists root={root} onOpenTopic={onOpenTopic} />}</div>
     </section>
   )

@@ -1,4 +1,4 @@
-// Edits the topic-intro file as plain text. It is mounted anew for each opening, and reads the file then.
+// The dialog that edits the topic-intro file as plain text. It is mounted at each opening and reads the file then.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
@@ -66,7 +66,7 @@ export function TopicIntroEditor({ root, onClose }: { root: string; onClose(): v
   }
 
   return (
-    // A stray click or Escape does not throw typed lines away unasked; Cancel means it.
+    // A click outside or Escape never discards typed lines without asking; Cancel does.
     <Dialog
       open
       disablePointerDismissal={isChanged}

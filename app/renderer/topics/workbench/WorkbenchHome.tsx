@@ -1,4 +1,4 @@
-// The first screen: what the user wants to do, and where they have been. Its dialogs are loaded when they are wanted.
+// The first screen: the to-dos and the recently opened pages and sources. Its dialogs are loaded on first use.
 
 import { lazy, Suspense, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'

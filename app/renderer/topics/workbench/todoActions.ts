@@ -1,4 +1,4 @@
-// What the user does to a to-do: one change of the file, the notice that tells of it, and its Undo.
+// The user's actions on a to-do. Each makes one change of the file and shows a notice with Undo.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
@@ -17,7 +17,7 @@ const TODO_DRAFT_KEY = 'velto.todoDraft'
 const todos = useTodoStore.getState
 const short = (text: string) => shortened(text, NOTICE_TITLE_LENGTH.medium)
 
-/** What is typed into the field for a new to-do. It outlasts the screen and the window. */
+/** The text in the field for a new to-do. It is kept when the user leaves the screen or closes the window. */
 export const useTodoDraft = create(() => readStored(TODO_DRAFT_KEY) ?? '')
 
 export function setTodoDraft(text: string): void {
@@ -25,7 +25,7 @@ export function setTodoDraft(text: string): void {
   store(TODO_DRAFT_KEY, text)
 }
 
-/** Empties the field at once. After a failure the words come back, before any that were typed meanwhile. */
+/** Empties the field at once. After a failure the text returns to the field, before anything typed meanwhile. */
 export async function addDraftTodo(): Promise<void> {
   const text = useTodoDraft.getState()
   if (text.trim() === '') return
@@ -52,7 +52,7 @@ export async function linkTodo(id: string, topic: WikiPageEntry, notice: 'linked
   offerUndo(await link(id, topic.rel), i18n.t(`workbench:todo.${notice}`, { title: short(topic.title) }))
 }
 
-/** Answers whether the topic was made; it stays even when the to-do could not be linked to it. */
+/** Returns whether the topic was created. The topic stays even when the to-do could not be linked to it. */
 export async function createTopicForTodo(root: string, id: string, topic: NewTopic): Promise<boolean> {
   const { createTopicPage } = await import('../../wiki/topics/topicActions.ts')
   const created = await createTopicPage(root, topic)
@@ -73,7 +73,7 @@ async function undoTodoChange(receipt: TodoReceipt, followUp?: () => Promise<voi
   else toast.error(i18n.t('workbench:todo.undoStale'))
 }
 
-/** Null when there was nothing to write. */
+/** Null when the change wrote nothing. */
 type Outcome = TodoReceipt | null | 'failed'
 
 function link(id: string, topicRel: string): Promise<Outcome> {

@@ -1,4 +1,4 @@
-// Requests for feeds and for the pages that announce them, none of which may take for ever or fill the memory.
+// Requests feeds and the pages that announce them, with a limit on the time and the size of an answer.
 
 import { decodeText, namedEncoding } from '@quillmere/core/decodeText.ts'
 import { TEXT_MAX_BYTES, type WebPage } from '../../../library/import/web/webPage.ts'
@@ -10,17 +10,17 @@ export const FEED_USER_AGENT = 'Velto/1.0'
 export const FEED_FETCH_TIMEOUT_MS = 15_000
 
 export interface FeedAnswer extends WebPage, Pick<Response, 'ok' | 'status' | 'headers'> {
-  /** What `text` is decoded from, when it is first asked for. */
+  /** The body. `text` is decoded from it on first use. */
   bytes: Uint8Array
 }
 
-/** Resolves whatever the status. A server that stays silent fails it with a "TimeoutError". */
+/** Resolves for every HTTP status. Rejects with a "TimeoutError" when the server does not respond in time. */
 export async function requestText(
   url: string,
   fetch: Fetch,
   conditions: Record<string, string> = {},
 ): Promise<FeedAnswer> {
-  // Parsed first, or a text that is no address would be taken for a path of the application.
+  // `new URL` throws for an invalid address, which `fetch` would take for a path of the application.
   const response = await fetch(new URL(url).href, {
     headers: { 'User-Agent': FEED_USER_AGENT, ...conditions },
     signal: AbortSignal.timeout(FEED_FETCH_TIMEOUT_MS),
@@ -43,7 +43,7 @@ export async function requestText(
   }
 }
 
-/** The whole address, or null unless it is one of the web: no feed may point at a file of this machine. */
+/** Returns the absolute address; null unless it is http or https, so that no feed can point to a local file. */
 export function webAddress(link: string | null | undefined, base?: string): string | null {
   const url = link?.trim() ? URL.parse(link.trim(), base) : null
   return url && /^https?:$/.test(url.protocol) ? url.href : null

@@ -42,7 +42,7 @@ test('in a short feed an entry with an earlier date is new all the same', async 
   expect(await titles('unseen')).toEqual(['1'])
 })
 
-test('an unchanged feed is not sent again, and validators last only as long as the server gives them', async () => {
+test('an unchanged feed is not downloaded again, and an ETag that the server stops sending is forgotten', async () => {
   const body = '<rss><channel><title>Lakes</title></channel></rss>'
   site.answers['/feed'] = [200, 'text/xml', body, { ETag: '"a"', 'Last-Modified': 'Monday' }]
   await refresh()

@@ -30,7 +30,7 @@ export interface RefreshOptions {
   now?: () => number
 }
 
-/** A feed that fails is a result. Rejects only when that cannot be recorded. */
+/** Resolves with the outcome "failed" when the feed cannot be fetched. Rejects only when that cannot be recorded. */
 export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Promise<FeedFetchResult> {
   const { fetch = platformFetch, now = Date.now } = options
   const repo = { ...DATABASE, ...options.repo }

@@ -25,9 +25,9 @@ export interface RawFeedEntry {
   summarySource?: string | undefined
   contentHtml?: string | undefined
   published?: string | undefined
-  /** What a relative link starts from. */
+  /** The base address of a relative `link`. */
   linkBase: string
-  /** What the content's addresses start from, where the feed says so; else they start from the link. */
+  /** The base address of links in the content. Without one, they are relative to `link`. */
   contentBase?: string | undefined
 }
 
@@ -50,7 +50,7 @@ export function normalizeFeedItem(entry: RawFeedEntry): ParsedFeedItem {
   }
 }
 
-/** Some write the article as plain text, whose line breaks are its paragraphs. */
+/** Some feeds write the article as plain text, whose line breaks are its paragraphs. */
 function descriptionHtml(source: string): string {
   return /<\/?[a-z][^<>]*>/i.test(source) ? source : textToParagraphs(decodeHtmlEntities(source))
 }
@@ -71,7 +71,7 @@ export function htmlToPlainText(html: string): string {
   return /[<&]/.test(html) ? takePlainText(openPage(html, 'about:blank').body) : tidyText(html)
 }
 
-/** Spoils the element for any other use. */
+/** Changes the element, which must not be used afterwards. */
 function takePlainText(body: HTMLElement): string {
   for (const unread of body.querySelectorAll('script, style')) unread.remove()
   for (const block of body.querySelectorAll(BLOCKS)) {
@@ -97,7 +97,7 @@ function titleOf({ title = '' }: RawFeedEntry): string {
   return collapseSpace(decodeHtmlEntities(title)) || UNTITLED_ITEM
 }
 
-/** Never through the middle of an emoji. */
+/** Never cuts an emoji in half. */
 function cutSummary(text: string): string {
   return text.slice(0, SUMMARY_MAX_CHARS).replace(/[\ud800-\udbff]$/, '')
 }

@@ -84,7 +84,7 @@ test('in a JSON feed, the text beside a summary is the content', async () => {
   ])
 })
 
-test('addresses start from xml:base, level by level', async () => {
+test('relative addresses follow the xml:base of every element around them', async () => {
   const { items } = await read(`<feed xmlns="http://www.w3.org/2005/Atom" xml:base="/blog/"><entry xml:base="2026/">
     <link href="ice/"/><content type="html" xml:base="media/">&lt;a href="a">a&lt;/a></content></entry></feed>`)
   expect(items).toMatchObject([
@@ -153,7 +153,7 @@ test('without a guid an entry is known by its link as written, whatever tracks i
   expect([guid({ link: 'a/#top' }), guid({ title: ' a ' })]).toEqual(['link:0002b606', 'title:0002b606'])
 })
 
-test('entities that a feed defines are not expanded, and what is no feed is refused', async () => {
+test('entities that a feed defines are not expanded, and a document that is not a feed is refused', async () => {
   const bomb = Array.from({ length: 9 }, (_, level) => `<!ENTITY e${level + 1} "${`&e${level};`.repeat(10)}">`).join('')
   const text = `<!DOCTYPE rss [<!ENTITY e0 "lol">${bomb}]><rss><channel><title>&e9;</title></channel></rss>`
   expect(await read(text)).toEqual({ title: '&e9;', siteUrl: null, items: [] })

@@ -9,7 +9,7 @@ import { type FeedAnswer, webAddress } from './feedRequest.ts'
 import { htmlToPlainText, type RawFeedEntry } from './normalizeFeedItem.ts'
 import type { ParseReply, ParseRequest } from './parseWorker.ts'
 
-/** A megabyte takes 30 ms, and the feed of an old podcast has several. */
+/** Parsing a megabyte takes 30 ms, and the feed of an old podcast has several. */
 const WORKER_FROM_BYTES = 1_000_000
 
 /** Stored as it is, whatever the interface's language. */
@@ -30,7 +30,7 @@ interface Channel {
   entries: RawFeedEntry[] | undefined
 }
 
-/** `address` is where the text came from. Fails with the parser's message when it is no feed. */
+/** `address` is where the text came from. Rejects with the parser's message when the text is not a feed. */
 export async function parseFeedText(text: string, address: string): Promise<ParsedFeed> {
   return toParsedFeed(await inOwnSlice(() => parseFeed(text)), address)
 }
@@ -118,7 +118,7 @@ function alternateLink(links: ReadonlyArray<AtomFeed.Link<string>> = []): string
   return (usable.find(({ rel }) => !rel || rel === 'alternate') ?? usable[0])?.href
 }
 
-/** What `xml:base` makes of the address, from the outermost element inwards; undefined when none has one. */
+/** Resolves each `xml:base` against the one outside it, the first against `address`; undefined when none is set. */
 function xmlBase(address: string, ...elements: Array<{ xml?: { base?: string } } | undefined>): string | undefined {
   const bases = elements.flatMap((element) => element?.xml?.base ?? [])
   return bases.length > 0 ? bases.reduce((outer, base) => webAddress(base, outer) ?? outer, address) : undefined

@@ -26,7 +26,12 @@ export function MapDrawing() {
   const options = useMapState(
     useShallow(
       ({ inputs: { graph, centerId, openRels, citedRels, sharedHoverId, mode }, selectedId, detailsId, view }) => ({
-        ...{ graph, centerId, openRels, citedRels, sharedHoverId, selectedId },
+        graph,
+        centerId,
+        openRels,
+        citedRels,
+        sharedHoverId,
+        selectedId,
         cardId: detailsId === selectedId ? detailsId : null,
         // The only step in the rules for labels within these two tiers.
         scaleForLabels: view.scale >= SATELLITE_LABEL_SCALE ? SATELLITE_LABEL_SCALE : 1,

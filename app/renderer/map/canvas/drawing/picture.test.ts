@@ -13,8 +13,13 @@ function picture(canvas: ReturnType<typeof testCanvas>) {
   const state = canvas.state()
   const { scene, inputs, selectedId, view } = state
   const { nodes, regions, drawing } = pictureOf(scene, inSight(scene, state.sight, tierOf(state) === 'near'), {
-    ...{ ...inputs, selectedId, cardId: null, unsortedTitle: 'Unsorted' },
-    ...{ scaleForLabels: view.scale, labelScale: 1, titleScale: 1 },
+    ...inputs,
+    selectedId,
+    cardId: null,
+    unsortedTitle: 'Unsorted',
+    scaleForLabels: view.scale,
+    labelScale: 1,
+    titleScale: 1,
     emphasis: emphasisOf(scene.shape, activeIdOf(state), focusedRegionOf(state), inputs.emphasis),
   })
   const lines = drawing.lines.map(({ edge, grey, opacity }) => [

@@ -161,7 +161,10 @@ function regionLooks(scene: Scene, shown: InSight, options: PictureOptions): Reg
     const shownTitle = ellipsizeToWidth(title, (box.width - 2 * TITLE_INSET.x) / titleScale)
     const size = { width: labelTextWidth(shownTitle) * titleScale, height: TITLE_HEIGHT * titleScale }
     return {
-      ...{ key, box, title, shownTitle },
+      key,
+      box,
+      title,
+      shownTitle,
       titleBox: { x: box.x + TITLE_INSET.x, y: box.y + TITLE_INSET.y, ...size },
       isMarked: key === options.selectedId || key === options.sharedHoverId || linked.has(key),
       opacity: layerOpacity(emphasis, key),

@@ -79,7 +79,7 @@ export function createGestures(store: MapStore, camera: Camera, selection: Selec
     return region !== undefined && holdsRect(region, shownRect(view, size, -BACKGROUND_MIN_PX))
   }
 
-  /** Answers whether this pointer is moving something. */
+  /** Returns whether this pointer is moving something. */
   function move(pointerId: number, point: Point): boolean {
     const last = pointers.get(pointerId)
     if (!last || !gesture || gesture.kind === 'none') return false

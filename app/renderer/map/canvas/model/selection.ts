@@ -121,7 +121,20 @@ export function createSelection(
   }
 
   return {
-    ...{ selectNode, selectRegion, zoomToRegion, clear, showAll, viewRelations, goHome, open, locate, stepBack },
-    ...{ showAllTypes, toggleType, typeSearch, showResults, pickResult },
+    selectNode,
+    selectRegion,
+    zoomToRegion,
+    clear,
+    showAll,
+    viewRelations,
+    goHome,
+    open,
+    locate,
+    stepBack,
+    showAllTypes,
+    toggleType,
+    typeSearch,
+    showResults,
+    pickResult,
   }
 }

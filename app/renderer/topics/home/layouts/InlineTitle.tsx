@@ -53,7 +53,7 @@ function InlineTitleEditor({ page, handlers }: TopicCardProps) {
   function commit(title: string): Promise<unknown> {
     return handlers.onCommitRename(page, title).catch((error) => {
       const message = errorMessageOr(error, t('inlineTitle.renameFailed'))
-      // Leaving the field starts the rename, so the user may have gone on.
+      // The rename starts when the field loses the focus, so the user may be on another screen by now.
       if (!isShown.current) toast.error(message)
       return message
     })

@@ -1,5 +1,5 @@
-// The topics in one column for each status. A card that is dragged to another column takes on its status, and a
-// selected one takes the whole selection along.
+// The topics in one column for each status. Dragging a card to another column gives the topic that status; dragging a
+// selected card moves the whole selection.
 
 import { ChevronRight } from 'lucide-react'
 import { type DragEvent, memo, useState } from 'react'
@@ -15,7 +15,7 @@ import { InlineTitle } from './InlineTitle.tsx'
 import { type TopicCardProps, type TopicDrag, TopicList, type TopicsView } from './TopicList.tsx'
 import { TopicsScroller } from './TopicsScroller.tsx'
 
-/** As the work goes, unlike the menus, which begin with what is in progress. */
+/** In the order of the work; the menus begin with the topics in progress instead. */
 const BOARD_COLUMN_ORDER: readonly TopicStatus[] = ['未解答', '部分回答', '已回答']
 const FORMATS_ON_CARD = 3
 
@@ -54,7 +54,7 @@ export function TopicBoard({ topics, view }: BoardProps) {
       onDragEnter: accept,
       onDragOver: accept,
       onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
-        // The next column has been entered by then.
+        // The pointer may have entered the next column already, which is then the target.
         if (!currentTarget.contains(relatedTarget as Node | null)) setTarget((now) => (now === status ? null : now))
       },
       onDrop(event: DragEvent) {

@@ -1,5 +1,5 @@
-// A run of topics in any layout. Each topic has a cell, but only those in sight are filled, so the layout's own CSS
-// arranges them and their heights may differ. The list hears clicks, keys and drags for all of its cells.
+// The list of topics that every layout uses. Each topic has a cell, but only the cells in sight are filled, so the
+// layout's own CSS arranges them and their heights may differ. The list handles clicks, keys and drags for its cells.
 
 import {
   type ComponentType,
@@ -19,7 +19,7 @@ import type { TopicsDisplayPrefs } from '../topicsDisplay.ts'
 /** Cells this far outside the window are filled too: the browser scrolls before the page can follow. */
 const MARGIN_PX = 240
 
-/** What the home tells every layout beside its topics. */
+/** What the home passes to every layout along with the topics. */
 export interface TopicsView {
   query: string
   searching: boolean
@@ -42,7 +42,7 @@ export interface TopicCardProps {
 }
 
 export interface TopicDrag {
-  /** Their cells carry `data-dragged`. */
+  /** The paths of the dragged topics, whose cells carry `data-dragged`. */
   dragged: ReadonlySet<string>
   onStart(rel: string): void
   onEnd(): void
@@ -51,9 +51,9 @@ export interface TopicDrag {
 interface TopicListProps {
   topics: readonly WikiPageEntry[]
   view: TopicsView
-  /** What fills a cell. A part of it that carries `data-select-ignore` neither selects nor opens. */
+  /** Fills a cell. A click on a part with `data-select-ignore` neither selects nor opens the topic. */
   Card: ComponentType<TopicCardProps>
-  /** The cells are a table's rows; or cards that take the keyboard; or plain boxes. */
+  /** "rows" are rows of a table, "cards" can be focused, "boxes" cannot. */
   cells: 'rows' | 'cards' | 'boxes'
   drag?: TopicDrag | undefined
   className: string
@@ -64,11 +64,11 @@ interface TopicListProps {
 export function TopicList({ topics, view, Card, cells, drag, className, cellClassName }: TopicListProps) {
   const { selected, editingRel, handlers } = view
   const { list, start, end } = useCellsInSight(topics, view)
-  // It stays filled out of sight, or its open menu, its field or its drag would end.
+  // This topic's cell stays filled out of sight; otherwise its open menu, field or drag would end.
   const [usedRel, setUsedRel] = useState<string>()
   const wasEditedAtPress = useRef(false)
 
-  /** Nothing for an event from a card's menu, which React passes up although the menu lies elsewhere. */
+  /** Undefined for an event from a card's menu, which React passes up although the menu lies elsewhere in the page. */
   function topicAt({ target }: SyntheticEvent): WikiPageEntry | undefined {
     const rel = (target as Element).closest<HTMLElement>('[data-topic-rel]')?.dataset.topicRel
     return topics.find((topic) => topic.rel === rel)
@@ -92,7 +92,7 @@ export function TopicList({ topics, view, Card, cells, drag, className, cellClas
     },
     onClick(event: MouseEvent) {
       const topic = pressedTopic(event)
-      // The click that ends a rename does only that. A click by key has had no press.
+      // The click that ends a rename does nothing else. A click by the keyboard (`detail` 0) had no press before it.
       if (topic && !(wasEditedAtPress.current && event.detail > 0)) handlers.onOpen(topic)
     },
     onKeyDown(event: KeyboardEvent) {
@@ -171,7 +171,10 @@ function useCellsInSight(topics: readonly WikiPageEntry[], view: TopicsView) {
   return { list, start, end }
 }
 
-/** By halving: the condition holds for all cells from some cell on. The number of cells when it holds for none. */
+/**
+ * Finds the first cell for which the condition holds; returns the number of cells when there is none. Searches by
+ * halving, so the condition must hold for all cells after that one too.
+ */
 function firstCellWhere({ children }: Element, holds: (box: DOMRect) => boolean): number {
   let [low, high] = [0, children.length]
   while (low < high) {

@@ -1,4 +1,4 @@
-// The area in which a layout scrolls. What another search finds is shown from its beginning.
+// The area in which a layout scrolls. A new search scrolls it back to the top.
 
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { keepFocusAmongRows } from '../../../widgets/keepFocusAmongRows.ts'
@@ -11,8 +11,9 @@ export function TopicsScroller({ query, children }: { query: string; children: R
   }, [query])
   useEffect(() => keepFocusAmongRows(viewport.current), [])
   return (
-    // Not the kit's scroll area, whose bar makes the page paint in every frame. Without a layer of its own, all that is
-    // in sight would be painted again too. The scroll padding keeps what is scrolled to clear of the sticky head.
+    // The kit's scroll area would make the page paint in every frame because of its bar. `will-change-scroll` gives
+    // this one a layer of its own, without which all visible cards would be painted again. The scroll padding keeps a
+    // card that is scrolled into view from lying under the sticky head.
     <div
       ref={viewport}
       tabIndex={-1}

@@ -11,12 +11,12 @@ import type { WikiPageEntry } from '../../../wiki/wikiIndex.ts'
 /** Twice the width of a sheet, for dense screens. */
 const THUMBNAIL_PX = 240
 
-/** Those that are still in the library, in the topic's order. */
+/** Returns the topic's sources that are still in the library, in the topic's order. */
 export function useTopicSources({ bookIds }: WikiPageEntry): Book[] {
   return useBookStore(useShallow(({ books }) => bookIds.flatMap((id) => booksById(books).get(id) ?? [])))
 }
 
-/** A cover may have megabytes. Its thumbnail is small enough to keep, so each is read and decoded only once. */
+/** By the source's id. A cover may have megabytes, so it is read and decoded only once, and its thumbnail is kept. */
 const thumbnails = new Map<string, string | null>()
 const inTurn = serialQueue()
 
@@ -27,7 +27,7 @@ export function useCoverThumbnail(bookId: string | undefined): string | null | u
     if (bookId === undefined) return
     if (thumbnails.has(bookId)) return setLoadedId(bookId)
     let isShown = true
-    // A card that was only scrolled past has gone by the time of its turn.
+    // When the card was only scrolled past, it is gone by now and its cover is not read.
     inTurn(() => (isShown ? getBookCover(bookId) : undefined))
       .then((cover) => cover && thumbnailOf(cover))
       .catch(() => null)
@@ -42,16 +42,16 @@ export function useCoverThumbnail(bookId: string | undefined): string | null | u
   return bookId === undefined ? null : thumbnails.get(bookId)
 }
 
-/** By way of a blob, which the browser decodes on another thread; an image element's picture would hold up scrolling. */
+/** Uses a blob, which the browser decodes on another thread; decoding in an image element would hold up scrolling. */
 async function thumbnailOf(cover: string): Promise<string> {
   const text = atob(cover.slice(cover.indexOf(',') + 1))
   const bytes = new Uint8Array(text.length)
   for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
   const bitmap = await createImageBitmap(new Blob([bytes]), { resizeWidth: THUMBNAIL_PX, resizeQuality: 'medium' })
-  // Its top only: the rest is inside the folder.
+  // Only the top of the cover is visible: the rest is inside the folder.
   const canvas = new OffscreenCanvas(bitmap.width, Math.min(bitmap.width, bitmap.height))
   const context = canvas.getContext('2d', { willReadFrequently: true }) as OffscreenCanvasRenderingContext2D
-  // JPEG is by far the quickest to write, but would make what is transparent black.
+  // JPEG is by far the quickest to write, but has no transparency: without this, transparent parts would be black.
   context.fillStyle = 'white'
   context.fillRect(0, 0, canvas.width, canvas.height)
   context.drawImage(bitmap, 0, 0)

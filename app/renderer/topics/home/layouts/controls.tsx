@@ -1,5 +1,5 @@
-// The small controls that the three layouts share. Most show only with the pointer or the keyboard on the element
-// around them that has the class `group/row`.
+// The small controls that the three layouts share. Most show only while the pointer or the focus is on the surrounding
+// element with the class `group/row`.
 
 import { ChevronDown, ChevronRight, Ellipsis, Plus } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
@@ -26,7 +26,7 @@ export const REVEALED =
 interface SelectionCheckboxProps {
   label: string
   checked: boolean | 'mixed'
-  /** Shows without the pointer near it. */
+  /** Shows the checkbox even when the pointer is elsewhere. */
   shown: boolean
   shape?: 'square' | 'round' | undefined
   className?: string | undefined
@@ -83,7 +83,7 @@ export function GroupCheckbox({ label, topics, view, className }: Group & { labe
   )
 }
 
-/** The head of a status's band of folders, or of its column on the board. */
+/** The heading of one status: above its folders, or above its column on the board. */
 export function TopicStatusBand(props: Group & { status: TopicStatus; className: string }) {
   const { status, topics, view } = props
   const { t } = useTranslation('topics')
@@ -141,7 +141,7 @@ export function TopicActionsButton({ page, isPinned, handlers, className }: Topi
   )
 }
 
-/** A menu costs as much as the rest of a card, so it is made when the pointer or the keyboard reaches its button. */
+/** A menu costs as much as the rest of a card, so it is created when the pointer or the focus reaches its button. */
 export function MenuButton({ menu, ...button }: Omit<ComponentProps<'button'>, 'ref'> & { menu: ReactNode }) {
   const [reachedBy, setReachedBy] = useState<'pointer' | 'keyboard' | null>(null)
   if (reachedBy === null) {
@@ -151,7 +151,7 @@ export function MenuButton({ menu, ...button }: Omit<ComponentProps<'button'>, '
         type="button"
         data-select-ignore
         aria-haspopup="menu"
-        // At once, before any press.
+        // Drawn synchronously, so that the menu exists before the button is pressed.
         onPointerEnter={() => flushSync(() => setReachedBy('pointer'))}
         onFocus={() => setReachedBy('keyboard')}
       />

@@ -1,4 +1,4 @@
-// The "⋯" of a row in a topic's listing. "Move to another topic…" turns the menu itself into the topic picker.
+// The "⋯" menu of a row in a topic's listing. "Move to another topic…" turns the menu itself into the topic picker.
 
 import { ChevronRight, Ellipsis, FolderInput } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
@@ -17,10 +17,10 @@ import type { MoveTarget } from '../moveTargets.ts'
 
 interface DrawerRowMenuProps {
   label: string
-  /** The topic that the row is listed in, which is no target. */
+  /** The topic that lists the row; the picker leaves it out. */
   topicRel: string
   onMove(target: MoveTarget): void
-  /** Places the entry that starts a move among the row's own. */
+  /** Returns the entries of the menu, with `moveItem` among them. */
   children(moveItem: ReactNode): ReactNode
 }
 
@@ -29,7 +29,7 @@ const BUTTON_CLASS = cn(
   'absolute right-1 opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 aria-expanded:opacity-100',
 )
 
-/** A plain button until it is first pressed: a listing has hundreds, and a menu costs more than all the rest of a row. */
+/** A plain button until it is first pressed: a listing has hundreds, and a menu costs more than the rest of its row. */
 export function DrawerRowMenu(props: DrawerRowMenuProps) {
   const { t } = useTranslation('map')
   const [isWanted, setIsWanted] = useState(false)

@@ -40,7 +40,7 @@ interface RowProps {
   actions: RowActions
 }
 
-/** Whether the map's hover is on this node, and the handlers that put it there. */
+/** Props that mark the row while its node on the map is hovered, and that report when the row is. */
 export function useNodeHover(id: string | null) {
   const isHovered = useMapHoverStore((hover) => id !== null && hover.id === id)
   return {
@@ -54,13 +54,13 @@ export function useNodeHover(id: string | null) {
 }
 
 interface SourceRowProps extends RowProps {
-  /** Missing when the library does not hold it. */
+  /** Undefined when the source is not in the library. */
   book: Book | undefined
-  /** A source of another topic has no menu: it is that topic's to file. */
+  /** A source of another topic ("elsewhere") has no menu: it is moved and removed on that topic's page. */
   filed: 'here' | 'elsewhere' | 'nowhere'
 }
 
-/** Every change of the wiki makes all rows anew, nearly all as they were. */
+/** Compares rows by value, since every change of the wiki creates all rows again, nearly all of them unchanged. */
 function showsTheSame({ row: a, ...before }: RowProps, { row: b, ...now }: RowProps): boolean {
   return shallow(before, now) && shallow({ ...a, satellites: null }, { ...b, satellites: null })
 }
@@ -162,7 +162,7 @@ function DeleteItem({ onDelete }: { onDelete(): void }) {
 interface RowFrameProps {
   row: DrawerRow
   kind: TileKind
-  /** Read aloud in place of the row's text. */
+  /** The accessible name, if it differs from the row's text. */
   name?: string
   indent?: boolean | undefined
   mark?: ReactNode

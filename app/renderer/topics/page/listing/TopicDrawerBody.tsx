@@ -1,5 +1,5 @@
-// The listing below a topic's small map, in the drawer or on the topic's own page: what belongs to the topic, and then
-// what that links to in other topics.
+// The listing below a topic's small map, in the drawer or on the topic's own page: the topic's sources and pages, then
+// the pages and sources of other topics that they link to.
 
 import { ChevronDown, Folder, FolderPlus, Import } from 'lucide-react'
 import { Fragment, memo, type ReactNode, useDeferredValue, useMemo } from 'react'
@@ -25,12 +25,12 @@ export interface ListingActions extends RowActions {
 interface TopicDrawerBodyProps {
   graph: RelationMap
   focusedRel: string | null
-  /** It stands on the topic's own page, where there is room for more. */
+  /** True on the topic's own page, where rows are higher and buttons have texts. */
   home: boolean
   actions: ListingActions
 }
 
-/** So many members are in the first picture. The rest of the listing lies below the window's edge, and follows it. */
+/** How many rows are drawn at first. The rest lies below the window's edge, and is drawn right after. */
 const FIRST_ROWS = 30
 
 const HEADING_CLASS = 'flex h-(--row-height) min-w-0 items-center gap-2.5 rounded-menu px-2 data-hovered:bg-hover'

@@ -55,7 +55,7 @@ test('sources come first with their excerpts, then each kind of page, the most r
   ])
 })
 
-test('what is linked to stands under its first topic, or last under "Other"; a deleted source is left out', () => {
+test('linked pages and sources are grouped by their first topic, the others last, without deleted sources', () => {
   expect(linked.map(({ title, cited, rows }) => [title, cited, ...linesOf(rows)])).toEqual([
     ['Alpha', false, 'shared: Source'],
     ['Tides', true],

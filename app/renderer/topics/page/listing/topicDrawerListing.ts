@@ -1,4 +1,4 @@
-// What a topic's listing shows: its members, and what they link to, grouped by the topics that those belong to.
+// The rows of a topic's listing: its members, and the pages and sources that these link to, grouped by their topics.
 
 import { i18n } from '../../../i18n/index.ts'
 import { type Book, bookRecency } from '../../../library/book.ts'
@@ -15,25 +15,25 @@ import {
 } from '../../../wiki/relationMap.ts'
 
 export interface DrawerRow {
-  /** Of the map's node. */
+  /** The id of the map's node. */
   id: string
   type: MapNodeType
   title: string
   label: string
   rel: string | undefined
   bookId: string | undefined
-  /** The page of the focused tab. */
+  /** True for the page in the focused tab. */
   current: boolean
   /** A source's excerpts. */
   satellites: DrawerRow[]
 }
 
 export interface LinkedGroup {
-  /** Null for what belongs to no topic. */
+  /** Null for the group of rows without a topic. */
   topicId: string | null
   title: string
   rel: string | undefined
-  /** The topic itself is linked to, not only its members. */
+  /** True when the topic itself is linked, not only its members. */
   cited: boolean
   rows: DrawerRow[]
 }
