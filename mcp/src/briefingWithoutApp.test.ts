@@ -86,7 +86,7 @@ test('the material is listed and read, the briefing written, and the next one go
   expect(await check({ action: 'read', digest: '2025-06-11' })).toMatchObject({
     material: { item_count: 0 },
     previous: { date: '2025-06-10', sections: [{ heading: 'Science' }] },
-    note: expect.stringMatching(/^There is no briefing for 2025-06-11 yet\. No new items arrived/),
+    note: expect.stringMatching(/^There is no briefing for 2025-06-11 yet\. .+ could not be fetched/),
   })
   expect(await create({ date: '2025-06-11', body: 'No new updates today' })).toMatchObject({
     window_start: utc('10T09:11'),
