@@ -53,6 +53,10 @@ export function lineAt(text: string, offset: number): Line {
     : { content: text.slice(offset, feed), end: '\n' }
 }
 
+export function joinLines(lines: readonly Line[]): string {
+  return lines.map(({ content, end }) => content + end).join('')
+}
+
 export function parseKeyLine(line: string): { key: string; rawValue: string; isNested: boolean } | null {
   const match = KEY_LINE.exec(line)
   if (!match) return null

@@ -4,10 +4,10 @@
 // longest reading that is a page's title counts.
 
 import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
+import { openFenceAfter } from './codeFences.ts'
 import { percentDecoded } from './wikiLinks.ts'
 
 const INTRO_LINE = new RegExp(String.raw`^[ \t]*[-*+][ \t]+\[\[(${WIKI_LINK_INNER})\]\][ \t]*[：:]?`)
-const FENCE = /^\s*(```|~~~)/
 const FOLDER_AND_SUFFIX = /^.*\/|\.md$/gi
 
 export interface IntroEntry {
@@ -24,15 +24,13 @@ export function introEntriesOf(lines: readonly string[], pageTitles: readonly st
   const entries: IntroEntry[] = []
   let openFence: string | undefined
   for (const [index, line] of lines.entries()) {
-    const fence = FENCE.exec(line)?.[1]
-    if (openFence) {
-      if (fence === openFence) openFence = undefined
-    } else if (fence) openFence = fence
-    else {
-      const [opening = '', link = ''] = INTRO_LINE.exec(line) ?? []
-      const title = titleIn(link, known)
-      if (title) entries.push({ index, line, title, intro: line.slice(opening.length).trim() })
-    }
+    const wasInCode = openFence !== undefined
+    // Cut to three, so that a shorter fence closes a longer one.
+    openFence = openFenceAfter(openFence, line)?.slice(0, 3)
+    if (wasInCode || openFence !== undefined) continue
+    const [opening = '', link = ''] = INTRO_LINE.exec(line) ?? []
+    const title = titleIn(link, known)
+    if (title) entries.push({ index, line, title, intro: line.slice(opening.length).trim() })
   }
   return entries
 }

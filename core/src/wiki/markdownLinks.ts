@@ -2,10 +2,8 @@
 // opens only the pages in which the index saw a link.
 
 import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
+import { openFenceAfter } from './codeFences.ts'
 
-/** A fence may stand behind the marker of a list item. One of backticks has no further backtick on its line. */
-export const FENCE_OPENING = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}(?!.*`)|~{3,})/
-const FENCE_CLOSING = /^[ \t]*(`{3,}|~{3,})/
 const EXCERPT_OPENING = /^([ \t]*:{3,}excerpt[ \t]*)(\{[^}]*\})/
 const CODE_SPAN = '(?<!`)`+[^`]+`+'
 /** A backslash makes the bracket after it text, unless it is itself behind one. */
@@ -58,11 +56,8 @@ export function mapLinesOutsideCode(markdown: string, change: (line: string) => 
 function mapLines(markdown: string, change: (line: string) => string, changeCode: (line: string) => string): string {
   let fence: string | undefined
   return markdown.replace(/[^\r\n]+/g, (line) => {
-    if (fence === undefined) {
-      fence = FENCE_OPENING.exec(line)?.[1]
-      return fence === undefined ? change(line) : changeCode(line)
-    }
-    if (FENCE_CLOSING.exec(line)?.[1]?.startsWith(fence)) fence = undefined
-    return changeCode(line)
+    const wasInCode = fence !== undefined
+    fence = openFenceAfter(fence, line)
+    return wasInCode || fence !== undefined ? changeCode(line) : change(line)
   })
 }

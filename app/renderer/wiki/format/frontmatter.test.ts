@@ -1,3 +1,5 @@
+import { parentTopicsOf } from '@quillmere/core/tools/frontmatter.ts'
+import { unwrapLinkName } from '@quillmere/core/wiki/linkedPages.ts'
 import { describe, expect, test } from 'vitest'
 import {
   dropFrontmatterKey,
@@ -56,6 +58,23 @@ describe('reading', () => {
   ])('the fences of %j', (text, topic, body, warnings = []) => {
     expect(parseMarkdownPage(text)).toEqual({ meta: { ...emptyMeta(), topic }, body, warnings })
     expect(pageHead(text) + body).toBe(text)
+  })
+
+  test.each<[string, string | undefined]>([
+    ['---\ntopic: Lakes # mine\n---\n', 'Lakes'],
+    ['---\ntopic: C# basics\n---\n', 'C# basics'],
+    ['\uFEFF---\ntopic: "[[Lakes|the lakes]]"\n---\n', 'Lakes'],
+    ['---\r\ntopic: Lakes\r\n---\r\nBody', 'Lakes'],
+    ['--- \ntopic : Lakes\n---\t\n', 'Lakes'],
+    ['---\ntopic: Lakes\n...\ntopic: Rivers\n---\n', 'Lakes'],
+    ['---\ntopic: Rivers\ntopic: Lakes\n---', 'Lakes'],
+    ['---\ntopic:\nrelations:\n  parent: Lakes # mine\n---\n', 'Lakes'],
+    ['---\ntopic: [Lakes]\n---\n', undefined],
+    ['---\n---\ntopic: Lakes\n---\n', undefined],
+    ['---\ntopic: Lakes\n', undefined],
+  ])('the application and the tools without it find the same topic in %j', (text, topic) => {
+    const { topic: written } = readPageMeta(text)
+    expect([written ? unwrapLinkName(written) : undefined, parentTopicsOf(text)[0]]).toEqual([topic, topic])
   })
 
   test('the retired relations', () => {

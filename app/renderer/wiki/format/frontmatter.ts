@@ -8,16 +8,18 @@ import {
   indentationOf,
   isBlankLine,
   isListItemLine,
+  joinLines,
   type Line,
   lineAt,
   parseKeyLine,
   splitMarkdownPage,
   splitPage,
 } from '@quillmere/core/wiki/headerLines.ts'
+import { type LegacyRelations, legacyRelationsOf } from '@quillmere/core/wiki/legacyRelations.ts'
+import { parseYamlSubset, yamlListValue } from '@quillmere/core/wiki/yamlSubset.ts'
 import type { TopicStatus } from '../wikiIndex.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from './nativeTopicDoc.ts'
-import { distinctIds, type LegacyRelations, legacyRelationsOf, type PageMeta, toWikiMeta } from './pageMeta.ts'
-import { parseYamlSubset, yamlListValue } from './yamlSubset.ts'
+import { distinctIds, type PageMeta, toWikiMeta } from './pageMeta.ts'
 
 export interface SplitPage {
   /** The lines between the fences, without their line ends; null without a closed header. */
@@ -142,12 +144,12 @@ function editHeader(text: string, edit: HeaderEdit): string {
 
 function editMarkdownHeader(markdown: string, { create, change }: HeaderEdit): string {
   const { mark, header, body } = splitMarkdownPage(markdown)
-  const joined = (lines: Line[]) => lines.map(({ content, end }) => content + end).join('')
-  if (header) return mark + joined([header.opening, ...change(header.lines, header.opening.end), header.closing]) + body
+  if (header)
+    return mark + joinLines([header.opening, ...change(header.lines, header.opening.end), header.closing]) + body
   if (!create) return markdown
   const lines = create(lineAt(body, 0).end || '\n')
   const end = lines[0]?.end
-  return `${mark}---${end}${joined(lines)}---${end}${end}${body}`
+  return `${mark}---${end}${joinLines(lines)}---${end}${end}${body}`
 }
 
 function withoutKey(lines: Line[], key: string): Line[] {

@@ -1,15 +1,11 @@
 // What a page's header says about it. A value of the wrong shape keeps its default and gives a warning, which is
 // Chinese in every language of the interface, like all texts about the files.
 
+import { headerList, legacyRelationsOf } from '@quillmere/core/wiki/legacyRelations.ts'
+import type { HeaderData } from '@quillmere/core/wiki/yamlSubset.ts'
 import type { TopicStatus } from '../wikiIndex.ts'
-import type { HeaderData, HeaderValue } from './yamlSubset.ts'
 
 export const QUESTION_STATUSES: readonly TopicStatus[] = ['未解答', '部分回答', '已回答']
-
-/** The keys of the retired `relations` block, which is still read but never written. */
-export const LEGACY_RELATION_KEYS = ['parent', 'children', 'related', 'depends_on', 'conflicts_with'] as const
-
-export type LegacyRelations = Record<(typeof LEGACY_RELATION_KEYS)[number], string[]>
 
 export interface PageMeta {
   status: TopicStatus
@@ -61,7 +57,7 @@ export function toWikiMeta(data: HeaderData): { meta: PageMeta; warnings: string
   }
 
   function names(key: string): string[] {
-    const list = asList(data[key])
+    const list = headerList(data[key])
     if (!list) warnings.push(`${key} 不是列表，已忽略`)
     return list ?? []
   }
@@ -86,20 +82,7 @@ export function toWikiMeta(data: HeaderData): { meta: PageMeta; warnings: string
   return { meta, warnings }
 }
 
-/** Null when the header has no `relations` key. */
-export function legacyRelationsOf({ relations }: HeaderData): LegacyRelations | null {
-  if (relations === undefined) return null
-  const nested = typeof relations === 'string' || Array.isArray(relations) ? {} : relations
-  return Object.fromEntries(LEGACY_RELATION_KEYS.map((key) => [key, asList(nested[key]) ?? []])) as LegacyRelations
-}
-
 /** Trimmed, without empty ones, each where it first occurs. */
 export function distinctIds(ids: readonly string[]): string[] {
   return [...new Set(ids.map((id) => id.trim()).filter(Boolean))]
-}
-
-/** A single name counts as a list of one; nested keys are no list. */
-function asList(value: HeaderValue = []): string[] | null {
-  if (typeof value === 'string') return value.trim() === '' ? [] : [value.trim()]
-  return Array.isArray(value) ? value : null
 }

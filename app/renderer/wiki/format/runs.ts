@@ -1,8 +1,8 @@
 // Cuts a page's body into runs of non-blank lines, by which its paragraphs are numbered. Blank lines inside a code
 // block or a formula begin new runs too, so each line says whether it lies in one.
 
+import { FENCE_OPENING } from '@quillmere/core/wiki/codeFences.ts'
 import { isBlankLine, lineAt } from '@quillmere/core/wiki/headerLines.ts'
-import { FENCE_OPENING } from '@quillmere/core/wiki/markdownLinks.ts'
 import { matchMathBlock } from '@quillmere/core/wiki/math.ts'
 
 export interface RunLine {

@@ -4,6 +4,7 @@ import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { resolveLocalHref } from '@quillmere/core/wiki/localHref.ts'
 import { replaceLinks } from '@quillmere/core/wiki/markdownLinks.ts'
 import { extractLinkNames } from '@quillmere/core/wiki/pageLinks.ts'
+import { type HeaderData, parseYamlSubset } from '@quillmere/core/wiki/yamlSubset.ts'
 import { currentUiLanguage } from '../../i18n/index.ts'
 import {
   legacyRelations,
@@ -14,7 +15,6 @@ import {
 } from '../format/frontmatter.ts'
 import { markdownToDoc } from '../format/markdown.ts'
 import { type NativeTopicDoc, parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
-import { type HeaderData, parseYamlSubset } from '../format/yamlSubset.ts'
 import { unwrapLinkName } from '../links.ts'
 import { bookReferencesLine } from '../pages/knowledgePages.ts'
 import { percentEncoded } from '../rename/linkTargets.ts'

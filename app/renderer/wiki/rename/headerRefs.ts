@@ -1,12 +1,12 @@
 // Renames a page in the headers of other pages: in `topic`, and in the older `relations` block. Quotes, comments and
 // every other byte stay.
 
+import { joinLines, splitMarkdownPage } from '@quillmere/core/wiki/headerLines.ts'
+import { LEGACY_RELATION_KEYS } from '@quillmere/core/wiki/legacyRelations.ts'
+import { yamlListValue } from '@quillmere/core/wiki/yamlSubset.ts'
 import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
-import { LEGACY_RELATION_KEYS } from '../format/pageMeta.ts'
-import { yamlListValue } from '../format/yamlSubset.ts'
 import { type LinkTest, replaceTrimmed, rewriteLinkInner, rewriteWikiLink } from './linkTargets.ts'
 
-const HEADER = /^(\uFEFF?[ \t]*---[ \t]*\r?\n)(.*?)(?=^(?:---|\.\.\.)[ \t]*\r?$)/ms
 const KEY_LINE = /^([ \t]*([A-Za-z_][\w-]*)[ \t]*:)(.*)$/
 const LIST_ITEM = /^([ \t]*-)((?:[ \t].*)?)$/
 const FLOW_LIST = /^(\s*\[(?!\[))(.*)(\]\s*(?:#.*)?)$/
@@ -19,9 +19,8 @@ export function rewriteFrontmatterRefs(
   newRel: string,
   matchesTopic = matches,
 ): string {
-  const found = HEADER.exec(text)
-  if (found?.index !== 0) return text
-  const [whole, opening = '', header = ''] = found
+  const { mark, header, body } = splitMarkdownPage(text)
+  if (!header) return text
   let isInRelations = false
   let isInRelation = false
 
@@ -40,7 +39,8 @@ export function rewriteFrontmatterRefs(
     return isInRelation ? label + rewriteYamlRefList(value, matches, newRel) : line
   }
 
-  return opening + header.replace(/[^\r\n]+/g, rewriteLine) + text.slice(whole.length)
+  const lines = header.lines.map(({ content, end }) => ({ content: rewriteLine(content), end }))
+  return mark + joinLines([header.opening, ...lines, header.closing]) + body
 }
 
 function rewriteYamlRefList(value: string, matches: LinkTest, newRel: string): string {

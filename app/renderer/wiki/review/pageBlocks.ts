@@ -1,6 +1,7 @@
 // Cuts a page into the blocks that the user reviews one by one. They join back to the very same text.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { splitMarkdownPage } from '@quillmere/core/wiki/headerLines.ts'
 import { type NativeTopicDoc, parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 
 /** A "node" is a top-level node of a native document. */
@@ -18,6 +19,12 @@ export interface PageBlocks {
   native?: NativeTopicDoc
   blocks: PageBlock[]
   trailing: string
+}
+
+interface BlockSpan {
+  kind: BlockKind
+  /** The index of the first line after the block. */
+  end: number
 }
 
 const CODE_OPENING = /^ {0,3}(`{3,}|~{3,})/
@@ -52,13 +59,15 @@ function splitMarkdown(text: string): PageBlocks {
   // A byte-order mark belongs to the page: it must not travel with the first block.
   let separator = text.startsWith('\uFEFF') ? '\uFEFF' : ''
   const lines = text.slice(separator.length).match(/[^\n]*\n|[^\n]+/g) ?? []
+  const { header } = splitMarkdownPage(text)
+  const headerEnd = header ? header.lines.length + 2 : 0
   const blocks: PageBlock[] = []
   for (let start = 0; start < lines.length; ) {
     if (isBlank(lines[start])) {
       separator += lines[start++]
       continue
     }
-    let { kind, end } = blockAt(lines, start)
+    let { kind, end }: BlockSpan = start < headerEnd ? { kind: 'frontmatter', end: headerEnd } : blockAt(lines, start)
     while (isBlank(lines[end - 1])) end--
     const whole = lines.slice(start, end).join('')
     const lineBreak = ['\r\n', '\n'].find((ending) => whole.endsWith(ending)) ?? ''
@@ -69,13 +78,8 @@ function splitMarkdown(text: string): PageBlocks {
   return { blocks, trailing: separator }
 }
 
-/** `end` is the index of the first line after the block. */
-function blockAt(lines: readonly string[], start: number): { kind: BlockKind; end: number } {
+function blockAt(lines: readonly string[], start: number): BlockSpan {
   const line = lines[start] ?? ''
-  if (start === 0 && line.trim() === '---') {
-    const closing = lines.findIndex((later, index) => index > 0 && ['---', '...'].includes(later.trim()))
-    if (closing > 0) return { kind: 'frontmatter', end: closing + 1 }
-  }
   if (CODE_OPENING.test(line)) return { kind: 'code', end: endOfCode(lines, start) }
   if (CONTAINER_OPENING.test(line)) return { kind: 'container', end: endOfContainer(lines, start) }
   let end = start + 1

@@ -1,12 +1,12 @@
 // The to-do list is a markdown file of the user's own. Its task lines are read into fields; every other line, and every
 // task that was not changed, is written back byte for byte.
 
+import { openFenceAfter } from '@quillmere/core/wiki/codeFences.ts'
 import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 
 export const TODO_FILE_REL = '待办.md'
 
 const BY_TOPIC_MARKER = '#随主题'
-const TODO_FENCE_RE = /^[ \t]*(`{3,}|~{3,})/
 const TODO_TASK_RE = /^([-*+])[ \t]+\[([ xX])\](?=[ \t]|$)/
 // A look-behind rather than a run of blanks before each: that would take seconds on a line with thousands of them.
 const TODO_BY_TOPIC_RE = new RegExp(`(?<=^|[ \\t])${BY_TOPIC_MARKER}$`)
@@ -55,11 +55,11 @@ export function parseTodoFile(text: string, previous?: TodoFile): TodoFile {
   const pieces = text.slice(bom.length).split(/(\r?\n)/)
   const known = Map.groupBy(previous?.lines.filter(isTask) ?? [], ({ raw }) => raw)
   const lines: TodoLine[] = []
-  let fence: string | null = null
+  let fence: string | undefined
   for (let i = 0; i < pieces.length; i += 2) {
     const [raw, eol] = [pieces[i] ?? '', pieces[i + 1] ?? '']
-    const task = fence === null ? parseTask(raw) : null
-    fence = fenceAfter(fence, raw)
+    const task = fence === undefined ? parseTask(raw) : null
+    fence = openFenceAfter(fence, raw)
     if (task) lines.push({ kind: 'todo', id: known.get(raw)?.shift()?.id ?? freshTodoId(), ...task, raw, eol })
     else lines.push({ kind: 'other', raw, eol })
   }
@@ -141,20 +141,12 @@ function parseTask(raw: string): Pick<TaskLine, 'fields' | 'bullet'> | null {
   return fields.text || fields.link ? { fields, bullet } : null
 }
 
-/** The marks of the fence that is open after this line. */
-function fenceAfter(open: string | null, line: string): string | null {
-  const marks = TODO_FENCE_RE.exec(line)?.[1]
-  if (!marks) return open
-  if (open === null) return marks
-  return marks.startsWith(open) ? null : open
-}
-
 function unclosedFenceAt(lines: readonly TodoLine[]): number {
-  let fence: string | null = null
+  let fence: string | undefined
   let openedAt = -1
   for (const [at, { raw }] of lines.entries()) {
-    if (fence === null) openedAt = at
-    fence = fenceAfter(fence, raw)
+    if (fence === undefined) openedAt = at
+    fence = openFenceAfter(fence, raw)
   }
-  return fence === null ? -1 : openedAt
+  return fence === undefined ? -1 : openedAt
 }

@@ -33,6 +33,7 @@ test.each([
   ['CRLF with a byte-order mark', '\uFEFF# List\r\n* [X] old\r\n', '\uFEFF# List\r\n- [ ] new\r\n* [X] old\r\n'],
   ['no line break at the end', 'Notes', 'Notes\n- [ ] new'],
   ['only what looks like tasks', '```\n- [ ] a\n```\n  - [ ] b\n- [ ] ✅ 2026-01-02\n', null],
+  ['a line that begins with code', '```x``` first\n- [ ] a\n', '```x``` first\n- [ ] new\n- [ ] a\n'],
   ['a fence that is never closed', 'Notes\n````\n```\n- [ ] a\n', 'Notes\n- [ ] new\n````\n```\n- [ ] a\n'],
 ])('a task is added to %s, and undone', async (_case, before, after) => {
   const wiki = await withTodos(before)

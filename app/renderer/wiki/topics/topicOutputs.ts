@@ -2,8 +2,8 @@
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { OUTPUTS_DIR } from '@quillmere/core/wiki/folders.ts'
+import { yamlListValue } from '@quillmere/core/wiki/yamlSubset.ts'
 import { currentUiLanguage, i18n } from '../../i18n/index.ts'
-import { yamlListValue } from '../format/yamlSubset.ts'
 import { firstFreeName } from '../pages/pageNames.ts'
 import { createPageUnderFreeName, type NewPageAttribution } from '../pages/pageWrites.ts'
 import { ensureDir } from '../wikiService.ts'

@@ -2,6 +2,7 @@
 // once, and the model sends the whole body again. The wording of both languages is accepted, whatever the interface's.
 
 import type { UiLanguage } from '../../language.ts'
+import { splitMarkdownPage } from '../../wiki/headerLines.ts'
 import { UNCATEGORIZED, UNCATEGORIZED_EN } from '../checkFeeds/categories.ts'
 import { closest, norm } from '../matchByName.ts'
 import type { McpFeedItem, TopicSummary } from '../records.ts'
@@ -26,7 +27,6 @@ import { type DigestWindow, isBackfill } from './digestWindow.ts'
 import * as problems from './lintProblems.ts'
 import { fail, type Problem, placeOf } from './lintProblems.ts'
 
-const FRONTMATTER = /^---[ \t]*\n[\s\S]*?\n---[ \t]*(?:\n|$)/
 /** All that may follow a reason, besides citations. */
 const SENTENCE_END = /^[\s。．.!！?？]*$/
 const WORDINGS = Object.values(DIGEST_WORDING)
@@ -49,7 +49,7 @@ export interface LintContext {
 export function checkDigest(markdown: string, ctx: LintContext): string {
   const { lang = 'zh' } = ctx
   const text = markdown.replaceAll('\r\n', '\n').trim()
-  if (FRONTMATTER.test(text)) fail([problems.hasFrontmatter], lang)
+  if (splitMarkdownPage(text).header) fail([problems.hasFrontmatter], lang)
   if (ctx.windowItemIds.size === 0) {
     return findName(text.replace(/[。.]$/, ''), EMPTY_TEXTS) ? text : fail([problems.nothingToReport], lang)
   }

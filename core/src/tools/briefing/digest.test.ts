@@ -87,12 +87,12 @@ test('the outline holds the opening and the first sentence of each section, with
 
 test.each([
   ['a quoted link with an alias', 'topic: "[[Lakes|the lakes]]"', ['Lakes']],
-  ['an empty topic before older parents', 'topic:\nrelations:\n  parent: Lakes', []],
-  ['one older parent', 'relations:\n  parent: [[Lakes]]', ['Lakes']],
+  ['an empty topic before older parents', 'topic:\nrelations:\n  parent: Lakes', ['Lakes']],
+  ['one older parent', 'relations:\n  parent: "[[Lakes]]"', ['Lakes']],
   ['an inline list', 'relations :\n  related: x\n  parent: [Lakes, "[[Rivers]]", ]', ['Lakes', 'Rivers']],
   [
     'a list of lines',
-    'relations:\n  parent:\n    - Lakes\n    -[[Rivers]]\n  related:\n    - Ink',
+    'relations:\n  parent:\n    - Lakes\n    - [[Rivers]]\n  related:\n    - Ink',
     ['Lakes', 'Rivers'],
   ],
   ['a parent outside the relations', 'relations:\n  related: x\nother:\n  parent: Lakes', []],

@@ -1,7 +1,7 @@
 // The file of a daily briefing: its name, its frontmatter, and the wording that every briefing shares.
 
 import type { UiLanguage } from '../../language.ts'
-import { readFrontmatter, unquoted } from '../frontmatter.ts'
+import { readBriefingFrontmatter, unquoted } from '../frontmatter.ts'
 import { McpToolError, pick } from '../toolError.ts'
 
 export const DIGEST_DIR = 'digests'
@@ -107,7 +107,7 @@ export function timeOf(raw: string | null | undefined): number | null {
 }
 
 export function parseDigestFile(text: string, date: string): DigestFile {
-  const { lines, body } = readFrontmatter(text)
+  const { lines, body } = readBriefingFrontmatter(text)
   const values = new Map<string, string>()
   for (const line of lines) {
     const [, key, value = ''] = /^([A-Za-z_]\w*)[ \t]*:(.*)/.exec(line) ?? []

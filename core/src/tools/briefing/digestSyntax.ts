@@ -2,11 +2,11 @@
 // repeats a hostile article may send anything, so every pattern here reads its text in linear time.
 
 import type { UiLanguage } from '../../language.ts'
+import { openFenceAfter } from '../../wiki/codeFences.ts'
 import { WIKI_LINK_INNER, wikiLinkRegExp } from '../../wikiMarkup.ts'
 
 export const LIST_MARKER = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]+/
 const THEMATIC_BREAK = /^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/
-const FENCE = /^[ \t]*(?:(`)`{2,}|(~)~{2,})/
 const HEADING = /^ {0,3}(#{1,6})[ \t](.*)/s
 const LINK = `\\[\\[${WIKI_LINK_INNER}\\]\\]`
 
@@ -75,9 +75,9 @@ export function splitSections(text: string): { sections: Section[]; strayHeading
 
   for (const [at, lineText] of text.split('\n').entries()) {
     const line = at + 1
-    const fence = FENCE.exec(lineText)?.slice(1).join('')
-    const isFenced = Boolean(openFence ?? fence)
-    openFence = fence === openFence ? undefined : (openFence ?? fence)
+    const isFenced = openFence !== undefined
+    // Cut to three, so that a shorter fence closes a longer one.
+    openFence = openFenceAfter(openFence, lineText)?.slice(0, 3)
     const heading = isFenced ? null : readHeading(lineText)
     const list = !isFenced && LIST_MARKER.test(lineText)
 

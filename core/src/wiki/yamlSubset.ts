@@ -1,7 +1,7 @@
 // The little YAML that page headers use: texts, lists of texts and one level of nested keys. Reading never fails, so
 // that a page written by hand always opens: a line that is not understood becomes a warning.
 
-import { endOfKey, isBlankLine, isListItemLine, parseKeyLine } from '@quillmere/core/wiki/headerLines.ts'
+import { endOfKey, isBlankLine, isListItemLine, parseKeyLine } from './headerLines.ts'
 
 export type NestedValues = Record<string, string | string[]>
 export type HeaderValue = string | string[] | NestedValues

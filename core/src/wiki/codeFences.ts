@@ -1,0 +1,14 @@
+// Which lines of a markdown text lie in fenced code, for readers that go through it line by line.
+
+/** A fence may stand behind the marker of a list item. One of backticks has no further backtick on its line. */
+export const FENCE_OPENING = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}(?=[^`]*$)|~{3,})/
+const FENCE_CLOSING = /^[ \t]*(`{3,}|~{3,})/
+
+/**
+ * The backticks or tildes of the fence that is open after `line`, given those of the fence that was open before it. A
+ * fence closes at the first line that begins with at least as many of them, whatever follows.
+ */
+export function openFenceAfter(open: string | undefined, line: string): string | undefined {
+  if (open === undefined) return FENCE_OPENING.exec(line)?.[1]
+  return FENCE_CLOSING.exec(line)?.[1]?.startsWith(open) ? undefined : open
+}
