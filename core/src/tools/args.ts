@@ -70,20 +70,31 @@ export function readActionArg<Name extends string>(
   actions: readonly ToolAction<Name>[],
   lang: UiLanguage = 'zh',
 ): Name {
-  const raw = asString(args.action).trim()
-  const known = actions.find(({ action }) => action === raw.toLowerCase())
-  if (known) return known.action
+  const names = actions.map(({ action }) => action)
   const table = actionTable(actions, lang)
-  if (!raw) {
-    throw toolError(lang, {
+  return readActionName(args, names, lang, {
+    missing: {
       zh: `${tool} 缺少 action 参数（必传），可选：${table}。`,
       en: `${tool} is missing the action parameter (required); options: ${table}.`,
-    })
-  }
-  throw toolError(lang, {
-    zh: `${tool} 的 action「${raw}」认不出来。action 必传，可选：${table}。`,
-    en: `Unrecognized ${tool} action "${raw}". action is required; options: ${table}.`,
+    },
+    unknown: (written) => ({
+      zh: `${tool} 的 action「${written}」认不出来。action 必传，可选：${table}。`,
+      en: `Unrecognized ${tool} action "${written}". action is required; options: ${table}.`,
+    }),
   })
+}
+
+/** `readActionArg` for a tool that words the two refusals itself. */
+export function readActionName<Name extends string>(
+  args: ToolArgs,
+  names: readonly Name[],
+  lang: UiLanguage,
+  refusals: { missing: BothLanguages; unknown(written: string): BothLanguages },
+): Name {
+  const written = asString(args.action).trim()
+  const known = names.find((name) => name === written.toLowerCase())
+  if (known !== undefined) return known
+  throw toolError(lang, written ? refusals.unknown(written) : refusals.missing)
 }
 
 export function actionTable(actions: readonly ToolAction[], lang: UiLanguage = 'zh'): string {

@@ -17,7 +17,7 @@ import { pageTopicRels, topicMaterialBookIds } from '../../wiki/topics/topicRela
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiIndex, WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import { readFile } from '../../wiki/wikiService.ts'
-import { loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
+import { changeAndReindexPage, loadWikiIndex, requireWikiRoot } from './wikiAccess.ts'
 
 export const pageDeps: WikiPageDeps = {
   async listWikiPages(anew) {
@@ -62,7 +62,7 @@ export const pageDeps: WikiPageDeps = {
   async writeWikiPage(rel, text, base, removed) {
     // What was typed since the read is not saved first: a quick typist would overtake every attempt.
     let holdsBase = false
-    await rewritePage(rel, removed, (current) => {
+    await changeAndReindexPage(rel, removed, (current) => {
       holdsBase = current === base
       return holdsBase ? text : current
     })

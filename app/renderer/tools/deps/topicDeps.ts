@@ -15,7 +15,7 @@ import type { KeepPages } from '../../wiki/topics/topicDelete.ts'
 import { createTopicFile, topicRelOf } from '../../wiki/topics/topicFiles.ts'
 import { exclusiveTopicOutputs } from '../../wiki/topics/topicRelations.ts'
 import { commitWiki, keepInHistory } from '../../wiki/wikiService.ts'
-import { changePresentPage, loadWikiIndex, requireWikiRoot, rewritePage } from './wikiAccess.ts'
+import { changeAndReindexPage, changePresentPage, loadWikiIndex, requireWikiRoot } from './wikiAccess.ts'
 
 /** Each waits mostly for the disk. */
 const WRITES_AT_ONCE = 16
@@ -52,7 +52,7 @@ export const topicDeps: TopicDeps = {
 
   async setTopicStatus(rel, status) {
     await saveOpenPages(await requireWikiRoot(), [rel])
-    await rewritePage(rel, 'nothing', (text) => setQuestionStatus(text, status))
+    await changeAndReindexPage(rel, 'nothing', (text) => setQuestionStatus(text, status))
   },
 
   async deleteTopic({ rel, topicId }) {

@@ -41,7 +41,11 @@ async function failForUnlistedFolder(root: string): Promise<void> {
 }
 
 /** Changes a page that exists, and shows that in its views and in the index. */
-export async function rewritePage(rel: string, removed: RemovedPart, change: (text: string) => string): Promise<void> {
+export async function changeAndReindexPage(
+  rel: string,
+  removed: RemovedPart,
+  change: (text: string) => string,
+): Promise<void> {
   const root = await requireWikiRoot()
   await changePresentPage(root, rel, removed, change)
   await refreshWikiPageNow(root, rel)
