@@ -1,5 +1,6 @@
-// Builds and serves the two scripts that run inside a module's frame, and the list of what the second one offers. The frame's policy names them one by one, so
-// each is a single classic script, from a build of its own that runs only when one of its sources has changed.
+// Builds and serves the two scripts that run inside a module's frame, and the list of what the second one exports.
+// The frame's content policy names each script, so each is one classic script with a build of its own, which runs
+// only when one of its sources has changed.
 
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
@@ -16,20 +17,20 @@ import { build, type Plugin, type Rolldown } from 'vite'
 
 const APP = import.meta.dirname
 
-/** From the path at which a script is served to its entry. */
+/** The entry file of each script, by the path at which the script is served. */
 const ENTRIES = {
   [MODULE_BRIDGE_PATH]: join(APP, 'renderer/module-runtime/bridge/interactiveModuleBridge.ts'),
   [MODULE_RUNTIME_PATH]: join(APP, 'renderer/module-runtime/react/reactRuntime.ts'),
 }
 
-/** What shapes a script without being imported by it. The lock file stands for the libraries. */
+/** Files that change a script without being imported by it. The lock file tells when a library has changed. */
 const SETTINGS = ['moduleScripts.ts', '../shell/src/pageScripts.ts', '../package-lock.json'].map((file) =>
   join(APP, file),
 )
 
 interface BuiltScript {
   code: string
-  /** Our own files that it was made of. */
+  /** Our own files from which the code was built. */
   sources: string[]
   startedAtMs: number
 }
@@ -59,7 +60,7 @@ export function moduleScripts(): Plugin {
   }
 }
 
-/** Asks the built runtime itself, so that the check of new modules cannot promise what their frame lacks. */
+/** Reads the exports from the built runtime, so that the check of a new module accepts only what its frame has. */
 async function runtimeExportsJson(): Promise<string> {
   interface Runtime {
     requireModule(path: string): Record<string, unknown>
@@ -107,7 +108,7 @@ async function buildScript(entry: string): Promise<BuiltScript> {
       GUARD_PAGE: `(${guardPage})`,
       ICON_SET_JSON: JSON.stringify(await iconSetJson()),
     },
-    // Also beside the development server: React's production build has no development JSX.
+    // Also under the development server, since React's production build has no development JSX.
     oxc: { jsx: { runtime: 'automatic', development: false } },
     build: {
       write: false,
@@ -120,7 +121,7 @@ async function buildScript(entry: string): Promise<BuiltScript> {
   return { code: result.output[0].code, sources, startedAtMs }
 }
 
-/** Each icon with all the names under which it is exported, and the data that it hands to the set's one drawing component. */
+/** Each icon with all names under which it is exported, and the data from which the library's component draws it. */
 async function iconSetJson(): Promise<string> {
   const { icons, ...exported } = await import('lucide-react')
   const exportsOf = Map.groupBy(Object.entries(exported), ([, member]): unknown => member)

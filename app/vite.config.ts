@@ -13,7 +13,7 @@ export default defineConfig({
   base: '/',
   plugins: [react(), tailwind(), textsAsJson(), facesFirst(), pdfFiles(), moduleScripts()],
   server: { host: '127.0.0.1', port: 5173, strictPort: true },
-  // Only a worker imports it. Found late, it would make the development server reload the window at the first map.
+  // Only a worker imports d3-force. The development server would find it late, and reload the window at the first map.
   optimizeDeps: { include: ['d3-force'] },
   build: {
     outDir: '../dist',
@@ -28,7 +28,7 @@ export default defineConfig({
   },
 })
 
-/** Puts the texts of the interface in as JSON: it loads several times faster than object literals, and only when used. */
+/** Builds the interface's texts in as JSON, which is parsed only when used and several times faster than literals. */
 function textsAsJson(): Plugin {
   return {
     name: 'texts-as-json',
@@ -46,7 +46,7 @@ function textsAsJson(): Plugin {
   }
 }
 
-/** The first screen shows no letter before its two Latin faces are there, so they load beside the script, not after it. */
+/** The first screen shows no text before its two Latin fonts have loaded, so they load beside the script, not after. */
 function facesFirst(): Plugin {
   return {
     name: 'faces-first',
@@ -65,7 +65,7 @@ function facesFirst(): Plugin {
   }
 }
 
-/** What the PDF library asks for by name while it reads: character maps, fonts and decoders. */
+/** Files that the PDF library requests by name while it reads a document: character maps, fonts and decoders. */
 function pdfFiles(): Plugin {
   const root = fileURLToPath(new URL('..', import.meta.resolve('pdfjs-dist')))
   return {

@@ -1,4 +1,4 @@
-// Prints how fast the program is on this machine, each figure beside what it must reach.
+// Prints how fast the program is on this machine, each figure beside its limit.
 // Usage: npm run bench [part of a name]
 
 import { spawnSync } from 'node:child_process'

@@ -3,7 +3,7 @@
 import { crc32, deflateRawSync } from 'node:zlib'
 
 export interface EpubPage {
-  /** What stands in the body. */
+  /** The markup inside the page's body. */
   body: string
   /** Default: "page-1.xhtml" and so on. */
   href?: string
@@ -17,7 +17,7 @@ export interface EpubContents {
 }
 
 export interface EpubOptions {
-  /** A text is the body of a page. */
+  /** A string is the body of a page. */
   pages: ReadonlyArray<string | EpubPage>
   version?: 2 | 3
   /** An empty text leaves its element out. */
@@ -29,11 +29,11 @@ export interface EpubOptions {
   /** Where the contents file lies; `contents` is written relative to it. */
   contentsPath?: string
   pageDirection?: 'ltr' | 'rtl'
-  /** Every page was drawn in one size, like a comic's. */
+  /** Whether all pages have one fixed size, like a comic's. */
   isFixed?: boolean
   /** Pictures, styles and fonts, beside the pages. */
   files?: Record<string, string | Uint8Array>
-  /** Anywhere in the archive, also in place of what belongs there; null leaves a file out. */
+  /** Files by their path in the archive, where they may replace the usual ones; null leaves a file out. */
   archiveFiles?: Record<string, string | Uint8Array | null>
 }
 
@@ -52,7 +52,8 @@ const TYPES: Record<string, string> = {
 export function epub(options: EpubOptions): Uint8Array<ArrayBuffer> {
   const { version = 3, title = 'A Book', author = 'Someone', language = 'en', pageDirection = 'ltr' } = options
   const pages = options.pages.map((page, index) => ({
-    ...{ href: `page-${index + 1}.xhtml`, head: '' },
+    href: `page-${index + 1}.xhtml`,
+    head: '',
     ...(typeof page === 'string' ? { body: page } : page),
   }))
   const contentsPath = options.contentsPath ?? (version === 3 ? 'nav.xhtml' : 'toc.ncx')
@@ -96,7 +97,7 @@ export function zip(files: Record<string, string | Uint8Array | null>): Uint8Arr
     if (content === null) continue
     const name = Buffer.from(path)
     const bytes = Buffer.from(content)
-    // The first file of an EPUB says what it is, in plain sight.
+    // An EPUB begins with this file, uncompressed, so that programs recognise the format.
     const isStored = path === 'mimetype'
     const packed = isStored ? bytes : deflateRawSync(bytes, { level: 1 })
     const about = Buffer.alloc(26)

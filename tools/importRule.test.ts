@@ -5,7 +5,7 @@ function problemsIn(sources: Record<string, string>): string[] {
   return brokenImports({ files: Object.keys(sources), read: (file) => sources[file] ?? '' })
 }
 
-test('imports against the direction are found, by package name and by path', () => {
+test('imports against the order are reported, whether by package name or by path', () => {
   expect(
     problemsIn({
       'core/src/a.ts': "import type { Shell } from '@quillmere/shell/shell.ts'",
@@ -20,7 +20,7 @@ test('imports against the direction are found, by package name and by path', () 
   ])
 })
 
-test('the interface may not draw in Node through a chain of imports, but may use its types', () => {
+test('a chain of imports that leads the interface to a module of Node is reported, unless it imports only types', () => {
   expect(
     problemsIn({
       'app/renderer/page.tsx':

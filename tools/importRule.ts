@@ -1,6 +1,6 @@
-// Imports point one way: between the areas, and from floor to floor inside the interface and the core. This finds
-// those that do not, files that import each other in a circle, and everything that the interface would draw in from
-// Node. Where the order stands in the way of a simpler design, change it here and in ARCHITECTURE.md.
+// Imports point one way: between the areas, and from floor to floor inside the interface and the core. `brokenImports`
+// finds those that do not, files that import each other in a circle, and imports that lead the interface to Node's
+// modules. Where the order stands in the way of a simpler design, change it here and in ARCHITECTURE.md.
 
 import { globSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -114,7 +114,7 @@ function nodeInInterface(tree: SourceTree): string[] {
   return problems
 }
 
-/** Our own files by their path from the root, everything else by its name. A query (`?raw`) stays: that is an asset. */
+/** Our own files by their path from the root, packages by name. A query (`?raw`) is kept, since it marks an asset. */
 function importsOf(tree: SourceTree, file: string, pattern: RegExp): string[] {
   const code = tree.read(file).replace(/^\s*\/\/.*$/gm, '')
   return [...code.matchAll(pattern)].map(([, named, loaded]) => {

@@ -42,7 +42,7 @@ function replaceBuild(draft: string): void {
   rmSync(old, { recursive: true, force: true })
 }
 
-/** Every start asks for them, so they are listed without patterns: those take ten times as long. */
+/** Lists the files without glob patterns, which take ten times as long, since every start waits for the list. */
 function sources(): string[] {
   const below = (dir: string) => readdirSync(join(ROOT, dir), { recursive: true }).map((file) => `${dir}/${file}`)
   return [...SOURCE_FILES, ...SOURCE_DIRS.flatMap(below)]

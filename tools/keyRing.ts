@@ -16,23 +16,23 @@ export function hasSessionBus(): boolean {
   return Boolean(DBUS_SESSION_BUS_ADDRESS) || existsSync(join(XDG_RUNTIME_DIR || '/nowhere', 'bus'))
 }
 
-/** Whether the programs for a key ring of our own are there, or could be brought. */
+/** Whether the programs for a key ring of our own are installed. Installs them where that is possible. */
 export function canHaveKeyRing(): boolean {
   const hasAll = () => hasProgram('gnome-keyring-daemon') && hasProgram('dbus-run-session')
   return hasAll() || (installDebianPackages(['gnome-keyring', 'dbus-daemon']) && hasAll())
 }
 
-/** The command inside a session of its own. Its keys stay in `dir`, readable for this user only. */
+/** Returns a command that runs `command` beside a key ring, which keeps its keys in `dir`, for this user only. */
 export function withKeyRing(dir: string, command: readonly string[]): string[] {
   mkdirSync(dir, { recursive: true, mode: 0o700 })
   if (!hasPassword(dir)) makePassword(dir)
   return ['dbus-run-session', '--', 'sh', '-c', SESSION, dir, ...command]
 }
 
-/** An empty file, as a full disk leaves it, is no password: with it no key could ever be saved. */
+/** A full disk leaves an empty file, which does not count as a password: with it no key could ever be saved. */
 const hasPassword = (dir: string): boolean => Boolean(statSync(join(dir, 'password'), { throwIfNoEntry: false })?.size)
 
-/** Of two first starts at once the faster one's password counts: with another, its keys could never be read again. */
+/** Two first starts at once both use the password of the faster one, whose keys could otherwise never be read again. */
 function makePassword(dir: string): void {
   const password = join(dir, 'password')
   const draft = `${password}.${process.pid}`

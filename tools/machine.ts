@@ -1,4 +1,4 @@
-// What a machine must have besides packages from npm, and how to bring it on Debian and Ubuntu.
+// Finds the programs that a machine needs besides packages from npm, and installs them on Debian and Ubuntu.
 
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'

@@ -20,7 +20,7 @@ const FONT_SIZE = 16
 const LINE_HEIGHT = 24
 const MARGIN = 72
 
-/** The fonts are not inside: without character maps the Chinese text of such a document cannot be read. */
+/** The document embeds no fonts, so its Chinese text can only be read with the PDF library's character maps. */
 export function pdf(
   pages: readonly PdfPage[],
   { title = '', author = '', language = '' }: PdfDescription = {},

@@ -13,7 +13,7 @@ const [script = '', ...args] = process.argv.slice(2)
 
 installPackages()
 const runtime = findRuntime()
-// Our sources are prepared once, not at every start.
+// With this cache Node.js compiles our sources once, not at every start.
 process.env.NODE_COMPILE_CACHE ??= join(root, 'node_modules', '.cache', 'node')
 if (process.execPath === runtime) {
   module.enableCompileCache(process.env.NODE_COMPILE_CACHE)

@@ -4,7 +4,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
 
 export async function startScreen(): Promise<{ display: string; stop(): void }> {
-  // Without -noreset it starts anew whenever its last window closes, and refuses the next one meanwhile.
+  // Without -noreset the server restarts whenever its last window closes, and refuses new windows meanwhile.
   const options = ['-displayfd', '3', '-screen', '0', '1400x1000x24', '-nolisten', 'tcp', '-noreset']
   const server: ChildProcess = spawn('Xvfb', options, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],

@@ -1,5 +1,5 @@
-// Opens the application, and brings what is missing for that where it can. With --dev it is a development build:
-// the interface comes from a server with hot reload.
+// Opens the application, and first installs what is missing for that where it can. With --dev it is a development
+// build, whose interface comes from a server with hot reload.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
@@ -13,11 +13,11 @@ import { hasProgram, installDebianPackages } from './machine.ts'
 const ROOT = join(import.meta.dirname, '..')
 const isDev = process.argv.includes('--dev')
 
-// It closes in order when the line to this process ends, whoever stands between the two.
+// The application saves and closes when its channel to this process ends, even if the key ring's session runs between.
 let app: ChildProcess | undefined
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app?.disconnect())
 
-// An address given from outside counts; an empty one stands for the built interface.
+// An address in VELTO_RENDERER_URL is used as it is; an empty one stands for the built interface.
 if (isDev && process.env.VELTO_RENDERER_URL === undefined) await startDevServer()
 else buildInterface()
 
@@ -27,7 +27,7 @@ let code = RELAUNCH_EXIT_CODE
 while (code === RELAUNCH_EXIT_CODE) code = await runApplication().catch(reportStartProblem)
 process.exit(code)
 
-/** Where that is not possible, the application says what is missing when it needs it. */
+/** Where nothing can be installed, the application says what is missing when it needs it. */
 function installMissingPrograms(): void {
   const packages = [
     ...(findBrowser() ? [] : ['chromium']),

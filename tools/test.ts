@@ -21,8 +21,12 @@ const isSound = checkSources()
 buildInterface()
 
 const runner = [
-  ...[process.execPath, join(ROOT, 'node_modules/vitest/vitest.mjs'), 'run'],
-  ...['--reporter=default', `--reporter=${join(ROOT, 'tools/closingLine.ts')}`, ...process.argv.slice(2)],
+  process.execPath,
+  join(ROOT, 'node_modules/vitest/vitest.mjs'),
+  'run',
+  '--reporter=default',
+  `--reporter=${join(ROOT, 'tools/closingLine.ts')}`,
+  ...process.argv.slice(2),
 ]
 const PATH = `${dirname(process.execPath)}${delimiter}${process.env.PATH}`
 const status = isLinux ? await runAll() : runThoseThatNeedNoLinux()

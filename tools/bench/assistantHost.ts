@@ -1,4 +1,4 @@
-// The assistant's process, from the main process's side: starting a chat, sending, and listing many stored chats.
+// How long the main process waits for the assistant's: to start a chat, send a message, and list many stored chats.
 
 import { readFile } from 'node:fs/promises'
 import { startChatService } from '@quillmere/core/testing/testChatService.ts'

@@ -1,5 +1,5 @@
-// The real window with next to nothing attached. The test driver has every message reported to it, which makes large
-// ones many times slower than they are for a user.
+// Opens the real window without the test driver. The driver receives a copy of every message, which makes large ones
+// many times slower than they are for a user.
 
 import { rmSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -15,7 +15,7 @@ export interface BareWindow {
 }
 
 export interface BareWindowOptions extends StartOptions {
-  /** How long nobody asks for the window: asking slows its start. */
+  /** How long to wait before looking for the window, since that slows its start. */
   leaveAloneMs?: number
 }
 
@@ -38,7 +38,7 @@ export async function openBareWindow({ leaveAloneMs = 0, ...options }: BareWindo
     })
   }
 
-  // Until the application's page has taken the place of the browser's empty one.
+  // Waits until the application's page has replaced the browser's empty one.
   while ((await evaluateText('typeof velto').catch(() => null)) !== 'object') await sleep(50)
 
   return {

@@ -1,8 +1,7 @@
 // How long an assistant waits for `browse_topics`, from its call on the loopback server to the answer.
 
 import { randomUUID } from 'node:crypto'
-import { rmSync, utimesSync } from 'node:fs'
-import { join } from 'node:path'
+import { rmSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { connectTools } from '../../test/toolCalls.ts'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
@@ -11,6 +10,7 @@ import { openBareWindow } from './bareWindow.ts'
 import { watchWaits } from './import.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
+import { makeFilesOld } from './oldFiles.ts'
 
 const RUNS = 5
 const SETTLE_MS = 3000
@@ -49,7 +49,7 @@ async function searchSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** As long as the longest serial novels. */
+/** One book of ten million characters, as long as the longest serial novels. */
 async function longBookSpeed(): Promise<Measurement[]> {
   const books = sources(1)
   const content_raw = books.map(({ id }) => ({ book_id: id, raw_text: CHINESE.repeat(300_000) }))
@@ -95,16 +95,18 @@ async function listAndReadSpeed(): Promise<Measurement[]> {
 
 function sources(count: number) {
   return range(count).map((n) => ({
-    ...{ id: randomUUID(), title: `Source ${n}`, file_path: `/source-${n}`, created_at: n + 1, total_chars: 1 },
+    id: randomUUID(),
+    title: `Source ${n}`,
+    file_path: `/source-${n}`,
+    created_at: n + 1,
+    total_chars: 1,
     format: n % 2 ? 'article' : 'epub',
   }))
 }
 
 async function start(options: WikiOptions) {
   const { home, root } = await homeWithWiki(options)
-  // Files that were written a moment ago are read again by every scan.
-  const yesterday = new Date(Date.now() - 86_400_000)
-  for (const rel of Object.keys(options.files ?? {})) utimesSync(join(root, rel), yesterday, yesterday)
+  makeFilesOld(root, Object.keys(options.files ?? {}))
   const page = await openBareWindow({ home })
   const callTool = await connectTools({ page })
 

@@ -11,7 +11,7 @@ const RUNS = 5
 const CHATS = 500
 const TURNS = 200
 const STREAMED_CHARACTERS = 20_000
-/** After each eight characters: several times as fast as the service writes. */
+/** The pause after every eight characters, which makes the stream several times as fast as the real service's. */
 const PIECE_PAUSE_MS = 4
 const PANEL = '[data-assistant-panel]'
 const ANSWER = [
@@ -44,7 +44,7 @@ export async function chatPanelSpeed(): Promise<Measurement[]> {
   await chat.composer.fill('More')
   const frames = await page.evaluateHandle(watchFrames)
   await page.keyboard.press('Enter')
-  // The driver's own searches of a long page would be pauses too.
+  // Looks rarely, since each search of the long page by the driver is itself a pause.
   await page.waitForFunction(
     () => document.querySelector('[role=log][aria-busy=false]')?.textContent.endsWith('The end.'),
     null,
@@ -61,7 +61,7 @@ export async function chatPanelSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** Through the real host, past the panel. Answers the chat's file. */
+/** Stores a chat through the assistant's process, without the panel. Returns the path of the chat's file. */
 function storeChat(page: Page, text: string, turns: number): Promise<string> {
   return page.evaluate(
     async ({ text, turns }) => {

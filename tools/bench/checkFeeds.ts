@@ -12,7 +12,7 @@ export async function checkFeedsSpeed(): Promise<Measurement[]> {
   try {
     const callTool = await connectTools(app)
     const { items } = await callTool('check_feeds', { action: 'list', offset: 0 })
-    // While it is attached, the browser copies every message of the bridge to the driver.
+    // While the test driver is attached, the browser sends it a copy of every message of the bridge.
     await app.browser.close()
 
     async function measure(name: string, limit: number, argsOfRun: (run: number) => object): Promise<Measurement> {

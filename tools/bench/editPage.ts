@@ -1,4 +1,4 @@
-// How long the assistant waits for `edit_page` in a large wiki, commits included, and for the compile check of a module.
+// How long the assistant waits for `edit_page` in a large wiki, commits included, and for a module's compile check.
 
 import { checkModuleSource } from '@quillmere/core/tools/modules/moduleCheck.ts'
 import { MODULE_SOURCE_LIMIT } from '@quillmere/core/wikiModuleSpec.ts'
@@ -58,7 +58,7 @@ async function measureCompileCheck(): Promise<Measurement[]> {
   ]
 }
 
-/** The median leaves out the first run, which loads the code and reads the folder. */
+/** A median, so that the slow first run does not count: it loads the code and reads the folder. */
 async function medianMs(work: (run: number) => Promise<unknown>): Promise<number> {
   const times: number[] = []
   for (let run = 0; run < RUNS; run++) {

@@ -1,11 +1,10 @@
 // How long a writer waits: for a page to open, for a key, and for "[[" in a large library.
 
-import { utimesSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
+import { makeFilesOld } from './oldFiles.ts'
 import { BROWSER_KEY_LIMIT_MS, bridgeFallsQuiet, timeKeys, type, workTimer } from './typing.ts'
 
 const SOURCES = 10_000
@@ -21,14 +20,14 @@ export async function editorSpeed(): Promise<Measurement[]> {
   for (let index = 0; index < PAGES; index++) files[`concepts/湖泊 concept ${index}.md`] = 'Text.\n'
   for (const { blocks } of SIZES) files[`输出/Long ${blocks}.md`] = pageOf(blocks)
   const books = Array.from({ length: SOURCES }, (_, index) => ({
-    ...{ id: `book-${index}`, title: `On the colour of lakes ${index}`, file_path: `/books/${index}` },
+    id: `book-${index}`,
+    title: `On the colour of lakes ${index}`,
+    file_path: `/books/${index}`,
     created_at: (index * 7919) % SOURCES,
   }))
   const { app, root, open } = await startWithWiki({ files, rows: { books } })
   const { page } = app
-  // The index reads files that have only just been written a second time, which would fall into the typing.
-  const yesterday = new Date(Date.now() - 86_400_000)
-  for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
+  makeFilesOld(root, Object.keys(files))
   await page.reload()
   await page.evaluate(timeKeys)
 
@@ -42,9 +41,9 @@ export async function editorSpeed(): Promise<Measurement[]> {
       opened.push(await openLongPage(page, blocks))
     }
     await placeCaret(page, blocks / 4)
-    // With a pause now and then, as a person types: saving and indexing begin in those.
+    // With pauses, as a person types, since saving and indexing begin in them.
     const keys = await type(page, ['the lake turns ', 'green in summer ', 'and clear again '])
-    // Slower keys leave time for what follows a key, and each then pays for all of it.
+    // At 200 ms a key, all work that a key causes ends before the next key, so the figure includes it.
     const slowText = 'the lake turns green'
     const slowWork = await timeOf(() => page.keyboard.type(slowText, { delay: 200 }))
     const name = `a page of ${blocks.toLocaleString('en')} blocks`

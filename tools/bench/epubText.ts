@@ -14,7 +14,7 @@ export async function epubTextSpeed(): Promise<Measurement[]> {
   const file_path = join(shelf, 'huge.epub')
   writeFileSync(file_path, hugeEpub())
   const { home } = await homeWithWiki({ rows: { books: [{ id: 'huge', title: 'Huge', file_path, created_at: 1 }] } })
-  // It is read five seconds after the start.
+  // The application reads the book five seconds after its start.
   const page = await openBareWindow({ home, leaveAloneMs: 4000 })
   await page.evaluate(watchWaits, null)
   const { stored, slowestStatement, longestWait } = await page.evaluate(untilStored, null)

@@ -1,4 +1,4 @@
-// How long a user with 200 feeds and 130,000 items waits: for the stream and its items, and while the feeds are fetched.
+// How long a user with 200 feeds and 130,000 items waits for the stream and its items, and while feeds are fetched.
 
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -21,7 +21,7 @@ const FEEDS = 200
 const ITEMS = 130_000
 const RUNS = 5
 const DAY_MS = 86_400_000
-/** Of each kind. They stand first in the pass. */
+/** So many feeds never answer, and as many answer slowly. They are fetched first. */
 const SILENT_OR_SLOW = 5
 const TITLES = ['湖水为什么变绿', 'On the legibility of long lines', '木活字的制作与排检', 'How tide tables are made']
 const SENTENCE = 'The lake turns green in spring and clears in autumn, and nobody could say why. '
@@ -31,7 +31,7 @@ const CONTENT = contentOf(6)
 
 declare global {
   interface Window {
-    /** When the feeds that answer were stored, and the longest that the window and the database did not answer. */
+    /** When the prompt feeds were all stored, and the longest pause of the window and of the database. */
     pass: Promise<{ storedAt: number; window: number; database: number }>
   }
 }
@@ -48,12 +48,12 @@ export async function feedsSpeed(): Promise<Measurement[]> {
   }
 }
 
-/** 200 feeds that are not due, in ten folders, with a year of items; those of the last two weeks are unseen. */
+/** Starts with 200 feeds in ten folders, none of them due, and a year of items. The last two weeks' are unseen. */
 export async function startWithFeeds(origin: string, items: number, kilobytes: number): Promise<RunningApplication> {
   const app = await startApplication({ home: await homeWithFeeds(origin, items, contentOf(kilobytes)) })
   const { page } = app
   await page.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'))
-  // The first start makes the indexes.
+  // Waits until the first start has made the database's indexes.
   while ((await count(page, "sqlite_master WHERE name = 'idx_feed_items_counts'").catch(() => 0)) === 0)
     await sleep(100)
   await page.reload()
@@ -99,12 +99,12 @@ async function passSpeed(app: RunningApplication, site: FeedSite): Promise<Measu
       return [200, 'application/rss+xml', text]
     }
   }
-  // A start fetches what is due. The site answers only when the start is over, so that the pauses are those of the pass.
+  // A start fetches the feeds that are due. The site answers only afterwards, so that the fetching causes all pauses.
   await app.page.evaluate(() => window.velto.db.execute('UPDATE feeds SET last_fetched_at = 1'))
   await app.page.reload()
   await sleep(2000)
   await app.page.evaluate(watchPass, { all: FEEDS, answering: FEEDS - 2 * SILENT_OR_SLOW })
-  // While it is attached, the browser copies every message of the bridge to the driver.
+  // While the test driver is attached, the browser sends it a copy of every message of the bridge.
   await app.browser.close()
   const start = Date.now()
   opening.resolve()
@@ -162,14 +162,22 @@ async function homeWithFeeds(origin: string, items: number, contentHtml: string)
   await seedFeeds(database, {
     folders: Array.from({ length: 10 }, (_, index) => ({ id: `Folder ${index}` })),
     feeds: Array.from({ length: FEEDS }, (_, index) => ({
-      ...{ id: `Feed ${index}`, url: `${origin}/${index}`, folderId: `Folder ${index % 10}` },
+      id: `Feed ${index}`,
+      url: `${origin}/${index}`,
+      folderId: `Folder ${index % 10}`,
     })),
     items: Array.from({ length: items }, (_, index) => {
       const ageMs = index * Math.round((365 * DAY_MS) / items)
       return {
-        ...{ id: crypto.randomUUID(), feedId: `Feed ${index % FEEDS}`, guid: `${index}`, title: titleOf(index) },
-        ...{ link: `${origin}/items/${index}`, summary: SENTENCE.repeat(3), contentHtml },
-        ...{ publishedAt: now - ageMs - 60_000, fetchedAt: now - ageMs },
+        id: crypto.randomUUID(),
+        feedId: `Feed ${index % FEEDS}`,
+        guid: `${index}`,
+        title: titleOf(index),
+        link: `${origin}/items/${index}`,
+        summary: SENTENCE.repeat(3),
+        contentHtml,
+        publishedAt: now - ageMs - 60_000,
+        fetchedAt: now - ageMs,
         status: ageMs < 14 * DAY_MS ? ('unseen' as const) : ('archived' as const),
       }
     }).reverse(),

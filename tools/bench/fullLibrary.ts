@@ -1,22 +1,22 @@
-// After years of use, with 10,000 sources, 5,000 pages and 200 feeds: the start, and what the application costs while
-// nobody touches it.
+// How fast the application starts after years of use, with 10,000 sources, 5,000 pages and 200 feeds, and how much
+// processor time it takes while nobody uses it.
 
 import { randomUUID } from 'node:crypto'
-import { readdirSync, readFileSync, rmSync, utimesSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { openFeedSite } from '../../app/renderer/feeds/testing/feedSite.ts'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { homeWithWiki } from '../../test/wikiWindow.ts'
 import { openBareWindow } from './bareWindow.ts'
 import type { Measurement } from './measurement.ts'
+import { makeFilesOld } from './oldFiles.ts'
 import { timeStarts } from './start.ts'
 
 const [SOURCES, PAGES, TOPICS, FEEDS, ITEMS] = [10_000, 5000, 100, 200, 20_000]
 const MAX_TIMES_BROWSER = 1.6
-/** Half a minute after a start the page is busy once more, for 0.3 s; that is no part of idling. */
+/** Half a minute after a start the page is busy once more, for 0.3 s, which does not count as idle time. */
 const SETTLE_MS = 45_000
-/** Long enough to hold the feed scheduler's look at the clock. */
+/** Long enough for the feed scheduler to look once for feeds that are due. */
 const IDLE_MS = 60_000
 /** The unit of a process's times in /proc. */
 const TICK_MS = 10
@@ -28,7 +28,7 @@ export async function fullLibrarySpeed(): Promise<Measurement[]> {
   const site = await openFeedSite()
   const home = await fullHome(site.origin)
   try {
-    // The first start makes indexes and the folder's history, which no later one does.
+    // Only the first start makes the database's indexes and the folder's history.
     const first = await openBareWindow({ home })
     await first.evaluate(() => localStorage.setItem('velto.onboarding.keys.seen', '1'), null)
     await sleep(SETTLE_MS)
@@ -63,7 +63,8 @@ async function idleLoad(home: string): Promise<Measurement> {
 /** The processor time of a process and of all that it has started, ended ones included. */
 function busyMs(pid: number): number {
   const stat = readFileSync(`/proc/${pid}/stat`, 'utf8')
-  // After the name, which may hold blanks: its own time in user and kernel mode, then that of its ended children.
+  // Behind the name, which may hold blanks, these four fields are the process's own time in user and kernel mode, and
+  // that of its ended children.
   const ticks = stat
     .slice(stat.lastIndexOf(')') + 2)
     .split(' ')
@@ -78,16 +79,30 @@ function busyMs(pid: number): number {
 async function fullHome(origin: string): Promise<string> {
   const now = Date.now()
   const books = range(SOURCES).map((n) => ({
-    ...{ id: randomUUID(), title: `Source ${n}`, file_path: `/source-${n}`, created_at: n + 1 },
-    ...{ format: 'article', total_chars: 1 },
+    id: randomUUID(),
+    title: `Source ${n}`,
+    file_path: `/source-${n}`,
+    created_at: n + 1,
+    format: 'article',
+    total_chars: 1,
   }))
   const ids = books.map(({ id }) => id)
   const feeds = range(FEEDS).map((n) => ({
-    ...{ id: `feed ${n}`, title: `Feed ${n}`, url: `${origin}/${n}`, last_fetched_at: now, created_at: n + 1 },
+    id: `feed ${n}`,
+    title: `Feed ${n}`,
+    url: `${origin}/${n}`,
+    last_fetched_at: now,
+    created_at: n + 1,
   }))
   const feed_items = range(ITEMS).map((n) => ({
-    ...{ id: randomUUID(), feed_id: `feed ${n % FEEDS}`, guid: `${n}`, title: `Item ${n}`, summary: SENTENCE },
-    ...{ content_html: `<p>${SENTENCE.repeat(50)}</p>`, fetched_at: now - n * 60_000, status: 'unseen' },
+    id: randomUUID(),
+    feed_id: `feed ${n % FEEDS}`,
+    guid: `${n}`,
+    title: `Item ${n}`,
+    summary: SENTENCE,
+    content_html: `<p>${SENTENCE.repeat(50)}</p>`,
+    fetched_at: now - n * 60_000,
+    status: 'unseen',
   }))
   const files: Record<string, string> = {}
   for (const n of range(TOPICS)) Object.assign(files, topicFile(`Topic ${n}`, ids.slice(n * 90, n * 90 + 90)))
@@ -97,8 +112,6 @@ async function fullHome(origin: string): Promise<string> {
   }
 
   const { home, root } = await homeWithWiki({ files, rows: { books, feeds, feed_items } })
-  // Files that were written a moment ago are read again by every scan.
-  const yesterday = new Date(now - 86_400_000)
-  for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
+  makeFilesOld(root, Object.keys(files))
   return home
 }

@@ -1,4 +1,4 @@
-// What 100 books cost that are imported at once: nothing of them may stay in memory, and the window has to answer.
+// What it costs to import 100 books at once: no book may stay in memory, and the window has to go on responding.
 
 import { execFileSync } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
@@ -77,7 +77,7 @@ async function allRead(page: Page): Promise<void> {
   while (!(await page.evaluate(isRead))) await page.waitForTimeout(200)
 }
 
-/** Of the largest of the browser's pages, in megabytes. */
+/** The memory of the browser's largest page process, in megabytes. */
 export async function pageMemory(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page)
   await session.send('HeapProfiler.collectGarbage')

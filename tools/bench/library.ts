@@ -1,4 +1,4 @@
-// How long a reader with 10,000 sources waits for the table of them.
+// How long a user with 10,000 sources waits for the table of sources and for its search.
 
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -16,7 +16,7 @@ const FORMATS = ['epub', 'pdf', 'article', 'transcript']
 
 declare global {
   interface Window {
-    /** From each key to the picture that shows what it did. */
+    /** For each typed letter, the time until the filtered table is painted. */
     typed: number[]
   }
 }
@@ -74,8 +74,12 @@ async function homeWithSources(): Promise<string> {
   await insert(
     'books',
     Array.from({ length: SOURCES }, (_, index) => ({
-      ...{ id: crypto.randomUUID(), title: titleOf(index), file_path: `/books/${index}`, format: FORMATS[index % 4] },
-      ...{ created_at: 1.7e12 + index * 1e6, cover_data: 'x'.repeat(20_000) },
+      id: crypto.randomUUID(),
+      title: titleOf(index),
+      file_path: `/books/${index}`,
+      format: FORMATS[index % 4],
+      created_at: 1.7e12 + index * 1e6,
+      cover_data: 'x'.repeat(20_000),
       source_url: index % 4 === 2 ? `https://www.site-${index % 97}.org/${index}` : null,
     })),
   )

@@ -23,7 +23,7 @@ async function feedChangeSpeed(): Promise<Measurement[]> {
   try {
     await app.page.getByRole('button', { name: 'All items' }).first().click()
     await app.page.locator('li[data-item-id]').first().waitFor()
-    // Only now, or the sweep at the start would archive most of them again.
+    // Only after the start, whose clean-up would archive most of them again.
     await app.page.evaluate(() => window.velto.db.execute("UPDATE feed_items SET status = 'unseen'"))
     const callTool = await connectTools(app)
     const time = (args: Row, expected: Row) => timeCall(app, callTool, 'manage_feeds', { all: true, ...args }, expected)
@@ -43,7 +43,11 @@ async function feedChangeSpeed(): Promise<Measurement[]> {
 
 async function fromTopicSpeed(): Promise<Measurement[]> {
   const books = Array.from({ length: 10_000 }, (_, n) => ({
-    ...{ id: randomUUID(), title: `Source ${n}`, file_path: `/source-${n}`, created_at: n + 1, total_chars: 1 },
+    id: randomUUID(),
+    title: `Source ${n}`,
+    file_path: `/source-${n}`,
+    created_at: n + 1,
+    total_chars: 1,
     format: 'article',
   }))
   const carried = books.slice(0, SOURCES).map(({ id }) => id)
@@ -60,7 +64,7 @@ async function fromTopicSpeed(): Promise<Measurement[]> {
 
 async function timeCall(app: RunningApplication, callTool: CallTool, tool: string, args: Row, expected: Row) {
   await app.page.evaluate(watchWaits)
-  // While it is attached, the browser copies every message of the bridge to the driver.
+  // While the test driver is attached, the browser sends it a copy of every message of the bridge.
   await app.browser.close()
   const start = performance.now()
   const result = await callTool(tool, args)

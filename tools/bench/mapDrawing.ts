@@ -1,12 +1,12 @@
-// Whether the knowledge map follows the hand in a wiki of any size: opening, frames, a hover, a key in the search.
+// How quickly the knowledge map opens, follows drags and zooms, and answers a hover and a key in its search, in wikis
+// of three sizes.
 
-import { utimesSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { sampleWiki } from '../../app/renderer/wiki/testing/sampleWiki.ts'
 import { findOnMap, showTopicsHome, startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
+import { makeFilesOld } from './oldFiles.ts'
 import { bridgeFallsQuiet } from './typing.ts'
 
 const SIZES = [
@@ -18,7 +18,7 @@ const RUNS = 3
 const FRAME_LIMIT_MS = 20
 const ANSWER_LIMIT_MS = 50
 const PATIENCE_MS = 120_000
-/** The most nodes are in sight just before the cards take their place. */
+/** Just before cards replace the nodes, the most nodes are in sight. */
 const LEAST_SCALE = 0.505
 const GESTURES = { pan: 'pan', zoom: 'zoom', node: 'drag of a node', region: 'drag of a region' }
 
@@ -35,15 +35,13 @@ async function measureSize({ nodes, openLimit }: (typeof SIZES)[number]): Promis
   const { app, root } = await startWithWiki({ files, rows: { books } })
   const { page } = app
   page.setDefaultTimeout(PATIENCE_MS)
-  // The index reads files that have only just been written a second time.
-  const yesterday = new Date(Date.now() - 86_400_000)
-  for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
+  makeFilesOld(root, Object.keys(files))
   const measurements: Measurement[] = []
   function note(what: string, milliseconds: number, limit: number): void {
     measurements.push({ name: `map of ${nodes.toLocaleString('en')} nodes: ${what}`, milliseconds, limit })
   }
 
-  // The last one has the highest number in its title, so the search finds nothing else.
+  // The last concept has the highest number in its title, so the search finds nothing else.
   const concept = pages.findLast(({ rel, text }) => rel.startsWith('concepts/') && text.includes('topic:'))?.title ?? ''
   const openedLocal: number[] = []
   for (let run = 0; run < RUNS; run++) {
@@ -98,7 +96,7 @@ async function timeUntilDrawn(button: HTMLElement | SVGElement, selector: string
   return performance.now() - start
 }
 
-/** One event for each frame, there and back again, at the speed of a brisk hand. */
+/** The mean time of a frame during a gesture: one event for each frame, there and back, as fast as a brisk hand. */
 async function meanFrame(surface: HTMLElement | SVGElement, gesture: Gesture): Promise<number> {
   const frames = 120
   const nextFrame = () => new Promise(requestAnimationFrame)

@@ -1,13 +1,12 @@
-// How long the map takes to find its places, at first and for one page more, and what it costs a writer beside it.
+// How long the map's layout takes, for the whole wiki and for one added page, and how much it slows typing beside it.
 
-import { utimesSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { sampleWiki } from '../../app/renderer/wiki/testing/sampleWiki.ts'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
+import { makeFilesOld } from './oldFiles.ts'
 import { bridgeFallsQuiet, timeKeys, type } from './typing.ts'
 
 const SIZES = [
@@ -20,7 +19,7 @@ const BURSTS = ['the lake turns ', 'green in summer ', 'and clear again ']
 
 declare global {
   interface Window {
-    /** For each worker, from its request to its answer. */
+    /** For each worker, the time from its start to its answer. */
     layoutTimes: number[]
   }
 }
@@ -40,9 +39,7 @@ async function measureSize({ nodes, firstLimit, addedLimit }: (typeof SIZES)[num
   const { page } = app
   // On a busy machine the largest layout takes several times as long.
   page.setDefaultTimeout(180_000)
-  // The index reads files that have only just been written a second time.
-  const yesterday = new Date(Date.now() - 86_400_000)
-  for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
+  makeFilesOld(root, Object.keys(files))
   const pins = JSON.stringify({ [root]: ['questions/Hub.md'] })
   await page.evaluate((text) => localStorage.setItem('velto.topicPins', text), pins)
   await page.reload()
@@ -97,7 +94,7 @@ function timeWorkers(): void {
   }
 }
 
-/** The page was written by another program, so this includes the scan of the folder that finds it. */
+/** Another program has written the page, so the time includes the scan of the folder that finds it. */
 async function returnToWindowAndSee(title: string): Promise<number> {
   const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
   const start = performance.now()

@@ -62,7 +62,7 @@ export async function markdownSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** Node alone cannot load the interface's files. Their texts need a page, and no conversion here shows one. */
+/** Vite loads the file, since Node alone cannot. The interface's texts need a page, and no conversion uses them. */
 function loadFormatFile(name: string) {
   const withoutTexts = { name: 'without-texts', load: (id: string) => (id.endsWith('/i18n/index.ts') ? '' : null) }
   return runnerImport(join(import.meta.dirname, `../../app/renderer/wiki/format/${name}.ts`), {

@@ -4,8 +4,8 @@ export interface Measurement {
   name: string
   milliseconds?: number
   megabytes?: number
-  /** Of one core's time. */
+  /** The share of one core's time. */
   percent?: number
-  /** What it must not exceed; absent for a figure that is only there to compare with. */
+  /** The highest allowed value; absent for a figure that is only there for comparison. */
   limit?: number
 }

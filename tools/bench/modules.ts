@@ -10,7 +10,7 @@ import { median } from './median.ts'
 const RUNS = 5
 const KEYS = 40
 
-/** From `performance.now()`, for the page that was opened last. */
+/** Times by `performance.now()`, for the page that was opened last. */
 interface Moments {
   clicked: number
   textShown: number

@@ -60,7 +60,7 @@ async function measure(name: string, limit: number, work: () => Promise<unknown>
   return { name, milliseconds: performance.now() - start, limit }
 }
 
-/** One chapter, with the book's own id. */
+/** Adds a book of one chapter, which has the same id. */
 async function addBook(db: DbConnection, bookId: string): Promise<void> {
   await db.execute('INSERT INTO books (id, file_path, title, created_at) VALUES (?1, ?1, ?1, 1)', [bookId])
   await db.execute(

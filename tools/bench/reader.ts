@@ -1,4 +1,4 @@
-// How long a reader waits for a book or an article, and for each page of a book.
+// How long the user waits for a book or an article, and for each page of a book.
 
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -31,7 +31,7 @@ export async function readerSpeed(): Promise<Measurement[]> {
   for (let run = 0; run < RUNS; run++) {
     for (const title of TITLES) opened[title].push(await openBook(page, title))
   }
-  // The cover takes no keys from the page, but its fading costs the same frames.
+  // The cover lets keys through to the page, but while it fades it slows the frames that are measured.
   await page.waitForTimeout(2500)
   const turns = await page.evaluate(turnPages, TURNS)
   const kept = await memoryOfScrolling(page)
@@ -61,7 +61,8 @@ async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string>
     const file = join(home, `${title}.epub`)
     writeFileSync(file, bytes)
     await database.insert('books', [{ id: title, title, file_path: file, created_at: 1, total_chars: 1 }])
-    // Else its whole text is stored meanwhile, which holds up the test driver for a minute. `epubTextSpeed` measures that.
+    // Without this row the application would store the book's whole text meanwhile, which holds up the test driver for
+    // a minute. `epubTextSpeed` measures that.
     await database.insert('content_raw', [{ book_id: title, raw_text: title }])
   }
   const paragraph = SENTENCE.repeat(4)
@@ -77,12 +78,12 @@ async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string>
   return home
 }
 
-/** With 80 million characters of text. */
+/** A book with 80 million characters of text. */
 export function hugeEpub(): Uint8Array {
   return epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(58)}`) })
 }
 
-/** Words that nothing packs well, so that the book is as large as one with pictures. */
+/** Random words, which compress badly, so that the book is as large as one with pictures. */
 function paragraphs(count: number): string {
   const word = () =>
     Math.random()
@@ -113,7 +114,7 @@ async function openBook(page: Page, title: string): Promise<number> {
   }, title)
 }
 
-/** In megabytes, from the first page to the last. */
+/** The megabytes that the page's memory grows by when the user scrolls from the first page to the last. */
 async function memoryOfScrolling(page: Page): Promise<number> {
   await openBook(page, 'document')
   await page.waitForTimeout(1000)
@@ -129,7 +130,7 @@ async function memoryOfScrolling(page: Page): Promise<number> {
   return (await pageMemory(page)) - before
 }
 
-/** From each key to the picture that shows the next page. */
+/** For each turn, the time from the key until the next page is painted. */
 async function turnPages(count: number): Promise<number[]> {
   const place = () => {
     const frames = [...document.querySelectorAll('iframe')]

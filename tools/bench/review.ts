@@ -1,4 +1,4 @@
-// How long a key takes while 50 changes of the assistant wait in the page, and how long a save and keeping one do.
+// How long a key, a save and keeping a change take while a page has 50 changes of the assistant to review.
 
 import { changedPages } from '../../test/reviewedPages.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'

@@ -10,7 +10,8 @@ import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
 
 const RUNS = 7
-/** In the page: when it showed its first text, on the machine's clock. */
+
+/** Runs in the page. Returns when the page showed its first text, by the machine's clock. */
 function whenPainted(): Promise<number> {
   return new Promise((resolve) => {
     const observer = new PerformanceObserver((list) => {
@@ -32,7 +33,7 @@ export async function startSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** The application in this home and the bare browser, by turns. */
+/** Starts the application in this home and the bare browser, in turn. */
 export async function timeStarts(home: string): Promise<{ application: number; browser: number }> {
   const application: number[] = []
   const emptyWindow: number[] = []
@@ -59,7 +60,7 @@ async function startedBrowser(profileDir: string): Promise<number> {
   const page = await takeFirstPage(browser.tools)
   const askPainted = () =>
     page.send('Runtime.evaluate', { expression: `(${whenPainted})()`, awaitPromise: true, returnByValue: true })
-  // The empty first document may be asked just before the real one takes its place.
+  // The first try fails when the real document replaces the browser's empty one meanwhile.
   const { result } = await askPainted().catch(askPainted)
   await browser.close()
   return result.value - start

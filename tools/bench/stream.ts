@@ -51,7 +51,7 @@ async function clickUntilPainted(button: HTMLElement, awaited: string): Promise<
   return performance.now() - start
 }
 
-/** The list fills with the time from each key to the picture that shows what it did. */
+/** Returns a list to which each typed letter adds the time until its result is painted. */
 function timeInputs(field: HTMLElement): number[] {
   const times: number[] = []
   field.addEventListener('input', ({ timeStamp }) =>

@@ -26,7 +26,7 @@ export async function tabSpeed(): Promise<Measurement[]> {
   for (const title of titles) {
     await page.keyboard.press('Control+1')
     await page.getByRole('region').getByText(title, { exact: true }).click()
-    // With a caret in it, which has to come back with its tab.
+    // Places a caret, which a switch back to the tab has to restore.
     if (title !== 'Walden') await page.getByText(`${title} 3:`).click()
   }
   await page.frameLocator('[data-embedded-reader] iframe').first().getByText('The Ponds').waitFor()

@@ -1,11 +1,10 @@
 // How quickly the page of a topic with 200 members answers, among 500 topics, 5,000 pages and 10,000 sources.
 
-import { utimesSync } from 'node:fs'
-import { join } from 'node:path'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
+import { makeFilesOld } from './oldFiles.ts'
 import { timeUntil } from './timeUntil.ts'
 
 const TOPICS = 500
@@ -33,9 +32,7 @@ export async function topicPageSpeed(): Promise<Measurement[]> {
   }))
   const { app, root } = await startWithWiki({ files, rows: { books } })
   const { page } = app
-  // Files that were written a moment ago are read again by every scan.
-  const yesterday = new Date(Date.now() - 86_400_000)
-  for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
+  makeFilesOld(root, Object.keys(files))
   page.setDefaultTimeout(120_000)
   const button = (name: string | RegExp) => page.getByLabel(name, { exact: true })
   const text = (words: string) => page.getByText(words, { exact: true })
@@ -88,7 +85,7 @@ export async function topicPageSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** "Lakes" alone is in progress, and so is pinned to the sidebar. */
+/** Only "Lakes" is in progress, and is therefore pinned to the sidebar. */
 function largeFolder(): Record<string, string> {
   const files = topicFile(
     'Lakes',

@@ -1,12 +1,11 @@
 // How quickly the topics home answers with 500 topics, 5,000 pages and 10,000 sources.
 
-import { utimesSync } from 'node:fs'
-import { join } from 'node:path'
 import { createCanvas } from '@napi-rs/canvas'
 import { pageOfTopic, topicFile } from '../../test/topicFolder.ts'
 import { startWithWiki } from '../../test/wikiWindow.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
+import { makeFilesOld } from './oldFiles.ts'
 import { timeUntil } from './timeUntil.ts'
 
 const TOPICS = 500
@@ -26,9 +25,7 @@ export async function topicsHomeSpeed(): Promise<Measurement[]> {
   const files = largeFolder()
   const { app, root } = await startWithWiki({ files, rows: { books: largeLibrary() } })
   const { page } = app
-  // Files that were written a moment ago are read again by every scan.
-  const yesterday = new Date(Date.now() - 86_400_000)
-  for (const rel of Object.keys(files)) utimesSync(join(root, rel), yesterday, yesterday)
+  makeFilesOld(root, Object.keys(files))
   page.setDefaultTimeout(120_000)
   const text = (words: string) => page.getByText(words, { exact: true }).first()
   const entry = (words: string) => page.locator('[role=menu]').getByText(words, { exact: true })
@@ -137,7 +134,10 @@ function largeLibrary() {
   }
   const cover = canvas.toDataURL('image/jpeg')
   return range(TOPICS * SOURCES_PER_TOPIC).map((n) => ({
-    ...{ id: `b${n}`, title: `Source ${n} 湖水`, file_path: `/b${n}`, created_at: n },
+    id: `b${n}`,
+    title: `Source ${n} 湖水`,
+    file_path: `/b${n}`,
+    created_at: n,
     format: ['epub', 'pdf', 'article'][n % 3] ?? 'epub',
     cover_data: n % SOURCES_PER_TOPIC === 0 ? cover : null,
   }))

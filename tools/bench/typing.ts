@@ -9,7 +9,7 @@ declare global {
   }
 }
 
-/** In 2,000 blocks the browser alone takes about 34 ms to lay a key out, whoever draws the page. */
+/** In a page of 2,000 blocks the browser's own layout takes about 34 ms for a key, with any editor. */
 export const BROWSER_KEY_LIMIT_MS = 40
 
 export async function type(page: Page, bursts: string[]): Promise<number[]> {
@@ -21,7 +21,7 @@ export async function type(page: Page, bursts: string[]): Promise<number[]> {
   return page.evaluate(() => window.keyTimes)
 }
 
-/** A new folder is indexed and looked through in the background, which is measured elsewhere. */
+/** Waits until the page has sent nothing for 3 s: a new folder is first indexed, which is measured elsewhere. */
 export function bridgeFallsQuiet(): Promise<void> {
   return new Promise((resolve) => {
     const { send } = WebSocket.prototype

@@ -1,11 +1,10 @@
 // How long the index of a wiki of 5,000 pages takes in the real window, whether the user would feel it, and how long
 // a rename in that wiki takes.
 
-import { utimesSync } from 'node:fs'
-import { join } from 'node:path'
 import { startWithWiki, type WikiWindow } from '../../test/wikiWindow.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
+import { makeFilesOld } from './oldFiles.ts'
 
 const PAGES = 5000
 const TOPICS = 200
@@ -28,7 +27,7 @@ interface IndexState {
 declare global {
   interface Window {
     indexStore: { getState(): IndexState; subscribe(listener: () => void): () => void }
-    /** Answers the time at which the condition first held. */
+    /** Returns the time at which the condition first held. */
     indexReaches(condition: (state: IndexState) => boolean): Promise<number>
     pauses: PerformanceEntry[]
   }
@@ -38,18 +37,17 @@ export async function wikiIndexSpeed(): Promise<Measurement[]> {
   const wiki = await startWithWiki({ rows: { wiki_page_state: pagesToReview() } })
   const { app, root, write } = wiki
   const { page } = app
-  const yesterday = new Date(Date.now() - 86_400_000)
   for (let number = 0; number < PAGES; number++) {
     const file = number < TOPICS ? relOf(number).replace('.md', '.tiptap.json') : relOf(number)
     write(file, number < TOPICS ? topicOf(number) : bodyOf(number))
-    utimesSync(join(root, file), yesterday, yesterday)
+    makeFilesOld(root, [file])
   }
   await page.reload()
   await page.evaluate(findIndexStore)
   const indexed = await page.evaluate((pages) => window.indexReaches(({ index }) => index.byRel.size === pages), PAGES)
   await page.evaluate((pages) => window.indexReaches(({ attribution }) => attribution.size === pages), PAGES)
   const pauseAtStart = await page.evaluate(takeLongestPause)
-  // Only a screen that lists pages rescans on focus. What opening it costs is not the index's doing.
+  // Only a screen that lists pages rescans on focus, so one is opened. The pause of opening it does not count.
   await page.getByRole('button', { name: 'Topics', exact: true }).first().click()
   await page.getByRole('main').getByText(/ \d+$/).first().waitFor()
   await page.evaluate(takeLongestPause)
@@ -126,7 +124,7 @@ async function returnToWindow(): Promise<number> {
   return (await window.indexReaches(({ loading }) => !loading)) - start
 }
 
-/** Without the 1.5 s that the store waits for further saves. */
+/** The time of the update, without the 1.5 s that the store first waits for further saves. */
 async function updatePage(rel: string): Promise<number> {
   const before = window.indexStore.getState()
   const due = performance.now() + 1500
@@ -146,7 +144,11 @@ async function typeLink({ rel, text }: { rel: string; text: string }): Promise<n
 /** Every tenth page has a change that the user has not reviewed. */
 function pagesToReview() {
   return Array.from({ length: PAGES / 10 }, (_, tenth) => ({
-    ...{ root: '{root}', rel: relOf(tenth * 10), last_seen_hash: '', edited_by_user: 1, updated_at: 1 },
+    root: '{root}',
+    rel: relOf(tenth * 10),
+    last_seen_hash: '',
+    edited_by_user: 1,
+    updated_at: 1,
     review_snapshot: bodyOf(tenth * 10).replace('green', 'blue'),
   }))
 }
