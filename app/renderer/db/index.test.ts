@@ -4,7 +4,7 @@ import { browserPlatform } from '../platform/browser.ts'
 import { setPlatform } from '../platform/index.ts'
 import { getDb } from './index.ts'
 
-/** Answers as a database does that has every table and the newest schema. */
+/** Stands in for a database that has every table and the newest schema. */
 function upToDateDatabase(executed: string[], failure?: Error) {
   return {
     async execute(sql: string) {
@@ -22,7 +22,7 @@ function upToDateDatabase(executed: string[], failure?: Error) {
   }
 }
 
-test('all callers share one opening, and after a failed one the next starts afresh', async () => {
+test('the database is opened once for all callers, and again after a failure', async () => {
   const opened: string[] = []
   const executed: string[] = []
   let failure: Error | undefined = new Error('database is locked')

@@ -11,7 +11,7 @@ export { migrate }
 
 let opening: Promise<DbConnection> | null = null
 
-/** All callers share one connection; after a failed opening the next call starts afresh. */
+/** Returns the same connection to all callers. After a failure, the next call opens the database again. */
 export function getDb(): Promise<DbConnection> {
   opening ??= open().catch((error) => {
     opening = null

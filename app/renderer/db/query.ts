@@ -1,4 +1,4 @@
-// Statements on the interface's database. In a plain browser page there is none: reads find nothing, writes do nothing.
+// Runs statements on the database. In a plain browser page, which has none, reads find nothing and writes do nothing.
 
 import type { BatchStatement, ExecuteResult, Row } from '@quillmere/core/db/connection.ts'
 import { isDesktop } from '../platform/index.ts'

@@ -1,4 +1,4 @@
-// Single values that outlive the window, each under its key.
+// Reads and writes the settings in the database, each a text under its key.
 
 import { execute, select } from './query.ts'
 

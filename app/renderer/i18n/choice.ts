@@ -1,4 +1,4 @@
-// The user's choice of language: taken over from the database at start, changed by the language switch.
+// The user's choice of language: read from the database at the start, changed by the language switch.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { currentUiLanguage, i18n } from './instance.ts'

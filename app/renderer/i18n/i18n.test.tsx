@@ -25,7 +25,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Loads the page anew, on a desktop shell whose relay is not there yet. */
+/** Loads the modules again, on a desktop shell whose relay has not started yet. */
 async function start(): Promise<Interface> {
   vi.resetModules()
   const { browserPlatform } = await import('../platform/browser.ts')
@@ -86,7 +86,7 @@ test.each([
   ['first start, other browser', {}, 'ja', 'en'],
   ['used before there was a choice', { 'velto.sidebar.open': 'false' }, 'en-GB', 'zh'],
   ['stored choice unknown', { ui_language: 'fr' }, 'en-GB', 'zh'],
-])('first frame: %s', async (_name, stored, browser, expected) => {
+])('the language of the first frame: %s', async (_name, stored, browser, expected) => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(browser)
   const { currentUiLanguage } = await start()
@@ -113,7 +113,7 @@ test.each([
   ])
 })
 
-test('a switch made while the saved language still loads is not undone', async () => {
+test('switching the language while the saved one is still loading is not undone', async () => {
   await database.insert('settings', [{ key: 'ui_language', value: 'zh' }])
   const { changeUiLanguage, currentUiLanguage, initUiLanguageFromDb } = await start()
   await Promise.all([initUiLanguageFromDb(), changeUiLanguage('en')])
@@ -124,7 +124,7 @@ test('a switch made while the saved language still loads is not undone', async (
   ])
 })
 
-test('a switch reaches the page, its storage, the database and the main process', async () => {
+test('switching the language changes the page, its storage, the database and the main process', async () => {
   const { changeUiLanguage, i18n } = await start()
   sent = []
   await changeUiLanguage('zh')
@@ -133,7 +133,7 @@ test('a switch reaches the page, its storage, the database and the main process'
   expect(sent).toEqual(['set_ui_language zh', 'relay_set_lang zh'])
 })
 
-test('a switch holds when neither storage nor database take it', async () => {
+test('switching the language works even when neither the storage nor the database can be written', async () => {
   const { changeUiLanguage, i18n, initUiLanguageFromDb } = await start()
   await initUiLanguageFromDb()
   await database.connection.execute('DROP TABLE settings')

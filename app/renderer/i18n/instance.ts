@@ -1,4 +1,4 @@
-// The one translation instance. It is ready as soon as this module is: no screen ever waits for its texts.
+// The only translation instance. It is ready as soon as this module is loaded, so no screen waits for its texts.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { createInstance } from 'i18next'
@@ -27,7 +27,7 @@ export function currentUiLanguage(): UiLanguage {
   return toUiLanguage(i18n.language)
 }
 
-/** Renders again after a switch. As the `key` of a screen it makes that screen anew. */
+/** Renders the component again when the language changes. Used as a screen's `key`, it mounts the screen again. */
 export function useUiLanguage(): UiLanguage {
   return toUiLanguage(useTranslation().i18n.language)
 }
@@ -40,7 +40,7 @@ function applyDocumentLanguage(lang: string): void {
   document.documentElement.lang = toUiLanguage(lang) === 'en' ? 'en' : 'zh-CN'
 }
 
-/** The main process and the relay make texts of their own. Nothing waits for them. */
+/** Tells the main process and the relay the language, since they have texts of their own. */
 function syncUiLanguageToMain(lang: string): void {
   if (!isDesktop()) return
   const args = { lang: toUiLanguage(lang) }

@@ -1,4 +1,4 @@
-// The catalogue as the translation library takes it: one language after the other, plurals as suffixed keys.
+// The catalogue in the form of the translation library: one table for each language, plurals as keys with a suffix.
 // It also tells the library's types which keys exist and which parameters each text needs.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
@@ -8,7 +8,7 @@ import type { PlainText, PluralText, Texts } from './text.ts'
 type Catalogue = typeof catalogue
 type Namespace = keyof Catalogue
 
-/** A plural counts as its general form, which names all of its parameters. */
+/** The type of the English texts. A plural has the type of its general form, which names all parameters. */
 type InEnglish<T> = {
   [K in keyof T]: T[K] extends PluralText ? T[K]['en']['other'] : T[K] extends PlainText ? T[K]['en'] : InEnglish<T[K]>
 }
@@ -29,7 +29,7 @@ export const NAMESPACES = Object.keys(catalogue) as Namespace[]
 
 export const translationResources = { zh: inLanguage('zh'), en: inLanguage('en') }
 
-/** A namespace is made when the first of its texts is asked for: the first screen needs only a few of them. */
+/** Builds a namespace when its first text is needed, since the first screen needs only a few namespaces. */
 function inLanguage(language: UiLanguage): Record<Namespace, Resource> {
   const made: Partial<Record<Namespace, Resource>> = {}
   const namespaces = {} as Record<Namespace, Resource>

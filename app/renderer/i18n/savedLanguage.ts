@@ -1,4 +1,4 @@
-// The choice of language in the database, where it outlives the page's own storage.
+// Reads and writes the chosen language in the database, which is kept when the page's own storage is lost.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { UI_LANGUAGE_KEY } from '@quillmere/core/language.ts'

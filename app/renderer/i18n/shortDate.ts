@@ -1,4 +1,4 @@
-// The month and day of a time, as lists show it.
+// Formats dates and times of day for lists.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { currentUiLanguage, i18n } from './instance.ts'
@@ -9,13 +9,13 @@ const formats: Record<UiLanguage, Intl.DateTimeFormat> = {
   en: new Intl.DateTimeFormat('en', { month: 'short', day: 'numeric' }),
 }
 
-/** Null for what is no time. */
+/** Null for a missing or invalid time. */
 export function formatShortDate(ms: number | null | undefined): string | null {
   if (!ms || ms < 0 || Number.isNaN(new Date(ms).getTime())) return null
   return formats[currentUiLanguage()].format(ms)
 }
 
-/** HH:MM. */
+/** The local time of day as HH:MM. */
 export function formatClockTime(ms: number): string {
   const date = new Date(ms)
   return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')

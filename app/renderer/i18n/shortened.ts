@@ -1,4 +1,4 @@
-// A title cut for a notice or a narrow place.
+// Shortens titles for notices and narrow places.
 
 /** How much of a title or text a notice shows: the more else the notice says, the less. */
 export const NOTICE_TITLE_LENGTH = { short: 12, medium: 14, long: 16 } as const

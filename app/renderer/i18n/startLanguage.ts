@@ -1,4 +1,4 @@
-// The language of the first frame. The database answers too late for that, so the page keeps a copy of the choice.
+// Finds the language of the first frame. The database would reply too late, so the page's storage has a copy.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 
@@ -8,7 +8,7 @@ export function detectInitialLanguage(): UiLanguage {
   try {
     const stored = localStorage.getItem(STORAGE_KEY)
     if (stored === 'zh' || stored === 'en') return stored
-    // Whoever used the program before it spoke English goes on reading Chinese.
+    // People who used the program before it had English texts keep the Chinese ones.
     if (localStorage.length > 0) return 'zh'
   } catch {
     // Storage that cannot be read counts as empty.

@@ -1,4 +1,4 @@
-// The shape of a text: it stands in both languages or does not compile.
+// The type of a text. A text that lacks one of the languages does not compile.
 
 /** Chinese has one form for every number. The number itself is the parameter `count`. */
 export interface PluralText {

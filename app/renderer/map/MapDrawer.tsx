@@ -1,4 +1,4 @@
-// The panel at the right of a topic's panes: its map, and below that its listing. The panes stay in use beside it.
+// The panel at the right of a topic's panes, with the topic's map and its listing. The panes can be used beside it.
 
 import { Maximize2, X } from 'lucide-react'
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
@@ -14,7 +14,7 @@ export interface MapDrawerProps {
   children: ReactNode
 }
 
-/** Floats in the nearest positioned element. */
+/** Positioned in the nearest positioned ancestor. */
 export function MapDrawer({ open, ...props }: MapDrawerProps) {
   return open && <OpenDrawer {...props} />
 }
@@ -28,7 +28,8 @@ function OpenDrawer({ onClose, onExpand, graph, children }: Omit<MapDrawerProps,
     event.stopPropagation()
     onClose()
   })
-  // Not React's handler: that would miss the map, which is a portal, and hear the rows' menus, which lie elsewhere.
+  // React's own handler would miss keys in the map, which is a portal, and get those of the rows' menus, which lie
+  // elsewhere in the page.
   useLayoutEffect(() => {
     const [element, opener] = [drawer.current, document.activeElement]
     const listener = (event: KeyboardEvent) => closeOnEscape(event)
@@ -43,7 +44,7 @@ function OpenDrawer({ onClose, onExpand, graph, children }: Omit<MapDrawerProps,
     <aside
       ref={drawer}
       data-map-drawer=""
-      // After a click on anything inside, Escape is the drawer's, and does not close a tab.
+      // Focusable, so that after a click inside, Escape closes the drawer and not a tab.
       tabIndex={-1}
       aria-label={t('drawer.title')}
       className="absolute inset-y-3 right-3 z-bar flex w-90 max-w-[calc(100%-24px)] flex-col overflow-hidden rounded-dialog bg-paper shadow-menu outline-none transition-opacity duration-200 starting:opacity-0"

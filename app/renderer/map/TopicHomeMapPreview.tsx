@@ -1,4 +1,4 @@
-// What a topic without a research note shows in place of one: its map, and below that its listing.
+// The body of a topic's page without a research note: the topic's map, and below that its listing.
 
 import { Maximize2 } from 'lucide-react'
 import type { ReactNode } from 'react'

@@ -29,9 +29,13 @@ test('a topic has its pages, its sources and their excerpts as members', () => {
 test.each<[string, Record<string, string[]>, string[]]>([
   ['along a chain to one topic', { P: ['A'], Q: ['P'], R: [] }, ['near A', 'near A', 'unclassified']],
   ['members of two topics', { P: ['InA', 'book:b'], Q: ['P'] }, ['between', 'between']],
-  ['what a page touches itself counts first', { P: ['A'], Q: ['P', 'R'], R: ['B'] }, ['near A', 'between', 'near B']],
+  [
+    'a page goes by its own links before those of its neighbours',
+    { P: ['A'], Q: ['P', 'R'], R: ['B'] },
+    ['near A', 'between', 'near B'],
+  ],
   ['an excerpt counts as its source', { P: ['FromA'] }, ['near A']],
-  ['a shared source passes on no topic of its own', { P: ['book:shared', 'A'] }, ['near A']],
+  ['a source that two topics share does not pass them on', { P: ['book:shared', 'A'] }, ['near A']],
   ['only each other', { P: ['Q'], Q: ['book:loose'] }, ['unclassified', 'unclassified']],
 ])('unfiled pages are classified by their links: %s', (_name, links, expected) => {
   const pages = Object.entries(links).map(([title, linkTargets]) => [`输出/${title}.md`, { linkTargets }] as const)
@@ -45,12 +49,12 @@ test.each<[string, Record<string, string[]>, string[]]>([
   expect(others.map(verdictOn)).toEqual(['member A', 'between', 'none', 'none'])
 })
 
-test('a neighbourhood takes in the sources of its excerpts', () => {
+test('the neighbours of a node include the sources of its excerpts', () => {
   const map = testMap({ ...TOPICS, '输出/P.md': { linkTargets: ['FromA'] }, '输出/Q.md': { linkTargets: ['P', 'B'] } })
   expect(titlesIn(map, nodeNeighbourhood(map, 'page:输出/P.md'))).toEqual(['P', 'FromA', 'Q', 'a'])
 })
 
-test('satellites fan out round their source by title, and the ninth begins the outer ring', () => {
+test('excerpts are placed around their source in the order of their titles, from the ninth on in an outer ring', () => {
   const excerpts = [...'ihgfedcba'].map((title) => [`excerpts/${title}.md`, { bookId: 'placed' }])
   const map = testMap({ ...Object.fromEntries(excerpts), 'excerpts/other.md': { bookId: 'unplaced' } })
   const points = placeExcerptSatellites(map, new Map([['book:placed', { x: 100, y: 100 }]]))

@@ -1,5 +1,5 @@
-// How the nodes of the map stand to the topics: members of one, near one, between several, or unclassified. The tables
-// are built once for each map and shared.
+// Classifies the nodes of the map by their topics: members of one, near one, between several, or unclassified. The
+// tables are built once for each map and shared.
 
 import type { RelationMap } from '../wiki/relationMap.ts'
 import { append, breadthFirst, edgesByNode, oncePerShape } from './mapTables.ts'
@@ -36,8 +36,9 @@ export const soleTopicMap = oncePerShape((map): ReadonlyMap<string, string> => {
 })
 
 /**
- * Every node that is neither a topic nor a satellite, in map order. One that is no member is judged by the topics that
- * it touches; when it touches none, by those that its unassigned neighbours touch, however far along.
+ * Classifies every node that is neither a topic nor a satellite, in map order. A node without a single topic of its own
+ * goes by the topics that it is linked to; without any, by those that are linked to its unassigned neighbours, to their
+ * neighbours, and so on.
  */
 export const classifyMapNodes = oncePerShape((map): ReadonlyMap<string, NodeClassification> => {
   const [parents, sole] = [satelliteParents(map), soleTopicMap(map)]
@@ -66,7 +67,7 @@ export function nodeNeighbourhood(map: RelationMap, id: string): Set<string> {
   return new Set([...direct, ...direct.flatMap((node) => parents.get(node) ?? [])])
 }
 
-/** A node that several topics share counts as unassigned, so its topics do not spread to its neighbours. */
+/** For each unassigned node, the topics and unassigned nodes that it is linked to. Shared nodes count as unassigned. */
 function surroundingsOf(unassigned: readonly string[], map: RelationMap) {
   const [parents, sole, topics] = [satelliteParents(map), soleTopicMap(map), topicMemberSets(map)]
   const touched = new Map(unassigned.map((id) => [id, new Set(questionMembership(map).get(id))]))

@@ -1,4 +1,4 @@
-// The room that nodes and topic regions take on the map, in map units. Layout and drawing both go by these.
+// The sizes of nodes and topic regions on the map, in map units, for both the layout and the drawing.
 
 import type { MapNodeType } from '../wiki/relationMap.ts'
 
@@ -25,13 +25,13 @@ export const MAP_NODE_HEIGHT = 52
 export const MAP_SMALL_NODE_SIZE = 28
 
 const CLUSTER_PADDING = 20
-/** The band in which the topic's title stands. */
+/** The height of the topic's title, at the top of its region. */
 const CLUSTER_HEADER = 20
 const CLUSTER_MIN_WIDTH = 200
 const CLUSTER_MIN_HEIGHT = 120
 const CLUSTER_CORNER = 12
 
-/** Sources weigh most; the third tier has the small box. */
+/** The importance of a kind of node: 1 for sources. Nodes of tier 3 have the small box. */
 export function mapNodeTier(type: MapNodeType): 1 | 2 | 3 {
   if (type === 'book') return 1
   return type === 'output' || type === 'excerpt' ? 2 : 3

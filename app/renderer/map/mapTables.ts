@@ -1,9 +1,9 @@
-// Tables that follow from the shape of a relation map. Each is built once and shared by all views, so ask for one
-// wherever it is needed.
+// Tables that are computed from the shape of a relation map. Each is built once and shared by all views, so calling its
+// function again costs nothing.
 
 import type { RelationMap, RelationMapEdge } from '../wiki/relationMap.ts'
 
-/** `derive` may read ids, types, relations and the titles of pages: maps that share their `edges` agree in those. */
+/** `derive` may read only ids, types, relations and pages' titles: these are equal in maps that share their `edges`. */
 export function oncePerShape<Table extends object>(derive: (map: RelationMap) => Table): (map: RelationMap) => Table {
   const tables = new WeakMap<RelationMap['edges'], Table>()
   return (map) => {
@@ -29,7 +29,7 @@ export function append<Key, Item>(lists: Map<Key, Item[]>, key: Key, item: Item)
   else lists.set(key, [item])
 }
 
-/** All that can be reached from `start`, nearest first, and is not in `seen`; adds it to `seen`. */
+/** Returns all nodes that can be reached from `start` and are not in `seen`, nearest first. Adds them to `seen`. */
 export function breadthFirst(start: string, neighboursOf: (id: string) => Iterable<string>, seen: Set<string>) {
   if (seen.has(start)) return []
   const found = [start]

@@ -1,4 +1,4 @@
-// An excerpt page has no place of its own on the map: it is a satellite of its source, and goes wherever that goes.
+// An excerpt has no position of its own on the map. It is a "satellite": drawn beside its source, and moved with it.
 
 import { nodesById, type RelationMap } from '../wiki/relationMap.ts'
 import { comparePaths } from '../wiki/wikiIndex.ts'
@@ -29,7 +29,7 @@ export const satellitesByBook = oncePerShape((map): ReadonlyMap<string, readonly
   return satellites
 })
 
-/** The points of the satellites of those sources that have one in `positions`. */
+/** The positions of satellites, for the sources that have one in `positions`. */
 export function placeExcerptSatellites(map: RelationMap, positions: Positions): Map<string, Point> {
   const points = new Map<string, Point>()
   for (const [book, satellites] of satellitesByBook(map)) {

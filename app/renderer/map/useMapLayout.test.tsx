@@ -32,7 +32,7 @@ function View({ root = '/wiki', map = MAP, canPrune = true, paused = false }) {
   return null
 }
 
-/** Reads wait for the writes before them, and the second for those that the first has let begin. */
+/** A read waits for the writes before it. The second one waits for writes that begin after the first read. */
 const settle = () =>
   act(
     async () =>
@@ -67,7 +67,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the map looks the same when it opens again, and neither computes nor writes for that', async () => {
+test('the map looks the same when it opens again, without computing or writing anything', async () => {
   await show()
   const { positions } = layout
   act(() => layout.move(MUD, FAR.x, FAR.y))
@@ -88,7 +88,7 @@ test('the map looks the same when it opens again, and neither computes nor write
   expect([layout.positions, layoutWorkers.started.length, execute.mock.calls]).toEqual([before, 1, []])
 })
 
-test('a scan that finds nothing new leaves the very same positions, without a read', async () => {
+test('a scan that finds nothing new keeps the positions and reads nothing', async () => {
   await show()
   const { positions } = layout
   const select = vi.spyOn(database.connection, 'select')
@@ -118,7 +118,7 @@ test.each(['open', 'closed'])('a topic and a page that are renamed while the map
   expect([layout.positions, await readRootLayout('/wiki')]).toEqual([expected, expected])
 })
 
-test('a page that has lost its topic halfway through a rename is not placed anew', async () => {
+test('a page that has no topic in the middle of a rename keeps its place', async () => {
   await show()
   await drag(MUD)
   const renaming = Promise.withResolvers<void>()
@@ -140,7 +140,7 @@ test('a scan during the first layout does not make it begin again', async () => 
   expect([layoutWorkers.started.length, layout.busy, layout.positions.size]).toEqual([1, false, 6])
 })
 
-test('only a complete map forgets vanished nodes and places anew those that changed their group', async () => {
+test('only a complete map forgets deleted nodes and moves those that changed their group', async () => {
   await show()
   await drag(MUD)
   const { '输出/Loose.md': _, ...kept } = PAGES
@@ -158,7 +158,7 @@ test('only a complete map forgets vanished nodes and places anew those that chan
   ])
 })
 
-test('when one node enters the unclassified pool, all of it is placed anew', async () => {
+test('when a node becomes unclassified, all unclassified nodes get new places', async () => {
   await show()
   await drag(LOOSE)
   await show({ map: testMap({ ...PAGES, '输出/More.md': {} }) })
@@ -166,7 +166,7 @@ test('when one node enters the unclassified pool, all of it is placed anew', asy
   expect(more).toEqual({ x: (loose?.x ?? 0) + 104, y: loose?.y })
 })
 
-test('what is placed shows during a computation, and a drag wins over its result', async () => {
+test('known nodes are shown during a computation, and a drag wins over its result', async () => {
   await show()
   layoutWorkers.isHeld = true
   await show({ key: 'again', map: GROWN })
@@ -183,7 +183,7 @@ test('what is placed shows during a computation, and a drag wins over its result
   ])
 })
 
-test('a drag that ends during a scan is saved, and a point that is not finite never', async () => {
+test('a drag that ends during a scan is saved, but never an infinite position', async () => {
   await show()
   await show({ map: testMap({ 'concepts/Mud.md': {} }), paused: true })
   await drag(MUD)
@@ -193,7 +193,7 @@ test('a drag that ends during a scan is saved, and a point that is not finite ne
   expect([stored.size, stored.get(MUD), layout.positions.get(MUD)]).toEqual([6, FAR, FAR])
 })
 
-test('another folder gets neither the positions, the worker nor the drag of the one before', async () => {
+test('a newly chosen folder starts without the positions, the worker and the drag of the folder before', async () => {
   await show()
   const before = await readRootLayout('/wiki')
   layoutWorkers.isHeld = true
@@ -207,19 +207,22 @@ test('another folder gets neither the positions, the worker nor the drag of the 
   expect(await readRootLayout('/wiki')).toEqual(before)
 })
 
-test.each(['{"/wiki":', '[]', '{"/other":{"a":{"x":1,"y":null}}}'])('the row %s is never overwritten', async (text) => {
-  await saveSetting(LAYOUT_KEY, text)
-  await show()
-  await drag(MUD)
-  expect([layout.error, await readSetting(LAYOUT_KEY)]).toEqual([i18n.t('map:layout.readFailed'), text])
+test.each(['{"/wiki":', '[]', '{"/other":{"a":{"x":1,"y":null}}}'])(
+  'the damaged setting %s is never overwritten',
+  async (text) => {
+    await saveSetting(LAYOUT_KEY, text)
+    await show()
+    await drag(MUD)
+    expect([layout.error, await readSetting(LAYOUT_KEY)]).toEqual([i18n.t('map:layout.readFailed'), text])
 
-  await saveSetting(LAYOUT_KEY, '{}')
-  act(() => layout.retry())
-  await show()
-  expect([layout.error, layout.positions.size]).toEqual([null, 6])
-})
+    await saveSetting(LAYOUT_KEY, '{}')
+    act(() => layout.retry())
+    await show()
+    expect([layout.error, layout.positions.size]).toEqual([null, 6])
+  },
+)
 
-test('a failed computation and a failed save are told, and can be tried again', async () => {
+test('a failed computation and a failed save show an error and can be tried again', async () => {
   layoutWorkers.isHeld = true
   await show()
   act(() => layoutWorkers.started[0]?.onerror?.({ message: 'out of memory' }))

@@ -1,4 +1,4 @@
-// Where the nodes of a map stand, for the view that draws it. The map looks the same the next time it opens.
+// The positions of a map's nodes, for the view that draws them. They are stored, so that the map looks the same again.
 
 import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
@@ -8,20 +8,20 @@ import { onPlaceHandedOn, useIsRenaming } from '../wiki/rename/placeOnMap.ts'
 import { createHeldLayout, type LayoutState } from './layout/heldLayout.ts'
 import type { Positions } from './mapBoxes.ts'
 
-/** The functions stay the same for as long as the folder does. */
+/** The functions change only when the user chooses another folder. */
 export interface MapLayout extends Omit<LayoutState, 'failure'> {
   error: string | null
-  /** These two change only `moved`, so a pointer event costs as much as it moves, however large the map is. */
+  /** `move` and `moveMany` change only `moved`, so a pointer event costs the same however large the map is. */
   move(id: string, x: number, y: number): void
   moveMany(points: Positions): void
-  /** At the end of a drag. */
+  /** Call this at the end of a drag. */
   save(): void
   retry(): void
 }
 
 /**
- * `canPrune`: the map is complete and current, so the places of nodes that it lacks may be forgotten.
- * `paused`: it is still loading, or there is nothing to lay out; the layout then stays busy and keeps what it has.
+ * `canPrune`: the map is complete and current, so the positions of nodes that it lacks may be deleted.
+ * `paused`: the map is still loading or has nothing to show. The layout then stays busy and keeps its positions.
  */
 export function useMapLayout(root: string, map: RelationMap, canPrune: boolean, paused: boolean): MapLayout {
   const { t } = useTranslation('map')

@@ -12,7 +12,7 @@ import { type RelationMapData, useRelationMap } from './useRelationMap.ts'
 
 let wiki: TestWiki
 let view: Root
-/** What the hook answered at each drawing. */
+/** What the hook returned at each render. */
 let answers: RelationMapData[]
 
 function View({ draft = '' }) {
@@ -46,14 +46,14 @@ beforeEach(async () => {
 })
 afterEach(() => act(() => view.unmount()))
 
-test('no source is ever shown as gone while the library is read, and reading it again changes nothing', async () => {
+test('no source is shown as missing while the library loads, and loading it again changes nothing', async () => {
   await open()
   expect(answers.map(titlesIn)).toEqual([[], ['Walden', 'Lakes']])
   await act(() => useBookStore.getState().loadBooks())
   expect([answers.length, shown()?.canPrune]).toEqual([2, true])
 })
 
-test('without the library every source is unavailable, until the map is opened again', async () => {
+test('when the library cannot be read, every source is unavailable until the map is opened again', async () => {
   vi.spyOn(database.connection, 'select').mockRejectedValue(new Error('locked'))
   await open()
   expect(shown()).toEqual({
@@ -66,7 +66,7 @@ test('without the library every source is unavailable, until the map is opened a
   expect(shown()).toEqual({ titles: ['Walden', 'Lakes'], error: null, canPrune: true })
 })
 
-test('nothing may be pruned by a draft with other ties, beside an unreadable page, or for another folder', async () => {
+test('`canPrune` is false for a draft with other relations, an unreadable page, and another folder', async () => {
   await open('draft', '---\nbook_ids: [Walden, gone]\n---\nOnly more words.')
   expect(shown()?.canPrune).toBe(true)
   await open('draft', '---\nbook_ids: [Walden]\n---\n')

@@ -1,5 +1,5 @@
-// The relation map of the open folder with the titles of the library, and how far it can be trusted. The host of a
-// map hands all of it on to the map.
+// The relation map of the open folder with the titles of the library, and whether it is complete. The component that
+// shows a map passes all of this on to it.
 
 import { useEffect, useMemo } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -15,7 +15,7 @@ export interface RelationMapData {
   root: string | null
   loading: boolean
   error: string | null
-  /** The graph is complete and current, so what it lacks is really gone. */
+  /** True when the graph is complete and current, so that nodes missing in it have really been deleted. */
   canPrune: boolean
 }
 
@@ -27,7 +27,7 @@ export function useRelationMap(index: WikiIndex | null): RelationMapData {
   const isScanning = useWikiIndexStore((state) => state.loading)
   const indexError = useWikiIndexStore((state) => state.error)
   const storedIndex = useWikiIndexStore((state) => state.index)
-  // A topic's page always has its own text folded in. That holds pruning back only while it has unsaved ties.
+  // On a topic's page the index includes the page's unsaved text. Pruning waits only while that text changes relations.
   const isCurrent = useMemo(() => index !== null && haveSameTies(storedIndex, index), [storedIndex, index])
   // Once the library is read it keeps its books while it is read again, so no source is ever missing in between.
   const library = useBookStore(({ loaded, error }) => (loaded ? 'read' : error === null ? 'pending' : 'failed'))
@@ -54,7 +54,7 @@ export function useRelationMap(index: WikiIndex | null): RelationMapData {
   return useMemo(() => ({ graph, root, loading, error, canPrune }), [graph, root, loading, error, canPrune])
 }
 
-/** After a failure, opening the map again is the way to try again. */
+/** Opening the map again retries after a failure. */
 function readLibraryOnce(): void {
   const { loaded, loading, loadBooks } = useBookStore.getState()
   if (!loaded && !loading) void loadBooks()

@@ -4,7 +4,7 @@ import type { ReaderPosition } from '../library/position.ts'
 
 export type Tab = 'home' | 'questions' | 'feeds'
 
-/** Where a reader was opened from, when that matters for the way back. */
+/** Where a source was opened from, which decides where "Back" leads. */
 export type ReaderOrigin = 'materials' | { topic: string }
 
 /** Asks a topic page to show a source beside it. */
@@ -17,7 +17,7 @@ export interface OpenBookRequest {
 export type RouteEntry =
   | { page: 'tab'; tab: Tab }
   | { page: 'materials' }
-  /** `locate` is a position to show once. */
+  /** `locate` is a position to scroll to once. */
   | { page: 'reader'; bookId: string; from?: ReaderOrigin | undefined; locate?: ReaderPosition | undefined }
   | { page: 'wiki'; rel: string; openBook?: OpenBookRequest | undefined }
   | { page: 'outputDoc'; rel: string }

@@ -1,4 +1,4 @@
-// What the shell and the view inside it agree on: where the view's buttons go, and whether it has the window to itself.
+// What the shell and the current view share: where the view puts its buttons, and whether it fills the window.
 
 import { useSyncExternalStore } from 'react'
 import { create } from 'zustand'

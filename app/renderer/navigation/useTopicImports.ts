@@ -1,4 +1,4 @@
-// The import dialog, and the way of its new sources to the topic that asked for them.
+// The state of the import dialog, and the new sources on their way to the topic that asked for them.
 
 import { useState } from 'react'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
@@ -10,7 +10,7 @@ interface ImportTarget {
   folderId: string | null
 }
 
-/** Sources that were imported for a topic and wait until its page files them. */
+/** Sources that were imported for a topic. Its page adds them to the topic and then consumes the event. */
 export interface TopicImportEvent extends ImportTarget {
   id: number
   ids: readonly string[]

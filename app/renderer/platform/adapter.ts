@@ -1,4 +1,4 @@
-// What the interface needs of its host, whether that is the desktop shell or a plain browser page.
+// The functions that the interface needs from its host: the desktop shell, or a plain browser page.
 
 import type { EventName, Events } from '@quillmere/core/bridge/events.ts'
 import type {
@@ -37,7 +37,7 @@ export interface PlatformAdapter {
   writeTextFile(path: string, text: string): Promise<void>
   /** Returns the absolute path that was written. */
   appendAppDataFile(relativePath: string, text: string): Promise<string>
-  /** Returns a list when `multiple` is set, null when the user cancels. */
+  /** Resolves to a list when `multiple` is set, and to null when the user cancels. */
   openDialog(options?: OpenDialogOptions): Promise<string | string[] | null>
   saveDialog(options?: SaveDialogOptions): Promise<string | null>
   confirmDialog(message: string, options?: ConfirmDialogOptions): Promise<boolean>

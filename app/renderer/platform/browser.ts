@@ -1,4 +1,4 @@
-// A plain browser page as host: the interface loads, and what only the desktop shell can do says so or does nothing.
+// The host when the interface runs in a plain browser page. Functions that need the desktop shell throw or do nothing.
 
 import type { PlatformAdapter } from './adapter.ts'
 

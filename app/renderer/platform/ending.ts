@@ -13,7 +13,7 @@ export function finishBeforeEnding(work: () => unknown): Unsubscribe {
   return () => void works.delete(entry)
 }
 
-/** For an operation of several steps that has begun: an ending waits for it. Returns its outcome. */
+/** Makes an ending wait for an operation that has begun. Returns the operation's own outcome. */
 export function awaitedByEnding<T>(operation: Promise<T>): Promise<T> {
   return operation.finally(finishBeforeEnding(() => operation))
 }
@@ -28,10 +28,10 @@ export function askBeforeClosing(mayClose: () => boolean | Promise<boolean>): Un
   return () => void questions.delete(entry)
 }
 
-/** Once, when the page starts. */
+/** Call this once, when the page starts. */
 export function answerEndings(): void {
   window.velto?.app.onEnding({ finish: finishWork, mayClose })
-  // Nothing waits for a reload, which only developers and the crash screen ask for; what is sent at once still arrives.
+  // A reload, which only developers and the crash screen use, does not wait. Writes that are sent at once still arrive.
   window.addEventListener('pagehide', finishWork)
 }
 
@@ -45,7 +45,7 @@ export async function leaveField(): Promise<void> {
   await Promise.allSettled([...works].flatMap((work) => (before.has(work) ? [] : work())))
 }
 
-/** One work that fails does not cut the others short. */
+/** Runs all work, also when some of it fails. */
 export async function finishWork(): Promise<void> {
   void leaveField() // What it begins is among the works below.
   const outcomes = await Promise.allSettled([...works].map(async (work) => work()))

@@ -5,7 +5,7 @@ import * as platform from './index.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('a plain browser page loads and says what needs the desktop', async () => {
+test('in a plain browser page, functions that need the desktop app say so', async () => {
   const heard = vi.fn()
   const stopListening = await platform.listen('update-progress', heard)
   stopListening()

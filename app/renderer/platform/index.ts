@@ -1,4 +1,4 @@
-// The interface's one way to its host. Each function asks for the current adapter anew, so callers may keep them.
+// The only way from the interface to its host. Each function looks up the current adapter when it is called.
 
 import type { PlatformAdapter } from './adapter.ts'
 import { browserPlatform } from './browser.ts'
@@ -18,7 +18,7 @@ export function currentPlatform(): PlatformAdapter {
   return desktop
 }
 
-/** Replaces detection for all later calls. */
+/** Uses this adapter for all later calls instead of detecting the host. */
 export function setPlatform(adapter: PlatformAdapter): void {
   injected = adapter
 }

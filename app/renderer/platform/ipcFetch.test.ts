@@ -7,7 +7,7 @@ import { createIpcFetch } from './ipcFetch.ts'
 const ADDRESS = 'http://books.test/page'
 const HEAD: HttpResponseHead = { status: 200, statusText: 'OK', headers: [['x-kind', 'page']], url: `${ADDRESS}/final` }
 
-/** The main process's side, moved by hand: the test decides in which order its messages arrive. */
+/** Stands in for the main process. The test decides in which order its messages arrive. */
 function openProxy() {
   const started: Array<{ id: string; request: HttpRequest }> = []
   const aborted: string[] = []
@@ -46,7 +46,7 @@ function openProxy() {
   }
 }
 
-/** Lets everything run that waits for nothing but its turn. */
+/** Waits until all pending promises have settled. */
 const settle = () => new Promise((resolve) => setTimeout(resolve))
 
 async function readAll(response: Response): Promise<Array<string | Error>> {
@@ -124,13 +124,13 @@ test('a request goes out with its bytes and every header that was listed', async
   expect(new Set(proxy.started.map(({ id }) => id)).size).toBe(2)
 })
 
-test('a refused connection is a type error with the reason', async () => {
+test('a refused connection rejects with a TypeError that has the reason', async () => {
   const proxy = openProxy()
   proxy.refuse('connect ECONNREFUSED')
   await expect(proxy.fetch(ADDRESS)).rejects.toEqual(new TypeError('connect ECONNREFUSED'))
 })
 
-test('a request aborted beforehand never leaves', async () => {
+test('a request that was aborted beforehand is not sent', async () => {
   const proxy = openProxy()
   await expect(proxy.fetch(ADDRESS, { signal: AbortSignal.abort('too late') })).rejects.toBe('too late')
   expect(proxy.started).toEqual([])

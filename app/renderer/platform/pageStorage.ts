@@ -1,4 +1,4 @@
-// The page's own storage, for how things are arranged on the screen. Without it the interface forgets, but works.
+// The page's local storage, for the arrangement of the screen. When it fails, the arrangement is forgotten.
 
 import { isRecord } from '@quillmere/core/isRecord.ts'
 
@@ -14,16 +14,16 @@ export function store(key: string, value: string): void {
   try {
     localStorage.setItem(key, value)
   } catch {
-    // The arrangement holds until the page is left.
+    // The arrangement is kept until the page is closed.
   }
 }
 
-/** For what can be folded: open unless it was folded. */
+/** For parts that can be folded. True unless the user has folded the part. */
 export function readOpenFlag(key: string): boolean {
   return readStored(key) !== 'false'
 }
 
-/** Empty for whatever is no JSON object. */
+/** Returns an empty record when the stored text is not a JSON object. */
 export function readStoredRecord(key: string): Record<string, unknown> {
   try {
     const stored: unknown = JSON.parse(readStored(key) ?? '{}')

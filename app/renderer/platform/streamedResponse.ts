@@ -1,5 +1,5 @@
-// An answer whose body comes piece by piece. The browser's own ways to take such a body whole are slow and turn
-// every failure into "Failed to fetch"; these keep the reason.
+// A response whose body arrives in pieces. The browser's own methods that read such a body as a whole are slow and turn
+// every failure into "Failed to fetch"; the methods here keep the reason.
 
 import type { HttpResponseHead } from '@quillmere/core/bridge/windowBridge.ts'
 
@@ -36,7 +36,7 @@ export class StreamedResponse extends Response {
   }
 }
 
-/** Fails as soon as the body is larger than `maxBytes`, which also ends the download. */
+/** Rejects as soon as the body is larger than `maxBytes`, which also ends the download. */
 export async function readBody(response: Response, maxBytes = Infinity): Promise<Uint8Array<ArrayBuffer>> {
   const pieces: Uint8Array[] = []
   let length = 0

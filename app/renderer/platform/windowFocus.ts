@@ -1,6 +1,6 @@
 // Tells when the user leaves the application, and when they come back and so may have changed files in another program.
 
-/** A click into a book's or a module's frame and back is no such return. Returns the way to stop listening. */
+/** Ignores clicks into the frame of a book or module and back. Returns a function that stops listening. */
 export function onReturnToWindow(listener: (event: FocusEvent) => void): () => void {
   const listening = new AbortController()
   let isInOwnFrame = false
@@ -16,7 +16,7 @@ export function onReturnToWindow(listener: (event: FocusEvent) => void): () => v
   return () => listening.abort()
 }
 
-/** A click into a frame blurs the window too, but the document then still has the focus. Returns the way to stop. */
+/** Ignores clicks into a frame, which leave the focus in the document. Returns a function that stops listening. */
 export function onLeaveWindow(listener: () => void): () => void {
   const onBlur = () => document.hasFocus() || listener()
   window.addEventListener('blur', onBlur)

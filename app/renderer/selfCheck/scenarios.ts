@@ -1,6 +1,6 @@
-// What the self-check looks at, and what it expects to find.
+// The scenarios and rules of the self-check.
 
-/** What could be seen of the page at one moment. */
+/** The visible state of the page at one moment. */
 export type StateSnapshot = Record<string, string>
 
 export interface Scenario {
@@ -12,9 +12,9 @@ export interface Scenario {
 export interface Rule {
   id: string
   description: string
-  /** Null for every scenario. */
+  /** The scenarios to which the rule applies; null means all. */
   onlyScenarios: readonly string[] | null
-  /** Returns what is wrong, or null. */
+  /** Returns a description of the fault, or null. */
   check: (state: StateSnapshot) => string | null
 }
 

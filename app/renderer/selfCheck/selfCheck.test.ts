@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { installSelfCheck } from './selfCheck.ts'
 
-// The test's page has no layout, which decides what can be seen.
+// jsdom has no layout, and so no `innerText`.
 Object.defineProperty(document.body, 'innerText', { get: () => document.body.textContent })
 
-test('a check tells what is wrong with the page, and what the page says of itself', async () => {
+test('a check reports the faults of the page, and the state that the page declares', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   installSelfCheck()
   document.body.innerHTML = '<p data-state-unit="home" data-state-url="/home" class="x">Overview</p>'

@@ -1,4 +1,4 @@
-// Tells a program that drives the window from outside whether the page is well: `window.__verify`.
+// Defines `window.__verify`, by which a program that drives the window checks whether the page works.
 
 import { type Rule, rules, type Scenario, type StateSnapshot, scenarios } from './scenarios.ts'
 
@@ -67,7 +67,7 @@ function captureStateSnapshot(): StateSnapshot {
     'js-errors': String(window.__autotest_errors.length),
     url: location.pathname,
   }
-  // A screen can tell more about itself, or something else.
+  // A screen can add to these values or replace them.
   for (const { name, value } of document.querySelector('[data-state-unit]')?.attributes ?? []) {
     if (name.startsWith('data-state-')) state[name.slice('data-state-'.length)] = value
   }

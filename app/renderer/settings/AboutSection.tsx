@@ -1,4 +1,4 @@
-// Which version this is, and whether there is a newer one.
+// The application's version, and a button that looks for a newer one.
 
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -22,7 +22,7 @@ export function AboutSection() {
     setOutcome('checking')
     const found = await checkForUpdate()
     if (found.status === 'available') {
-      // Whoever has closed the settings meanwhile is busy with something else.
+      // When the user has closed the settings meanwhile, a notice interrupts less than the dialog.
       if (section.current) useUpdateStore.getState().showUpdate(found.update, true)
       else announceUpdate(found.update)
     }

@@ -1,4 +1,4 @@
-// What the assistant may do on this computer.
+// The setting that allows the assistant to run commands on this computer.
 
 import { useEffect, useId, useState } from 'react'
 import { toast } from 'sonner'
@@ -10,7 +10,7 @@ import { SettingsSection } from './SettingsSection.tsx'
 export function AgentSettingsSection() {
   const { t } = useTranslation(['agent', 'common'])
   const id = useId()
-  /** Null until it is read. */
+  /** Null until the setting has been read. */
   const [isAllowed, setIsAllowed] = useState<boolean | null>(null)
 
   useEffect(() => {

@@ -1,4 +1,4 @@
-// One provider's key: what it is for at the left, the field and the way to a key at the right.
+// One provider's key: its purpose at the left, its field and a link for getting a key at the right.
 
 import { toast } from 'sonner'
 import { useTranslation } from '../i18n/index.ts'

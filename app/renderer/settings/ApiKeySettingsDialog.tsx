@@ -1,4 +1,4 @@
-// The user's API keys, and what connects the application with others.
+// The settings dialog: the user's API keys, and the connections to other programs.
 
 import { type FormEvent, useState } from 'react'
 import { toast } from 'sonner'
@@ -26,7 +26,7 @@ export function ApiKeySettingsDialog({ open, onOpenChange }: { open: boolean; on
   const { t } = useTranslation('settings')
   const [isSaving, setIsSaving] = useState(false)
   return (
-    // Whoever saves stays to see how it went.
+    // The dialog cannot be closed while it saves, so that the user sees the outcome.
     <Dialog open={open} onOpenChange={(next) => isSaving || onOpenChange(next)}>
       <DialogContent size="wide" className="@container max-h-[90dvh]">
         <DialogHeader>
@@ -39,7 +39,7 @@ export function ApiKeySettingsDialog({ open, onOpenChange }: { open: boolean; on
   )
 }
 
-/** Lives as long as the dialog is open, so each opening reads everything anew. */
+/** Mounted at each opening, so that everything is read again. */
 function SettingsForm({
   isSaving,
   onSaving,

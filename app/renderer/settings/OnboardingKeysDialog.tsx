@@ -48,7 +48,7 @@ export function OnboardingKeysDialog({ onOpenSettings }: { onOpenSettings: () =>
 
   return (
     <Dialog open={isOpen} onOpenChange={(open) => open || dismiss()}>
-      {/* It opens by itself: a key that was meant for something else must not answer it. */}
+      {/* The dialog opens on its own. No button gets the focus, so that a key for something else does not close it. */}
       <DialogContent ref={dialog} initialFocus={dialog}>
         <DialogHeader>
           <DialogTitle>{t('onboarding.title')}</DialogTitle>

@@ -1,4 +1,4 @@
-// Connects an outside assistant: whether the link stands, the code that it asks for, and what to do with it.
+// Connects an outside assistant: the state of the connection, the pairing code, and the steps to use it.
 
 import type { RelayStatus } from '@quillmere/core/bridge/events.ts'
 import { Copy } from 'lucide-react'
@@ -51,7 +51,7 @@ function Status() {
 function useRelayStatus(): RelayStatus {
   const [status, setStatus] = useState<RelayStatus>({ state: 'disconnected', since: 0 })
   useEffect(() => {
-    // The answer to the first question may arrive after news that is younger.
+    // The reply to `relay_status` may arrive after a newer event.
     const show = (news: RelayStatus) => setStatus((shown) => (news.since >= shown.since ? news : shown))
     const listening = listen('relay-status', ({ payload }) => show(payload))
     listening.catch((error) => console.error('[relay] failed to listen for status:', error))

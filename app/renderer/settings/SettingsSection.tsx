@@ -8,7 +8,7 @@ export function SettingsSection({
   children,
 }: {
   title: string
-  /** Stands in the line of the title. */
+  /** Shown in the same line as the title. */
   beside?: ReactNode
   children: ReactNode
 }) {

@@ -1,4 +1,4 @@
-// The services that the user brings a key for, in the order of the settings dialog.
+// The services for which the user can enter a key, in the order of the settings dialog.
 
 import type { ServiceName } from '@quillmere/core/services.ts'
 import { i18n } from '../i18n/index.ts'
@@ -12,9 +12,9 @@ export interface KeyProvider {
   description(): string
   placeholder(): string
   readonly isRequired: boolean
-  /** Where a key is to be had. */
+  /** The service's page on which the user gets a key. */
   readonly console: ServiceName
-  /** Fails when it cannot be told whether a key is stored. */
+  /** Resolves to an empty text when no key is stored. Rejects when the key ring cannot be read. */
   find(): Promise<string>
   /** An empty key deletes the stored one. */
   save(key: string): Promise<void>

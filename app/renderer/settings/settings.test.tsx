@@ -1,4 +1,4 @@
-// What the two dialogs do with the user's keys, and how long a pairing code lives.
+// How the two dialogs treat the user's keys, and how long a pairing code is valid.
 
 import type { PairingCode } from '@quillmere/core/bridge/commands.ts'
 import { act, type ReactNode } from 'react'
@@ -70,7 +70,7 @@ test('only the keys that were changed are written, trimmed', async () => {
   expect([vi.mocked(toast.success).mock.calls, onOpenChange.mock.calls]).toEqual([[['API key saved']], [[false]]])
 })
 
-test('a key that could not be read says so, and saving leaves it alone', async () => {
+test('a key that could not be read shows that, and saving does not change it', async () => {
   await resetKeyRing({ deepseek: 'sk-a', tavily: 'tvly-b' })
   locked.add('deepseek')
   await openSettings()
@@ -119,7 +119,7 @@ test.each([
   ['neither key', {}, true],
   ['only the search key', { siliconflow: 'sk-a' }, false],
   ['only the chat key', { deepseek: 'sk-a' }, false],
-])('the first start with %s', async (_name, stored, isAsked) => {
+])('the first start asks for keys only when both are missing: %s', async (_name, stored, isAsked) => {
   await resetKeyRing(stored)
   const onOpenSettings = vi.fn()
   const dialog = () => document.querySelector('[role=dialog]')
@@ -132,7 +132,7 @@ test.each([
   expect(localStorage.getItem('velto.onboarding.keys.seen')).toBe('1')
 })
 
-test('a pairing code can be copied until it expires, and stays when there is no new one', async () => {
+test('a pairing code can be copied until it expires, and stays when a new one cannot be fetched', async () => {
   vi.useFakeTimers({ now: 1_000_000 })
   const answers: Array<PairingCode | Error> = [
     new Error('no network'),

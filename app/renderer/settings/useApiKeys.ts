@@ -1,5 +1,5 @@
-// What stands in the key fields while the settings dialog is open. Only what the user changed is ever written: a key
-// that could not be read looks like none, and saving it back would delete it.
+// The key fields of the settings dialog. Only fields that the user changed are written: a key that could not be read
+// has an empty field, and saving that would delete the key.
 
 import { useEffect, useState } from 'react'
 import { KEY_PROVIDERS, type KeyProvider } from './keyProviders.ts'
@@ -56,7 +56,7 @@ export function useApiKeys() {
   return {
     fieldOf,
     type: (provider: KeyProvider, text: string) => setField(provider, { ...fieldOf(provider), text, state: 'ready' }),
-    /** Returns whether there was anything to save. Fails when a key was not saved; the others are. */
+    /** Returns whether there was anything to save. Rejects when a key could not be saved; the others are saved. */
     async save(): Promise<boolean> {
       const outcomes = await Promise.allSettled(KEY_PROVIDERS.map(saveField))
       const failure = outcomes.find((outcome) => outcome.status === 'rejected')

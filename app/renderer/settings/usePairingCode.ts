@@ -11,7 +11,7 @@ export function usePairingCode() {
   const [isLoading, setIsLoading] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
-  /** Returns what went wrong, if anything. A code that is shown stays until there is a new one. */
+  /** Returns the error message, or null. The shown code stays until there is a new one. */
   async function request(): Promise<string | null> {
     setIsLoading(true)
     setError(null)

@@ -1,4 +1,4 @@
-// Stands in for the whole window when drawing it fails. React has then written the error to the console.
+// Replaces the whole window when rendering fails. React has then written the error to the console.
 
 import { Component, type ReactNode } from 'react'
 import { i18n } from '../i18n/index.ts'

@@ -1,4 +1,4 @@
-// The whole window: the sidebar, the page of the current route, and what floats above them.
+// The whole window: the sidebar, the page of the current route, and the dialogs and notices above them.
 
 import { useCallback, useEffect, useState } from 'react'
 import { AgentPanel } from '../assistant/AgentPanel.tsx'
@@ -65,7 +65,7 @@ export function AppShell() {
           onOpenFeedFolder={(folderId) => openFeeds({ kind: 'folder', folderId })}
           onOpenSettings={() => setSettingsOpen(true)}
         />
-        {/* A page in another language starts afresh. */}
+        {/* The key mounts the page again when the user changes the language. */}
         <div key={language} className="flex min-w-0 flex-1 flex-col">
           {route.page === 'reader' && (
             <TopBar {...openers} bookId={route.bookId} from={route.from} onBack={readerBack} />

@@ -1,4 +1,4 @@
-// The page of the current route, with what it may ask of the shell.
+// The page of the current route, with the shell's functions that it may call.
 
 import type { RouteEntry } from '../navigation/routes.ts'
 import type { TopicImports } from '../navigation/useTopicImports.ts'
@@ -22,7 +22,7 @@ import { FeedsPage, MaterialsPage, OutputDocumentPage, QuestionsPage, ReaderPage
 
 export function CurrentPage({ route, imports }: { route: RouteEntry; imports: TopicImports }) {
   const hasWikiRoot = useWikiStore((state) => state.root !== null)
-  // For what is no new place, and so no new entry in the list of recent ones.
+  // Changes the route without adding it to the recently opened places.
   const { replace: replaceSilently } = useNavigationStack.getState()
 
   switch (route.page) {

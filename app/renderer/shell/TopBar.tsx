@@ -36,7 +36,7 @@ export function TopBar(props: TopBarProps) {
             isTitle: true,
           },
         ]
-  // Elsewhere the reader's own head shows the title.
+  // Otherwise the reader's own header shows the title.
   if (readerFocus || !isWide) crumbs.push({ label: bookTitle ?? t('topBar.reading'), isTitle: bookTitle !== undefined })
 
   return (

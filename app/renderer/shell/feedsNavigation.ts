@@ -1,4 +1,4 @@
-// Opens the feeds screen at the place that was asked for.
+// Opens the feeds screen, at an item, a feed, a folder or one of its views.
 
 import type { FeedView } from '../feeds/feed.ts'
 import { ALL_FEEDS, type FeedScope, feedsInScope } from '../feeds/scope.ts'
@@ -17,7 +17,7 @@ export function openFeedManager(): void {
   if (here().page !== 'feedManager') push({ page: 'feedManager' })
 }
 
-/** A feed to show alone, null for all feeds; without either the screen stays as it was left. */
+/** Shows only the given feed, or all feeds for null. Without an argument the screen stays as it was. */
 export function openInbox(feedId?: string | null): void {
   const { setScope, focusFeed } = useInboxStore.getState()
   if (feedId === null) setScope(ALL_FEEDS)
@@ -30,7 +30,7 @@ export async function openFeeds(scope: FeedScope, view?: FeedView): Promise<void
   const { feeds, folders, feedView, setScope, setFeedView } = useInboxStore.getState()
   const filed = scope.kind === 'folder' ? feedsInScope(feeds, folders, scope) : []
   if (filed.length > 0) {
-    // A filter on all feeds, rather than a scope, so that the reader can widen it again.
+    // Sets a filter rather than a scope, so that the user can add other feeds to it.
     setScope(ALL_FEEDS)
     setFeedView('stream', { feedIds: filed.map(({ id }) => id) })
   } else {

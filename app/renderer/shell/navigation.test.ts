@@ -78,7 +78,7 @@ type Case = [name: string, act: () => unknown, situation: Situation, stack: unkn
 interface Situation {
   stack?: RouteEntry[]
   wide?: boolean
-  /** The open page has edits that would be lost, and this is the answer to the question. */
+  /** When set, the open page has unsaved text, and this is the user's answer to whether to leave it. */
   leave?: boolean
 }
 
@@ -92,7 +92,7 @@ async function after(act: () => unknown, { stack = [home], wide = true, leave }:
     confirmDialog: async () => leave === true,
   })
   await act()
-  // A request is answered on its own.
+  // A request to the feeds screen is handled without being awaited.
   await new Promise((resolve) => setTimeout(resolve))
   return useNavigationStack.getState().stack
 }
@@ -112,7 +112,7 @@ test.each<Case>([
     [topics, lake, { ...type, openBook: { bookId: 'walden', position: 'page:3', seq: expect.any(Number) } }],
   ],
   [
-    'in place, when its topic is shown',
+    'beside its topic without a new history entry when that topic is shown',
     () => openBook('walden', { topic: LAKE }),
     { stack: [topics, lake], leave: false },
     [topics, lakeWith('walden')],
@@ -131,15 +131,15 @@ test.each<Case>([
   ],
   ['in the reader, when it is a transcript', () => openBook('talk'), {}, [home, { page: 'reader', bookId: 'talk' }]],
   ['not before its transcript is ready', () => openBook('draft'), {}, [home]],
-  ['not when the library lacks it', () => openBook('gone'), {}, [home]],
+  ['not when it is not in the library', () => openBook('gone'), {}, [home]],
   [
-    'not over a page that the reader stays on',
+    'not when the user stays on a page with unsaved text',
     () => openBook('essays'),
     { stack: [home, note], leave: false },
     [home, note],
   ],
   [
-    'once the reader gives up the page',
+    'when the user leaves the page with unsaved text',
     () => openBook('essays'),
     { stack: [home, note], leave: true },
     [home, note, essays],
@@ -165,22 +165,27 @@ test.each<Case>([
   ],
   ['a summary of a topic opens inside it', () => openPage(SUMMARY), {}, [home, lake]],
   [
-    'nothing opens over edits that the reader keeps',
+    'no page opens when the user stays on a page with unsaved text',
     () => openPage(TYPE),
     { stack: [topics, lake], leave: false },
     [topics, lake],
   ],
-  ['Back asks about unsaved edits too', goBack, { stack: [home, note], leave: false }, [home, note]],
+  ['Back asks about unsaved text too', goBack, { stack: [home, note], leave: false }, [home, note]],
   [
     'two quick clicks on Back lead one step',
     () => Promise.all([goBack(), goBack()]),
     { stack: [home, lake, note] },
     [home, lake],
   ],
-  ['a day of the digest is no page', () => openPage('digests/2024-01-31.md'), { stack: [home, essays] }, [feeds]],
-  ['a tab starts afresh', () => resetToTab('questions'), { stack: [home, lake, essays] }, [topics]],
-  ['a tab takes the place of the page', () => replaceTab('questions'), { stack: [home, note] }, [home, topics]],
-  ['a page from the sidebar has its tab below', () => openTopic(TYPE), { stack: [home, lake, essays] }, [topics, type]],
+  ['a briefing opens in the feeds screen', () => openPage('digests/2024-01-31.md'), { stack: [home, essays] }, [feeds]],
+  ['opening a tab clears the history', () => resetToTab('questions'), { stack: [home, lake, essays] }, [topics]],
+  ['a tab can replace the page', () => replaceTab('questions'), { stack: [home, note] }, [home, topics]],
+  [
+    'Back from a topic of the sidebar leads to the topics',
+    () => openTopic(TYPE),
+    { stack: [home, lake, essays] },
+    [topics, type],
+  ],
   [
     'the topic that is shown opens again without a question',
     () => openTopic(LAKE),
@@ -210,7 +215,7 @@ test.each<Case>([
   expect(await after(act, situation)).toEqual(stack)
 })
 
-test('the last place opened comes first, and a source before the topic beside it', async () => {
+test('recent places begin with the last one, and a source comes before the topic beside it', async () => {
   await after(async () => {
     await openPage('输出/note.md')
     await resetToTab('home')
@@ -225,7 +230,7 @@ test('the last place opened comes first, and a source before the topic beside it
   ])
 })
 
-test('a summary waits beside its topic, even when the reader first stays on another page', async () => {
+test('a summary opens the next time its topic is shown when the user stays on another page first', async () => {
   await after(() => openPage(SUMMARY), { stack: [home, note], leave: false })
   expect(usePeekRequestStore.getState().request).toEqual({ topicRel: LAKE, rel: SUMMARY })
 })
@@ -247,7 +252,7 @@ test('open places follow pages that move, and only in their own folder', async (
   ])
 })
 
-test('an item that is asked for brings the feeds forward, unless the reader stays', async () => {
+test('a request for an item opens the feeds screen, unless the user stays on the page', async () => {
   const { open } = useInboxRequestStore.getState()
   useInboxStore.setState({ scope: { kind: 'folder', folderId: 'f' }, feedView: 'manage' })
   expect(await after(() => open('i'), { stack: [home, lake], leave: true })).toEqual([feeds])
@@ -258,7 +263,7 @@ test('an item that is asked for brings the feeds forward, unless the reader stay
   expect(useInboxRequestStore.getState().request).toBeNull()
 })
 
-test('a folder opens as the items of its feeds, an empty one as a folder', async () => {
+test('a folder shows the items of its feeds, and an empty folder itself', async () => {
   const feed = (id: string, folderId: string | null) => testFeed({ id, folderId })
   useInboxStore.setState({
     folders: [

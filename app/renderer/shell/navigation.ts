@@ -1,4 +1,4 @@
-// Opens pages, sources and tabs. Pages do not navigate by themselves: the shell hands them these functions.
+// Opens pages, sources and tabs. Pages do not navigate on their own: the shell passes these functions to them.
 
 import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
 import type { ReaderPosition } from '../library/position.ts'
@@ -48,7 +48,7 @@ export async function openBook(bookId: string, from?: ReaderOrigin, position?: R
   }
 }
 
-/** Takes the place of the current page, whatever it is. */
+/** Replaces the current page, whatever it is. */
 export function openSavedBook(bookId: string): void {
   replace({ page: 'reader', bookId })
 }
@@ -62,7 +62,7 @@ export async function openPage(rel: string): Promise<void> {
 
   const topic = topicOfOutput(rel)
   if (topic) {
-    // Before any question: when the reader stays, the page is still there the next time the topic is shown.
+    // Done before the question: if the user stays, the summary opens the next time the topic is shown.
     usePeekRequestStore.getState().open(topic, rel)
     if (!isPage(here(), topic) && (await canLeavePage())) push({ page: 'wiki', rel: topic })
     return
@@ -78,7 +78,7 @@ export function openOutputDoc(rel: string): void {
   go({ page: 'outputDoc', rel })
 }
 
-/** The route has followed the page by then. Leaving the title field starts a rename, so the user may have gone on. */
+/** Does nothing when the user has left the page: a rename starts when the title's field loses the focus. */
 export function showRenamedOutputDoc(rel: string): void {
   const current = here()
   if (current.page === 'outputDoc' && current.rel === rel) openOutputDoc(rel)
@@ -111,7 +111,7 @@ export function openTopic(rel: string): Promise<void> {
   return openFromTab('questions', { page: 'wiki', rel })
 }
 
-/** Back from a source that was opened from a topic is always that topic. */
+/** From a source that was opened from a topic, always leads back to that topic. */
 export function readerBack(): void {
   const { stack, back } = useNavigationStack.getState()
   const current = here()

@@ -1,4 +1,4 @@
-// Where the reader has been since the start, newest last. There is no address bar: this list is the whole history.
+// The current route, and before it the routes to which Back leads. There is no address bar: this is the whole history.
 
 import { create } from 'zustand'
 import type { RouteEntry } from '../navigation/routes.ts'
@@ -47,7 +47,7 @@ function rewritten(stack: NavigationStack, rewrite: (entry: RouteEntry) => Route
   return changed.every((entry, place) => entry === stack[place]) ? stack : changed
 }
 
-/** Keeps the list true when pages of the folder get new paths. */
+/** Updates the routes when pages of the folder get new paths. */
 export function followPageMoves(): () => void {
   return useWikiStore.subscribe(({ root, lastRelMoves }, before) => {
     if (!lastRelMoves || lastRelMoves === before.lastRelMoves || lastRelMoves.root !== root) return
@@ -55,7 +55,7 @@ export function followPageMoves(): () => void {
   })
 }
 
-/** One that has become a summary is shown as one. */
+/** A page that was moved among the summaries gets the route of a summary. */
 function movedRoute(entry: RouteEntry, moves: readonly RelMove[]): RouteEntry {
   if (entry.page !== 'wiki' && entry.page !== 'outputDoc') return entry
   const rel = moves.find(({ from }) => from === entry.rel)?.to

@@ -1,4 +1,4 @@
-// The pages behind the first screen. Their code comes once that has been painted.
+// The pages behind the first screen, whose code is loaded after the first screen was painted.
 
 import { onDemand } from '../widgets/onDemand.tsx'
 
@@ -13,7 +13,7 @@ export const TopicPage = onDemand(async () => (await import('../topics/page/Topi
 
 export function preloadPages(): void {
   for (const page of [MaterialsPage, QuestionsPage, FeedsPage, ReaderPage, TopicPage, OutputDocumentPage]) {
-    // One that fails is tried again when it is opened, and says so there.
+    // A page that fails to load is loaded again when it is opened, and then shows the error.
     page.preload().catch(() => {})
   }
 }

@@ -1,4 +1,4 @@
-// Which entry of the sidebar stands for the page that is shown.
+// Finds the sidebar's entry for the current page.
 
 import { fromTopicRel, type RouteEntry, type Tab } from '../navigation/routes.ts'
 import { currentRoute, type NavigationStack } from './navigationStack.ts'

@@ -1,4 +1,4 @@
-// What begins as soon as the shell is drawn, in this order. Each step fails on its own and leaves the others running.
+// What starts as soon as the shell is mounted, in this order. A step that fails does not stop the others.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
@@ -22,7 +22,7 @@ import { followInboxRequests } from './feedsNavigation.ts'
 import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
 import { preloadPages } from './pages.ts'
 
-/** Returns the way to end it again. */
+/** Returns a function that stops everything again. */
 export function startShell(): () => void {
   void registerExtensionImportListener()
   const stopSharing = shareRoute()
@@ -60,7 +60,7 @@ export function startShell(): () => void {
   }
 }
 
-/** Without the database every screen looks as on the first day, as if all were lost. */
+/** Without the database every screen is empty, as if everything were lost, so this explains why. */
 function tellOfClosedLibrary(error: unknown): void {
   toast.error(i18n.t(DISK_FULL.test(messageOf(error)) ? 'app:closedLibrary.diskFull' : 'app:closedLibrary.other'), {
     id: 'closedLibrary',
@@ -69,7 +69,7 @@ function tellOfClosedLibrary(error: unknown): void {
   })
 }
 
-/** Keeps the assistant informed of what the user has in front of them. */
+/** Tells the assistant which page the user sees. */
 function shareRoute(): () => void {
   setAppContextRoute(currentRoute(useNavigationStack.getState().stack))
   return useNavigationStack.subscribe(({ stack }) => setAppContextRoute(currentRoute(stack)))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { makeStreamsIterable } from './streamIteration.ts'
 
-test('a stream can be walked through where the browser cannot do it, and left early', async () => {
+test('`for await` works on a stream in a browser without support for it, also when the loop ends early', async () => {
   Reflect.deleteProperty(ReadableStream.prototype, Symbol.asyncIterator)
   makeStreamsIterable()
   const stream = new ReadableStream<number>({

@@ -1,4 +1,4 @@
-// Lets `for await` walk through a readable stream in browsers that cannot do it yet.
+// Makes `for await` work on readable streams in browsers that do not support it yet.
 
 export function makeStreamsIterable(): void {
   if (Symbol.asyncIterator in ReadableStream.prototype) return

@@ -1,5 +1,5 @@
 // The assistant's face. The rings in the water tell its state: slow when idle, quick when working,
-// still when it waits for the reader. Decoration only: the button around it has the label.
+// still when it waits for the user. Decoration only: the button around it has the label.
 
 import { ChevronDown } from 'lucide-react'
 import { Fragment } from 'react'
@@ -8,7 +8,7 @@ import { cn } from './cn.ts'
 export type AssistantState = 'idle' | 'working' | 'waiting'
 
 const pace = {
-  // They come to rest, and stir again under the pointer: drawn for ever, they took a tenth of a core all day.
+  // The rings stop after a while, and move again under the pointer: moving for ever, they took a tenth of a core.
   idle: 'animate-[ripple_3.2s_ease-in-out_3_alternate_forwards] in-[button:hover]:[animation-iteration-count:infinite]',
   working: 'animate-[ripple_0.7s_ease-in-out_infinite_alternate]',
   waiting: '',
@@ -20,7 +20,7 @@ export function AssistantDisc({
   className,
 }: {
   state?: AssistantState
-  /** Shows the way to close the panel instead. */
+  /** The assistant's panel is open: shows an arrow that closes it. */
   open?: boolean
   className?: string
 }) {

@@ -1,4 +1,4 @@
-// Where this screen lies. The last entry is the screen's name.
+// The path to this screen. The last entry is the screen's name.
 
 import { mergeProps } from '@base-ui/react/merge-props'
 import { useRender } from '@base-ui/react/use-render'

@@ -1,4 +1,4 @@
-// The button in all its weights. One filled button a screen; red only where the click destroys.
+// The button in all its variants. Use one filled button a screen, and red only where a click deletes something.
 
 import { Button as BaseButton } from '@base-ui/react/button'
 import { cva, type VariantProps } from 'class-variance-authority'

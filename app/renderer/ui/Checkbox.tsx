@@ -11,7 +11,7 @@ export interface CheckboxProps extends Omit<ComponentProps<'input'>, 'type' | 'r
 }
 
 const mark = 'pointer-events-none absolute size-3 stroke-3 text-paper peer-disabled:text-ink-4'
-// Made once, so that React passes over them when a row is drawn again.
+// Created once, so that React skips them when a row is drawn again.
 const marks = (
   <>
     <Check className={cn(mark, 'hidden peer-checked:not-peer-indeterminate:block')} />

@@ -1,4 +1,4 @@
-// A small round label for a topic that something belongs to. It is a button where it leads somewhere.
+// A small round label for a topic that something belongs to. It is a button when it has `onClick` or `render`.
 
 import { mergeProps } from '@base-ui/react/merge-props'
 import { useRender } from '@base-ui/react/use-render'

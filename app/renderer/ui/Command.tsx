@@ -1,4 +1,4 @@
-// A list that is filtered while one types and walked with the arrow keys.
+// A list that the user filters by typing and moves through with the arrow keys.
 
 import { Command as Base } from 'cmdk'
 import { CornerDownLeft, Search } from 'lucide-react'

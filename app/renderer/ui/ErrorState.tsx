@@ -1,4 +1,4 @@
-// What failed, what that means for the reader, and a way on.
+// Shows what failed, what that means for the user, and a button that tries again.
 
 import { CircleAlert, RotateCw } from 'lucide-react'
 import type { ReactNode } from 'react'

@@ -1,4 +1,4 @@
-// Opens the choices of one filter: dashed while it lets everything through, blue once it holds something back.
+// The button that opens a filter: dashed while the filter shows everything, blue while it hides something.
 
 import { ChevronDown } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
@@ -7,7 +7,7 @@ import { cn } from './cn.ts'
 
 export interface FilterButtonProps extends ComponentProps<'button'> {
   icon?: ReactNode
-  /** The choice in force, or several, each as a badge behind the label. */
+  /** The current choice or choices, each shown as a badge after the label. */
   choice?: string | readonly string[] | undefined
   active?: boolean
 }

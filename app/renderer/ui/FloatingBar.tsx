@@ -1,4 +1,4 @@
-// What can be done with the selected rows, floating over the end of their list.
+// The toolbar for the selected rows, floating over the end of their list.
 
 import type { ComponentProps } from 'react'
 import { cn } from './cn.ts'

@@ -1,4 +1,4 @@
-// Something about this page that the reader has to know, with what can be done about it underneath.
+// A banner that tells the user something important about the page, with its buttons underneath.
 
 import type { ReactNode } from 'react'
 import { cn } from './cn.ts'

@@ -1,4 +1,4 @@
-// How far something has come; a null value means that nobody knows.
+// A progress bar. `value` is null when the progress is unknown.
 
 import { Progress as Base } from '@base-ui/react/progress'
 import type { ComponentProps } from 'react'

@@ -1,5 +1,5 @@
-// A name edited in its place. Enter or leaving the field keeps what was typed, Escape drops it;
-// keys that belong to an input method do neither. What speaks against the name stands under the field.
+// A field that edits a name in its place. Enter or leaving the field keeps what was typed, Escape drops it; keys that
+// belong to an input method do neither. An objection to the name is shown under the field.
 
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { awaitedByEnding } from '../platform/ending.ts'
@@ -12,11 +12,11 @@ const INPUT_METHOD_KEY_CODE = 229
 export interface RenameFieldProps {
   label: string
   value: string
-  /** Asked about the trimmed text while the user types. A name that gets a message cannot be kept. */
+  /** Called with the trimmed text while the user types. Returns the objection to the name, or null. */
   validate?: ((name: string) => string | null) | undefined
   /**
-   * Called at the end, with the trimmed text, or with null when nothing is to be changed. While a promise is pending
-   * the field is disabled; when that answers a message, the editing goes on.
+   * Called at the end, with the trimmed text, or with null when the name stays as it was. While a returned promise is
+   * pending, the field is disabled; when it resolves to a message, the field shows that and can be edited again.
    */
   onDone: (name: string | null) => unknown
   /** Read aloud while `onDone` is pending. */
@@ -38,7 +38,7 @@ export function RenameField({ label, value, validate, onDone, busyLabel, classNa
   useLayoutEffect(() => {
     input.current?.select()
     const row = input.current?.closest('tr, li')
-    // Ended by a key, the field would take the focus with it.
+    // After Enter or Escape the focus would be lost with the field, so it moves to the row's button.
     return () =>
       queueMicrotask(() => {
         const isLost = endedByKey.current && document.activeElement === document.body

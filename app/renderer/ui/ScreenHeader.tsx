@@ -1,4 +1,4 @@
-// The strip at the top of every screen: where it lies at the left, what can be done at the right.
+// The strip at the top of every screen: the breadcrumb at the left, the buttons at the right.
 
 import type { ReactNode } from 'react'
 import { cn } from './cn.ts'

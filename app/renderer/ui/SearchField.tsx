@@ -1,4 +1,4 @@
-// Filters the list below it while one types. Escape empties it first, and only then reaches the window.
+// Filters the list below it while the user types. Escape first empties the field; only the next one reaches the window.
 
 import { Search, X } from 'lucide-react'
 import type { ComponentProps } from 'react'

@@ -38,7 +38,7 @@ export function Sidebar({
 }: SidebarProps) {
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
-      // In a text that is being written the same keys mean bold.
+      // In the editor the same keys make text bold.
       if (event.defaultPrevented) return
       if (event.key.toLowerCase() !== 'b' || !(event.metaKey || event.ctrlKey) || event.altKey || event.shiftKey) return
       event.preventDefault()
@@ -100,7 +100,7 @@ export interface SidebarEntryProps extends Omit<ComponentProps<'div'>, 'onClick'
   dot?: ReactNode
   /** Buttons that appear at the right end with the pointer or the keyboard's focus. */
   actions?: ReactNode
-  /** What always stands at the right end. */
+  /** Always shown at the right end. */
   trailing?: ReactNode
 }
 
@@ -110,7 +110,7 @@ const levels = [
   'h-7 pt-px pl-11.5 text-ink-2 text-small',
 ]
 
-/** Out of the label's way until they are wanted, but always within reach of the Tab key. */
+/** Hidden until the pointer or the focus is on the row, but always within reach of the Tab key. */
 const revealed =
   'pointer-events-none absolute right-4 flex items-center gap-1 opacity-0 group-hover/row:pointer-events-auto group-hover/row:static group-hover/row:opacity-100 group-has-focus-visible/row:pointer-events-auto group-has-focus-visible/row:static group-has-focus-visible/row:opacity-100'
 

@@ -1,4 +1,4 @@
-// How far a topic has come: an empty ring, a half, a tick. Its word stands beside it or is given as the label.
+// The status of a topic: an empty ring, a half, a tick. The status is also given in words, beside it or as its label.
 
 import { cn } from './cn.ts'
 

@@ -1,4 +1,4 @@
-// Parts of one dialog or screen, of which one is shown, under names with a line.
+// Tabs within a dialog or screen, with a line under the name of the shown one.
 
 import { Tabs as Base } from '@base-ui/react/tabs'
 import type { ComponentProps } from 'react'

@@ -1,4 +1,5 @@
-// A word or two about the control under the pointer or focus. It repeats or adds, it never carries the only label.
+// A word or two about the control under the pointer or focus. It repeats or extends the control's label, and never
+// replaces it.
 
 import { Tooltip as Base } from '@base-ui/react/tooltip'
 import type { ComponentProps, ReactElement, ReactNode } from 'react'

@@ -1,4 +1,4 @@
-// A title on one line. Where it is cut, a tooltip holds the whole.
+// A title on one line. When it is cut off, a tooltip shows all of it.
 
 import { useRef, useState } from 'react'
 import { cn } from './cn.ts'

@@ -1,9 +1,9 @@
-// Rules about class names that no screen would show at once.
+// Rules for class names whose breach would not be noticed on the screen at once.
 
 import { expect, test } from 'vitest'
 import { cn } from './cn.ts'
 
-test('a size and a colour live together, and the later of two sizes wins', () => {
+test('a text size does not remove a text colour, and the later of two sizes wins', () => {
   expect(cn('text-ui text-ink-3', 'text-small')).toBe('text-ink-3 text-small')
   expect(cn('rounded-menu z-menu shadow-menu px-gutter', 'rounded-control z-dialog shadow-dialog px-2')).toBe(
     'rounded-control z-dialog shadow-dialog px-2',

@@ -37,10 +37,10 @@ test.each([
   ['Enter keeps the new name', 'Water ', (field: HTMLInputElement) => press(field, 'Enter'), ['Water']],
   ['leaving the field keeps it too', 'Water', (field: HTMLInputElement) => act(() => field.blur()), ['Water']],
   ['Escape drops it', 'Water', (field: HTMLInputElement) => press(field, 'Escape'), [null]],
-  ['spaces are no name', '  ', (field: HTMLInputElement) => press(field, 'Enter'), [null]],
+  ['a name of spaces is dropped', '  ', (field: HTMLInputElement) => press(field, 'Enter'), [null]],
   ['the old name changes nothing', 'Lakes', (field: HTMLInputElement) => press(field, 'Enter'), [null]],
   [
-    'an input method has Enter and Escape to itself',
+    'Enter and Escape in an input method do not end it',
     'hu',
     (field: HTMLInputElement) => {
       press(field, 'Enter', { isComposing: true })

@@ -1,4 +1,4 @@
-// What can be done with the selected rows of a list. It floats in the nearest positioned box.
+// The bar with the actions on the selected rows of a list. It floats in the nearest positioned element.
 
 import { X } from 'lucide-react'
 import type { ReactNode } from 'react'

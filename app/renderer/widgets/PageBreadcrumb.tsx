@@ -1,4 +1,4 @@
-// Where a screen lies, at the left of its header. The last item is the screen's heading.
+// The breadcrumb at the left of a screen's header. The last item is the screen's heading.
 
 import { ArrowLeft } from 'lucide-react'
 import { Fragment, type ReactNode } from 'react'
@@ -19,12 +19,12 @@ import {
 export interface BreadcrumbEntry {
   label: string
   onClick?: (() => void) | undefined
-  /** What someone wrote, such as the title of a topic, rather than the name of a screen. */
+  /** True for a title that a person wrote, such as a topic's, rather than the name of a screen. */
   isTitle?: boolean | undefined
 }
 
 export interface PageBreadcrumbProps {
-  /** Names the landmark. */
+  /** The accessible name of the breadcrumb. */
   label?: string | undefined
   items: readonly BreadcrumbEntry[]
   /** Shows a button that leads back. */

@@ -9,7 +9,7 @@ export interface RowsInSightProps<Row> {
   label: string
   rows: readonly Row[]
   rowHeight: number
-  /** Gives an element with a key and the role "listitem". */
+  /** Returns an element with a key and the role "listitem". */
   children(row: Row): ReactNode
 }
 

@@ -1,4 +1,4 @@
-// The interface's yes-or-no question. Not part of the module's index: the catalogue itself builds on that.
+// Asks the user a yes-or-no question in the system's dialog.
 
 import { i18n } from '../i18n/index.ts'
 import { confirmDialog } from '../platform/index.ts'

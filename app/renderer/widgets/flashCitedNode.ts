@@ -1,11 +1,11 @@
-// Shows where a citation has landed, or which passage the assistant has changed.
+// Highlights a passage for a moment: a new citation, or a passage that the assistant has changed.
 
 const FLASH_MS = 1000
 
 export function flashCitedNode(element: Node | null | undefined): void {
   if (!(element instanceof HTMLElement)) return
-  // Not by a class: the editor takes a changed attribute for damage and draws the element anew, without it. The colour
-  // fades to the element's own. A page without a screen, as in unit tests, animates nothing.
+  // A class would not last: the editor treats a changed attribute as damage and draws the element again without it. The
+  // colour fades to the element's own. `animate` is missing in jsdom.
   element.animate?.([{ backgroundColor: 'var(--selection)', offset: 0 }], {
     id: 'cite-flash',
     duration: FLASH_MS,

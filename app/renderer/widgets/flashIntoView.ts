@@ -1,6 +1,6 @@
 // Brings something that has just changed or appeared into view, with a short highlight.
 
-/** Long enough for the element to have been drawn. */
+/** After this time the element has been drawn. */
 const DELAY_MS = 80
 const FLASH_CLASS = 'topic-flash'
 

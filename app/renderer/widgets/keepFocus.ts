@@ -1,4 +1,4 @@
-// For controls that act on a selection: as their `onMouseDown`, the press moves neither the focus nor the selection.
+// For controls that act on a selection: as their `onMouseDown`, it keeps the focus and the selection where they are.
 
 export function keepFocus(event: Pick<Event, 'preventDefault'>): void {
   event.preventDefault()

@@ -1,12 +1,12 @@
-// When a row that was deleted by key goes, the keyboard's focus would fall to the window's beginning, dozens of tabs
-// away. The next row gets it, or the list when no row is left.
+// When the user deletes a row by the keyboard, the focus would jump to the beginning of the window, dozens of tabs
+// away. This moves it to the next row, or to the list when no row is left.
 
 const ROWS = 'li, tr, [role=listitem]'
 const CONTROLS = 'button:enabled, input:enabled, [tabindex="0"]'
-/** A row is often deleted through its menu and a question, which lie elsewhere in the document. */
+/** A row is often deleted through its menu and a dialog, which lie elsewhere in the document. */
 const ASIDE = '[role=menu], [role=dialog], [role=alertdialog]'
 
-/** For the `ref` of an element that outlasts its rows. */
+/** Use this as the `ref` of an element that stays when its rows are removed. */
 export function keepFocusAmongRows(area: HTMLElement | null): (() => void) | undefined {
   if (!area) return undefined
   let row: Element | null = null

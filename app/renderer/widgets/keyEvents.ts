@@ -1,11 +1,11 @@
-// Tells whom a key press belongs to, so that a shortcut never takes it from a field, a menu or an input method.
+// Finds out what handles a key press, so that a shortcut never takes it from a field, a menu or an input method.
 
 /** Some input methods end the composition before their last key is reported; that key still carries this code. */
 const INPUT_METHOD_KEY_CODE = 229
 const TEXT_FIELDS =
   'input, textarea, select, [contenteditable="true"], [contenteditable="true"] *, [role="textbox"], [role="combobox"]'
 
-/** Where the same keys move the cursor or press the control. */
+/** True for fields, buttons and links, in which keys move the cursor or press the control. */
 export function isEditableTarget({ target }: Pick<Event, 'target'>): boolean {
   return isTextField(target) || matches(target, 'button, a')
 }
@@ -18,12 +18,12 @@ export function isInPopup({ target }: Pick<Event, 'target'>): boolean {
   return matches(target, ['dialog', 'alertdialog', 'menu'].map((role) => `[role="${role}"], [role="${role}"] *`).join())
 }
 
-/** The knowledge map that covers the window. What lies behind it must not answer to keys. */
+/** True while the knowledge map covers the window. Nothing behind it may react to keys then. */
 export function isFullMapOpen(): boolean {
   return document.querySelector('[data-knowledge-map="true"]') !== null
 }
 
-/** While an input method composes, Enter, Escape and the arrows are its own. */
+/** True while an input method composes text, when Enter, Escape and the arrow keys belong to it. */
 export function isComposing(event: KeyboardEvent | { nativeEvent: KeyboardEvent }): boolean {
   const native = 'nativeEvent' in event ? event.nativeEvent : event
   return native.isComposing || native.keyCode === INPUT_METHOD_KEY_CODE

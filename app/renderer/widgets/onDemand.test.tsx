@@ -8,7 +8,7 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const Greeting = ({ name }: { name: string }) => <p>Hello {name}</p>
 
-test('a page appears once its code is there, and at once when that came before', async () => {
+test('a page appears when its code is loaded, and at once when the code was preloaded', async () => {
   const Page = onDemand(async () => Greeting)
   const drawn = document.createElement('div')
   await act(async () => createRoot(drawn).render(<Page name="reader" />))

@@ -1,8 +1,8 @@
-// A page whose code is not part of the first screen's. Asked for ahead of time, it is there when it is wanted.
+// Makes a component of a page whose code is loaded on first use. `preload` loads it ahead of time.
 
 import { type ComponentType, useEffect, useState } from 'react'
 
-/** For use at the top of a module, so that each page stays one component. */
+/** Call this at the top level of a module, so that each page stays the same component. */
 export function onDemand<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let Page: ComponentType<Props> | null = null
 
@@ -10,7 +10,7 @@ export function onDemand<Props extends object>(load: () => Promise<ComponentType
     Page ??= await load()
   }
 
-  // React's own `lazy` shows its fallback even for what is already there, and may keep it for 300 ms.
+  // React's own `lazy` shows its fallback even when the code is already loaded, for up to 300 ms.
   // biome-ignore lint/correctness/noComponentHookFactories: see above
   function PageOnDemand(props: Props) {
     const [, setOutcome] = useState<'loaded'>()

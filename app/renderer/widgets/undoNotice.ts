@@ -1,4 +1,4 @@
-// The one notice for what has been done at once and can be taken back.
+// The notice with "Undo" that follows an action that was done without asking.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
@@ -14,7 +14,7 @@ export interface UndoNotice {
   durationMs?: number
 }
 
-/** Returns the id by which the notice can be dismissed. */
+/** Returns the notice's id, with which it can be dismissed. */
 export function showUndoNotice({
   message,
   undo,
@@ -23,7 +23,7 @@ export function showUndoNotice({
 }: UndoNotice): string | number {
   async function onClick(): Promise<void> {
     try {
-      // What an Undo puts back may exist nowhere but in its memory.
+      // The text that an Undo restores may exist only in memory, so the application must not end before.
       await awaitedByEnding(Promise.resolve(undo()))
     } catch (error) {
       toast.error(errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed')))

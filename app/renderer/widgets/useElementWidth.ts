@@ -2,7 +2,7 @@
 
 import { useLayoutEffect, useState } from 'react'
 
-/** In whole pixels; 0 without an element. */
+/** Returns the width in whole pixels; 0 without an element. */
 export function useElementWidth(element: Element | null): number {
   const [width, setWidth] = useState(0)
   useLayoutEffect(() => {

@@ -126,7 +126,7 @@ export default {
     find: { zh: '找文件', en: 'find files' },
     bash: { zh: '执行命令', en: 'run a command' },
   },
-  /** Each counts what the call names. */
+  /** `count` is the number of things that the call names. */
   toolOnSeveral: {
     followFeeds: { zh: '关注 {{count}} 个订阅源', en: { one: 'follow a feed', other: 'follow {{count}} feeds' } },
     createTopics: { zh: '新建 {{count}} 个主题', en: { one: 'create a Topic', other: 'create {{count}} Topics' } },

@@ -1,4 +1,4 @@
-// The card beside a selected node: what it is, where it belongs, and what can be done with it.
+// The card beside a selected node, with its type, its topic or source, and its actions.
 
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -26,7 +26,7 @@ export function DetailsCard() {
   )
 }
 
-/** Follows its node through every frame of a pan, without its content being rendered again. */
+/** Follows its node in every frame of a pan without rendering its content again. */
 function FloatingCard({ id, children }: { id: string; children: ReactNode }) {
   const { t } = useTranslation('map')
   const scene = useMapState((state) => state.scene)
@@ -125,7 +125,7 @@ function useCitedBlockText(root: string, page: WikiPageEntry | undefined, blockI
     let isWanted = true
     Promise.all([readFile(root, rel), import('../../wiki/format/blockIds.ts')])
       .then(([text, { blockTextOf }]) => isWanted && setFound({ key, text: blockTextOf(text, blockId) }))
-      // The card then shows the page's opening words instead.
+      // The card then shows the page's summary instead.
       .catch(() => {})
     return () => {
       isWanted = false

@@ -1,4 +1,4 @@
-// Chips at the border of a map with a centre: each points to a neighbour that lies outside, and leads there.
+// The chips at the border of a map with a centre. Each points to a neighbour out of sight, and a click goes there.
 
 import { ArrowRight } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
@@ -48,7 +48,7 @@ function Chips({ centerId }: { centerId: string }) {
             className="map-chip absolute h-7 justify-center gap-1 bg-paper px-2 text-tiny shadow-menu hover:bg-hover active:bg-press"
             style={{ left, top, width }}
             onClick={() => {
-              // The chip is about to go, and would take the focus out of the map with it.
+              // The chip is about to disappear, and the map would lose the focus with it.
               layer.current?.parentElement?.focus({ preventScroll: true })
               selection.locate(id, target.point)
             }}
@@ -63,7 +63,7 @@ function Chips({ centerId }: { centerId: string }) {
   )
 }
 
-/** The centre, then its direct neighbours, without satellites: those lie beside their source. */
+/** The centre, then its direct neighbours, without satellites, since these lie beside their source. */
 function useTargets(centerId: string) {
   const { t } = useTranslation('map')
   const scene = useMapState((state) => state.scene)
@@ -93,7 +93,7 @@ function useTargets(centerId: string) {
   )
 }
 
-/** Also a host's own button that lies over the map, if it carries the same mark. */
+/** The places of the buttons over the map, also of buttons outside this component, if they carry `data-map-control`. */
 function controlsBeside(layer: Element | null): Rect[] {
   const corner = layer?.parentElement?.getBoundingClientRect() ?? { x: 0, y: 0 }
   return [...document.querySelectorAll('[data-map-control]')].map((control) => {

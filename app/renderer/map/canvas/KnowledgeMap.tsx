@@ -1,6 +1,6 @@
-// The knowledge map: the wiki as regions, glyphs and lines. It fills a host's container or covers the window, and
-// keeps its state from the one to the other. A host may render it at every key: nothing below is rendered again
-// unless an input has really changed.
+// The knowledge map: the wiki as regions, glyphs and lines. It fills a container or covers the window, and keeps its
+// state when it switches between the two. Its owner (the "host") may render it at every key press: nothing below is
+// rendered again unless an input has really changed.
 
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
@@ -83,14 +83,14 @@ function modeOf({ embedded, centerId, bare }: KnowledgeMapProps): MapMode {
   return bare ? 'bare' : 'local'
 }
 
-/** The same set for as long as it has the same members. */
+/** Returns the same set object while its members stay the same. */
 function useSteady(set: ReadonlySet<string> | null): ReadonlySet<string> | null {
   const steady = useRef(set)
   if (!shallow(steady.current, set)) steady.current = set
   return steady.current
 }
 
-/** Tells the rows below a bare map which node is under the pointer. Returns the way to stop. */
+/** Tells the rows below a bare map which node is under the pointer. Returns a function that stops this. */
 function shareHover({ store }: MapController): () => void {
   const { set } = useMapHoverStore.getState()
   const stop = store.subscribe(({ hoveredId }, before) => {

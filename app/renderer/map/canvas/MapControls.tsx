@@ -1,4 +1,4 @@
-// The buttons that float over the drawing: zoom, and the way home.
+// The buttons over the drawing: zoom, and back to the centre or the whole map.
 
 import { LocateFixed, Minus, Plus, Scan } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -8,7 +8,7 @@ import type { MapMode } from './model/mapState.ts'
 import { useMap, useMapState } from './useMap.ts'
 
 const ZOOM_STEP = 1.25
-/** A full map reaches into the corner of the window, so its buttons stand above the assistant's disc. */
+/** A full map reaches into the corner of the window, so its buttons are placed above the assistant's button. */
 const PLACES = { bare: 'right-2 bottom-2', modal: 'right-3 bottom-3 flex-col', full: 'right-8.5 bottom-23 flex-col' }
 
 export function MapControls({ mode }: { mode: MapMode }) {

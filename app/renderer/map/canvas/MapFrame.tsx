@@ -1,4 +1,4 @@
-// What stands round the drawing in each of the map's four forms: header, toolbar, alert, status and empty states.
+// Everything around the drawing, for each of the map's four modes: header, toolbar, alert, status and empty states.
 
 import { Maximize2, X } from 'lucide-react'
 import { memo, type ReactNode, type Ref, useRef } from 'react'
@@ -15,7 +15,7 @@ import { focusedRegionOf, isLocal, isOutputEmpty, type MapMode, tierOf } from '.
 import { useMap, useMapState } from './useMap.ts'
 import { useModalKeys } from './useModalFocus.ts'
 
-/** Toolbar, alert and what floats over the drawing keep the left edge of the header above them. */
+/** Aligns the toolbar, the alert and the parts over the drawing with the left edge of the header above them. */
 const INSETS = { modal: 'px-5', full: 'px-gutter', local: 'px-4', bare: 'px-2' }
 
 interface MapFrameProps {

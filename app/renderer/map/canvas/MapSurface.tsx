@@ -1,5 +1,5 @@
-// The sheet of dotted paper. It measures itself, and hands the pointer, the wheel and the keys of everything drawn on
-// it to the map's gestures.
+// The dotted background of the map. It reports its size, and passes the events of the pointer, the wheel and the keys
+// to the map's gestures, also for everything drawn on it.
 
 import { useLayoutEffect, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -29,7 +29,7 @@ export function MapSurface() {
   useLayoutEffect(() => (surface.current ? listen(surface.current, controller) : undefined), [controller])
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a drawing is no fieldset
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
     <div
       ref={surface}
       role="group"
@@ -53,7 +53,7 @@ function measure(surface: HTMLElement, { camera }: MapController): () => void {
   }
 }
 
-/** Listeners of our own: React's wheel handler is passive, and could not keep the page from scrolling or zooming. */
+/** Uses its own listeners: React's wheel handler is passive and cannot prevent the page from scrolling or zooming. */
 function listen(surface: HTMLElement, controller: MapController): () => void {
   const { gestures } = controller
   const ending = new AbortController()
@@ -90,7 +90,7 @@ function listen(surface: HTMLElement, controller: MapController): () => void {
 
   // The pointer is followed on the window rather than captured: a captured pointer takes the click from the node.
   function follow(event: PointerEvent): void {
-    // Without a button it is no drag, also when the release went unheard; the next press then ends the gesture.
+    // Without a pressed button this is no drag. The release may have been missed; the next press then ends the gesture.
     if (!pressed.has(event.pointerId) || event.buttons === 0) return
     if (gestures.move(event.pointerId, pointOf(event))) surface.toggleAttribute('data-moving', true)
   }
@@ -119,7 +119,7 @@ function targetOf({ target }: Event): MapTarget {
   return null
 }
 
-/** The Tab key can reach what is drawn just outside the canvas. */
+/** The Tab key can focus elements that are drawn just outside the visible part. */
 function bringIntoView(element: Element, surface: Element, { store, camera, gestures }: MapController): void {
   const [inner, outer] = [element.getBoundingClientRect(), surface.getBoundingClientRect()]
   function shift(before: number, after: number): number {

@@ -1,4 +1,4 @@
-// Finding one's way on a full map: the search, the filters by type and by topic, and the breadcrumb of a focused topic.
+// The toolbar of a full map: the search, the filters by type and by topic, and the breadcrumb of a focused topic.
 
 import { useMemo } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -147,7 +147,7 @@ function TopicChoices({ chosen }: { chosen: string }) {
   )
 }
 
-/** None while Unsorted is the focused region. */
+/** Undefined when no region is focused, or "Unsorted" is. */
 function focusedTopicOf(state: MapState) {
   return nodesById(state.inputs.graph).get(focusedRegionOf(state) ?? '')
 }

@@ -1,9 +1,9 @@
-// What a host tells the knowledge map. The first five props are the answer of `useRelationMap`.
+// The props of the knowledge map. The first five are what `useRelationMap` returns.
 
 import type { RelationMap } from '../../wiki/relationMap.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 
-/** What the knowledge map needs to show a summary's citations, and to add one. */
+/** For the map of a summary: the pages that it cites, and the way to cite another. */
 export interface OutputMapOptions {
   citedRels: readonly string[]
   citedBlocks: ReadonlyMap<string, readonly string[]>
@@ -18,7 +18,7 @@ export interface KnowledgeMapProps {
   loading?: boolean | undefined
   error?: string | null | undefined
 
-  /** Draws into `container`, and nothing while there is none. Otherwise the map is a dialog over the window. */
+  /** Draws the map into `container`, or nothing while that is missing. Without it, the map is a dialog. */
   embedded?: boolean | undefined
   container?: Element | null | undefined
   /** The node that the map is about. An embedded map with a centre is a local graph. */
@@ -31,9 +31,9 @@ export interface KnowledgeMapProps {
 
   /** The pages that are open in other tabs get a ring. */
   openRels?: ReadonlySet<string> | undefined
-  /** The only nodes that are drawn and found. */
+  /** If given, only these nodes are drawn and found. */
   scope?: ReadonlySet<string> | null | undefined
-  /** All other nodes are drawn faint. */
+  /** If given, all other nodes are drawn faint. */
   emphasis?: ReadonlySet<string> | null | undefined
   output?: OutputMapOptions | undefined
 

@@ -1,5 +1,5 @@
-// The keyboard and the map that covers the window: the focus stays inside while it is open, Escape is the map's alone,
-// and afterwards the focus goes back to where it came from.
+// The focus of the map that covers the window: it stays inside while the map is open, only the map handles Escape, and
+// afterwards the focus returns to where it was.
 
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isComposing } from '../../widgets/keyEvents.ts'
@@ -9,7 +9,7 @@ const FOCUSABLE = 'button:not(:disabled), input:not(:disabled), [tabindex="0"]'
 export function useModalFocus(isModal: boolean) {
   const [focus] = useState(createFocusReturn)
   const focusedBefore = useRef<Element | null>(null)
-  // While rendering: by the time of an effect the dialog has taken the focus.
+  // Read while rendering, since the dialog has taken the focus by the time an effect runs.
   if (!isModal) focusedBefore.current = null
   else focusedBefore.current ??= document.activeElement
   useLayoutEffect(() => (isModal ? focus.enter(focusedBefore.current) : undefined), [isModal, focus])
@@ -28,17 +28,17 @@ function createFocusReturn() {
     noteEnlarging(): void {
       isEnlarged = true
     },
-    /** For an action after which the host decides where the focus goes. */
+    /** Wraps an action after which the host decides where the focus goes. */
     leavingItToHost<Args extends unknown[]>(action: ((...args: Args) => void) | undefined) {
       return (...args: Args) => {
         isLeftToHost = true
         action?.(...args)
       }
     },
-    /** Returns what to do when the dialog closes. */
+    /** Call this when the dialog opens. Returns the function to call when it closes. */
     enter(focusedBefore: Element | null): () => void {
       isLeftToHost = false
-      // The enlarge button is made anew in the same commit, so wait for the end of that.
+      // The enlarge button is mounted again in the same commit, so wait for the end of that.
       return () =>
         queueMicrotask(() => {
           const target = isEnlarged ? !isLeftToHost && enlargeButton : focusedBefore
@@ -49,7 +49,7 @@ function createFocusReturn() {
   }
 }
 
-/** For the dialog itself. Its listener runs before all others, but leaves the keys to an open menu. */
+/** Handles Tab and Escape in the dialog, before all other listeners but not while a menu is open. */
 export function useModalKeys(panel: RefObject<HTMLElement | null>, onEscape: () => void): void {
   useEffect(() => {
     const element = panel.current

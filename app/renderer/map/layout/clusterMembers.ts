@@ -1,4 +1,4 @@
-// Arranges the members of one topic by a force simulation in which those that have a place already stay put.
+// Arranges the members of one topic by a force simulation. Members that have a position already do not move.
 
 import { forceCollide, forceLink, forceManyBody, forceSimulation, forceX, forceY } from 'd3-force'
 import { centroidOf, type Point, type Positions } from '../mapBoxes.ts'
@@ -12,12 +12,12 @@ const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5))
 interface Body extends Point {
   id: string
   radius: number
-  /** Where it is pinned. */
+  /** The fixed position of a body that must not move. */
   fx?: number
   fy?: number
 }
 
-/** The points are relative to the middle of the members that had one. */
+/** Returns positions relative to the centre of the members that had one before. */
 export function layoutClusterMembers(
   members: readonly LayoutNode[],
   edges: readonly LayoutEdge[],
@@ -37,7 +37,7 @@ export function layoutClusterMembers(
   return new Map(bodies.map(({ id, x, y }) => [id, { x, y }]))
 }
 
-/** A new member starts beside its saved neighbours, or else on a spiral outside all that is saved. */
+/** A new member starts beside its neighbours that have a position, or else on a spiral outside all of them. */
 function startingBodies(members: readonly LayoutNode[], edges: readonly LayoutEdge[], saved: Positions): Body[] {
   const reach = saved.values().reduce((most, { x, y }) => Math.max(most, Math.hypot(x, y) + 80), 0)
   const neighbours = neighboursOf(edges)

@@ -1,5 +1,5 @@
-// The positions that one view of one folder's map shows: what is stored, what the worker adds for nodes without a
-// place, and what the user drags. Each change of the map's shape starts a run, which ends the one before it.
+// Keeps the positions for one view of a folder's map: the stored ones, those that the worker computes for new nodes,
+// and those that the user drags. Each change of the map's shape starts a new run and ends the one before.
 
 import { createStore } from 'zustand'
 import { shallow } from 'zustand/shallow'
@@ -13,18 +13,18 @@ import type { LayoutWorkerReply, LayoutWorkerRequest } from './layoutMessages.ts
 export type LayoutFailure = 'readFailed' | 'computeFailed' | 'saveFailed'
 
 export interface LayoutState {
-  /** The same table for as long as no point changes, and throughout a drag. It has no satellites. */
+  /** Stays the same object while no position changes, and during a drag. Has no satellites. */
   positions: Positions
-  /** What was moved since the last `save`, which folds it into `positions`. Draw these points in place of those. */
+  /** The nodes moved since the last `save`, which merges them into `positions`. Until then, these positions win. */
   moved: Positions
-  /** Reading, computing or paused. */
+  /** True while the layout is reading, computing or paused. */
   busy: boolean
   failure: LayoutFailure | null
 }
 
 export interface LayoutTask {
   map: RelationMap
-  /** The map is complete and current: only then are vanished nodes forgotten and changed groups acted on. */
+  /** The map is complete and current. Only then are deleted nodes forgotten and nodes with a new group moved. */
   canPrune: boolean
   paused: boolean
 }
@@ -32,7 +32,7 @@ export interface LayoutTask {
 interface Run extends Omit<LayoutTask, 'paused'> {
   ending: AbortController
   isDone: boolean
-  /** What the user has moved since the run chose its known points; it wins over the worker's answer. */
+  /** What the user has moved since the run sent its request. It wins over the worker's reply. */
   userMoves: Map<string, Point>
 }
 
@@ -49,15 +49,15 @@ export function createHeldLayout(root: string) {
   const { getState: get, setState: set } = store
   let groups: GroupKeys = new Map()
   let task: LayoutTask = { map: EMPTY_RELATION_MAP, canPrune: false, paused: true }
-  /** Running or done; one that fails is forgotten, so that the next task tries again. */
+  /** The current or last run; null after a failure, so that the next task tries again. */
   let run: Run | null = null
   let hasRead = false
-  /** What the settings are known to hold. Even a write that changes nothing has to fetch their megabyte. */
+  /** What the settings hold, if known. Saves needless writes, since each one first has to read a megabyte. */
   let saved: StoredLayout | null = null
 
   /**
-   * Every return to the window pauses the map while the folder is scanned, and mostly nothing has changed. A run
-   * therefore goes on, or stays done, for as long as the map keeps its shape and allows no more than the run could do.
+   * When the user returns to the window, the map is paused while the folder is scanned, and mostly nothing has changed.
+   * So a run is kept while the map has the same shape, unless pruning has become possible since it started.
    */
   function follow(next: LayoutTask): void {
     task = next
@@ -76,7 +76,7 @@ export function createHeldLayout(root: string) {
   }
 
   async function layOut(own: Run): Promise<void> {
-    // Once is enough: from then on, all that is stored comes from here.
+    // Read only once: from then on, only this code changes what is stored.
     const stored = hasRead ? NOTHING_STORED : await read(own)
     if (!stored || run !== own) return
     if (!hasRead) saved = stored
@@ -130,7 +130,7 @@ export function createHeldLayout(root: string) {
     set({ positions: layOver(new Map(positions), moved), moved: NO_POSITIONS })
   }
 
-  /** With `onlyIds`, what is stored of all other nodes is forgotten. */
+  /** With `onlyIds`, also deletes the stored values of all other nodes. */
   async function write(onlyIds: readonly string[] | null): Promise<void> {
     const [ids, prune] = [onlyIds ?? [], onlyIds !== null]
     const [{ positions }, before] = [get(), saved]
@@ -150,19 +150,19 @@ export function createHeldLayout(root: string) {
   }
 
   function moveMany(points: Positions): void {
-    // A drag that outlives a change of folder names nodes of another map.
+    // After a change of folder, a running drag may still move nodes of the map before.
     const nodes = nodesById(task.map)
     const sound = [...points].filter(([id, { x, y }]) => nodes.has(id) && Number.isFinite(x) && Number.isFinite(y))
     if (sound.length > 0) set({ moved: new Map([...get().moved, ...sound]) })
   }
 
-  /** Also while the layout is paused or computes. Pruning is left to the runs: a drag makes no node vanish. */
+  /** Works also while the layout is paused or computing. Never prunes, since a drag deletes no node. */
   function save(): void {
     settleMoves()
     if (hasRead) void write(null)
   }
 
-  /** For a change that is being made to the settings as well. */
+  /** Applies a change that the caller also makes to the stored settings. */
   function apply(change: LayoutChange): void {
     const changed = change({ positions: get().positions, groups })
     groups = changed.groups
@@ -174,7 +174,7 @@ export function createHeldLayout(root: string) {
   return { store, follow, stop, apply, move, moveMany, save, retry: () => follow(task) }
 }
 
-/** Null when the run was ended first. */
+/** Resolves to null when the run is ended first. */
 function askWorker(request: LayoutWorkerRequest, signal: AbortSignal): Promise<LayoutWorkerReply | null> {
   let worker: Worker | undefined
   return new Promise<LayoutWorkerReply | null>((resolve, reject) => {
@@ -186,7 +186,7 @@ function askWorker(request: LayoutWorkerRequest, signal: AbortSignal): Promise<L
   }).finally(() => worker?.terminate())
 }
 
-/** Changes `table`, and answers it. */
+/** Adds `values` to `table` and returns `table`. */
 function layOver<Value>(table: Map<string, Value>, values: ReadonlyMap<string, Value>): Map<string, Value> {
   for (const [id, value] of values) table.set(id, value)
   return table

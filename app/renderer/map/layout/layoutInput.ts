@@ -1,4 +1,4 @@
-// What the layout needs to know of a relation map, and which nodes lose their places because they changed their group.
+// Builds the layout's input from a relation map, and finds the nodes that need new positions in another group.
 
 import { nodesById, type RelationMap } from '../../wiki/relationMap.ts'
 import { classifyMapNodes, type NodeClassification, topicMemberSets } from '../grouping.ts'
@@ -11,7 +11,7 @@ import type { LayoutFlags, LayoutWorkerRequest } from './layoutMessages.ts'
 export type GroupKeys = ReadonlyMap<string, string>
 
 export interface LayoutInput extends Omit<LayoutWorkerRequest, 'positions'> {
-  /** All that needs a point: the nodes, then the topics. */
+  /** Everything that needs a position: the nodes, then the topics. */
   ids: readonly string[]
   groups: GroupKeys
 }

@@ -31,13 +31,13 @@ function layOut({ topics = '', nodes = {}, edges = [], known = {} }: Case): Poin
 test.each<[string, Case, Points]>([
   ['the fifth empty topic opens a second shelf', { topics: 'EDCBA' }, { A: [100, 70], D: [844, 70], E: [100, 262] }],
   [
-    'a single member lies on its topic',
+    'a single member has the same position as its topic',
     { topics: 'A', nodes: { a: { cluster: 'A' } } },
     { A: [100, 70], a: [100, 70] },
   ],
   ['an unclassified node without topics', { nodes: { a: { unclassified: true } } }, { a: [100, 70] }],
   [
-    'members keep their arrangement, while the region goes to its shelf',
+    'members keep their arrangement when their region is moved to its shelf',
     { topics: 'A', nodes: { a: { cluster: 'A' }, b: { cluster: 'A' } }, known: { a: [900, 900], b: [1100, 1000] } },
     { a: [68, 66], b: [268, 166] },
   ],
@@ -47,12 +47,12 @@ test.each<[string, Case, Points]>([
     { D: [100, 70], C: [348, 70], B: [596, 70], A: [844, 70] },
   ],
   [
-    'nodes near a topic stand side by side below it',
+    'nodes near a topic are placed side by side below it',
     { topics: 'A', nodes: { a: { near: 'A' }, b: { near: 'A' } } },
     { a: [100, 156], b: [204, 156] },
   ],
   [
-    'a near node keeps its point only in a gap beside its topic',
+    'a node near a topic keeps its position only in a gap beside that topic',
     {
       topics: 'ABCDE',
       nodes: { a: { near: 'A' }, b: { near: 'B' }, c: { near: 'C' }, d: { near: 'D' } },
@@ -61,17 +61,17 @@ test.each<[string, Case, Points]>([
     { a: [296, -300], b: [348, 156], c: [596, 156], d: [844, 156] },
   ],
   [
-    'a node between topics stands at their middle, and one that is linked only to it waits for it',
+    'a node between topics is placed in their middle, and a node that is linked only to it beside it',
     { topics: 'ABC', nodes: { a: {}, b: {} }, edges: ['ab', 'bA', 'bC'] },
     { a: [348, 156], b: [452, 156] },
   ],
   [
-    'nodes that are linked only to each other go below everything',
+    'nodes that are linked only to each other are placed below everything else',
     { topics: 'A', nodes: { a: {}, b: {} }, edges: ['ab'] },
     { a: [0, 156], b: [104, 156] },
   ],
   [
-    'the pool takes isolated nodes too, and linked ones follow each other',
+    'the unclassified nodes include isolated ones, and linked ones are placed next to each other',
     { nodes: { a: { unclassified: true }, b: {}, c: { unclassified: true } }, edges: ['ac', 'bb', 'bz'] },
     { a: [68, 70], c: [172, 70], b: [276, 70] },
   ],
@@ -79,13 +79,13 @@ test.each<[string, Case, Points]>([
   expect(layOut(given)).toMatchObject(expected)
 })
 
-test('unsorted concepts stand far enough apart for their labels', () => {
+test('unsorted concepts are far enough apart for their labels', () => {
   const nodes = [...'ab'].map((id) => ({ id, width: 28, height: 28, unclassified: true as const }))
   const points = layoutKnowledgeMap({ nodes, clusters: [], edges: [], positions: new Map() })
   expect([...points.values()].map(({ x }) => x)).toEqual([68, 172])
 })
 
-test('topics with many links between them follow each other', () => {
+test('topics with many links between them are placed next to each other', () => {
   const nodes = Object.fromEntries([...'AAABBC'].map((cluster, at) => [String(at), { cluster }]))
   const points = layOut({ topics: 'DCBA', nodes, edges: ['05', '15', '35'] })
   const members = (topic: string) => Object.keys(nodes).filter((id) => nodes[id]?.cluster === topic)
@@ -125,7 +125,7 @@ test('in a real wiki nothing overlaps, and a new member moves no other inside it
 })
 
 const seed = 1 + (Date.now() % 1e6)
-test(`spreading out ends where stepping past one obstacle after the other would, seed ${seed}`, () => {
+test(`the fast search for free places finds the same ones as trying each obstacle in turn, seed ${seed}`, () => {
   let state = seed
   function below(limit: number): number {
     state = (state * 48_271) % 2_147_483_647
@@ -159,7 +159,7 @@ function pointOf([x, y]: [number, number] = [0, 0]): Point {
   return { x, y }
 }
 
-/** Of boxes that are given by their centres. */
+/** `x` and `y` are the boxes' centres. */
 function overlapsIn(boxes: ReadonlyArray<Point & Size>) {
   const overlap = (a: Point & Size, b: Point & Size) =>
     !(Math.abs(a.x - b.x) >= (a.width + b.width) / 2 || Math.abs(a.y - b.y) >= (a.height + b.height) / 2)

@@ -19,7 +19,7 @@ const POOL_MAX_COLUMNS = 6
 /** Regions whose tops differ by no more than this stand on one shelf. */
 const ORDER_Y_TOLERANCE = 1
 
-/** The card gets its place from the packing; the points are relative to its corner. */
+/** `packShelves` sets the region's `x` and `y`. Its `points` are relative to that corner. */
 interface Region extends Card {
   points: Positions
 }
@@ -86,7 +86,7 @@ function linkWeights(edges: readonly LayoutEdge[], topicOf: ReadonlyMap<string, 
   return weights
 }
 
-/** A map that mostly has its places keeps its reading order, and new topics follow. */
+/** When most topics have positions, keeps their order and adds new topics at the end. */
 function topicOrder(members: ReadonlyMap<string, readonly LayoutNode[]>, weights: LinkWeights, known: Positions) {
   const byAffinity = orderClustersByAffinity([...members.keys()], (topic) => members.get(topic)?.length ?? 0, weights)
   const placed = [...members].flatMap(([topic, nodes]) => {
@@ -101,7 +101,7 @@ function topicOrder(members: ReadonlyMap<string, readonly LayoutNode[]>, weights
   return [...placed.map(({ topic }) => topic), ...byAffinity.filter((topic) => !known.has(topic))]
 }
 
-/** Nodes that are linked follow each other. */
+/** Places the unclassified nodes in a grid, linked ones next to each other. */
 function poolGrid(pool: readonly LayoutNode[], neighbours: ReadonlyMap<string, readonly string[]>): Positions {
   const inPool = new Set(pool.map(({ id }) => id))
   const neighboursInPool = (id: string) => (neighbours.get(id) ?? []).filter((other) => inPool.has(other))

@@ -1,8 +1,8 @@
-// What the layout worker is asked, once, and what it answers.
+// The one request to the layout worker, and its reply.
 
 import type { Positions, Size } from '../mapBoxes.ts'
 
-/** A node with none of the three stands between topics. */
+/** A node without any of these fields lies between topics. */
 export interface LayoutFlags {
   /** The topic that it is a member of. */
   cluster?: string
@@ -24,7 +24,7 @@ export interface LayoutWorkerRequest {
   /** The topics. */
   clusters: ReadonlyArray<{ id: string }>
   edges: readonly LayoutEdge[]
-  /** The points that are known from earlier. */
+  /** The positions from earlier layouts. */
   positions: Positions
 }
 

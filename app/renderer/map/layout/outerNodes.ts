@@ -1,4 +1,4 @@
-// Places the nodes that belong to no region, in the gaps between the shelves and close to what they are linked with.
+// Places the nodes outside all regions: in the gaps between the shelves, close to the nodes that they are linked to.
 
 import { centroidOf, clusterAnchor, type Point, type Positions } from '../mapBoxes.ts'
 import type { LayoutNode } from './layoutMessages.ts'
@@ -9,7 +9,7 @@ const OVERLAP_EPSILON = 0.000001
 
 export interface PackedMap {
   shelves: readonly Shelf[]
-  /** The card of the topic that a node is, or is a member of. */
+  /** The card of a topic, or of a member's topic. */
   cardOf(id: string): Card | undefined
   neighbours: ReadonlyMap<string, readonly string[]>
 }
@@ -60,7 +60,7 @@ export function placeOuterNodes(nodes: readonly LayoutNode[], known: Positions, 
   return [...obstacles, ...spreadOut(newcomers, obstacles)]
 }
 
-/** What lies inside a gap overlaps no region, since those stand on the shelves. */
+/** Whether a node may keep its position: inside a gap, where no region is, and beside its topic if it has one. */
 function canStay({ x, y, width, height }: PlacedNode, nearCard: Card | undefined, gaps: readonly Gap[]): boolean {
   const at = gaps.findIndex((gap) => liesInGap(gap, y, height))
   if (at === -1) return false
@@ -79,14 +79,14 @@ function pointInNearestGap(anchor: Point, height: number, gaps: readonly Gap[]):
   return nearest
 }
 
-/** The stretches of one line on which no node of one size can stand. Stretches that overlap are joined. */
+/** For nodes of one size at one height: the horizontal stretches where none fits. Overlapping stretches are joined. */
 interface Lane extends Pick<PlacedNode, 'y' | 'width' | 'height'> {
   blocked: Array<{ from: number; to: number }>
 }
 
 /**
- * Moves each node in turn to the first free place at its right, where it becomes an obstacle itself. A row of
- * thousands is one stretch of its lane, and is passed in one step.
+ * Moves each node in turn to the first free place on its right, where it becomes an obstacle for the next. A row of
+ * thousands of nodes is one stretch, which is passed in one step.
  */
 export function spreadOut(nodes: readonly PlacedNode[], obstacles: readonly PlacedNode[]): PlacedNode[] {
   const laneKey = ({ y, width, height }: PlacedNode) => `${y} ${width} ${height}`

@@ -1,4 +1,4 @@
-// The regions of the map stand on shelves, as books do, with free bands above, between and below them.
+// Arranges the regions of the map in rows ("shelves"), with gaps above, between and below them.
 
 import type { Point, Size } from '../mapBoxes.ts'
 
@@ -6,7 +6,7 @@ export const LAYOUT_NODE_GAP = 8
 const SHELF_CARD_GAP = 48
 const SHELF_GAP = 72
 const SHELF_MIN_WIDTH = 1100
-/** Makes the whole about as much wider than high as a window is. */
+/** Gives the whole map about the proportions of a window. */
 const SHELF_AREA_FACTOR = 1.8
 
 export interface Card extends Point, Size {}
@@ -17,7 +17,7 @@ export interface Shelf {
   right: number
 }
 
-/** The outermost two are open: their `top` or `bottom` is infinite. */
+/** The free band between two shelves. The first gap has an infinite `top`, the last an infinite `bottom`. */
 export interface Gap extends Shelf {
   /** The centre line. */
   y: number
@@ -28,7 +28,7 @@ export type LinkWeights = ReadonlyMap<string, ReadonlyMap<string, number>>
 
 export const compareIds = (a: string, b: string) => Number(a > b) - Number(a < b)
 
-/** The largest linked topic first, then always the one most linked to those before it; last the unlinked, by size. */
+/** The largest linked topic first, then always the one with most links to those before; last the unlinked, by size. */
 export function orderClustersByAffinity(
   topics: readonly string[],
   memberCount: (topic: string) => number,
@@ -72,7 +72,7 @@ export function packShelves(cards: readonly Card[]): Shelf[] {
   return shelves
 }
 
-/** From the top down: the gap above shelf k is gap k. */
+/** Returns the gaps from the top down. The gap above shelf k has the index k. */
 export function shelfGaps(shelves: readonly Shelf[]): Gap[] {
   const [first] = shelves
   if (!first) return [{ y: 0, top: -Infinity, bottom: Infinity, right: SHELF_MIN_WIDTH }]
@@ -84,7 +84,7 @@ export function shelfGaps(shelves: readonly Shelf[]): Gap[] {
   return [{ y: first.top - SHELF_GAP / 2, top: -Infinity, bottom: first.top, right: first.right }, ...below]
 }
 
-/** The y at which a node of this height sits in the gap; null when it does not fit. */
+/** The y at which a node of this height lies in the gap; null when it does not fit. */
 export function gapLine(gap: Gap, height: number): number | null {
   if (liesInGap(gap, gap.y, height)) return gap.y
   if (gap.top === -Infinity) return gap.bottom - height / 2 - LAYOUT_NODE_GAP

@@ -42,7 +42,7 @@ const POSITIONS: Positions = new Map<string, Point>([
   [LOOSE, { x: 600, y: 300 }],
 ])
 
-/** On a canvas of 800 by 480, which holds all of it at scale 1. */
+/** The canvas has 800 by 480 px, enough for the whole map at scale 1. */
 export function testCanvas(first: Partial<MapInputs> = {}) {
   let inputs: MapInputs = {
     root: '/wiki',

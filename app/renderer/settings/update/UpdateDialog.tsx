@@ -1,5 +1,5 @@
-// Offers a newer version: gets it and starts the application again, or leads to the installer where the application
-// cannot replace itself.
+// The dialog that offers a newer version. It downloads the version and restarts the application, or links to the
+// installer where the application cannot replace itself.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { useState } from 'react'
@@ -21,14 +21,14 @@ interface UpdateDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
   update: UpdateInfo | null
-  /** The user wants to hear no more of it for now. */
+  /** Called when the user puts the update off. */
   onPostpone: () => void
 }
 
 export function UpdateDialog({ open, onOpenChange, update, onPostpone }: UpdateDialogProps) {
   const [isDownloading, setIsDownloading] = useState(false)
   return (
-    // Whoever downloads stays to see how it went.
+    // The dialog cannot be closed during the download, so that the user sees the outcome.
     <Dialog open={open} onOpenChange={(next) => isDownloading || onOpenChange(next)}>
       <DialogContent>
         <UpdateSteps
@@ -52,7 +52,7 @@ interface UpdateStepsProps {
   onClose: () => void
 }
 
-/** Lives as long as the dialog is open, so each opening starts over. */
+/** Mounted at each opening, so that it starts from the beginning. */
 function UpdateSteps({ update, isDownloading, onDownloading, onPostpone, onClose }: UpdateStepsProps) {
   const { t } = useTranslation('app')
   const [progress, setProgress] = useState({ downloaded: 0, total: 0 })
@@ -131,7 +131,7 @@ function UpdateSteps({ update, isDownloading, onDownloading, onPostpone, onClose
   )
 }
 
-/** A total of 0 is one that nobody knows. */
+/** `total` is 0 when the size is unknown. */
 function DownloadProgress({ downloaded, total }: { downloaded: number; total: number }) {
   const { t } = useTranslation('app')
   const amounts = { downloaded: inMegabytes(downloaded), total: inMegabytes(total) }
@@ -145,7 +145,7 @@ function DownloadProgress({ downloaded, total }: { downloaded: number; total: nu
   )
 }
 
-/** With one digit behind the point, so that the line does not jump. */
+/** Always has one decimal, so that the line does not change its length. */
 function inMegabytes(bytes: number): string {
   return (bytes / 1_000_000).toFixed(1)
 }

@@ -1,4 +1,4 @@
-// Tells of a newer version without interrupting anybody: a notice leads to the dialog.
+// Announces a newer version in a notice, whose button opens the dialog.
 
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'

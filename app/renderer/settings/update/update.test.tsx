@@ -1,4 +1,4 @@
-// What the user sees of an update, from the notice to the restart.
+// An update as the user sees it, from the notice to the restart.
 
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
@@ -87,7 +87,7 @@ test('a notice leads to the dialog, unless the user has put the update off', asy
   expect([platform.checkUpdate.mock.calls.length, document.querySelector('[data-sonner-toast]')]).toEqual([2, null])
 })
 
-test('a check that ends after the settings were closed interrupts nobody', async () => {
+test('when the user closes the settings during the check, a new version is announced in a notice only', async () => {
   const check = Promise.withResolvers<UpdateInfo>()
   platform.checkUpdate.mockReturnValueOnce(check.promise)
   const settings = createRoot(document.body.appendChild(document.createElement('div')))

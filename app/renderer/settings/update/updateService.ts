@@ -1,9 +1,9 @@
-// Looking for a newer version, getting it and changing over to it.
+// Looks for a newer version, downloads it and restarts the application with it.
 
 import { finishWork, mayClose } from '../../platform/ending.ts'
 import { checkUpdate, isDesktop, relaunch, type UpdateInfo } from '../../platform/index.ts'
 
-/** After the start, when the window has settled. */
+/** The time from the start of the application to the first check. */
 export const UPDATE_CHECK_DELAY_MS = 8000
 
 export type UpdateCheck =
@@ -34,8 +34,10 @@ export function downloadAndInstallUpdate(
   return update.downloadAndInstall(onProgress)
 }
 
-/** Starts the application again, in the new version when one was downloaded. */
-/** False when the user stays for the sake of unsaved text. An installer may end us at once, so the page finishes first. */
+/**
+ * Restarts the application, in the new version if one was downloaded. Returns false when the user stays because of
+ * unsaved text. Finishes all writes first, since an installer may end the application at once.
+ */
 export async function relaunchApp(): Promise<boolean> {
   await finishWork()
   if (!(await mayClose())) return false

@@ -6,7 +6,7 @@ import type { UpdateInfo } from '../../platform/index.ts'
 interface UpdateState {
   update: UpdateInfo | null
   dialogOpen: boolean
-  /** The user put it off: nothing reminds them until the next start. */
+  /** True when the user has put the update off. It is not announced again until the next start. */
   postponed: boolean
   setDialogOpen(open: boolean): void
   showUpdate(update: UpdateInfo, open?: boolean): void

@@ -1,4 +1,4 @@
-// The folders of the feeds, each with its own menu, and last the feeds that are filed nowhere.
+// The folders of the feeds, each with its own menu, and last an entry for the feeds without a folder.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { CheckCheck, Pencil, Trash2 } from 'lucide-react'
@@ -37,7 +37,7 @@ export function FeedFolders({ currentId, unseen, renamedId, onRename, onOpenFold
   const hasUnfiled = useInboxStore(({ feeds }) => hasUnfiledFeeds(feeds, folders))
 
   function endRename() {
-    // Ended by a key, the field still has the focus, and its row takes it over.
+    // After Enter or Escape the field still has the focus, which then moves to the row's button.
     const row = document.activeElement?.closest('li')
     flushSync(() => onRename(null))
     row?.querySelector('button')?.focus()

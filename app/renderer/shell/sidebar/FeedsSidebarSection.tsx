@@ -1,4 +1,4 @@
-// The feeds: the daily digest, all items with the folders that sort them, and the table of feeds.
+// The feeds in the sidebar: the daily briefing, all items with the folders below, and the table of feeds.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { FolderPlus, Plus, Rss } from 'lucide-react'
@@ -25,7 +25,7 @@ import { useFeedsSidebarStore } from './useFeedsSidebarStore.ts'
 
 export function FeedsSidebarSection(props: SidebarProps) {
   const { t } = useTranslation('sidebar')
-  // Not the whole store, which also changes with every key in the stream's search.
+  // Selects only these fields: the store also changes with every key in the stream's search.
   const inbox = useInboxStore(
     useShallow(({ feeds, folders, items, scope, feedView, filters: { feedIds }, unseenTodayCount, createFolder }) => ({
       feeds,

@@ -1,4 +1,4 @@
-// Folds and unfolds the list below its row.
+// The button that folds and unfolds the list below its row.
 
 import { ChevronDown } from 'lucide-react'
 import { cn, IconButton } from '../../ui/index.ts'

@@ -24,10 +24,10 @@ afterEach(() => {
 
 test.each([
   ['a new name is stored', 'Water', 'Enter', false, ['Water'], true],
-  ['the old name is not', 'Lakes', 'Enter', false, [], true],
-  ['nor are spaces', '  ', 'Enter', false, [], true],
-  ['nor what Escape drops', 'Water', 'Escape', false, [], true],
-  ['an input method keeps its Enter', 'hu', 'Enter', true, [], false],
+  ['the old name changes nothing', 'Lakes', 'Enter', false, [], true],
+  ['a name of spaces changes nothing', '  ', 'Enter', false, [], true],
+  ['Escape changes nothing', 'Water', 'Escape', false, [], true],
+  ['Enter in an input method does not end the renaming', 'hu', 'Enter', true, [], false],
 ])('renaming a folder: %s', async (_name, typed, key, isComposing, stored, ends) => {
   const { field, ended } = await showField()
   await type(field, typed)
@@ -36,7 +36,7 @@ test.each([
   expect(ended).toHaveBeenCalledTimes(ends ? 1 : 0)
 })
 
-test('a folder that could not be renamed says so', async () => {
+test('a notice tells why a folder could not be renamed', async () => {
   const notice = vi.spyOn(toast, 'error')
   const { field } = await showField()
   await type(field, 'Refused')
@@ -55,7 +55,7 @@ async function showField() {
 
 function type(field: HTMLInputElement, text: string) {
   return act(async () => {
-    // Past React's own setter, which would take the text for one that it has seen already.
+    // Bypasses React's own setter, after which React would ignore the event.
     Reflect.set(HTMLInputElement.prototype, 'value', text, field)
     field.dispatchEvent(new Event('input', { bubbles: true }))
   })

@@ -1,4 +1,4 @@
-// The topics kept at hand. They change places by dragging, or with Alt and the up and down arrows.
+// The pinned topics. The user can reorder them by dragging, or with Alt and the up and down arrows.
 
 import { X } from 'lucide-react'
 import type { KeyboardEvent, MouseEvent } from 'react'
@@ -25,7 +25,7 @@ export function PinnedTopics({ rels, currentRel, drag, onOpenTopic }: PinnedTopi
   const titleOf = (rel: string) => index.byRel.get(rel)?.title ?? rel
 
   if (rels.length === 0 || root === null) {
-    // Until the index is there, nobody knows whether there are pins.
+    // Shows the hint only once the index is loaded, since the pins are unknown before.
     return root === indexedRoot || root === null ? (
       <p className="py-1.5 pr-5 pl-14.25 text-ink-3 text-tiny">{t('pinnedEmpty')}</p>
     ) : null
@@ -45,7 +45,7 @@ export function PinnedTopics({ rels, currentRel, drag, onOpenTopic }: PinnedTopi
     const row = event.currentTarget.closest('li')
     const neighbour = row?.nextElementSibling ?? row?.previousElementSibling
     if (root !== null) unpinTopic(root, rel)
-    // The button goes away with its row, and whoever works by keyboard stays in the list.
+    // The button disappears with its row, so the focus moves to the next one.
     neighbour?.querySelector('button')?.focus()
   }
 

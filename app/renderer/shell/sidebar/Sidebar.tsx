@@ -1,4 +1,4 @@
-// The column at the left of every screen. It goes nowhere by itself: its entries call what the shell gave it.
+// The column at the left of every screen. It does not navigate itself: its entries call the shell's functions.
 
 import { Settings } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -13,7 +13,7 @@ import { WorkspaceSection } from './WorkspaceSection.tsx'
 const SIDEBAR_WIDTH = '236px'
 const SIDEBAR_WIDTH_ICON = '4.5rem'
 
-/** In a low window, lines show where the list goes on. */
+/** Lines at the top and the bottom of the list, shown while more of it can be scrolled into view. */
 const cutLines =
   'before:absolute before:inset-x-0 before:top-0 before:z-sticky before:h-px before:bg-line before:opacity-0 after:absolute after:inset-x-0 after:bottom-0 after:z-sticky after:h-px after:bg-line after:opacity-0 data-overflow-y-start:before:opacity-100 data-overflow-y-end:after:opacity-100'
 

@@ -1,5 +1,5 @@
-// The workspace: its overview, the sources, and the topics with those that the reader keeps at hand.
-// A topic card dropped anywhere on it is pinned.
+// The workspace in the sidebar: the overview, the sources, and the topics with the pinned ones below.
+// Dropping a topic's card anywhere on this section pins the topic.
 
 import { Library } from 'lucide-react'
 import { useEffect } from 'react'
@@ -106,7 +106,7 @@ export function WorkspaceSection(props: SidebarProps) {
   )
 }
 
-/** A wiki folder that was never shown here begins with the topics that were worked on last. */
+/** When a wiki folder is opened for the first time, pins the topics that were edited last. */
 function useFirstPins(): void {
   const root = useWikiStore((state) => state.root)
   const { index, indexedRoot, loading, error } = useWikiIndexStore()

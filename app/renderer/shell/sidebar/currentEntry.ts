@@ -1,4 +1,4 @@
-// Which entry says "you are here". Where the exact one is folded away, the one above it stands in.
+// Finds the entry that is marked as current. When that is folded away, the entry above it is marked instead.
 
 import type { Feed, FeedFolder, FeedView } from '../../feeds/feed.ts'
 import { effectiveFolderId, type FeedScope, folderOfFeedSelection } from '../../feeds/scope.ts'
@@ -24,7 +24,7 @@ export function currentWorkspaceEntry(state: WorkspaceState): WorkspaceEntry | n
   return isPinned || state.topicsHomeActive ? 'topics' : 'overview'
 }
 
-/** A folder of null holds the feeds that are filed nowhere. */
+/** The folder null holds the feeds without a folder. */
 export type FeedsEntry = 'feeds' | FeedView | { folderId: string | null }
 
 export interface FeedsState extends Pick<SidebarProps, 'activeTab' | 'feedsRoute'> {

@@ -1,19 +1,19 @@
-// What the shell tells the sidebar and the reader's top bar, and what they may ask of it.
+// The props that the shell passes to the sidebar and to the reader's top bar.
 
 import type { FeedView } from '../../feeds/feed.ts'
 import type { ReaderOrigin, Tab } from '../../navigation/routes.ts'
 
-/** The element that holds the page: what the entries of the sidebar fill. */
+/** The id of the element that holds the page, which the sidebar's entries control. */
 export const PAGE_PANEL_ID = 'app-page-panel'
 
 export interface SidebarProps {
-  /** False shows the rail of icons. The shell stores it. */
+  /** False when the sidebar is folded to a rail of icons. */
   open: boolean
   onOpenChange: (open: boolean) => void
   activeTab: Tab
   topicsHomeActive: boolean
   materialsActive: boolean
-  /** The topic page that is shown, or that the open source was reached from. */
+  /** The shown topic, or the topic from which the open source was opened. */
   currentRel: string | null
   /** Null outside the feeds screen. */
   feedsRoute: 'list' | 'item' | 'manager' | null

@@ -1,4 +1,4 @@
-// Which parts of the feeds section are unfolded, here and at the next start.
+// Which parts of the feeds section are unfolded. This is kept for the next start.
 
 import { create } from 'zustand'
 import { readOpenFlag, store } from '../../platform/pageStorage.ts'

@@ -7,9 +7,9 @@ test.each<[string, string, PinTarget | null, number | undefined]>([
   ['up, above another', 'c', { rel: 'a', after: false }, 0],
   ['up, below another', 'c', { rel: 'a', after: true }, 1],
   ['a new one between two', 'new', { rel: 'a', after: true }, 1],
-  ['a new one beside none goes to the end', 'new', null, undefined],
-  ['a pinned one beside none stays', 'b', null, 1],
-  ['a pinned one on its own row stays', 'b', { rel: 'b', after: true }, 1],
+  ['a new one that is dropped beside no pin goes to the end', 'new', null, undefined],
+  ['a pinned one that is dropped beside no pin stays', 'b', null, 1],
+  ['a pinned one that is dropped on its own row stays', 'b', { rel: 'b', after: true }, 1],
 ])('a topic dropped in the pinned list: %s', (_name, dragged, target, expected) => {
   expect(dropPosition(['a', 'b', 'c'], dragged, target)).toBe(expected)
 })

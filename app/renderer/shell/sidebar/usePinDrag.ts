@@ -1,4 +1,4 @@
-// Lets topics be dragged into the pinned list: its own rows to another place, topic cards from anywhere.
+// Drag and drop for the pinned topics: reorders them, and pins topic cards that are dropped there.
 
 import { type DragEvent, useState } from 'react'
 import { pinTopic, TOPIC_DRAG_MIME } from '../../wiki/topics/topicPins.ts'
@@ -6,13 +6,13 @@ import { useTopicPinsStore } from '../../wiki/topics/useTopicPinsStore.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 
-/** The pinned topic that the dragged one will stand beside. */
+/** The pinned topic before or after which the dragged one will be placed. */
 export interface PinTarget {
   rel: string
   after: boolean
 }
 
-/** The new place among the other pins. Nothing means: at the end. */
+/** Returns the new position among the other pins; undefined means at the end. */
 export function dropPosition(rels: readonly string[], dragged: string, target: PinTarget | null): number | undefined {
   const place = target ? rels.filter((rel) => rel !== dragged).indexOf(target.rel) : -1
   if (target && place >= 0) return target.after ? place + 1 : place
@@ -43,11 +43,11 @@ export function usePinDrag() {
   return {
     dragged,
     target,
-    /** Over the drop area, but beside no pin. */
+    /** True while the topic is dragged over the section but not over a pin. */
     isOverArea: isOver && target === null,
 
     area: {
-      // The browser asks with whichever event came last before the drop.
+      // Both events must be accepted, since either may be the last one before the drop.
       onDragEnter: accept,
       onDragOver: accept,
       onDragLeave(event: DragEvent<HTMLElement>) {

@@ -1,4 +1,4 @@
-// What is pressed, typed into and switched.
+// The gallery's page of controls: buttons, fields, switches, chips and menus.
 
 import { AlignJustify, CalendarDays, Check, FileText, RefreshCw, Search, Undo2 } from 'lucide-react'
 import { useState } from 'react'

@@ -1,4 +1,4 @@
-// The parts in their places: sidebar, header, a list with rows.
+// The gallery's page with the parts arranged as in the window: sidebar, header, a list with rows.
 
 import { ChevronDown, Library, Plus, Rss, Settings } from 'lucide-react'
 import { useState } from 'react'

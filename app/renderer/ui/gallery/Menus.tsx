@@ -1,4 +1,4 @@
-// Popups held open beside each other, which real ones never are.
+// Menus drawn open beside each other, for comparison.
 
 import { Check, ChevronRight, CircleDot, Pencil, Pin, Trash2 } from 'lucide-react'
 import { menuLabel, menuLine, menuPopup, menuRow } from '../classes.ts'

@@ -1,4 +1,4 @@
-// What opens over the page. Each button opens the real thing.
+// The gallery's page of dialogs, menus and notices. Each button opens one.
 
 import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'

@@ -1,4 +1,4 @@
-// What screens are put together from.
+// The gallery's page of larger parts: rows, empty states, errors, bars and notices.
 
 import { FolderInput, Plus, Trash2, X } from 'lucide-react'
 import {

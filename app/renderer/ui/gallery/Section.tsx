@@ -1,4 +1,4 @@
-// A heading with a line, and what it shows.
+// A section of the gallery: a heading with a line, and its examples.
 
 import type { ReactNode } from 'react'
 import { cn } from '../index.ts'

@@ -1,4 +1,4 @@
-// Colours, faces, sizes and shadows as the tokens give them.
+// The gallery's page of the design tokens: colours, fonts, sizes and shadows.
 
 import { cn } from '../index.ts'
 import { Section } from './Section.tsx'

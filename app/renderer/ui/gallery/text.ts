@@ -1,4 +1,4 @@
-// The gallery's texts stand in place, in both languages.
+// The gallery's texts are written in the components, in both languages.
 
 import { createContext, useContext } from 'react'
 

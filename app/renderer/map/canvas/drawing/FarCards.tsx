@@ -17,7 +17,7 @@ import type { LineDrawing } from './picture.ts'
 
 const TITLE_WIDTH = 160
 const LINK = { grey: 500, opacity: 1 } as const
-/** Of the whole canvas: links share the narrow gaps, and one by one they would add up to black. */
+/** Set on the whole canvas: many links share the narrow gaps, and single faint lines would add up to black. */
 const LINKS_OPACITY = 0.18
 
 export function FarCards() {
@@ -34,7 +34,7 @@ export function FarCards() {
   const { view, shown, drawing } = useMemo(() => {
     const view = { ...grid.view, y: grid.view.y - Math.min(offset, grid.maxOffset) }
     const rect = shownRect(view, size)
-    // With one more row on either side, for the Tab key to go to.
+    // Includes one more row on either side, so that the Tab key can reach it.
     const shown = cards
       .map((key, place) => ({ key, cell: cardCell(place, grid.columns) }))
       .filter(({ cell }) => overlaps(cell, grown(rect, 1.5 * CARD_HEIGHT)))

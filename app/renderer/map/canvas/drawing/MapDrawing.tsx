@@ -1,5 +1,5 @@
-// The map at the mid and near tiers, in three sheets: regions, lines, and the nodes in sight. A pan or a zoom moves
-// the sheets; their content changes only when the sight or the emphasis does.
+// The map at the mid and near tiers, in three layers ("sheets"): regions, lines, and the nodes in sight. A pan or a
+// zoom moves the sheets; their content changes only with `sight` or the emphasis.
 
 import { type CSSProperties, memo, type ReactNode, useMemo } from 'react'
 import { useShallow } from 'zustand/react/shallow'
@@ -13,7 +13,7 @@ import { MapLines } from './MapLines.tsx'
 import { MapNode } from './MapNode.tsx'
 import { inSight, type LineDrawing, pictureOf, type RegionLook } from './picture.ts'
 
-/** At the mid tier one finds one's way by the regions' titles, which would shrink to 6 px. */
+/** Enlarges the regions' titles at the mid tier, where they guide the user but would shrink to 6 px. */
 const MID_TITLE_SCALE = 1.6
 
 export function MapDrawing() {
@@ -33,7 +33,7 @@ export function MapDrawing() {
         sharedHoverId,
         selectedId,
         cardId: detailsId === selectedId ? detailsId : null,
-        // The only step in the rules for labels within these two tiers.
+        // Rounded to the one scale at which more labels appear, so that a zoom does not compute the labels again.
         scaleForLabels: view.scale >= SATELLITE_LABEL_SCALE ? SATELLITE_LABEL_SCALE : 1,
         labelScale: isLocal(mode) ? legibleLabelScale(view.scale) : 1,
       }),

@@ -1,4 +1,4 @@
-// The glyph of each kind of node, on the map and wherever the map explains itself: in the legend and the type filter.
+// The glyph of each kind of node, as drawn on the map, in its legend and in the type filter.
 
 import { useTranslation } from '../../../i18n/index.ts'
 import { cn } from '../../../ui/index.ts'
@@ -12,7 +12,7 @@ const LEGEND = [
   { key: 'conceptEntity', types: ['concept', 'entity'] },
 ] as const
 
-/** Drawn round the origin. */
+/** Centred on the origin. */
 export function MapGlyph({ type, paint }: { type: MapNodeType; paint: Paint }) {
   const radius = MAP_GLYPH_RADII[type]
   const tip = radius * Math.SQRT2

@@ -1,5 +1,5 @@
-// The canvas with the map's lines. It takes no pointer input, so it finds the line under the pointer by itself, and
-// lends that line's description to the surface as its tooltip.
+// The canvas with the map's lines. It receives no pointer events, so it computes which line is under the pointer, and
+// shows that line's description as the tooltip of the surface.
 
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { describeMapEdge } from '../../../wiki/relationMap.ts'

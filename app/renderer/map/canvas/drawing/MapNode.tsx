@@ -12,7 +12,7 @@ import type { NodeLook } from './picture.ts'
 
 const namesByNode = new WeakMap<RelationMapNode, { language: string; name: string; tooltip: string }>()
 
-/** The language is a prop, since hundreds of nodes that each listened for it would slow every pan. */
+/** Gets the language as a prop: hundreds of nodes with a subscription of their own would slow every pan. */
 export const MapNode = memo(function MapNode(props: NodeLook & { language: string }) {
   const { node, x, y, satellite, focused, previewed, cited, lit, opacity, label, labelSide, language } = props
   const { id, type, available } = node

@@ -1,4 +1,4 @@
-// How each kind of node is inked. Kinds differ by shape and weight, never by colour.
+// The fill and stroke of each kind of node. Kinds differ by shape and weight, never by colour.
 
 import type { MapNodeType } from '../../../wiki/relationMap.ts'
 
@@ -39,7 +39,7 @@ export const MAP_TYPE_PAINTS: Record<MapNodeType, Paint> = {
   question: { fill: MAP_GREYS[100], stroke: MAP_GREYS[500], strokeWidth: 1 },
 }
 
-/** `cited` is absent unless the map belongs to a summary; a page that this does not cite is hollow. */
+/** On the map of a summary, `cited` is false for pages that it does not cite, which are drawn hollow. */
 export function nodePaint(type: MapNodeType, available: boolean, cited: boolean | undefined, lit: boolean): Paint {
   const base = available ? MAP_TYPE_PAINTS[type] : { fill: MAP_GREYS[300] }
   if (cited === false)

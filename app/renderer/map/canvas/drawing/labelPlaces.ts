@@ -1,5 +1,5 @@
-// Where each label is printed. As in an atlas, none is printed over another: the lighter one moves to another side of
-// its glyph, or is left out until its node is pointed at.
+// Finds a place for each label so that none overlaps another: the less important one moves to another side of its
+// glyph, or is hidden until the pointer is on its node.
 
 import type { RelationMapNode } from '../../../wiki/relationMap.ts'
 import { mapNodeTier } from '../../mapBoxes.ts'
@@ -12,8 +12,9 @@ import { LABEL_FONT_SIZE, LABEL_LINE_HEIGHT, LABEL_WIDTH, labelTextWidth, wrapMa
 /** From a glyph's centre to its label; map.css has the same two. */
 const LABEL_GAP = 11
 const SATELLITE_LABEL_GAP = 7
-/** A line's box is higher than its letters, while two labels side by side need a gap between them. */
+/** Labels may overlap by this much above and below, since a line's box is higher than its letters. */
 const LINE_SLACK = 1.5
+/** The gap that two labels side by side need. */
 const WORD_GAP = 1.5
 const SIDES = ['below', 'above', 'right', 'left'] as const
 
@@ -45,7 +46,7 @@ export function placeLabels(
     for (const side of wrapped.text ? sidesFor(place, scene, emphasis) : []) {
       const box = labelBox(place, side, wrapped.width * labelScale, wrapped.height * labelScale)
       const letters = lettersIn(box)
-      // The layout has left room for a label only below the large nodes.
+      // Below a large node the layout has left room for its label.
       const mayCoverGlyph = (side === 'below' && mapNodeTier(place.type) < 3) || place.id === emphasis.activeId
       if (taken.some((other) => overlaps(other, letters)) || (!mayCoverGlyph && coversGlyph(letters))) continue
       taken.push(letters)
@@ -63,8 +64,8 @@ function rankOf({ id, type, parent }: SceneNode, emphasis: Emphasis): number {
 }
 
 /**
- * Satellites stand too close for labels below them: theirs point away from their source. A dimmed label does not move
- * aside, since that would draw the eye.
+ * Satellites are too close together for labels below them, so their labels point away from the source. A dimmed label
+ * does not move to another side, since that would attract attention.
  */
 function sidesFor(place: SceneNode, scene: Scene, emphasis: Emphasis): ReadonlyArray<Label['side']> {
   const source = place.parent ? sceneNode(scene, place.parent) : null

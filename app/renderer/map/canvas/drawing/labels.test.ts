@@ -8,10 +8,10 @@ test.each([
   ['Chinese joined to a Latin word', '关于 深度学习GPU', ['关于', '深度学习GPU']],
   ['emoji are not split', '🌊'.repeat(200), ['🌊'.repeat(8), `${'🌊'.repeat(8)}…`]],
   ['a blank title', ' 　 ', []],
-])('a label: %s', (_name, title, lines) => {
+])('the label of a node: %s', (_name, title, lines) => {
   expect(wrapMapLabel(title, 88)).toEqual(lines)
 })
 
-test('a cut text ends in an ellipsis, unless only its last character is too much', () => {
+test('a shortened title ends in an ellipsis; a title that is too long by one character is kept whole', () => {
   expect(['abcdef', 'abcd', ''].map((text) => ellipsizeToWidth(text, 24))).toEqual(['abc…', 'abcd', ''])
 })

@@ -1,4 +1,4 @@
-// How a title becomes a label. Widths are estimated from the characters, so no label waits for a font or a layout.
+// Wraps and shortens titles for labels. Widths are estimated from the characters, so no label waits for a font.
 
 import type { MapNodeType } from '../../../wiki/relationMap.ts'
 import { clamp, NEAR_SCALE } from '../model/view.ts'
@@ -23,7 +23,7 @@ export function labelTextWidth(text: string, fontSize = TITLE_FONT_SIZE): number
   return width
 }
 
-/** A last character may overflow: an ellipsis in its place would save nothing. */
+/** The last character may overflow: replacing it by an ellipsis would save no room. */
 export function ellipsizeToWidth(text: string, maxWidth: number): string {
   const characters = [...text]
   const count = countFitting(characters, maxWidth, TITLE_FONT_SIZE)
@@ -48,13 +48,13 @@ export function wrapMapLabel(text: string, maxWidth: number, maxLines = 2, fontS
   return rest === '' ? lines : [...lines, ellipsizeToWidth(rest, (maxWidth * TITLE_FONT_SIZE) / fontSize)]
 }
 
-/** Whether the zoom alone shows the label. */
+/** Whether the label is shown at this scale even when nothing emphasises its node. */
 export function labelVisibleAtScale(type: MapNodeType, scale: number, isSatellite: boolean): boolean {
   if (isSatellite) return scale >= SATELLITE_LABEL_SCALE
   return type === 'book' || (type === 'output' && scale >= SUMMARY_LABEL_SCALE)
 }
 
-/** Keeps text at its size on the screen while the drawing shrinks, but lets it grow by a third at most. */
+/** The factor that keeps labels readable while the drawing shrinks: a third larger at most. */
 export function legibleLabelScale(scale: number): number {
   return clamp(1 / scale, 1, 1 / NEAR_SCALE)
 }

@@ -1,4 +1,4 @@
-// Paints the lines of the map on a 2D canvas. As elements under a mask they cost seconds a frame in a large wiki.
+// Paints the lines of the map on a 2D canvas. As SVG elements under a mask, they took seconds a frame in a large wiki.
 
 import type { Size } from '../../mapBoxes.ts'
 import { prefersReducedMotion } from '../model/camera.ts'
@@ -7,7 +7,7 @@ import { easeOut, type View } from '../model/view.ts'
 import type { MapGrey } from './glyphs.ts'
 import type { LineDrawing, Stroke } from './picture.ts'
 
-/** As long as the nodes take to dim. */
+/** The same time as the nodes take to dim, in map.css. */
 const FADE_MS = 120
 const FLASH_WIDTH = 2
 
@@ -82,7 +82,7 @@ export function createLinePainter(context: CanvasRenderingContext2D) {
     context.setTransform(scale * density, 0, 0, scale * density, x * density, y * density)
   }
 
-  /** A line shrinks with the map, but stays a hairline however close one looks. */
+  /** A line gets thinner when the map is zoomed out, but never thicker when it is zoomed in. */
   function draw({ from, to, grey, width }: Stroke, opacity: number, { scale }: View): void {
     context.globalAlpha = opacity
     context.strokeStyle = colourOf(grey)
@@ -93,7 +93,7 @@ export function createLinePainter(context: CanvasRenderingContext2D) {
     context.stroke()
   }
 
-  /** A canvas knows no custom properties. */
+  /** Reads the colour's custom property, which a canvas cannot use directly. */
   function colourOf(grey: MapGrey): string {
     const colour = colours.get(grey) ?? getComputedStyle(canvas).getPropertyValue(`--map-${grey}`)
     colours.set(grey, colour)

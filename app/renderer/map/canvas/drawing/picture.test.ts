@@ -36,7 +36,7 @@ function picture(canvas: ReturnType<typeof testCanvas>) {
   }
 }
 
-test('at rest: sources, summaries and unsorted pages have labels; satellites come with the zoom', () => {
+test('sources, summaries and unsorted pages have labels; those of excerpts appear when the user zooms in', () => {
   const canvas = testCanvas()
   expect(picture(canvas)).toMatchObject({ labelled: ['Green', 'Loose', 'moon', 'walden'], stems: 1 })
   expect(picture(canvas).lines).toEqual({
@@ -52,14 +52,14 @@ test('at rest: sources, summaries and unsorted pages have labels; satellites com
   expect([mid.nodes.length, mid.stems, mid.lines['Quotes-Green']]).toEqual([6, 0, undefined])
 })
 
-test('only what is in sight is drawn, with the lines that pass through', () => {
+test('only the nodes in sight are drawn, and the lines that pass through', () => {
   const canvas = testCanvas()
   canvas.camera.resize({ width: 60, height: 60 })
   canvas.camera.jump({ scale: 3, x: -1320, y: -250 })
   expect(picture(canvas)).toMatchObject({ nodes: [], regions: [], lines: { 'moon-Green': '700 0.15' } })
 })
 
-test('a hover, also of a row below a bare map, lights the neighbours and dims the rest', () => {
+test('hovering a node or its row below the map highlights its neighbours and dims the rest', () => {
   const canvas = testCanvas({ mode: 'bare', centerId: LAKES, sharedHoverId: MUD })
   const { faint, lines, labelled } = picture(canvas)
   expect(faint).toEqual({ walden: 0.25, moon: 0.25, Quotes: 0.25, Shore: 0.25, Loose: 0.25 })
@@ -69,7 +69,7 @@ test('a hover, also of a row below a bare map, lights the neighbours and dims th
   expect(picture(canvas).lines['Shore-Lakes']).toBe('900 1')
 })
 
-test('a focused region stands out with what is near it, and all of that is labelled', () => {
+test('a focused region and the nodes near it stand out, all with labels', () => {
   const canvas = testCanvas()
   canvas.selection.selectRegion(LAKES)
   const { faint, regions, lines, labelled } = picture(canvas)
@@ -82,7 +82,7 @@ test('a focused region stands out with what is near it, and all of that is label
   expect(picture(canvas).regions).toEqual(['Lakes 0.28', 'Tides 0.28', 'Unsorted marked 1'])
 })
 
-test('no label is printed over another, and the hovered node always has its own', () => {
+test('no label overlaps another, and the hovered node always has a label', () => {
   const excerpts = Array.from({ length: 40 }, (_, at) => [`excerpts/Passage ${at + 10}.md`, { bookId: 'walden' }])
   const canvas = testCanvas({ graph: testMap({ ...CANVAS_PAGES, ...Object.fromEntries(excerpts) }) })
   canvas.selection.selectNode(WALDEN)

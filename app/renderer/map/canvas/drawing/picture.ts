@@ -1,5 +1,5 @@
-// What is drawn at the mid and near tiers, and how it looks: the part of the scene that is in sight, under the present
-// emphasis. Plain data, so that the components only have to put it on the screen.
+// Computes what is drawn at the mid and near tiers, and how it looks: the part of the scene that is in sight, with the
+// current emphasis. The result is plain data, which the components only have to draw.
 
 import { nodesById, type RelationMapEdge, type RelationMapNode } from '../../../wiki/relationMap.ts'
 import { classifyMapNodes } from '../../grouping.ts'
@@ -14,7 +14,7 @@ import { ellipsizeToWidth, labelTextWidth, labelVisibleAtScale } from './labels.
 
 const CROSS_OPACITY = 0.15
 const UNAVAILABLE_OPACITY = 0.55
-/** How far short of a glyph's centre, and of a text, the lines stop. */
+/** The distance that lines keep from the centre of a glyph, and from a text. */
 const GLYPH_CLEARANCE = 12
 const TEXT_CLEARANCE = 3
 const TITLE_INSET = { x: 16, y: 7 }
@@ -41,7 +41,7 @@ export interface NodeLook extends Point {
 export interface RegionLook {
   key: string
   box: Box
-  /** Whole, and as much as has room. */
+  /** The whole title; `shownTitle` is the part that fits. */
   title: string
   shownTitle: string
   titleBox: Rect
@@ -50,7 +50,7 @@ export interface RegionLook {
 }
 
 export interface Stroke {
-  /** Lets a line fade from the opacity that it had in the picture before. */
+  /** Identifies the line in the next picture, so that it can fade from its opacity in this one. */
   id?: string
   edge?: RelationMapEdge
   from: Point
@@ -60,11 +60,11 @@ export interface Stroke {
   opacity: number
 }
 
-/** What goes on the canvas: lines, the places where they are rubbed out, and then the satellites' stems. */
+/** What is painted on the canvas, in this order: lines, the areas that are erased from them, the satellites' stems. */
 export interface LineDrawing {
   lines: readonly Stroke[]
   clearings: readonly Box[]
-  /** Triangles between a glyph and its label, where a line that ends behind the label would show once more. */
+  /** Triangles between a glyph and its label, in which the end of a line would otherwise show again. */
   wedges: ReadonlyArray<readonly Point[]>
   stems: readonly Stroke[]
 }
@@ -72,7 +72,7 @@ export interface LineDrawing {
 export interface PictureOptions extends Pick<MapInputs, 'graph' | 'centerId' | 'openRels' | 'citedRels'> {
   emphasis: Emphasis
   selectedId: string | null
-  /** The node whose details card is open: the card has its title, and would cover half of its label. */
+  /** The node whose details card is open. It has no label: the card shows its title, and would cover half of it. */
   cardId: string | null
   sharedHoverId: string | null
   /** The scale that decides which labels show, and the factors by which labels and titles are enlarged. */
@@ -83,7 +83,7 @@ export interface PictureOptions extends Pick<MapInputs, 'graph' | 'centerId' | '
 }
 
 export function inSight(scene: Scene, sight: Rect, withSatellites: boolean): InSight {
-  // A node counts as soon as its label could reach into sight.
+  // Includes nodes outside whose label could reach into sight.
   const reach = grown(sight, MAP_NODE_WIDTH * 0.75)
   return {
     nodes: scene.nodes.filter(
@@ -178,13 +178,13 @@ function lineStroke({ edge, from, to, isCross }: SceneLine, emphasis: Emphasis):
   if (source === emphasis.activeId || target === emphasis.activeId) {
     return { id, edge, from, to, grey: 900, width: 1.25, opacity: layer }
   }
-  // No line runs from a topic to its members, so the lines among them stand for it.
+  // A topic has no lines to its members, so the lines between these stay visible while the topic is active.
   const isDim = emphasis.isTopicActive ? isDimmed(emphasis, source) || isDimmed(emphasis, target) : emphasis.isDimming
   const opacity = (isCross ? CROSS_OPACITY : 1) * (isDim ? DIMMED_OPACITY : 1) * layer
   return { id, edge, from, to, grey: isCross ? 700 : 300, width: 1, opacity }
 }
 
-/** It begins at the rim of the source's glyph, which is not opaque while it is dimmed. */
+/** The line from a source to its satellite. Starts at the rim of the glyph, through which it would show when dimmed. */
 function stemOf(place: SceneNode, scene: Scene, emphasis: Emphasis): Stroke | null {
   const source = place.parent ? sceneNode(scene, place.parent) : null
   if (!source) return null

@@ -1,4 +1,4 @@
-// Moves the view over the map: at once, eased, or as soon as there is something to fit.
+// Moves the view over the map: at once, animated, or as soon as the requested nodes have positions.
 
 import { nodeNeighbourhood } from '../../grouping.ts'
 import { MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Size } from '../../mapBoxes.ts'
@@ -46,7 +46,7 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
     show(view)
   }
 
-  /** A move by the user's own hand. */
+  /** Moves the view for the user, after which it is no longer fitted automatically. */
   function steer(view: View): void {
     set({ isAutoFit: false })
     jump(view)
@@ -81,7 +81,7 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
     settle()
   }
 
-  /** Carries out the request once it can be. Call it whenever the scene or the surface has changed. */
+  /** Carries out the pending request if possible. Call it whenever the scene or the surface has changed. */
   function settle(): void {
     const state = get()
     const { request: wanted, inputs } = state
@@ -92,7 +92,7 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
     set(view ? { isFitted: true, request: null, fittedSize: state.size } : { isFitted: true })
   }
 
-  /** Null when the surface has gone. What was in the middle stays there. */
+  /** `size` is null when the surface is unmounted. Otherwise the middle of the view stays in the middle. */
   function resize(size: Size | null): void {
     const hasSurface = size !== null && Math.min(size.width, size.height) > 2 * FIT_MARGIN
     set({ hasSurface })
@@ -111,8 +111,9 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
 }
 
 /**
- * The cards of the far tier look the same at every scale, so the way in begins where they end. They do not lie as the
- * map does: where it would lead into the open, it leads to the nearest region.
+ * The view after zooming in from the cards of the far tier. The cards look the same at every scale, so the zoom starts
+ * from the scale at which they end. They are not placed like the map either: where the map would be empty, the view
+ * goes to the nearest region.
  */
 function viewBehindCards({ view, scene, size }: MapState, factor: number, from: Point, to: Point): View {
   const plain = zoomedView(view, (factor * MID_SCALE) / view.scale, from, to)
@@ -125,14 +126,14 @@ function viewBehindCards({ view, scene, size }: MapState, factor: number, from: 
   return nearest ? centredView(middleOf(nearest), plain.scale, size) : plain
 }
 
-/** Regions count whole, or the titles of the top row would be cut off. */
+/** Fits the whole regions, not only their nodes, so that the titles of the top row are not cut off. */
 export function wholeMapView({ inputs, scene, size }: MapState): View | null {
   const corners = [...scene.regions.values()].flatMap(cornersToFit)
   const room = isLocal(inputs.mode) ? size : roomAboveLegend(size)
   return fitViewToNodes([...scene.nodes.filter((node) => node !== null), ...corners], room)
 }
 
-/** The nodes that would reach just to the region's corners. */
+/** The positions at which nodes would touch the region's corners, for `fitViewToNodes`. */
 function cornersToFit({ x, y, width, height }: Rect): Point[] {
   const [insetX, insetY] = [MAP_NODE_WIDTH / 2, MAP_NODE_HEIGHT / 2]
   return [
@@ -156,7 +157,7 @@ function requestedView(state: MapState, request: ViewRequest): View | null {
   return region ? regionNeighbourhoodView(region, neighbours, size) : fitViewToNodes(neighbours, size, node, NEAR_SCALE)
 }
 
-/** The title stands in the region's upper left corner, which is in sight even where the region is larger than the canvas. */
+/** Keeps the region's upper left corner, with its title, in view even when the region is larger than the canvas. */
 function regionNeighbourhoodView(region: Rect, neighbours: readonly Point[], size: Size): View | null {
   const view = fitViewToNodes([...neighbours, ...cornersToFit(region)], size, middleOf(region), MID_SCALE)
   if (!view) return null
@@ -168,7 +169,7 @@ function regionNeighbourhoodView(region: Rect, neighbours: readonly Point[], siz
   }
 }
 
-/** The same sight for as long as it holds all that is shown, and not much more. */
+/** Returns the same `sight` while it contains the shown part and is not much larger. */
 function sightFor(view: View, size: Size, sight: Rect): Rect {
   const shown = shownRect(view, size)
   const fresh = shownRect(view, size, SIGHT_MARGIN_PX)

@@ -1,4 +1,4 @@
-// Where the details card stands: beside its node, on the side that has room, and never outside the canvas.
+// Finds the place of the details card: beside its node, on the side that has room, and never outside the canvas.
 
 import type { Point, Size } from '../../mapBoxes.ts'
 import { type Scene, sceneNode } from './scene.ts'
@@ -7,7 +7,7 @@ import { clamp, toScreen, type View } from './view.ts'
 export const DETAILS_WIDTH = 236
 const BESIDE = 18
 const ABOVE = 16
-/** Both clear the glyph, which stands a little above the node's position. */
+/** `BELOW` and `OVER` keep clear of the glyph, which is drawn a little above the node's position. */
 const BELOW = 12
 const OVER = 28
 const BORDER_GAP = 8

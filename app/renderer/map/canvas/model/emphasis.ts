@@ -1,5 +1,5 @@
-// What stands out on the map and what recedes: the neighbours of the active node, a focused region, or the nodes that
-// the host has asked for.
+// Decides which nodes stand out on the map and which are faint: the neighbours of the active node, a focused region, or
+// the nodes that the host has asked for.
 
 import type { RelationMap } from '../../../wiki/relationMap.ts'
 import { topicMemberSets } from '../../grouping.ts'
@@ -14,9 +14,9 @@ export interface Emphasis {
   activeId: string | null
   isTopicActive: boolean
   focusedRegion: string | null
-  /** With the active node itself. */
+  /** Includes the active node itself. */
   neighbours: ReadonlySet<string> | null
-  /** What is not a neighbour is dimmed; a focused topic has its own way to stand out. */
+  /** True while all nodes but the neighbours are dimmed. A focused topic uses `foreground` instead. */
   isDimming: boolean
   focusScope: ReadonlySet<string> | null
   /** Everything else is background. */
@@ -41,7 +41,7 @@ export function emphasisOf(
   }
 }
 
-/** For a node, a topic or `UNSORTED_KEY`. */
+/** `id` is that of a node or topic, or `UNSORTED_KEY`. */
 export function isBackground({ foreground, focusedRegion }: Emphasis, id: string): boolean {
   if (!foreground) return false
   return id === UNSORTED_KEY ? focusedRegion !== UNSORTED_KEY : !foreground.has(id)

@@ -14,9 +14,9 @@ const MAX_DOTS = 8
 
 export interface FarGrid {
   columns: number
-  /** From grid coordinates to the screen, while the grid is not pushed up. */
+  /** Maps grid coordinates to the screen while the grid is not scrolled. */
   view: View
-  /** How far it can be pushed up; 0 for a grid that fits. */
+  /** How far the grid can be scrolled; 0 for a grid that fits. */
   maxOffset: number
 }
 
@@ -51,7 +51,7 @@ export function cardMembers(scene: Scene, graph: RelationMap, key: string): Scen
     .slice(0, MAX_DOTS)
 }
 
-/** One line for each pair of topics that an edge joins, itself or through nodes that belong to one of them alone. */
+/** One line for each pair of topics that are linked, directly or between nodes that belong to one topic only. */
 export function cardLinks(scene: Scene, cards: readonly string[], columns: number): Array<{ from: Point; to: Point }> {
   const places = new Map(cards.map((key, place) => [key, place]))
   function cardOf(id: string): number | undefined {

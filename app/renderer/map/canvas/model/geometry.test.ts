@@ -9,7 +9,7 @@ const PLAIN = { scale: 1, x: 0, y: 0 }
 const RECT = { x: 0, y: 0, width: 100, height: 60 }
 const at = (x: number, y: number) => ({ x, y })
 
-test('a fit centres the nodes, keeps a margin, never enlarges, and respects a centre and a least scale', () => {
+test('fitting the view centres the nodes, keeps a margin, never enlarges, and respects a given centre', () => {
   const wide = [at(0, 0), at(1408, 0)]
   expect(fitViewToNodes([at(0, 0)], CANVAS)).toEqual({ scale: 1, x: 400, y: 240 })
   expect(fitViewToNodes(wide, CANVAS)).toEqual({ scale: 0.5, x: 48, y: 240 })
@@ -31,7 +31,7 @@ test.each([
   ['wholly inside', at(10, 10), at(20, 20), true],
   ['past a corner', at(90, -50), at(150, 20), false],
   ['that stops short', at(-50, 30), at(-1, 30), false],
-])('a line %s is in sight or not', (_name, from, to, expected) => {
+])('only a line that passes through the view is drawn: a line %s', (_name, from, to, expected) => {
   expect(crosses(RECT, from, to)).toBe(expected)
 })
 
@@ -44,21 +44,21 @@ describe('chips for neighbours out of sight', () => {
       controls,
     )
 
-  test('stand where the ray to the target leaves the canvas', () => {
+  test('lie where the line to the target leaves the canvas', () => {
     expect(chipsFor([at(2000, 240), at(400, -1000), at(100, 12)])).toEqual([
       { id: '1', left: 350, top: 10, width: 100, edge: 'top', angle: -90 },
       { id: '0', left: 690, top: 226, width: 100, edge: 'right', angle: 0 },
     ])
   })
 
-  test('slide off a node that is no neighbour, but not far from the way they point', () => {
+  test('move aside for other nodes, but not so far that they point the wrong way', () => {
     const far = [{ id: 'far', point: at(2000, 240), width: 100 }]
     expect(offscreenIndicators(far, PLAIN, CANVAS, [], [at(740, 240)])[0]?.top).toBeGreaterThan(240)
     const column = [0, 1, 2, 3, 4, 5, 6].map((row) => at(740, 50 + 52 * row))
     expect(offscreenIndicators(far, PLAIN, CANVAS, [], column)[0]?.top).toBe(226)
   })
 
-  test('are the five nearest, and give way to each other and to the controls', () => {
+  test('exist for the five nearest, and overlap neither each other nor the controls', () => {
     const chips = chipsFor([6, 5, 4, 3, 2, 1].map((far) => at(far * 1000, 240)))
     expect(chips.map(({ id, top }) => `${id}:${top}`)).toEqual(['5:226', '4:258', '3:290', '2:322', '1:354'])
     expect(chipsFor([at(400, 900)], [{ x: 340, y: 440, width: 120, height: 28 }])[0]?.left).toBe(478)
@@ -68,13 +68,13 @@ describe('chips for neighbours out of sight', () => {
     })
   })
 
-  test('cover no target in sight while there is room, and rather a neighbour than the centre', () => {
+  test('cover no neighbour in sight while there is room, and the centre last', () => {
     expect(chipsFor([at(700, 240), at(700, 300), at(2000, 240)])[0]?.top).toBe(354)
     const column = [0, 1, 2, 3, 4, 5, 6, 7, 8].map((row) => at(700, 30 + 52 * row))
     expect(chipsFor([at(700, 240), ...column, at(2000, 240)])[0]?.top).toBe(290)
   })
 
-  test('leave out a topic of which a part is in sight', () => {
+  test('are left out for a topic that is partly in sight', () => {
     const topic = (x: number) => ({ id: 't', point: at(x + 500, 240), region: { ...RECT, x, width: 1000 }, width: 80 })
     expect([790, 810].map((x) => offscreenIndicators([topic(x)], PLAIN, CANVAS).length)).toEqual([0, 1])
   })
@@ -86,11 +86,11 @@ test.each([
   ['above near the bottom', GREEN, { ...PLAIN, y: 350 }, at(318, 346)],
   ['inside the canvas when its node has left it', GREEN, { ...PLAIN, x: -900, y: -900 }, at(8, 8)],
   ['at the title of a topic', LAKES, PLAIN, at(70, 42)],
-])('the details card stands %s', (_name, id, view, expected) => {
+])('the details card is placed %s', (_name, id, view, expected) => {
   expect(detailsCardPlace(testCanvas().state().scene, id, view, CANVAS, 120)).toEqual(expected)
 })
 
-test('the details card stands below a node that has no room on either side', () => {
+test('the details card is placed below a node without room on either side', () => {
   const place = detailsCardPlace(
     testCanvas().state().scene,
     GREEN,

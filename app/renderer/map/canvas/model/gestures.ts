@@ -1,4 +1,4 @@
-// What pointers and the wheel do to the map: pan, pinch, drag a node or a region, hover, click. Points are relative
+// Handles the pointer and the wheel on the map: pan, pinch, drag a node or a region, hover, click. Points are relative
 // to the canvas.
 
 import type { Point } from '../../mapBoxes.ts'
@@ -14,19 +14,19 @@ const CLICK_GUARD_MS = 300
 /** A card waits this long for the second click, which opens its topic instead of zooming. */
 const CARD_ZOOM_DELAY_MS = 220
 const WHEEL_ZOOM_RATE = 0.002
-/** A narrower strip at the border of the canvas is too thin to take hold of. */
+/** A strip of background narrower than this is too thin to be dragged. */
 const BACKGROUND_MIN_PX = 24
 /** A trackpad reports a pinch as a wheel with the Control key, in much smaller steps than a real wheel's. */
 const PINCH_ZOOM_RATE = 0.01
 const PINCH_MAX_STEP = 25
 
-/** What lies under a pointer; null is the background. `id` is a node's id or a region's key. */
+/** What is under a pointer; null is the background. `id` is a node's id or a region's key. */
 export type MapTarget = { kind: 'node' | 'region' | 'title' | 'card'; id: string } | null
 
 interface Gesture {
   kind: 'pan' | 'drag' | 'none'
   hasMoved: boolean
-  /** For a drag: the map point that was taken hold of, and where its nodes were then. */
+  /** For a drag: the map point where it began, and the positions of the dragged nodes at that time. */
   grip: Point
   starts: ReadonlyArray<[string, Point]>
 }
@@ -62,13 +62,13 @@ export function createGestures(store: MapStore, camera: Camera, selection: Selec
     gesture = { kind, hasMoved: false, grip, starts }
   }
 
-  /** Null where the whole map is dragged. */
+  /** The ids of the nodes to drag; null when the whole map is panned. */
   function draggedBy(target: MapTarget): string[] | null {
     const { scene, inputs } = get()
     if (!target || target.kind === 'card') return null
     if (target.kind === 'node') return sceneNode(scene, target.id)?.parent ? [] : [target.id]
     if (isLocal(inputs.mode)) return target.kind === 'title' ? [] : null
-    // There is no background left to pan by. The region's title still takes hold of it.
+    // No background is left to pan the map by. The region can still be dragged by its title.
     if (target.kind === 'region' && fillsCanvas(target.id)) return null
     return regionFollowers(scene.shape, target.id)
   }
@@ -121,7 +121,7 @@ export function createGestures(store: MapStore, camera: Camera, selection: Selec
     if (gesture?.kind === 'drag' && gesture.hasMoved) host().savePositions()
   }
 
-  /** What was dragged so far stays where it is. */
+  /** Ends all gestures. Dragged nodes stay where they are. */
   function cancel(): void {
     clearTimeout(cardTimer)
     for (const pointerId of [...pointers.keys()]) release(pointerId)

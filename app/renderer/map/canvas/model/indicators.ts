@@ -1,4 +1,4 @@
-// Chips at the border of the canvas that point to the centre's neighbours when those lie outside it.
+// Places the chips at the border of the canvas that point to neighbours of the centre outside it.
 
 import { MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Size } from '../../mapBoxes.ts'
 import { clamp, distance, grown, holds, middleOf, overlaps, type Rect, toScreen, type View } from './view.ts'
@@ -9,7 +9,7 @@ const BORDER_GAP = 10
 const ON_SCREEN_INSET = 12
 const SLIDE_STEP = 32
 const ROW_STEP = 36
-/** A chip that gives way further than this no longer points the right way. */
+/** A chip that moves further than this no longer points in the right direction. */
 const BYSTANDER_REACH = 3 * SLIDE_STEP
 const MAX_TITLE_WIDTH = 120
 const FIRST_WIDE_CHARACTER = 0x2e80
@@ -17,7 +17,7 @@ const FIRST_WIDE_CHARACTER = 0x2e80
 export interface IndicatorTarget {
   id: string
   point: Point
-  /** A topic is in sight as long as any of its region is. */
+  /** Set for a topic, which is in sight when any part of its region is. */
   region?: Rect | undefined
   width: number
 }
@@ -39,9 +39,9 @@ export function indicatorChipWidth(title: string, typeText: string): number {
 }
 
 /**
- * For the nearest targets out of sight. Where it can, a chip gives way to the earlier ones and to `controls`, and then
- * to the nodes in sight: above all to the centre, which is the first target, next to the others, last to `bystanders`,
- * for which it goes a short way only.
+ * Returns chips for the nearest targets out of sight. If possible, a chip covers neither earlier chips nor `controls`,
+ * and no nodes in sight: first of all not the centre, which is the first target, then not the other targets, and last
+ * not the `bystanders`, for which it moves only a short way.
  */
 export function offscreenIndicators(
   targets: readonly IndicatorTarget[],
@@ -84,7 +84,7 @@ export function offscreenIndicators(
   return chips
 }
 
-/** Where the ray from the middle of the canvas to the target leaves it. */
+/** Places the chip where the line from the middle of the canvas to the target leaves the canvas. */
 function chipTowards({ id, point, width: wanted }: IndicatorTarget, size: Size): IndicatorChip {
   const middle = middleOf(size)
   const [dx, dy] = [point.x - middle.x, point.y - middle.y]
@@ -101,14 +101,14 @@ function chipTowards({ id, point, width: wanted }: IndicatorTarget, size: Size):
   }
 }
 
-/** The top and bottom of a narrow canvas are soon full; then the rows further in are tried. */
+/** At the top and bottom, adds places in two rows further in, since the edge of a narrow canvas is soon full. */
 function placesFor(chip: IndicatorChip, size: Size): IndicatorChip[] {
   const inwards = { top: 1, bottom: -1, left: 0, right: 0 }[chip.edge] * ROW_STEP
   const rows = inwards === 0 ? [0] : [0, 1, 2]
   return rows.flatMap((row) => placesAlongEdge({ ...chip, top: chip.top + row * inwards }, size))
 }
 
-/** Its own place, then those further down or right, then those further up or left. */
+/** Returns the chip's own place, then the places further down or right, then those further up or left. */
 function placesAlongEdge(chip: IndicatorChip, size: Size): IndicatorChip[] {
   const isAtSide = chip.edge === 'left' || chip.edge === 'right'
   const axis = isAtSide ? 'top' : 'left'

@@ -38,7 +38,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 describe('the view', () => {
-  test('shows nothing until layout and surface are there, and then the centre in the middle', () => {
+  test('shows nothing until the layout and the canvas are ready, and then the centre in the middle', () => {
     const canvas = testCanvas({ mode: 'local', centerId: GREEN, graph: EMPTY_RELATION_MAP, isLayoutBusy: true })
     canvas.change({ graph: testMap(CANVAS_PAGES) })
     canvas.camera.resize({ width: 0, height: 0 })
@@ -65,7 +65,7 @@ describe('the view', () => {
     expect(canvas.state()).toMatchObject({ view: home, selectedId: GREEN, detailsId: null, types: ALL_MAP_TYPES })
   })
 
-  test("a topic's small map fits what arrives, until the user has touched it", () => {
+  test("a topic's small map adapts to new nodes until the user has moved it", () => {
     const canvas = testCanvas({ mode: 'bare', centerId: LAKES })
     const { positions } = canvas.state().inputs
     const withMudAt = (x: number) => ({ positions: new Map(positions).set(MUD, at(x, placeOf(canvas, LAKES).y)) })
@@ -80,7 +80,7 @@ describe('the view', () => {
     expect(canvas.state().view).toEqual(view)
   })
 
-  test('a local graph goes with its centre when a new link places that elsewhere', () => {
+  test('a local graph follows its centre when a new link moves that elsewhere', () => {
     const canvas = testCanvas({ mode: 'local', centerId: LOOSE })
     const { positions } = canvas.state().inputs
     const moved = { positions: new Map(positions).set(LOOSE, at(3000, 2000)) }
@@ -91,20 +91,20 @@ describe('the view', () => {
     expect(onScreen(canvas, LOOSE)).not.toEqual(MIDDLE)
   })
 
-  test('the first step in from the cards shows the map, however small its scale was', () => {
+  test('the first step of zooming in from the cards shows the map, however small its scale was', () => {
     const { camera, state } = testCanvas()
     camera.jump({ scale: 0.02, x: 0, y: 0 })
     camera.zoom(1.25)
     expect([tierOf(state()), state().view.scale]).toEqual(['mid', 0.625])
 
-    // From a card that lies where the map has nothing.
+    // The pointer is on a card where the map itself is empty.
     camera.jump({ scale: 0.02, x: 700, y: 400 })
     camera.zoom(1.25, at(20, 20))
     const shown = shownRect(state().view, state().size)
     expect([...state().scene.regions.values()].some((region) => overlaps(region, shown))).toBe(true)
   })
 
-  test('a full map fits a new size until the user has touched it, and then only keeps its middle', () => {
+  test('a full map adapts to a new window size until the user has moved it, and then keeps its middle', () => {
     const { camera, state } = testCanvas()
     camera.resize({ width: 500, height: 480 })
     expect(state().view.scale).toBeCloseTo(452 / 668)
@@ -134,7 +134,7 @@ describe('the view', () => {
     expect([tierOf(state()), state().view.scale]).toEqual(['near', 0.15])
   })
 
-  test('a press stops an eased move where it is', () => {
+  test('pressing the button stops an animated move', () => {
     const { selection, gestures, state } = testCanvas()
     selection.zoomToRegion(TIDES)
     vi.advanceTimersByTime(50)
@@ -168,13 +168,13 @@ describe('pointers', () => {
   test.each<[string, MapTarget, object, string[]]>([
     ['a source takes its satellites along', node(WALDEN), {}, [WALDEN, QUOTES]],
     [
-      'a region takes its members and what is near',
+      'a region takes along its members and the nodes near it',
       { kind: 'title', id: LAKES },
       {},
       [WALDEN, QUOTES, GREEN, MUD, SHORE],
     ],
-    ['Unsorted takes its own', { kind: 'region', id: UNSORTED_KEY }, {}, [LOOSE]],
-    ['a satellite stays', node(QUOTES), {}, []],
+    ['Unsorted takes its pages along', { kind: 'region', id: UNSORTED_KEY }, {}, [LOOSE]],
+    ['an excerpt cannot be dragged', node(QUOTES), {}, []],
     ['nothing moves while the layout is busy', node(MUD), { isLayoutBusy: true }, []],
     ['a region of a local graph is background', { kind: 'region', id: LAKES }, { mode: 'local' }, []],
   ])('dragging: %s', (_name, target, inputs, expected) => {
@@ -189,7 +189,7 @@ describe('pointers', () => {
     expect(canvas.host.savePositions).toHaveBeenCalledTimes(expected.length > 0 ? 1 : 0)
   })
 
-  test('a region that fills the canvas is panned over; its title still drags it', () => {
+  test('dragging in a region that fills the canvas pans the map; only its title still drags the region', () => {
     const canvas = testCanvas()
     canvas.camera.zoom(3, at(200, 150), MIDDLE)
     const before = { place: placeOf(canvas, MUD), x: canvas.state().view.x }
@@ -212,7 +212,7 @@ describe('pointers', () => {
     expect([placeOf(canvas, MUD).x, host.savePositions.mock.calls.length]).toEqual([210, 1])
   })
 
-  test('a change of folder ends a drag, which is saved in the folder that it began in', () => {
+  test('choosing another folder ends a drag and saves it in the folder in which it began', () => {
     const { gestures, host, update, state } = testCanvas()
     gestures.press(1, MIDDLE, node(MUD))
     gestures.move(1, at(450, 240))
@@ -226,7 +226,7 @@ describe('pointers', () => {
     expect(state().isFitted).toBe(false)
   })
 
-  test('pushing the cards up stops at their end, and leaves the view to which zooming in returns', () => {
+  test('scrolling the cards stops at their end, and does not move the map behind them', () => {
     const canvas = testCanvas()
     canvas.camera.resize({ width: 240, height: 132 })
     const { view } = canvas.state()
@@ -266,7 +266,7 @@ describe('pointers', () => {
 })
 
 describe('the selection', () => {
-  test('a result of the search is let through the filter and centred; a hidden node is deselected', () => {
+  test('choosing a search result shows its type again and centres it; hiding a type deselects its node', () => {
     const canvas = testCanvas()
     const { selection, state } = canvas
     selection.selectNode(QUOTES)
@@ -303,14 +303,14 @@ describe('the selection', () => {
   })
 })
 
-test('a new link to the centre flashes for a moment; the links of a page that has just been read do not', () => {
+test('a new link to the centre flashes for a moment, but not the links of a page that was just opened', () => {
   const { change, state } = testCanvas({ mode: 'local', centerId: MUD, graph: EMPTY_RELATION_MAP })
   change({ graph: testMap(CANVAS_PAGES) })
   expect(state().flashing.size).toBe(0)
 
   const graph = testMap({ ...CANVAS_PAGES, 'concepts/Mud.md': { topic: 'Lakes', linkNames: ['Loose'] } })
   change({ graph })
-  // Saving the page gives new nodes.
+  // Saving the page creates new node objects, which must not end the flash.
   change({ graph: { ...graph, nodes: [...graph.nodes] } })
   vi.advanceTimersByTime(1100)
   expect(state().flashing).toEqual(new Set([JSON.stringify([LOOSE, MUD])]))

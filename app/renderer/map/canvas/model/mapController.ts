@@ -1,5 +1,5 @@
-// One knowledge map without its drawing: it follows the host's inputs, and holds the state that the selection, the
-// camera and the gestures change. It outlives the switch between a local graph and the enlarged map.
+// The state of one knowledge map, without its drawing. It follows the host's inputs, and is changed by the selection,
+// the camera and the gestures. It is kept when a local graph is enlarged and made small again.
 
 import { createStore } from 'zustand'
 import { shallow } from 'zustand/shallow'
@@ -42,7 +42,7 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
   const selection = createSelection(store, camera, () => host, showTypes)
   const gestures = createGestures(store, camera, selection, () => host)
 
-  /** Call it after every render of the host: it costs nothing while the inputs stay the same. */
+  /** Call this after every render of the host. It does nothing while the inputs stay the same. */
   function update(inputs: MapInputs, nextHost: MapHost): void {
     const before = get().inputs
     const isReset =
@@ -50,7 +50,7 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
       inputs.centerId !== before.centerId ||
       inputs.homeRequest !== before.homeRequest ||
       isOutputEmpty(inputs) !== isOutputEmpty(before)
-    // With the earlier host still in place: a drag that is cut short belongs to the folder that it began in.
+    // Done before `host` changes, so that an interrupted drag is saved in the folder in which it began.
     if (isReset || inputs.mode !== before.mode) gestures.cancel()
     host = nextHost
     if (shallow(inputs, before)) return
@@ -70,7 +70,7 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
     const state = { ...get(), ...change }
     const { selectedId, hoveredId, request } = state
     const scene = sceneOf(state.inputs, state.types)
-    // The centre is selected before the graph has arrived.
+    // The centre is selected before the graph has been loaded, and must stay selected until then.
     const isAwaited = request?.show === 'neighbourhood' && request.id === selectedId
     const ifVisible = (id: string | null) => (id !== null && scene.visible.has(id) ? id : null)
     set({
@@ -83,8 +83,8 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
   }
 
   /**
-   * What is filed in a topic must show in its small map. The layout may place it later than the graph names it. A local
-   * graph follows its centre, which a new link can place elsewhere.
+   * Fits the view again when the small map of a topic gets new nodes or new positions, since nodes may be in the graph
+   * before the layout has placed them. A local graph follows its centre, which a new link can move.
    */
   function followCentre(before: MapInputs, { mode, centerId, graph, positions }: MapInputs): void {
     if (centerId === null || !isLocal(mode) || !get().isAutoFit) return
@@ -99,7 +99,7 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
     const isSamePage = root === before.root && centerId === before.centerId
     if (isSamePage && graph.edges === before.graph.edges) return
     clearTimeout(flashTimer)
-    // The links of a page that has only just been read are not new.
+    // The links of a page that was just opened are not new.
     const wasShown = isSamePage && before.graph.nodes.some(({ id }) => id === centerId)
     const linksIn = (map: MapInputs['graph']) =>
       new Set(
@@ -121,7 +121,7 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
   return { store, camera, selection, gestures, update, stop, host: () => host }
 }
 
-/** Builds again only the step whose inputs have changed. */
+/** Computes only the steps whose inputs have changed. */
 function sceneBuilder() {
   const visibleOf = lastAnswer<ReadonlySet<string>>()
   const restingOf = lastAnswer<Scene>()

@@ -1,4 +1,4 @@
-// All that one knowledge map knows: what its host gave it, where the user looks, and what the user has chosen.
+// The state of one knowledge map: the inputs from its host, the visible part, and what the user has chosen.
 
 import type { StoreApi } from 'zustand'
 import type { MapNodeType, RelationMap } from '../../../wiki/relationMap.ts'
@@ -7,7 +7,10 @@ import { ALL_MAP_TYPES } from '../../mapCategories.ts'
 import { type Scene, sceneNode, UNSORTED_KEY } from './scene.ts'
 import { type DetailTier, type Rect, tierAtScale, type View } from './view.ts'
 
-/** Over the window; the whole wiki in a container; the neighbours of one page; the same without a header. */
+/**
+ * "modal" covers the window, "full" shows the whole wiki in a container, "local" the neighbours of one page, and "bare"
+ * the same without a header.
+ */
 export type MapMode = 'modal' | 'full' | 'local' | 'bare'
 
 export interface MapInputs {
@@ -22,14 +25,14 @@ export interface MapInputs {
   /** Null unless the map belongs to a summary. */
   citedRels: ReadonlySet<string> | null
   citedBlocks: ReadonlyMap<string, readonly string[]> | null
-  /** The node whose row is under the pointer, below a bare map. */
+  /** Below a bare map: the node whose row is under the pointer. */
   sharedHoverId: string | null
   positions: Positions
   moved: Positions
   isLayoutBusy: boolean
 }
 
-/** A move of the view that waits for positions, or for a surface to draw on. */
+/** A move of the view that waits until the nodes have positions and the surface is mounted. */
 export type ViewRequest = { show: 'all' } | { show: 'neighbourhood' | 'node'; id: string }
 
 export interface MapState extends ReturnType<typeof initialInteraction> {
@@ -37,13 +40,13 @@ export interface MapState extends ReturnType<typeof initialInteraction> {
   scene: Scene
   view: View
   size: Size
-  /** The surface is on the screen and large enough for a fit. */
+  /** True when the surface is mounted and large enough to fit nodes into it. */
   hasSurface: boolean
-  /** Nothing is drawn until the view has found its first place. */
+  /** False until the view has been fitted for the first time; nothing is drawn before. */
   isFitted: boolean
   /** The part of the map that is drawn: somewhat more than is shown, so that most frames of a pan add no element. */
   sight: Rect
-  /** The edges that have just been tied to the centre. */
+  /** The ids of edges to the centre that were just added. */
   flashing: ReadonlySet<string>
 }
 
@@ -61,10 +64,10 @@ export function initialInteraction(centerId: string | null) {
     types: ALL_MAP_TYPES as ReadonlySet<MapNodeType>,
     search: NO_SEARCH,
     request: (centerId === null ? { show: 'all' } : { show: 'neighbourhood', id: centerId }) as ViewRequest | null,
-    /** The user has not touched the view, so it may be fitted again: to a new size, or to new neighbours. */
+    /** True until the user moves the view. It is then fitted to a new size or to new neighbours. */
     isAutoFit: true,
     fittedSize: null as Size | null,
-    /** How far the cards of the far tier are pushed up. It is not the view's own y, to which zooming in returns. */
+    /** How far the cards of the far tier are scrolled. The view's own `y` applies again after zooming in. */
     gridOffset: 0,
   }
 }
@@ -73,7 +76,7 @@ export function isLocal(mode: MapMode): boolean {
   return mode === 'local' || mode === 'bare'
 }
 
-/** A summary that cites nothing yet has a hint in place of its map. */
+/** True for a summary without citations, which shows a hint instead of its map. */
 export function isOutputEmpty({ citedRels }: MapInputs): boolean {
   return citedRels?.size === 0
 }
@@ -82,14 +85,14 @@ export function tierOf({ inputs, view }: MapState): DetailTier {
   return isLocal(inputs.mode) ? 'near' : tierAtScale(view.scale)
 }
 
-/** The topic, or `UNSORTED_KEY`, that stands out from the rest of a full map. */
+/** The selected topic, or `UNSORTED_KEY`, which stands out from the rest of a full map. */
 export function focusedRegionOf({ inputs, scene, selectedId }: MapState): string | null {
   if (selectedId === null || isLocal(inputs.mode)) return null
   if (selectedId === UNSORTED_KEY) return scene.regions.has(UNSORTED_KEY) ? selectedId : null
   return sceneNode(scene, selectedId)?.type === 'question' ? selectedId : null
 }
 
-/** The node whose neighbours are lit: the hovered one, else the selected one. */
+/** The node whose neighbours are highlighted: the hovered one, else the selected one. */
 export function activeIdOf({ inputs, scene, hoveredId, selectedId }: MapState): string | null {
   return [hoveredId, inputs.sharedHoverId, selectedId].find((id) => id !== null && scene.visible.has(id)) ?? null
 }

@@ -17,7 +17,7 @@ test('hiding the sources hides their satellites, but not an excerpt without a so
   expect(visibleNodeIds(graph, ALL_MAP_TYPES, new Set([GREEN, QUOTES]))).toEqual(new Set([GREEN]))
 })
 
-test('a region encloses its members; only a node outside it has a line, which ends at its border', () => {
+test('a region encloses its members; a linked node outside has a line that ends at its border', () => {
   const { state, change, selection } = testCanvas()
   expect(state().scene.regions.get(LAKES)).toEqual({ x: 32, y: 34, width: 336, height: 212, rx: 12 })
   expect(linesAt(state().scene, LAKES)).toMatchObject([{ from: { x: 200, y: 292 }, to: { x: 200, y: 246 } }])
@@ -28,7 +28,7 @@ test('a region encloses its members; only a node outside it has a line, which en
   expect(state().scene.regions.get(TIDES)).toMatchObject({ x: 500, width: 200, height: 120 })
 })
 
-test('the scene of a drag is the one that the dropped positions give, for every node and region', () => {
+test('during a drag the map looks as it will after the drop, for every node and region', () => {
   const sample = sampleWiki(160)
   const graph = buildRelationMap(sampleIndex(sample), sample.books)
   const positions = layoutKnowledgeMap({ ...buildLayoutInput(graph), positions: new Map() })
@@ -49,7 +49,7 @@ test('the scene of a drag is the one that the dropped positions give, for every 
 })
 
 describe('the cards of the far tier', () => {
-  test('follow the regions row by row, and are linked through members of one topic alone', () => {
+  test('are in the order of the regions, and are linked through nodes that belong to one topic only', () => {
     const { state, change } = testCanvas()
     const cards = farCards(state().scene)
     expect(cards).toEqual([TIDES, LAKES, UNSORTED_KEY])
@@ -73,7 +73,7 @@ describe('the cards of the far tier', () => {
     ['one is centred', 1, { columns: 1, maxOffset: 0, view: { scale: 1, x: 224, y: 116 } }],
     ['seven fill three rows', 7, { columns: 3, maxOffset: 0, view: { scale: 1, x: 24, y: 16 } }],
     ['twelve shrink', 12, { columns: 3, maxOffset: 0, view: { scale: 284 / 384, y: 16 } }],
-    ['sixty can be pushed up', 60, { columns: 3, maxOffset: 1984 * 0.6 - 284, view: { scale: 0.6, y: 16 } }],
+    ['sixty can be scrolled', 60, { columns: 3, maxOffset: 1984 * 0.6 - 284, view: { scale: 0.6, y: 16 } }],
   ])('%s', (_name, count, expected) => {
     expect(farGridLayout(count, { width: 632, height: 316 })).toMatchObject(expected)
   })

@@ -1,5 +1,5 @@
-// Where everything lies on the map, whatever the view and the selection: nodes, regions and lines. A scene knows ids
-// and types but no titles, so saving a page leaves it as it is.
+// The positions of all nodes, regions and lines on the map, independent of the view and the selection. A scene holds
+// ids and types but no titles, so saving a page does not change it.
 
 import type { MapNodeType, RelationMap, RelationMapEdge } from '../../../wiki/relationMap.ts'
 import { classifyMapNodes, soleTopicMap } from '../../grouping.ts'
@@ -8,16 +8,16 @@ import { append, oncePerShape } from '../../mapTables.ts'
 import { placeExcerptSatellites, satelliteParents } from '../../satellites.ts'
 import { holds, nearestBoundaryPoint } from './view.ts'
 
-/** Stands for the region of the unclassified nodes wherever a topic's id could. */
+/** The key of the region "Unsorted", used wherever a region's key is a topic's id. */
 export const UNSORTED_KEY = '__unclassified__'
 
-/** A glyph stands this far above its node's position, over the label. */
+/** A glyph is drawn this far above its node's position, to leave room for the label. */
 export const GLYPH_LIFT = 8
 
 export interface SceneNode extends Point {
   id: string
   type: MapNodeType
-  /** The source that a satellite goes round. */
+  /** The source of a satellite. */
   parent: string | undefined
   soleTopic: string | undefined
 }
@@ -26,7 +26,7 @@ export interface SceneLine {
   edge: RelationMapEdge
   from: Point
   to: Point
-  /** The line does not stay within one topic. */
+  /** True for a line between different topics. */
   isCross: boolean
   hasSatellite: boolean
 }
@@ -34,7 +34,7 @@ export interface SceneLine {
 export interface Scene {
   shape: RelationMap
   visible: ReadonlySet<string>
-  /** One for each of the graph's nodes and edges; null for those that are hidden or have no place. */
+  /** `nodes` and `lines` match the graph's nodes and edges by index; null for those hidden or without a position. */
   nodes: ReadonlyArray<SceneNode | null>
   lines: ReadonlyArray<SceneLine | null>
   /** By topic id or `UNSORTED_KEY`. */
@@ -50,7 +50,7 @@ const placesOf = oncePerShape(({ nodes, edges }) => {
   return { ofNode: new Map(nodes.map(({ id }, place) => [id, place])), ofEdges }
 })
 
-/** By region: the nodes that it encloses, and those that stand near it. */
+/** By region: the nodes inside it, and the nodes near it. */
 export const regionGroups = oncePerShape((map) => {
   const [members, near] = [new Map<string, string[]>(), new Map<string, string[]>()]
   for (const [id, { kind, topic = UNSORTED_KEY }] of classifyMapNodes(map)) {
@@ -84,7 +84,7 @@ export function buildScene(shape: RelationMap, visible: ReadonlySet<string>, pos
   return { ...scene, lines: shape.edges.map((edge) => lineOf(scene, edge)) }
 }
 
-/** The scene during a drag. Only what the moved nodes touch is worked out again. */
+/** The scene during a drag. Computes only the parts that the moved nodes affect. */
 export function withMoves(before: Scene, moved: Positions): Scene {
   if (moved.size === 0) return before
   const { shape } = before
@@ -122,7 +122,7 @@ export function linesAt({ shape, lines }: Scene, id: string): SceneLine[] {
   return (placesOf(shape).ofEdges.get(id) ?? []).flatMap((place) => lines[place] ?? [])
 }
 
-/** What goes along when a region is dragged: the topic, its own members, and the nodes near it. */
+/** The nodes that move when a region is dragged: the topic, its own members, and the nodes near it. */
 export function regionFollowers(shape: RelationMap, key: string): string[] {
   const { members, near } = regionGroups(shape)
   return [...(key === UNSORTED_KEY ? [] : [key]), ...(members.get(key) ?? []), ...(near.get(key) ?? [])]
@@ -132,7 +132,7 @@ export function glyphCentre({ x, y }: Point): Point {
   return { x, y: y - GLYPH_LIFT }
 }
 
-/** The browser puts elements on whole map units, and the lines must meet them there. */
+/** Rounds to whole map units, as the browser does with elements, so that lines end exactly at them. */
 function snapped({ x, y }: Point): Point {
   return { x: Math.round(x), y: Math.round(y) }
 }
@@ -151,14 +151,14 @@ function lineOf(scene: Scene, edge: RelationMapEdge): SceneLine | null {
   if (!source || !target) return null
   if (source.type === 'question') return topicLinkOf(scene, edge, target, source.id)
   if (target.type === 'question') return topicLinkOf(scene, edge, source, target.id)
-  // A satellite is tied to its source by a stem.
+  // A satellite has a stem to its source instead of a line.
   if (source.parent === target.id || target.parent === source.id) return null
   const isCross = source.soleTopic === undefined || source.soleTopic !== target.soleTopic
   const hasSatellite = Boolean(source.parent ?? target.parent)
   return { edge, from: glyphCentre(source), to: glyphCentre(target), isCross, hasSatellite }
 }
 
-/** A member is shown by enclosure; only a node outside has a line, which ends at the region's border. */
+/** A member lies inside the region and needs no line. A node outside gets one that ends at the region's border. */
 function topicLinkOf(scene: Scene, edge: RelationMapEdge, node: SceneNode, topic: string): SceneLine | null {
   if (node.type === 'question' || node.soleTopic === topic) return null
   const region = scene.regions.get(topic)

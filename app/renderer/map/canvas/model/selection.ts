@@ -1,4 +1,4 @@
-// What the user can choose on the map, by pointer, key, menu or search, and where the view goes for it.
+// The actions that select something on the map, by pointer, key, menu or search, and move the view to it.
 
 import { type MapNodeType, nodesById, type RelationMapNode } from '../../../wiki/relationMap.ts'
 import type { WikiPageEntry } from '../../../wiki/wikiIndex.ts'
@@ -11,7 +11,7 @@ import { centredView, regionView } from './view.ts'
 
 const LOCATE_MS = 200
 
-/** All that the map asks of the world around it. */
+/** What the map calls in the component that shows it. */
 export interface MapHost {
   openPage(rel: string): void
   openBook(bookId: string): void
@@ -103,7 +103,7 @@ export function createSelection(
     set({ search: { text, isOpen: isOpen && text.trim() !== '', activeIndex } })
   }
 
-  /** The search ignores the type filter, so a result may have to be let through it first. */
+  /** The search ignores the type filter, so this shows the result's type again if it was hidden. */
   function pickResult({ id, type }: RelationMapNode): void {
     const { types, inputs } = get()
     const needed = new Set<MapNodeType>(satelliteParents(inputs.graph).has(id) ? [type, 'book'] : [type])
@@ -113,7 +113,7 @@ export function createSelection(
     camera.request({ show: 'node', id })
   }
 
-  /** Takes back one thing: the list of results, the focus on a region, or the map itself. */
+  /** Closes one thing: the list of results, else the focus on a region, else the map itself. */
   function stepBack(): void {
     if (get().search.isOpen) showResults(false)
     else if (focusedRegionOf(get()) !== null) clear()

@@ -1,4 +1,4 @@
-// The geometry of looking at the map: a view shows the map point p at p * scale + (x, y) on the screen.
+// The geometry of views: a view shows the map point p at p * scale + (x, y) on the screen.
 
 import { MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Size } from '../../mapBoxes.ts'
 
@@ -17,7 +17,7 @@ export const NEAR_SCALE = 0.75
 export const FIT_MARGIN = 24
 export const MID_SCALE = 0.5
 const REGION_MARGIN = 32
-/** What the legend takes of the canvas, beyond the margin that everything keeps to its border. */
+/** The height that the legend needs, in addition to `FIT_MARGIN`. */
 const LEGEND_ROOM_PX = 28
 const REGION_MAX_SCALE = 1.6
 
@@ -40,7 +40,7 @@ export function shownRect(view: View, { width, height }: Size, marginPx = 0): Re
   return { ...corner, width: (width + 2 * marginPx) / view.scale, height: (height + 2 * marginPx) / view.scale }
 }
 
-/** Zooms within the limits, and brings the map point that was at `from` on the screen to `to`. */
+/** Zooms within the limits, and moves the map point that was at `from` on the screen to `to`. */
 export function zoomedView(view: View, factor: number, from: Point, to = from): View {
   const scale = clamp(view.scale * factor, MIN_SCALE, MAX_SCALE)
   const anchor = toMap(from, view)
@@ -137,7 +137,7 @@ export function distance(a: Point, b: Point): number {
   return Math.hypot(a.x - b.x, a.y - b.y)
 }
 
-/** The lower bound wins where the two contradict each other. */
+/** Returns `min` when `min` is larger than `max`. */
 export function clamp(value: number, min: number, max: number): number {
   return Math.max(min, Math.min(max, value))
 }
