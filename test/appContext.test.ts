@@ -58,7 +58,7 @@ async function context(): Promise<object> {
 }
 const expectContext = (facts: object) => expect.poll(context, PATIENCE).toEqual(facts)
 
-/** A reader that is still opening may move its page under the pointer. */
+/** Selects the word again until the facts match: a reader that still opens may move its page under the pointer. */
 function expectAfterSelecting(word: Locator, facts: object): Promise<void> {
   return vi.waitFor(async () => {
     const { x = 0, y = 0 } = (await word.boundingBox()) ?? {}
@@ -67,7 +67,7 @@ function expectAfterSelecting(word: Locator, facts: object): Promise<void> {
   }, PATIENCE)
 }
 
-/** The assistant is told what was selected when the user turned to it. */
+/** Expects the same facts while the user writes in the assistant's panel, which takes the selection from the page. */
 async function expectWhileAsking(facts: object): Promise<void> {
   const { page } = wiki.app
   const panel = page.locator('[data-assistant-panel]')
@@ -84,7 +84,7 @@ async function expectWhileAsking(facts: object): Promise<void> {
   expect(await context()).toEqual(facts)
 }
 
-test('the overview, the library, and a selection in a PDF', async () => {
+test('the context names the overview, the library, and a selection in a PDF', async () => {
   await expectContext({ view: 'home' })
   await press('Sources')
   await expectContext({ view: 'materials' })
@@ -96,14 +96,14 @@ test('the overview, the library, and a selection in a PDF', async () => {
   await expectContext({ view: 'materials' })
 })
 
-test('a selection in an EPUB that is read by itself', async () => {
+test('the context names a selection in an EPUB that is in no topic', async () => {
   await text('Unfiled').click()
   const facts = { view: 'reader', book: { title: 'Unfiled', short_id: 'b_unfile' }, selection: 'Skywater' }
   await expectAfterSelecting(main().frameLocator('iframe').getByText('Skywater'), facts)
   await expectWhileAsking(facts)
 })
 
-test('a topic, a selection in its book for as long as that is shown, and one in a page', async () => {
+test('the context names a topic, a selection in its book while the book is shown, and one in a page', async () => {
   await showTopicsHome(wiki.app.page)
   await expectContext({ view: 'other' })
   await wiki.open('Lakes')
@@ -127,7 +127,7 @@ test('a topic, a selection in its book for as long as that is shown, and one in 
   await expectContext(inPage)
 })
 
-test("the feeds: today's briefing, the stream, an item with a selection, and the directory", async () => {
+test("the context names today's briefing, the stream, a selection in an item, and the feed directory", async () => {
   await press('Daily digest')
   await expectContext({ view: 'digest', digest: localDate() })
   await press('All items')

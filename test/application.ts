@@ -31,13 +31,13 @@ const PATIENCE_MS = 20_000
 
 export interface StartOptions {
   env?: Record<string, string>
-  /** To start again where an earlier run ended. */
+  /** The home of an earlier run, to start again where that ended. */
   home?: string
   /** Through the launcher, as `npm start` does it, rather than as a bare process. */
   launcher?: boolean
   /** What the system's dialogs answer, in order. */
   dialogAnswers?: readonly unknown[]
-  /** A command that is put before the application's own, and then becomes that process. */
+  /** A command to put before the application's own, which it has to run in its own place, as `exec` does. */
   through?: readonly string[]
 }
 
@@ -45,7 +45,7 @@ export interface LaunchedApplication {
   readonly process: ChildProcess
   readonly home: string
   readonly dataDir: string
-  /** Where the window can be driven from. */
+  /** The port at which a test driver reaches the window. */
   readonly port: number
   /** What the main process has written to the terminal so far. */
   output(): string
@@ -53,7 +53,7 @@ export interface LaunchedApplication {
   readonly ended: Promise<number | null>
 }
 
-/** The application alone, with nobody attached to its window. */
+/** Starts the application without attaching a test driver to its window. */
 export async function launchApplication(options: StartOptions = {}): Promise<LaunchedApplication> {
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'quillmere-test-'))
   const dataDir = join(home, 'data')
@@ -104,7 +104,8 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
   }
 
   return {
-    ...{ ...launched, close },
+    ...launched,
+    close,
     get browser() {
       return running.browser
     },
@@ -113,7 +114,7 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
     },
     async reattach() {
       await running.browser.close()
-      // The former browser still answers for a moment after its window has gone, and then drops us.
+      // The former browser still answers for a moment after its window has gone, and then drops the connection.
       Object.assign(running, await attach().catch(attach))
     },
     async stop() {
@@ -140,7 +141,7 @@ async function firstPage(browser: Browser): Promise<Page> {
   const [context] = browser.contexts()
   if (!context) throw new Error('The browser has no window')
   const page = context.pages()[0] ?? (await context.waitForEvent('page'))
-  // Without a listener the driver would answer the browser's question before leaving, which is the shell's to answer.
+  // Without a listener the driver would answer the browser's question before leaving a page, and not the shell.
   page.on('dialog', () => {})
   await page.waitForFunction(() => 'velto' in window && document.readyState === 'complete')
   return page

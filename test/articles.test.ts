@@ -1,5 +1,5 @@
-// Articles from the web in the running application: where reading goes on, what their pages try, and the videos above
-// them.
+// Articles from the web in the running application: the place where reading goes on, hostile pages, pictures, and the
+// videos above the text.
 
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { createServer } from 'node:http'
@@ -73,7 +73,7 @@ async function open(title: string): Promise<void> {
   await app.page.getByRole('button', { name: 'Focus mode' }).waitFor()
 }
 
-/** The number with which the first paragraph begins that shows in the text. */
+/** The number at the beginning of the first paragraph in sight. */
 const topmost = () =>
   app.page.evaluate(() => {
     const text = document.querySelector('.article-text')
@@ -108,11 +108,11 @@ test('an article opens where it was left, however often and however soon it is c
   await expect.poll(topmost).toBe(left)
 })
 
-test('a copied formula is its source, and a price is none', async () => {
+test('a formula is copied as its TeX source, and a price in dollars is no formula', async () => {
   await open('Formula')
   await app.page.locator('.katex').waitFor()
   await app.page.keyboard.press('Control+a')
-  // Listening has begun before the keys are pressed; the text is asked for after.
+  // A handle, so that the page listens before the keys are pressed. Its text is read after them.
   const copied = await app.page.evaluateHandle(() => ({
     text: new Promise((resolve) =>
       window.addEventListener('copy', ({ clipboardData }) => resolve(clipboardData?.getData('text/plain'))),
@@ -122,7 +122,7 @@ test('a copied formula is its source, and a price is none', async () => {
   expect(await copied.evaluate(({ text }) => text)).toBe('For $5, $E=mc^2$ is yours.')
 })
 
-test('a picture that its host shows on no other page is there from the first opening', async () => {
+test('a picture whose host refuses other sites is shown from the first opening', async () => {
   await open('Picture')
   const picture = app.page.locator('.article-text img')
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(9)
@@ -131,14 +131,14 @@ test('a picture that its host shows on no other page is there from the first ope
 test.each(['Attack', 'Text file', 'Other'])('no script of a page runs: %s', async (title) => {
   await open(title)
   await app.page.getByText('Press me').click()
-  // Whatever is to load or to fail has done so.
+  // By then, everything has loaded or failed.
   await app.page.waitForLoadState('networkidle')
   const reader = app.page.locator('[data-embedded-reader]')
   expect(await reader.locator('iframe, script, style, [onerror], [href^="javascript"]').count()).toBe(0)
   expect(await app.page.evaluate(() => 'hacked' in window)).toBe(false)
 })
 
-test('a film plays above its text, unless its uploader keeps it to the site', async () => {
+test('a video plays above its text, unless its uploader allows it only on the video site', async () => {
   await open('Film')
   await app.page.frameLocator('iframe').frameLocator('iframe').getByText('The film').waitFor()
   await open('Kept film')

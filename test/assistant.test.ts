@@ -49,7 +49,7 @@ beforeAll(async () => {
 })
 afterAll(() => chat.stop())
 
-test('the first message waits for a key; after a refused one it goes again with its file', async () => {
+test('the first message waits for an API key, and is sent again with its file after a wrong key', async () => {
   const account = chat.service.openAccount('Nine metres.')
   await chat.disc.click()
   await button('Add').click()
@@ -64,7 +64,7 @@ test('the first message waits for a key; after a refused one it goes again with 
   expect(lastRequestText(account).match(/How deep\?|Survey\.pdf\.txt/g)).toEqual(['How deep?', 'Survey.pdf.txt'])
 })
 
-test('a passage is asked about; the steps show, and the card of the changed page leads to the change', async () => {
+test('the answer about a passage shows its steps, and the card of the changed page leads to the change', async () => {
   const edit = {
     action: 'edit',
     title: 'Mud',
@@ -101,7 +101,7 @@ test('a passage is asked about; the steps show, and the card of the changed page
   )
 })
 
-test('a command is shown whole and runs only after a yes; the closed panel tells that it waits, and when it is done', async () => {
+test('a command is shown whole and waits for "Allow"; the closed panel tells when it waits or is done', async () => {
   const gap = '\n'.repeat(60)
   const ending = Promise.withResolvers<void>()
   await chat.beginChat(
@@ -156,7 +156,7 @@ test('the view follows an answer until the user scrolls up; Stop ends it, and th
   const viewport = chat.panel.getByRole('region')
   await chat.say('Tell me all')
   await shown('Line 40.')
-  // A few pixels, as one frame of a touchpad's movement.
+  // A few pixels, as far as a touchpad scrolls in one frame.
   const top = await viewport.evaluate((element) => {
     element.scrollTop -= 10
     return element.scrollTop
@@ -187,7 +187,7 @@ test('a double click sends without stopping, and allows one command, not the nex
   expect(['first', 'second'].map((name) => existsSync(join(chat.root, name)))).toEqual([true, false])
 })
 
-test('a message that Stop or a reload has kept from the model is back in the composer', async () => {
+test('a message that had not reached the model before Stop or a reload is back in the composer', async () => {
   const hangUp = Promise.withResolvers<void>()
   await chat.beginChat({ content: 'Looking.', holdUntil: NEVER }, (response) => {
     response.writeHead(200).write('data: {"choices":[{"delta":{"content":"Still looking."}}]}\n\n')
@@ -208,7 +208,7 @@ test('a message that Stop or a reload has kept from the model is back in the com
   expect(await chat.composer.inputValue()).toBe('And the feeds')
 })
 
-test('a message that is sent during a turn is read after the current step', async () => {
+test('the model reads a message that is sent during its turn after the current step', async () => {
   const step = Promise.withResolvers<void>()
   const account = await chat.beginChat(
     { content: 'Looking.', holdUntil: step.promise, toolCalls: [['ls', {}]] },
@@ -224,7 +224,7 @@ test('a message that is sent during a turn is read after the current step', asyn
   expect(lastRequestText(account)).toMatch(/List the pages.*And the topics/)
 })
 
-test('the earlier turns of a long chat come when the user scrolls up, and move nothing', async () => {
+test('scrolling up loads the earlier turns of a long chat, and moves nothing that is in sight', async () => {
   await chat.beginChat(lines('Noted', 10))
   for (let turn = 1; turn <= 12; turn++) await chat.ask(`Note ${turn}.`)
   const first = await chat.transcript
@@ -239,7 +239,7 @@ test('the earlier turns of a long chat come when the user scrolls up, and move n
   expect((await first?.boundingBox())?.y).toBe(top)
 })
 
-test('a failure shows in the reopened chat as it did in the live one, and half an answer stands there once', async () => {
+test('a reopened chat shows failures as the live one did, and a broken-off answer only once', async () => {
   const half = { content: 'Ice fl', endsWithoutReason: true }
   await chat.beginChat(
     { reasoning: 'Hm.' },
@@ -268,7 +268,7 @@ test('a failure shows in the reopened chat as it did in the live one, and half a
   await expectLines(...transcript)
 })
 
-test('nothing is thinking while the assistant waits for the user, whatever the user types meanwhile', async () => {
+test('"Thinking" does not show while the assistant waits for an answer, even after a message', async () => {
   await chat.beginChat({ toolCalls: [['ask_user', { questions: [{ question: 'Which lake?' }] }]] }, 'Noted.')
   await chat.say('Plan a survey')
   await shown('Which lake?')
@@ -279,7 +279,7 @@ test('nothing is thinking while the assistant waits for the user, whatever the u
   await shown('Noted.')
 })
 
-test('Stop ends the summary that a message waits for', async () => {
+test('Stop works while a message waits for a long chat to be summarised', async () => {
   const summarising = Promise.withResolvers<void>()
   const long = 'word '.repeat(20_000)
   await chat.beginChat(
@@ -301,7 +301,7 @@ test('Stop ends the summary that a message waits for', async () => {
   await chat.ask('Four')
 })
 
-test('a text in an old encoding reaches the model as words, under the name that the user knows', async () => {
+test('a text file in an old encoding is readable for the model, and keeps its name in the chat', async () => {
   const account = await chat.beginChat('Green.')
   await chat.composer.evaluate((field) => {
     const clipboardData = new DataTransfer()
@@ -332,14 +332,14 @@ test('a file that is dropped on the panel is attached', async () => {
   await chat.panel.getByRole('list', { name: 'Attachments to send' }).waitFor({ state: 'detached' })
 })
 
-test('Stop right after the first message stops it', async () => {
+test('Stop works right after the first message', async () => {
   await chat.beginChat({ holdUntil: NEVER })
   await chat.say('Never mind')
   await button('Stop').click()
   await expectLines('Never mind', 'Stopped')
 })
 
-test('an empty account is told; after a crash of the host the same chat goes on', async () => {
+test("an empty account is reported, and a chat goes on after a crash of the assistant's process", async () => {
   const account = await chat.beginChat('Ice floats.', REFUSALS.noBalance, { content: 'Hm', holdUntil: NEVER }, 'Back.')
   await chat.ask('First')
   await chat.ask('Second')
@@ -355,7 +355,7 @@ test('an empty account is told; after a crash of the host the same chat goes on'
   expect(lastRequestText(account)).toMatch(/Ice floats\..*Fourth/)
 })
 
-test('a pasted picture blocks a model that cannot see it, and reaches the one that can', async () => {
+test('a pasted picture is not sent to a model that cannot see it, and reaches one that can', async () => {
   const account = await chat.beginChat('One pixel.')
   await chat.composer.evaluate((field, base64) => {
     const clipboardData = new DataTransfer()
@@ -377,7 +377,7 @@ test('a pasted picture blocks a model that cannot see it, and reaches the one th
   expect(lastRequestText(account)).toContain('data:image/png;base64,')
 })
 
-test('a stored chat is found, renamed, continued and deleted; what is being typed stays through it all', async () => {
+test('a stored chat can be found, renamed, continued and deleted, and an unsent message stays meanwhile', async () => {
   const account = await chat.beginChat('They winter in the south.', 'In March.')
   await chat.ask('Where are the cranes?')
   await chat.composer.fill('Half a thought')

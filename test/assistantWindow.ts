@@ -15,13 +15,13 @@ export interface AssistantWindow extends WikiWindow {
   readonly panel: Locator
   readonly composer: Locator
   readonly transcript: Locator
-  /** Stores the chat model's key; an empty one removes it. It counts from the next start of a session. */
+  /** Stores the chat model's key, or removes it when empty. The next session uses it. */
   setKey(key: string): Promise<void>
   /** Leaves the panel open on an empty chat, in which the model gives these answers in order. */
   beginChat(...answers: PreparedAnswer[]): Promise<ChatAccount>
   /** Types the message and sends it, without waiting for anything. */
   say(text: string): Promise<void>
-  /** Until the turn has ended. */
+  /** Sends the message and waits until the turn has ended. */
   ask(text: string): Promise<void>
   untilIdle(): Promise<void>
   stop(): Promise<void>
@@ -31,7 +31,7 @@ const PATIENCE_MS = 30_000
 
 export async function startWithAssistant(options: WikiOptions = {}): Promise<AssistantWindow> {
   const service = await startChatService()
-  // No trace leaves a test.
+  // An empty address keeps traces from being sent.
   const env = { QUILLMERE_DEEPSEEK_URL: service.url, VELTO_PHOENIX_URL: '', ...options.env }
   const wiki = await startWithWiki({ ...options, env })
   const { page } = wiki.app
@@ -67,7 +67,7 @@ export async function startWithAssistant(options: WikiOptions = {}): Promise<Ass
   async function ask(text: string): Promise<void> {
     const before = await transcript.textContent()
     await say(text)
-    // The transcript follows a frame later, and is idle until then.
+    // The transcript shows the message a frame later, and counts as idle until then.
     await page.waitForFunction(
       (before) => document.querySelector('[data-assistant-panel] [role=log]')?.textContent !== before,
       before,

@@ -1,4 +1,4 @@
-// What only a real window can lay out: the pages of books of every kind, and of one that means harm.
+// The pages of books, which only a real window can lay out: in several scripts, in one huge chapter, and hostile ones.
 
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -72,7 +72,7 @@ async function open(title: string): Promise<void> {
   )
 }
 
-/** Turns pages for as long as there are any. Answers the numbers of the paragraphs on each. */
+/** Turns pages until the last one. Returns the numbers of the paragraphs on each page. */
 function readThrough(key: string): Promise<number[][]> {
   return app.page.evaluate(async (key) => {
     const frames = () => [...document.querySelectorAll('iframe')]
@@ -93,7 +93,7 @@ function readThrough(key: string): Promise<number[][]> {
     for (;;) {
       const before = place()
       document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
-      // At least one: a key that comes during a turn is dropped.
+      // Waits for at least one frame, since a key that is pressed during a turn is dropped.
       for (let wait = 0; wait === 0 || (wait < 30 && place() === before); wait++) {
         await new Promise(requestAnimationFrame)
       }
@@ -109,7 +109,7 @@ test.each([
   ['Arabic', 50],
   ['dictionary', 150],
 ])(
-  '%s: every paragraph is on a page, in order, and the way back shows the same pages',
+  '%s: every paragraph is on a page, in order, and turning back shows the same pages',
   {
     timeout: 60_000,
   },
@@ -122,7 +122,7 @@ test.each([
   },
 )
 
-test('a hostile book runs nothing, fetches nothing and leaves the page nowhere', async () => {
+test('a hostile book runs no script, fetches nothing and cannot replace the page', async () => {
   const { page } = app
   const asked: string[] = []
   page.on('request', (request) => asked.push(request.url()))

@@ -1,4 +1,5 @@
-// The daily briefings in the real window: finding one, and editing it without losing a word to a rewrite or the end.
+// The daily briefings in the real window: finding one, and editing it without losing a word when another program
+// rewrites it or the application ends.
 
 import { execFileSync } from 'node:child_process'
 import { digestRel, localDate, localMidnight, serializeDigest } from '@quillmere/core/tools/briefing/digest.ts'
@@ -69,7 +70,7 @@ describe('while the application runs', () => {
   beforeAll(() => start({}))
   afterAll(() => wiki.app.stop())
 
-  test('without briefings it offers the task, whose instructions can be copied', async () => {
+  test('without briefings the screen offers a daily task, whose instructions can be copied', async () => {
     await button('Turn on').click()
     await button('Copy task instructions').click()
     await button('Copied').waitFor()
@@ -77,7 +78,7 @@ describe('while the application runs', () => {
     await button('Got it').click()
   })
 
-  test('the archive shows leads and hides earlier weeks; reading a briefing writes nothing', async () => {
+  test('the archive shows how each briefing begins and hides earlier weeks; reading one writes nothing', async () => {
     const oddlySpelt = '* one\n* two\n\nIce is __late__ [[feed:ice]].'
     wiki.write(digestRel(daysAgo(30)), briefing(daysAgo(30), oddlySpelt))
     wiki.write(digestRel(daysAgo(20)), briefing(daysAgo(20), 'Cranes left.'))
@@ -109,7 +110,7 @@ describe('while the application runs', () => {
     await expect.poll(committed, PATIENCE).toBe(edited)
   })
 
-  test('a rewrite that nobody announces stays, with its header; the user types on, and reviews the rest', async () => {
+  test('an unannounced rewrite keeps its header, takes in what the user types, and can be reviewed', async () => {
     const date = daysAgo(8)
     await openNew(date, 'Opening.\n\n## Water\n\nOld news.')
     await caretAfter('Old news.')
@@ -155,7 +156,7 @@ describe('while the application runs', () => {
     await expectFile(date, briefing(date, 'Opening. Mine', { hour: 12, editedByUser: true }))
   })
 
-  test('saved words stay on offer when the user types on in the block that a rewrite has just replaced', async () => {
+  test('saved words can be restored after the user has typed on in the block that a rewrite replaced', async () => {
     const date = daysAgo(6)
     const edited = (body: string, hour: number) => briefing(date, body, { hour, editedByUser: true })
     await openNew(date, 'Opening.\n\nNews.')

@@ -92,7 +92,7 @@ test('the calls of the daily task lead from a due feed to the briefing on the sc
 
 test('words typed just before a rewrite are in the history, and come back from the review', async () => {
   await editor().getByText('No ice').click()
-  // Or a citation comes to lie under the pointer, and its card covers the review's buttons.
+  // Otherwise a citation could come to lie under the pointer, and its card would cover the review's buttons.
   await wiki.app.page.mouse.move(0, 0)
   await wiki.app.page.keyboard.press('End')
   await wiki.app.page.keyboard.type(' I saw it myself')
@@ -112,7 +112,7 @@ test('words typed just before a rewrite are in the history, and come back from t
   await expect.poll(() => wiki.read(digestRel(TODAY))).toContain('I saw it myself')
 })
 
-test('a feed that stays silent is waited for, and the answer says that its data is old', async () => {
+test('the tool waits for a feed that does not respond, and then says that its data is old', async () => {
   site.answers['/feed'] = async () => null
   await makeFeedsDue()
   expect(await callTool('check_feeds', { action: 'list', period: 'week' })).toMatchObject({

@@ -42,7 +42,7 @@ const shown = (words: string) => page.getByText(words).filter({ visible: true })
 const button = (name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true })
 const idOf = (words: string) => new RegExp(`${words} \\^(\\w{6})`).exec(wiki.read(CONCEPT))?.[1]
 
-/** With a triple click, which reaches into the next block. */
+/** Selects by a triple click, whose selection reaches into the next block. */
 async function select(paragraph: Locator): Promise<void> {
   await expect
     .poll(
@@ -109,7 +109,7 @@ test('an article opens beside the summary, and what is cited or copied there lan
   await summary().toContain('My own words.\n\nFish live below it.[[book:lake?pos=para%3A1]]\n\n:::excerpt')
 })
 
-test('a page that is only read gets block ids in its file, and can be edited afterwards', async () => {
+test('citing a page that is only read writes block ids to its file, and it can be edited afterwards', async () => {
   await wiki.open('Density')
   await select(shown('Ice floats.'))
   await button('Reference').click()

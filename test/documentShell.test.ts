@@ -9,11 +9,11 @@ import { lakesFolder, pageOfTopic, topicFile } from './topicFolder.ts'
 
 const WIDE = { width: 1280, height: 800 }
 
-// Asked whether to leave unsaved text behind, the user always stays.
+// To every question whether to leave unsaved text behind, the user answers no.
 shareWindow(WIDE, () => ({ ...lakesFolder(), dialogAnswers: Array(10).fill(false) }))
 beforeEach(forgetTabs)
 
-/** As "a b* | c*": the strips from left to right, with their active tabs marked. */
+/** The tab strips from left to right, written as "a b* | c*", with an asterisk after each active tab. */
 function strips(): Promise<string> {
   return page.evaluate(() =>
     [...document.querySelectorAll('[data-tab-strip]')]
@@ -36,7 +36,7 @@ async function openTopicWith(...titles: string[]): Promise<void> {
   }
 }
 
-/** Leaves the button pressed. */
+/** Leaves the mouse button pressed. */
 async function drag(title: string, to: Locator | { x: number; y: number }): Promise<void> {
   await tab(title).hover()
   await page.mouse.down()
@@ -61,7 +61,7 @@ test('tabs are dragged along their strip, to an edge and to the other pane, and 
   await page.getByText('Open in split view').waitFor()
   await page.mouse.up()
   await expectStrips('Phosphorus* Weeds | Mud*')
-  // It is still the same editor, with its caret and its history.
+  // The moved tab keeps its editor, with the caret and the undo history.
   await page.keyboard.type('!')
   await shownText('Mud remembers. Always.!').waitFor()
   await page.keyboard.press('Control+z')
@@ -108,7 +108,7 @@ test('an Escape that ends a drag, a menu, a dialog or focus mode closes no tab; 
   await expectStrips('Weeds Walden*')
 })
 
-/** Where the reader stands, whatever its format. */
+/** The position on the screen of the source's first paragraph or page, for a reader of any format. */
 function placeInSource(): Promise<string> {
   return shownPanel()
     .locator('[data-embedded-reader]')
@@ -127,7 +127,7 @@ test.each(['Walden', 'Survey', 'On Ice'])('typing beside %s never moves it, and 
   wiki.write('输出/Weeds.md', pageOfTopic('Lakes', 'Weeds keep the water clear.'))
   await openTopicWith('Weeds', title)
   await chooseInTabMenu(title, 'Open in split view')
-  // While the source is still opening, too.
+  // The source may still be opening.
   await typeAfter('Weeds keep', ' So it is said.')
   await expect.poll(placeInSource).not.toBe('')
   await expect.poll(() => wiki.read('输出/Weeds.md')).toContain('said.')
@@ -148,7 +148,7 @@ test.each(['Walden', 'Survey', 'On Ice'])('typing beside %s never moves it, and 
   await expect.poll(() => wiki.read('输出/Weeds.md')).toContain('said here too.')
 })
 
-test('only the last two sources stay built, and a recording shows its card', async () => {
+test('only the two sources shown last keep their readers, and a recording shows a card', async () => {
   await openTopicWith('Walden', 'Survey', 'On Ice')
   const built = () => page.locator('[data-embedded-reader]').evaluateAll((all) => all.map((each) => each.dataset.peek))
   await expect.poll(built).toEqual(['book:survey', 'book:ice'])
@@ -159,7 +159,7 @@ test('only the last two sources stay built, and a recording shows its card', asy
   await shownPanel().getByRole('button', { name: 'Read in focus mode' }).waitFor()
 })
 
-test('a source of the topic opens beside it from anywhere, and so does a summary', async () => {
+test("a topic's source opens in the topic's tabs from any screen, and so does a summary", async () => {
   await page.getByRole('button', { name: 'Sources', exact: true }).click()
   await page.getByText('On Ice', { exact: true }).click()
   await expectStrips('On Ice*')
@@ -168,7 +168,7 @@ test('a source of the topic opens beside it from anywhere, and so does a summary
   await expectStrips('On Ice Mud*')
 })
 
-test('a new summary and a new concept open ready for typing, and Undo takes one back', async () => {
+test('a new summary and a new concept open ready for typing, and Undo removes the new page', async () => {
   await openTopicWith()
   await page.getByLabel('New or open').click()
   await page.getByRole('menuitem', { name: 'New summary' }).click()
@@ -203,7 +203,7 @@ test('citing opens the source beside the page, and ending it puts the layout bac
   await expectStrips('Mud Phosphorus*')
   await shownPanel().locator('[contenteditable=true]:focus').waitFor()
 
-  // A pane that the user made stays, and closing the source ends the session.
+  // A pane that the user has opened stays, and closing the source ends the citing.
   await chooseInTabMenu('Mud', 'Open in split view')
   await citeFrom('Survey')
   await page.getByRole('button', { name: 'Close Survey' }).click()
@@ -211,7 +211,7 @@ test('citing opens the source beside the page, and ending it puts the layout bac
   await expectStrips('Phosphorus* | Mud*')
 })
 
-test('a linked topic takes no words that its own page would never show, and can be opened', async () => {
+test('a linked topic takes no typing in its tab, as its own page would never show it, and can be opened', async () => {
   for (const [rel, file] of Object.entries(topicFile('Seas'))) wiki.write(rel, file)
   wiki.write('输出/Salt.md', pageOfTopic('Lakes', 'See [[Seas]].'))
   await page.reload()
@@ -274,7 +274,7 @@ test('no key is lost while a summary is being renamed', async () => {
   await expect.poll(() => wiki.read('输出/Ooze.md')).toBe(pageOfTopic('Lakes', `Go:${typed}`))
 })
 
-test("a tab's menu outlasts a slow click, and a notice covers no tab", async () => {
+test("a tab's menu stays open after a slow click, and a notice covers no tab", async () => {
   await openTopicWith('Weeds')
   await tab('Weeds').click({ button: 'right', delay: 800 })
   await page.getByRole('menuitem', { name: 'Copy page link' }).click()
@@ -283,7 +283,7 @@ test("a tab's menu outlasts a slow click, and a notice covers no tab", async () 
   await expect.poll(noticeTop).toBeGreaterThan((strip?.y ?? 0) + (strip?.height ?? 0))
 })
 
-test('text that cannot be saved survives closing its tab, a link in it, and a narrow window', async () => {
+test('unsaved text is not lost by closing its tab, following its link or narrowing the window', async () => {
   async function declining(leave: () => Promise<unknown>): Promise<void> {
     await leave()
     await shownPanel().getByText('Save failed').waitFor()
@@ -295,7 +295,7 @@ test('text that cannot be saved survives closing its tab, a link in it, and a na
   await wiki.open('Silt')
   await shownText('Loose').click()
   await shownText('Loose ends.').waitFor()
-  // Nothing can be written where a folder stands.
+  // A folder in the place of the file makes every write fail.
   rmSync(join(wiki.root, '输出/Loose.md'))
   mkdirSync(join(wiki.root, '输出/Loose.md'))
   await typeAfter('Loose ends.', ' Tied.')

@@ -1,4 +1,4 @@
-// The assistant writes into the running application: under the user's hands, and modules that their frames must show.
+// The tool `edit_page` in the running application: on pages in which the user is typing, and with modules.
 
 import { execFileSync } from 'node:child_process'
 import { readFileSync, symlinkSync, writeFileSync } from 'node:fs'
@@ -52,7 +52,7 @@ async function openForTyping(title: string): Promise<void> {
   await wiki.app.page.keyboard.press('End')
 }
 
-/** Types numbered words without a pause, from before `work` begins until after it has ended. Answers what was typed. */
+/** Types numbered words without a pause, from before `work` begins until after it has ended. Returns what was typed. */
 async function typeDuring(work: () => Promise<unknown>): Promise<string> {
   let typed = ''
   let count = 0
@@ -71,7 +71,7 @@ async function typeDuring(work: () => Promise<unknown>): Promise<string> {
   return typed
 }
 
-test('edits of a page in which the user goes on typing lose no word of either, and wait for review', async () => {
+test('edits of a page in which the user is typing lose no word of either side, and wait for review', async () => {
   await openForTyping('Shared')
   const typed = await typeDuring(async () => {
     await editPage({ action: 'edit', title: 'Shared', old_text: 'is green', new_text: 'is blue in winter' })
@@ -95,7 +95,7 @@ test('an edit of the very paragraph in which the user is typing loses no word ei
   expect(wiki.read('输出/Same line.md')).toContain('The lake is blue in winter.')
 })
 
-test('a user who pauses after a blank goes on at that place, though the list has grown before it', async () => {
+test('the caret keeps its place behind a typed blank when the list grows before it', async () => {
   await openForTyping('Listed')
   await wiki.app.page.keyboard.type(' one ')
   await editPage({ action: 'edit', title: 'Listed', old_text: 'green', new_text: 'blue in winter' })
@@ -105,7 +105,7 @@ test('a user who pauses after a blank goes on at that place, though the list has
   await expect.poll(() => wiki.read('输出/Listed.md'), PATIENCE).toBe(expected)
 })
 
-test('a ticking module neither holds up a rewrite nor shows as a change of the assistant', async () => {
+test('a module that keeps setting its state does not hold up a rewrite, nor count as a change to review', async () => {
   const file = () => wiki.read('输出/Ticking.md')
   await openForTyping('Ticking')
   await expect.poll(file, PATIENCE).toContain('"at":')
@@ -132,7 +132,7 @@ test('an open page that is deleted stays deleted, and its last words are in the 
   expect(history).toContain('+Notes: last words')
 })
 
-test('the tab of a deleted page does not keep its title taken, and shows the page that is made in its place', async () => {
+test('the title of a deleted page is free even while its tab is open, and the tab shows the new page', async () => {
   await openForTyping('Reborn')
   await editPage({ action: 'delete', title: 'Reborn' })
   await editor().waitFor({ state: 'detached' })
@@ -171,7 +171,7 @@ test("the skill's examples pass the tool without a warning, and work", async () 
   await frame('Hours of sleep').getByText('4 cycles are 6 hours').waitFor()
 })
 
-test('what the compile check accepts, the frame shows', async () => {
+test('modules that the compile check accepts are shown in their frames', async () => {
   const sources = Object.entries(SHOWN_SOURCES)
   const body = sources.map(([title, code]) => reactModule(title, code)).join('\n\n')
   await editPage({ action: 'create', kind: '总结', topic: 'Lakes', title: 'Accepted', body })
@@ -192,7 +192,7 @@ test.each([
     'import EditableText from "@/components/ui/editable-text"\nexport default () => <EditableText id="a" />',
     'no default export: import by name, in braces (EditableText)',
   ],
-])('a module is refused for what its frame lacks: %s', async (source, reason) => {
+])('a module that uses what its frame lacks is refused: %s', async (source, reason) => {
   const call = { action: 'edit', title: 'Reborn', position: 'end', new_text: reactModule('Faulty', source) }
   await expect(editPage(call)).rejects.toThrow(reason)
 })

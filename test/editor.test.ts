@@ -54,17 +54,17 @@ const saved = (title: string) => expect.poll(() => wiki.read(`输出/${title}.md
 const compose = (text: string) =>
   devTools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
 const commit = (text: string) => devTools.send('Input.insertText', { text })
-/** As the page gets a key that the input method takes. */
+/** Sends a key in the way in which the page receives one that the input method handles. */
 const pressWhileComposing = (key: string) =>
   devTools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode: 229 })
 
-/** The editor learns of a click's caret a moment after the browser. */
+/** Clicks and waits a moment, since the editor learns of the new caret later than the browser. */
 async function clickInto(block: Locator, position?: { x: number; y: number }): Promise<void> {
   await block.click({ position })
   await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 30))))
 }
 
-test('Chinese is typed across an autosave and after "[[", and a block id stays with the first half', async () => {
+test('Chinese can be typed across an autosave and after "[[", and a split paragraph keeps its block id', async () => {
   const editor = await open('Chinese', 'Start')
   await clickInto(editor.getByText('Start'))
   await compose('h')
@@ -138,7 +138,7 @@ test('the bubble menus format text, turn it into a link, and delete a formula wi
   await saved('Bubbles').toContain('\n[[End\n')
 })
 
-test('tables are edited by their handles, and text is written before the first and after the last', async () => {
+test('tables are edited by their handles, and text can be typed before the first and after the last', async () => {
   const editor = await open('Tables', 'Middle')
   await editor.getByText('c', { exact: true }).first().hover()
   await page.getByRole('button', { name: 'Select row 2' }).click()
@@ -161,7 +161,7 @@ test('tables are edited by their handles, and text is written before the first a
   await saved('Tables').toBe(`Above\n\n| a | b |\n| --- | --- |\n| x\\|y |  |\n\nMiddle!\n\n${TABLE}\n\nBelow\n`)
 })
 
-test('no script runs from a page or a paste, and a broken formula is only shown as such', async () => {
+test('no script runs from a page or a paste, and a broken formula is marked as broken', async () => {
   const editor = await open('Hostile', 'click')
   await editor.locator('.katex-error').waitFor()
   await editor.getByText('click').click()

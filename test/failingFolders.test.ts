@@ -1,5 +1,5 @@
-// The disk is full, the wiki folder is read-only or has vanished, or git fails: the user and the tools are told so plainly,
-// no page is harmed, and what was typed meanwhile reaches its file once that is possible again.
+// The disk is full, the wiki folder is read-only or has vanished, or git fails: the user and the tools are told so
+// plainly, no page is harmed, and what was typed meanwhile reaches its file once that is possible again.
 
 import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
@@ -20,7 +20,7 @@ const bodyOf = (text: string) => text.replace(HEAD, '')
 const editor = () => wiki.app.page.locator('.page-text[contenteditable="true"]:visible')
 const banner = () => wiki.app.page.getByRole('group', { name: 'Unsaved changes' })
 const press = (name: string) => wiki.app.page.getByRole('button', { name, exact: true }).click()
-/** As one edit, so that no save falls between its letters. */
+/** Types the text as one edit, so that no save falls between its letters. */
 const type = (text: string) => wiki.app.page.keyboard.insertText(text)
 
 async function openAtEnd(title: string): Promise<void> {
@@ -43,7 +43,7 @@ describe.skipIf(!isMountAllowed)(`on a disk of its own${skipNote}`, () => {
   beforeAll(async () => {
     const { home } = await homeWithWiki({ files: pagesNamed('Full', 'Locked', 'Left', 'Other') })
     disk = await mountSmallDisk(home)
-    // Asked over unsaved text: the user leaves the page, but keeps the window open.
+    // Answers to the questions about unsaved text: the user leaves the page, but keeps the window open.
     wiki = await startInHome(home, { through: disk.through, dialogAnswers: [true, false] })
   })
   afterAll(async () => {
@@ -74,7 +74,7 @@ describe.skipIf(!isMountAllowed)(`on a disk of its own${skipNote}`, () => {
     disk.git('fsck', '--full')
   })
 
-  test('text that not even the database has room for holds the window open, and is there after a start on the full disk', async () => {
+  test('text that even the database cannot store keeps the window open, and survives a start on a full disk', async () => {
     await openAtEnd('Left')
     const makeRoom = disk.fill()
     await type(' Mine')
@@ -101,7 +101,7 @@ describe.skipIf(!isMountAllowed)(`on a disk of its own${skipNote}`, () => {
   })
 })
 
-test('a folder that has vanished is not made anew, and typed text follows it to where the user finds it', async () => {
+test('a vanished wiki folder is not created again, and typed text is saved once the user finds it', async () => {
   wiki = await startWithWiki({ files: pagesNamed('Lakes'), dialogAnswers: [true] })
   onTestFinished(() => wiki.app.stop())
   const callTool = await connectTools(wiki.app)

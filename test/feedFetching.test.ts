@@ -14,7 +14,7 @@ import { startApplication } from './application.ts'
 const SHADOWING =
   '<form><input name=parentNode><input name=removeAttribute></form><embed name=querySelectorAll><embed name=body>'
 
-test('a start stores the items of due feeds beside silent, broken and hostile ones', async () => {
+test('a start stores the items of due feeds although others are silent, broken or hostile', async () => {
   const site = await openFeedSite()
   onTestFinished(() => site.close())
   site.answers['/silent'] = null

@@ -1,4 +1,5 @@
-// Following and managing feeds in the real window: the dialog that adds them, their table, the folder picker, the directory.
+// Following and managing feeds in the real window: the dialog that adds them, their table, the folder picker, and the
+// directory.
 
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -138,7 +139,7 @@ test('a failing feed is tried again until it is back', async () => {
   await row('Birds').getByText('OK', { exact: true }).waitFor()
 })
 
-test('a range of rows is unsubscribed together, and comes back', async () => {
+test('a range of feeds is unsubscribed together, and Undo brings all of them back', async () => {
   const boxes = page().locator('tbody').getByRole('checkbox')
   await boxes.nth(0).click()
   await boxes.nth(2).click({ modifiers: ['Shift'] })
@@ -148,7 +149,7 @@ test('a range of rows is unsubscribed together, and comes back', async () => {
   await row('Water').waitFor()
 })
 
-test('an address that has no feed stays in the dialog with the reason; one that has is followed once', async () => {
+test('an address without a feed stays in the dialog with the reason; one with a feed is followed once', async () => {
   await button('Add feed').click()
   await expectFocus('[aria-label="Add feed"]')
   site.answers['/reeds'] = '<p>No feed yet.</p>'
@@ -162,7 +163,7 @@ test('an address that has no feed stays in the dialog with the reason; one that 
   await row('Reeds').waitFor()
 })
 
-test('a feed that is down when it is followed says so, and is well after a refresh', async () => {
+test('following a feed that is down shows the failure, and a later refresh mends it', async () => {
   site.answers['/ponds'] = '<link rel="alternate" type="application/rss+xml" href="/down">'
   await button('Add feed').click()
   await type(`${site.origin}/ponds\n`)
@@ -188,7 +189,7 @@ test('an OPML file in another encoding is imported with its folders, and exporte
   expect(readFileSync(join(files, 'export.opml'), 'utf8')).toMatch(/<outline text="Städte">\s+<outline text="Brücke"/)
 })
 
-test('the directory hides what is followed, offers it again once it is given up, and leads back', async () => {
+test('the directory hides followed feeds, offers a feed again once it is unsubscribed, and leads back', async () => {
   await button('Discover more feeds').click()
   await page().getByRole('searchbox').fill('aeon')
   await page().getByText('No matching feeds').waitFor()
@@ -197,7 +198,7 @@ test('the directory hides what is followed, offers it again once it is given up,
     .click()
   await page().getByRole('dialog').getByText('Not subscribed').click()
   await button('Unsubscribe: Aeon').click()
-  // Following it again keeps the paused feed, so nothing is asked of the real site.
+  // Following it again keeps the feed paused, so no request goes to the real site.
   await button('Subscribe: Aeon').click()
   await picker().getByRole('option', { name: 'Nature' }).click()
   await page().getByText('Subscribed · Nature').waitFor()
@@ -205,7 +206,7 @@ test('the directory hides what is followed, offers it again once it is given up,
   await row('Aeon').waitFor()
 })
 
-test('without any feed, an address can be pasted right from the empty stream', async () => {
+test('without any feed, the empty stream offers to add one', async () => {
   await page().evaluate(() => window.velto.db.execute('DELETE FROM feeds'))
   await page().reload()
   await button('All items').first().click()

@@ -12,7 +12,9 @@ const folder = mkdtempSync(join(tmpdir(), 'quillmere-books-'))
 const files = {
   'light.epub': epub({ title: 'Light', pages: ['<p>Light bends.</p>'] }),
   'lake.pdf': pdf([{ isScanned: true }, { lines: ['湖水为什么', '会变绿？'] }, {}, { lines: ['磷。'] }], {
-    ...{ title: '浅水湖泊', author: '王', language: 'zh-CN' },
+    title: '浅水湖泊',
+    author: '王',
+    language: 'zh-CN',
   }),
   'letters.pdf': pdf([{ isScanned: true }, { isScanned: true }], { title: 'Old letters' }),
   'damaged.epub': 'no book',
@@ -30,7 +32,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
-test('chosen files reach the library with their text, and the others are named', async () => {
+test('chosen files reach the library with their text, and those that cannot are named', async () => {
   const { page } = app
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   await press('Later')
@@ -64,14 +66,16 @@ test('chosen files reach the library with their text, and the others are named',
   )
 })
 
-test('files dropped on the dialog are imported, and it stays while there is nothing new', async () => {
+test('files can be dropped on the dialog, which stays open when the library has them already', async () => {
   const { page } = app
   await page.getByRole('button', { name: 'Import', exact: true }).click()
   const target = await page.getByRole('button', { name: 'Click to choose files' }).boundingBox()
   const session = await page.context().newCDPSession(page)
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await session.send('Input.dispatchDragEvent', {
-      ...{ type, x: (target?.x ?? 0) + 50, y: (target?.y ?? 0) + 50 },
+      type,
+      x: (target?.x ?? 0) + 50,
+      y: (target?.y ?? 0) + 50,
       data: { items: [], files: paths.slice(0, 2), dragOperationsMask: 1 },
     })
   }

@@ -1,4 +1,4 @@
-// What a start brings onto the screen, and what stays there.
+// What the window shows after a start, and what it keeps over a change of language and a reload.
 
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -22,7 +22,7 @@ beforeAll(async () => {
 })
 afterAll(() => app?.stop())
 
-test('the window shows what the database holds, and stays where it is in another language', async () => {
+test("the window shows the database's feeds, and a change of language keeps the current screen", async () => {
   const { page } = app
   await page.getByRole('button', { name: '稍后' }).click()
   await page.getByRole('button', { name: 'Lakes' }).click()

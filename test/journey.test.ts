@@ -1,5 +1,5 @@
-// A new user's first day, from the first screen to the next start: every way that begins in one area arrives in the
-// next. Only the chat model and the web are stand-ins. The steps build on each other, so the first failure counts.
+// A new user's first day, from the first screen to the next start, through every area of the application. Only the
+// chat model and the web are stand-ins. The steps build on each other, so the first failure counts.
 
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
@@ -63,7 +63,7 @@ async function openTopic(title: string): Promise<void> {
   await topics.locator(`[data-topic-rel="questions/${title}.md"] .folder`).click()
 }
 
-/** In a new chat. Answers all that the model was told. */
+/** Asks in a new chat. Returns everything that the model was told. */
 async function ask(question: string, ...answers: [...PreparedAnswer[], string]): Promise<string> {
   const account = model.openAccount(...answers)
   await app.page.evaluate((key) => window.velto.invoke('set_api_key', { provider: 'deepseek', key }), account.apiKey)
@@ -272,7 +272,7 @@ test('the window is closed in the middle of a sentence, and the next start finds
   expect(errors).toEqual([])
 })
 
-test('left alone, the window draws nothing more', async () => {
+test('an idle window runs no endless animation', async () => {
   await closePanel()
   await app.page.mouse.move(0, 0)
   const endless = () =>

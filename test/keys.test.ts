@@ -15,7 +15,7 @@ afterEach(async () => {
   await app?.stop()
 })
 
-test('a key is there after a restart, and nowhere on the disk', async () => {
+test('an API key is kept over a restart, and is in no file on the disk', async () => {
   app = await startApplication({ env })
   await app.page.getByRole('button', { name: /^(去设置|Go to Settings)$/ }).click()
   const field = () => (app as RunningApplication).page.locator('#deepseek-api-key')

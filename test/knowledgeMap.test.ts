@@ -48,7 +48,7 @@ async function drag(from: { x: number; y: number }, dx: number, dy: number): Pro
   await page.mouse.up()
 }
 
-test('the wheel and a pinch zoom the map about the pointer, not the page; a card leads back in', async () => {
+test('the wheel and a pinch zoom the map at the pointer, not the page, and a card leads back in', async () => {
   await showWholeMap()
   const pointer = await glyphOf(MUD)
   const widthOf = async () => (await node(MUD).boundingBox())?.width ?? 0
@@ -69,13 +69,13 @@ test('the wheel and a pinch zoom the map about the pointer, not the page; a card
   await page.getByRole('navigation', { name: 'Map location' }).getByText('Tides').waitFor()
 })
 
-test('a hover dims all but the neighbours; a line stops short of its glyphs and tells what it stands for', async () => {
+test('a hover dims all but the neighbours; a line ends short of its nodes, and its tooltip explains it', async () => {
   await showWholeMap()
   await node(MUD).hover()
   await expect.poll(() => opacityOf('book:ice')).toBe('0.25')
   expect(await opacityOf(TURNOVER)).toBe('1')
 
-  // Out into the open, where no other label can lie across the line.
+  // Drags the node to a free place, where no other label can lie across the line.
   const start = await glyphOf(TURNOVER)
   await drag(start, -250, 0)
   const [from, to] = [await glyphOf(TURNOVER), await glyphOf(MUD)]
@@ -97,7 +97,7 @@ test('a hover dims all but the neighbours; a line stops short of its glyphs and 
   await drag(from, 250, 0)
 })
 
-test('a pan follows the hand beyond the canvas; dragged nodes and regions are where they were left', async () => {
+test('dragging moves the map even beyond its canvas; moved nodes and regions stay where they were left', async () => {
   await showWholeMap()
   const [mud, ice] = [await glyphOf(MUD), await glyphOf('book:ice')]
   const box = (await surface().boundingBox()) ?? { x: 0, y: 0 }
@@ -117,7 +117,7 @@ test('a pan follows the hand beyond the canvas; dragged nodes and regions are wh
   expect(await places()).toEqual(left)
 })
 
-test('a click shows the details, and a double click opens, also where the card comes to lie', async () => {
+test('a click shows the details, and a double click opens the page, even where the details then lie', async () => {
   await showWholeMap()
   await node(MUD).click()
   await details().getByText('Summary · Lakes').waitFor()
@@ -129,7 +129,7 @@ test('a click shows the details, and a double click opens, also where the card c
   await page.getByRole('tab', { name: 'Mud', exact: true }).waitFor()
 })
 
-test('a filter that hides everything says so, and the search finds what is hidden', async () => {
+test('the map says when its filter hides everything, and the search also finds hidden nodes', async () => {
   await showWholeMap()
   await button('Type: All').click()
   for (const type of await page.getByRole('menuitemcheckbox').all()) await type.click()
@@ -144,7 +144,7 @@ test('a filter that hides everything says so, and the search finds what is hidde
   expect(await page.locator('[data-node-id]').count()).toBe(4)
 })
 
-test('the enlarged map keeps the keys to itself, closes step by step and gives the focus back', async () => {
+test('the enlarged map keeps the focus inside, closes step by step with Escape, and gives the focus back', async () => {
   await wiki.open('Draft')
   await button('Enlarge knowledge map').click()
   await expect.poll(focusedName).toBe('Search pages or sources')
@@ -176,7 +176,7 @@ test('the enlarged map keeps the keys to itself, closes step by step and gives t
   await button('Go to: Draft').waitFor({ state: 'detached' })
 })
 
-test("a summary's map quotes what it cites, and has a hint while it cites nothing", async () => {
+test("a summary's map quotes the cited passages, and shows a hint when the summary cites nothing", async () => {
   await wiki.open('Draft')
   await button('Enlarge knowledge map').click()
   await node(MUD).press('Enter')

@@ -1,4 +1,5 @@
-// Starting and ending: one instance, nothing left behind whoever is killed, and a clear word where something is missing.
+// Starting and ending: one instance, no process left behind whichever is killed, and one clear sentence when something
+// is missing.
 
 import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
@@ -57,7 +58,7 @@ test('a second start ends at once and leaves the first window open', async () =>
   expect(await app.page.evaluate(() => window.velto.app.version())).toMatch(/^\d+\.\d+\.\d+$/)
 })
 
-/** From then on the page cannot finish its writes, and the ending waits for it. */
+/** Blocks the page for 2.5 s after the event, so that the ending has to wait for its writes. */
 function blockPage(event: string): void {
   const block = () => {
     for (const endMs = Date.now() + 2500; Date.now() < endMs; );
@@ -82,7 +83,7 @@ test.each<[string, string, (last: RunningApplication) => unknown]>([
   await app.page.getByRole('button', { name: 'Later' }).click()
 })
 
-test('of two first starts at once one opens the window, and the other ends well', async () => {
+test('when two first starts run at once, one opens the window, and the other ends without an error', async () => {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-twice-'))
   const ownKeyRing = { DBUS_SESSION_BUS_ADDRESS: '', XDG_RUNTIME_DIR: '' }
   const start = () => launchApplication({ home, launcher: true, env: ownKeyRing })
@@ -122,7 +123,7 @@ function brokenBrowser(script = 'exit 1'): string {
   return folder
 }
 
-/** Its window opens but never finds the page. */
+/** For `brokenBrowser`: the window opens but never finds the page. */
 const BLIND_BROWSER = `exec /usr/bin/timeout -s KILL 4 ${findBrowser()} "$@" --host-resolver-rules='MAP * ~NOTFOUND'`
 
 test('when a browser ends at its start, the next one shows the window', async () => {

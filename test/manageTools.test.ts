@@ -97,8 +97,12 @@ test('an open topic shows what is filed in it and follows its rename; what is ty
   const items = ['c0ffee00', `${site.origin}/reeds`, walden, walden, `${site.origin}/missing`, join(shelf, 'No.pdf')]
   const { results } = await topics('move', { topic: 'Lakes', items })
   expect(results.map(({ status }: Row) => status)).toEqual([
-    ...['imported', 'imported', 'imported'],
-    ...['already in library', 'failed', 'failed'],
+    'imported',
+    'imported',
+    'imported',
+    'already in library',
+    'failed',
+    'failed',
   ])
   expect(results.at(-1).reason).toContain('no file at this path')
   for (const title of ['Cranes', 'Reeds', 'Walden']) await listing('Lakes').getByText(title, { exact: true }).waitFor()

@@ -1,5 +1,5 @@
-// Interactive modules in the real window: they run, remember and look after their texts, and a broken or hostile one
-// harms neither the page nor its neighbours.
+// Interactive modules in the real window: they run, keep their state and let the user edit their texts, and a broken or
+// hostile one harms neither the page nor its neighbours.
 
 import { PORT_CANDIDATES } from '@quillmere/core/localServer.ts'
 import { findModuleFences, parseModuleFence } from '@quillmere/core/wikiModuleFence.ts'
@@ -83,7 +83,7 @@ const FAILURES: Array<[title: string, fence: (title: string) => string, message:
   ],
 ]
 
-/** Where the video player may be: the page's own policy lets frames go there. */
+/** An address of the video player, from which the page's own content policy allows frames. */
 const foreign = `http://127.0.0.1:${PORT_CANDIDATES.at(-1)}`
 const foreignRequests: string[] = []
 
@@ -273,7 +273,7 @@ describe('writing a module', () => {
     await inFrame('texts').getByText('Step', { exact: true }).waitFor()
   })
 
-  test('every allowed import is there, classes of the kit and of the module apply, and a sheet gets room', async () => {
+  test('every allowed import works, style classes apply, and the frame grows for an open sheet', async () => {
     await open('Imports')
     const button = inFrame('imports').getByRole('button', { name: 'Open' })
     const look = await button.evaluate((element) => {
@@ -289,7 +289,7 @@ describe('writing a module', () => {
     await expect.poll(() => heightOf('imports'), PATIENT).toBe(80)
   })
 
-  test('a width that was chosen with the pointer is undone by the next key', async () => {
+  test('Control+Z undoes a width right after it was chosen with the pointer', async () => {
     await open('Listed')
     await inFrame('listed').getByText('One').click()
     const width = page.getByLabel('Module width')
@@ -310,13 +310,13 @@ describe('writing a module', () => {
     ])
   })
 
-  test('a list that stands in the module gets no room as an overlay would', async () => {
+  test('the frame does not grow for a list inside the module as it does for an overlay', async () => {
     await open('Listed')
     await inFrame('listed').getByText('One').waitFor()
     await expect.poll(() => heightOf('listed'), PATIENT).toBe(200)
   })
 
-  test('a module that is slow to answer a click keeps the keys, and shows its toolbar meanwhile', async () => {
+  test('a module that responds slowly to a click still gets the focus, and shows its toolbar meanwhile', async () => {
     await open('Slow')
     await inFrame('slow').locator('input').click()
     await page.mouse.move(0, 0)
@@ -330,7 +330,7 @@ describe('writing a module', () => {
     await expect.poll(isToolbarShown, PATIENT).toBe(false)
   })
 
-  test('a source of the largest size runs', async () => {
+  test('a module whose source has the largest allowed size runs', async () => {
     await open('Largest')
     await inFrame('largest').getByText('large').waitFor()
   })
@@ -343,7 +343,7 @@ describe('state', () => {
     await expect.poll(() => saved('Quick'), PATIENT).toMatchObject([{ state: { count: 300 } }])
   })
 
-  test('a module that sets its state on a timer neither keeps typed words from the file nor stands in the way of undo', async () => {
+  test('while a module sets its state on a timer, typed words are still saved and can be undone', async () => {
     await open('Ticking')
     await expect.poll(() => saved('Ticking')[0]?.state, PATIENT).toBeDefined()
     await typeAtEnd(' typed')
@@ -352,7 +352,7 @@ describe('state', () => {
     await expect.poll(() => wiki.read(summaryRel('Ticking')), PATIENT).not.toContain('After typed')
   })
 
-  test('a module from the assistant does not pass its review by setting its state, and a review reloads no frame', async () => {
+  test("the assistant's module still waits for review after setting its state, and a review reloads no frame", async () => {
     await open('Reviewed')
     await expect.poll(() => saved('Reviewed')[1]?.state, PATIENT).toEqual({ seen: true })
     const address = await frameOf('healthy').getAttribute('src')
@@ -442,7 +442,7 @@ describe('a broken or hostile module', () => {
     await expectWorking('healthy')
   })
 
-  test('does not get the keys that the user types in the page, but those after a click', async () => {
+  test('gets no key that the user types in the page, and every key after a click into it', async () => {
     await open('Thieves')
     await page.getByText('After').click()
     await page.keyboard.press('End')
@@ -462,7 +462,7 @@ describe('a broken or hostile module', () => {
     expect(await inFrame('thief').locator('input').inputValue()).toBe('mine')
   })
 
-  test('does not let the browser’s keys and menu through', async () => {
+  test('does not open the browser’s own menu or trigger its shortcuts', async () => {
     await open('Keys')
     await inFrame('keys').locator('input').click()
     for (const key of ['a', 'Control+a', 'Control+w', 'Control+t', 'F5']) await page.keyboard.press(key)
@@ -495,7 +495,7 @@ async function typeAtEnd(text: string): Promise<void> {
 }
 
 async function useToolbar(title: string, label: string): Promise<void> {
-  // From outside, since a stuck frame cannot be asked where it lies.
+  // By keyboard, since a click needs the position of the frame, which a stuck one does not tell.
   await moduleOf(title).getByRole('button', { name: label }).focus()
   await page.keyboard.press('Enter')
 }

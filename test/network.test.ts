@@ -1,5 +1,6 @@
-// Nothing leaves the machine unasked. A name server hears every name that the application or its browser looks up,
-// which comes before any connection, while the module, the link and the typed word do what used to give words away.
+// Nothing leaves the machine unasked. The test's name server hears every name that the application or its browser looks
+// up, since a look-up comes before any connection. Meanwhile the test uses a module, a link and a misspelt word, each
+// of which once made the browser send something.
 
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
@@ -13,7 +14,7 @@ import { htmlModule, summaryFiles } from './modulePages.ts'
 import { canMount } from './smallDisk.ts'
 import { homeWithWiki, startInHome, startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
-/** Not where the machine's own name server may be. */
+/** A loopback address at which the machine has no name server of its own. */
 const ADDRESS = '127.0.53.53'
 const USE_NAME_SERVER = 'mount --bind "$0" /etc/resolv.conf && exec "$@"'
 
@@ -52,7 +53,7 @@ describe.skipIf(!isMountAllowed)(`with a name server of its own${skipNote}`, () 
     })
     const resolver = join(home, 'resolv.conf')
     writeFileSync(resolver, `nameserver ${ADDRESS}\n`)
-    // As an earlier version has left it.
+    // The browser's preferences as an earlier version left them.
     const profile = join(home, 'config/Quillmere-dev/Default')
     mkdirSync(profile, { recursive: true })
     writeFileSync(join(profile, 'Preferences'), '{"credentials_enable_service":false}')
@@ -79,7 +80,7 @@ describe.skipIf(!isMountAllowed)(`with a name server of its own${skipNote}`, () 
   })
 })
 
-test('through a proxy, too, the browser asks only for that picture', async () => {
+test('through a proxy, too, the browser requests only the picture of the open page', async () => {
   const asked: string[] = []
   const proxy = createServer().on('connect', ({ url = '' }, socket) => {
     asked.push(url)
@@ -97,13 +98,13 @@ test('through a proxy, too, the browser asks only for that picture', async () =>
   proxy.close()
 })
 
-/** For a misspelt one the browser would like a dictionary. */
+/** Types a misspelt word too, for which the browser might fetch a dictionary. */
 async function typeWords(page: Page): Promise<void> {
   await page.getByPlaceholder('e.g. Research').click()
   await page.keyboard.type('Lkaes and ponds')
 }
 
-/** The question follows the head of 12 bytes, each part of the name after its length. */
+/** The name follows a header of 12 bytes, and each of its parts follows a byte with its length. */
 function nameIn(query: Buffer): string {
   const parts: string[] = []
   for (let at = 12; query[at]; at += 1 + (query[at] ?? 0))

@@ -1,4 +1,4 @@
-// A PDF in the real window: only there do its pages have a size and its text a place.
+// A PDF in the real window, since only there its pages have a size and its text a position.
 
 import { mkdirSync, mkdtempSync, renameSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -10,7 +10,7 @@ import { type PdfPage, pdf } from '../tools/pdfs.ts'
 import { type RunningApplication, startApplication } from './application.ts'
 
 const PAGES = 60
-/** The place of a page cannot be told from its number. */
+/** Pages of several sizes, so that the position of a page does not follow from its number. */
 const KINDS: PdfPage[] = [
   {},
   { isScanned: true },
@@ -40,7 +40,7 @@ beforeAll(async () => {
 })
 afterAll(() => app?.stop())
 
-test('a PDF opens on the page where it was left, however often and shortly', async () => {
+test('a PDF opens on the page where it was left, also after several short visits', async () => {
   for (let times = 0; times < 3; times++) {
     await openPonds()
     await expect.poll(topPage).toBe(31)
@@ -110,7 +110,7 @@ async function choosePonds(): Promise<void> {
   await app.page.getByText('Ponds', { exact: true }).click()
 }
 
-/** The first one that is in sight. */
+/** The number of the first page in sight. */
 function topPage(): Promise<number> {
   return app.page.evaluate(() => {
     const pages = [...document.querySelectorAll('.pdf-page')]

@@ -18,9 +18,9 @@ export function processesIn(home: string): number[] {
     .map((dir) => Number(dir.slice('/proc/'.length)))
 }
 
-/** All of them in the same moment, so that none can tidy up after another. */
+/** Kills all of them in the same moment, so that none can tidy up after another. */
 export async function killApplication({ process: main, home, ended }: LaunchedApplication): Promise<void> {
-  // By descent first: the search by folder takes longer than a run of git.
+  // Begins with the descendants: searching by folder takes longer than a run of git, which would then escape.
   for (let left = freezeFamily(Number(main.pid)); left.length > 0; left = processesIn(home)) {
     for (const pid of left) signal(pid, 'SIGKILL')
     await sleep(20)
@@ -28,7 +28,7 @@ export async function killApplication({ process: main, home, ended }: LaunchedAp
   await ended
 }
 
-/** Stops the process and all that descend from it. Answers their ids. */
+/** Pauses the process and all its descendants. Returns their ids. */
 function freezeFamily(pid: number): number[] {
   signal(pid, 'SIGSTOP')
   return [pid, ...childrenOf(pid).flatMap(freezeFamily)]

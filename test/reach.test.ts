@@ -16,7 +16,7 @@ shareWindow({ width: 1280, height: 700 }, () => ({
   },
 }))
 
-/** The buttons of the table that stand under the disc, or would when scrolled, or further right. */
+/** The table's buttons that reach further right than the left edge of the disc, which covers them or would later. */
 async function buttonsOutOfReach(): Promise<Array<string | null>> {
   const disc = await page.locator('[data-assistant-disc]').boundingBox()
   return page
@@ -41,7 +41,7 @@ test.each([
   }
 })
 
-test('keys lead through the feeds, also to rows that are not drawn yet', async () => {
+test('the keyboard reaches every feed, also in rows that are not drawn yet', async () => {
   await button('Overview').click()
   await button('Manage feeds').click()
   await page.locator('main tbody').getByRole('checkbox').first().focus()
@@ -49,7 +49,7 @@ test('keys lead through the feeds, also to rows that are not drawn yet', async (
   await page.locator(`tr[aria-rowindex="${ROWS}"][aria-selected="true"]`).waitFor()
 })
 
-test("the focus goes from a topic's menu into its question, and from its name's field back to its card", async () => {
+test("the focus moves from a topic's menu into the question, and from its name field back to its card", async () => {
   async function choose(entry: RegExp): Promise<void> {
     await button('Topic actions: Lakes').focus()
     await page.keyboard.press('Enter')
@@ -65,7 +65,7 @@ test("the focus goes from a topic's menu into its question, and from its name's 
   await page.locator('[data-topic-rel] button:focus').waitFor()
 })
 
-test('whoever deletes by keys stays in the list, and comes to its beginning with the last row', async () => {
+test('deleting by keyboard keeps the focus in the list, and after the last row moves it to the beginning', async () => {
   await button('Overview').click()
   for (const [text, next] of [
     ['Ice', 'Mark as done: Thaw'],
@@ -84,7 +84,7 @@ test('whoever deletes by keys stays in the list, and comes to its beginning with
   await page.locator('[data-topic-rel="questions/Lakes.md"] :focus').waitFor()
 })
 
-test('a tooltip names the keys of this system', async () => {
+test('a tooltip names a shortcut by the keys of this system', async () => {
   await button('Collapse sidebar').hover()
   await page.getByText('Collapse sidebar (Ctrl+B)').waitFor()
 })

@@ -1,5 +1,5 @@
-// What every reader has to get right in the real window: the keys, jumps to a cited place, and files that are damaged
-// or mean harm.
+// What every reader has to get right in the real window: the keys, jumps to a cited place, and damaged or hostile
+// files.
 
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -79,7 +79,7 @@ beforeAll(async () => {
         ...books,
         { id: 'Essay', title: 'Essay', file_path: 'https://a.org/1', format: 'article', created_at: 1 },
       ],
-      // Far higher than the parts of an article are estimated to be.
+      // Paragraphs far taller than the article reader estimates before it draws them.
       content_raw: [{ book_id: 'Essay', raw_text: paragraphs(1500, (index) => `${index} ${lake.repeat(12)}`) }],
     },
   })
@@ -116,7 +116,7 @@ async function turnTo(first: string, key = 'ArrowRight'): Promise<void> {
   await expect.poll(async () => (await inBook())[0], PATIENCE).toBe(first)
 }
 
-/** Waits until the cover has gone. Answers where the page is in the window. */
+/** Waits until the cover has gone. Returns the position of the book's page in the window. */
 async function bookBox() {
   await bookFrame().hover()
   return bookFrame().evaluate((frame) => frame.getBoundingClientRect().toJSON() as DOMRect)
@@ -132,7 +132,7 @@ async function clickInBook(selector: string): Promise<void> {
   await page.mouse.click(x + box.x + box.width / 2, y + box.y + box.height / 2)
 }
 
-test('after a click into a book its keys go on working in other chapters, and a web link opens outside', async () => {
+test('after a click into a book the page keys work in every chapter, and a web link opens outside', async () => {
   await open('Chapters.epub')
   await clickInBook('a')
   await expect.poll(() => readFileSync(openedLinks, 'utf8'), PATIENCE).toBe('https://a.org/ice\n')
@@ -149,7 +149,7 @@ test.each([30, 450])('a drag that ends %i px beside the column selects only what
   const { x, y, right } = await bookBox()
   if ((await inBook())[0] === 'Cover') await turnTo('0')
   const before = await inBook()
-  // The driver's own drag waits for a timer in every frame, and none runs in a book's.
+  // The driver's own drag waits for a timer in every frame, and no timer runs in the frame of a book.
   const session = await page.context().newCDPSession(page)
   const mouse = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', x: number, y: number) =>
     session.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 })
@@ -165,7 +165,7 @@ test.each([30, 450])('a drag that ends %i px beside the column selects only what
   expect([isInSight, await inBook()]).toEqual([true, before])
 })
 
-test('names in a form, endless nesting and a link in a drawing do a book no harm', async () => {
+test('form fields with the names of DOM properties, deep nesting and a link in a drawing break no book', async () => {
   await open('Traps.epub')
   await expect.poll(inBook, PATIENCE).toEqual(['Form'])
   await clickInBook('p')
@@ -196,7 +196,7 @@ test.each(['Essay', 'Survey.pdf'])('the page keys scroll after a press on a read
   await expectScrolling()
 })
 
-test('a PDF is drawn in fonts that we carry, is no scan for its cover, and Control+A selects its page', async () => {
+test('a PDF uses our own fonts, is no scan because of its cover, and Control+A selects one page', async () => {
   const font = page.context().waitForEvent('request', (request) => request.url().includes('/standard_fonts/'))
   await open('Survey.pdf')
   await font

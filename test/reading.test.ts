@@ -32,7 +32,7 @@ test('a book opens again on the page where the window was closed', { timeout: 60
     () => choose(/^(目录|Contents)$/).then(() => choose('Page 2')),
     () => page.keyboard.press('ArrowRight'),
     () => page.mouse.wheel(0, 100),
-    // The frame of the book has the keys now.
+    // The click moves the focus into the frame of the book.
     () => page.mouse.click(700, 450).then(() => page.keyboard.press('PageDown')),
   ]
   let last = first
@@ -43,7 +43,7 @@ test('a book opens again on the page where the window was closed', { timeout: 60
     last = await shownText({ page })
   }
   expect(last).toMatch(/^Summer, paragraph/)
-  // At once: what was read in the last moment counts too.
+  // Closes at once, since the page that was turned to in the last moment has to be remembered too.
   await app.close()
 
   app = await startApplication({ home })

@@ -53,7 +53,7 @@ async function typeAfter(words: string, typed: string): Promise<void> {
   await wiki.app.page.keyboard.type(typed)
 }
 
-test('changes made from outside are settled one by one, through typing and leaving, in one and the same editor', async () => {
+test("another program's changes are kept or undone one by one in the same editor, through typing and leaving", async () => {
   const { page } = wiki.app
   const rel = '输出/Outside.md'
   await wiki.open('Outside')
@@ -97,7 +97,7 @@ test('changes made from outside are settled one by one, through typing and leavi
   expect(await shown?.evaluate((element) => element.isConnected)).toBe(true)
 })
 
-test('Chinese is composed inside a changed block, across a save, also when that is the last change', async () => {
+test('Chinese can be composed inside a changed block, across a save, also when that is the last change', async () => {
   const { page } = wiki.app
   const rel = '输出/Composed.md'
   const input = await page.context().newCDPSession(page)

@@ -2,7 +2,7 @@
 
 import type { WikiOptions } from './wikiWindow.ts'
 
-/** From a page's path to its text at the last review, and its text now. */
+/** `pages` holds, by a page's path, its text at the last review and its text now. */
 export function changedPages(pages: Record<string, readonly [snapshot: string, text: string]>): WikiOptions {
   const entries = Object.entries(pages)
   const rows = entries.map(([rel, [snapshot]]) => ({

@@ -29,7 +29,7 @@ async function openAtEnd(title: string): Promise<void> {
   await wiki.app.page.keyboard.press('End')
 }
 
-/** Permissions do not stop root, but nobody can write a file where a folder stands. Answers the way to mend it. */
+/** Puts a folder in the page's place, since permissions do not stop root. Returns the function that mends it. */
 function breakWrites(title: string): () => void {
   const [path, aside] = [join(wiki.root, relOf(title)), join(wiki.app.home, 'aside')]
   renameSync(path, aside)
@@ -66,7 +66,7 @@ describe('when the application ends', () => {
     await expect.poll(committed, PATIENCE).toContain('Last words')
   })
 
-  test('text under a waiting banner holds the window open, and is back after a signal and a new start', async () => {
+  test('text that conflicts with its file keeps the window open, and is back after a new start', async () => {
     wiki = await startWithWiki({ files: pagesNamed('Lakes'), dialogAnswers: [false] })
     await openAtEnd('Lakes')
     wiki.write(relOf('Lakes'), `${HEAD}Theirs.\n`)
@@ -93,7 +93,7 @@ describe('while it runs', () => {
 
   beforeAll(async () => {
     wiki = await startWithWiki({
-      // Asked by Back after a failed write: first stay, then leave.
+      // Answers to the question that Back asks after a failed write: first stay, then leave.
       dialogAnswers: [false, true],
       files: {
         ...pagesNamed('Outside', 'Deleted', 'Refused', 'Composed', 'Renamed', 'Taken', 'Switched', 'Left'),
@@ -132,7 +132,7 @@ describe('while it runs', () => {
     await page.bringToFront()
   })
 
-  test('what another program writes above the caret leaves the focus, the caret and its line on the screen in place', async () => {
+  test('another program that writes above the caret moves neither the focus, the caret nor its line', async () => {
     await wiki.open('Long')
     await editor().getByText('Line 80.').click()
     await wiki.app.page.keyboard.press('End')

@@ -4,7 +4,7 @@ import type { Locator, Page, ViewportSize } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
 import { showTopicsHome, startWithWiki, type WikiOptions, type WikiWindow } from './wikiWindow.ts'
 
-/** Both are there once the file's tests run. Every test file has this module to itself. */
+/** `wiki` and `page` are set before the first test runs. Every test file has its own copy of this module. */
 export let wiki: WikiWindow
 export let page: Page
 
@@ -24,7 +24,7 @@ export function shareWindow(size: ViewportSize, options: () => WikiOptions): voi
   afterAll(() => wiki?.app.stop())
 }
 
-/** Leaves for the topics home first, since an open page stores its tabs as it goes. */
+/** Goes to the topics home first, since an open page stores its tabs when it is left. */
 export async function forgetTabs(): Promise<void> {
   await showTopicsHome(page)
   await page.evaluate(() => {

@@ -111,7 +111,7 @@ test('beside two panes the local graph is a popover, which a page opened from th
   await tab('Phosphorus').waitFor()
   await embedded().waitFor()
 
-  // An Escape in the assistant's panel is the panel's.
+  // An Escape in the assistant's panel closes only the panel.
   await page.locator('[data-assistant-disc]').press('Enter')
   await page.locator('[data-assistant-panel] textarea').press('Escape')
   await page.locator('[data-assistant-panel]').waitFor({ state: 'detached' })
@@ -129,7 +129,7 @@ test('beside two panes the local graph is a popover, which a page opened from th
   await page.getByRole('tabpanel').locator(node('page:concepts/Turnover.md')).waitFor()
 })
 
-test('the keys of the tabs rest while the map covers them', async () => {
+test('the shortcuts of the tabs do nothing while the map covers them', async () => {
   await openInTopic('Weeds')
   await button('Map').click()
   await button('View in full knowledge map').click()

@@ -7,13 +7,13 @@ import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 
 export interface SmallDisk {
-  /** For `StartOptions`: the application that is started so finds its folders on this disk. */
+  /** For `StartOptions.through`: an application that is started with it finds its folders on this disk. */
   readonly through: readonly string[]
   /** A file of the wiki folder. */
   read(rel: string): string
-  /** Answers the way to make room again. */
+  /** Returns the function that makes room again. */
   fill(): () => void
-  /** Answers the way to undo it. */
+  /** Returns the function that undoes it. */
   makeWikiReadOnly(): () => void
   git(...args: string[]): string
   remove(): void
@@ -32,7 +32,7 @@ export function canMount(): boolean {
   return spawnSync('unshare', ['--mount', 'sh', '-c', attempt]).status === 0
 }
 
-/** Moves this home's wiki folder and database onto it. Not the browser's profile, which gives room back at whim. */
+/** Moves the home's wiki folder and database onto a small disk, without the browser's profile, which may free room. */
 export async function mountSmallDisk(home: string): Promise<SmallDisk> {
   const holder = spawn('unshare', ['--mount', 'sh', '-c', MOUNT], { cwd: home, stdio: ['pipe', 'pipe', 'inherit'] })
   await once(holder.stdout, 'data')

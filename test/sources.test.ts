@@ -15,7 +15,11 @@ beforeAll(async () => {
   mkdirSync(join(home, 'data'))
   const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
   const books = Array.from({ length: 500 }, (_, n) => ({
-    ...{ id: `b${n}`, file_path: `${n}`, title: `Book ${n}`, format: n % 2 ? 'pdf' : 'epub', created_at: n + 1 },
+    id: `b${n}`,
+    file_path: `${n}`,
+    title: `Book ${n}`,
+    format: n % 2 ? 'pdf' : 'epub',
+    created_at: n + 1,
   }))
   await database.insert('books', books)
   await database.insert('settings', [{ key: 'ui_language', value: 'en' }])
@@ -40,7 +44,7 @@ test('a long list draws only what is in sight, and the keyboard reaches all of i
   await page.getByRole('row', { name: 'Book 1 ' }).and(page.locator(':focus')).waitFor()
 })
 
-test('a range of what a search finds is selected and deleted, and nothing else', async () => {
+test('deleting a range of search results deletes nothing else', async () => {
   const { page } = app
   await page.getByRole('searchbox').fill('book 49')
   await page.getByRole('checkbox', { name: 'Select: Book 498' }).click()

@@ -57,7 +57,9 @@ beforeAll(async () => {
         { id: 'Cranes', feedId: 'Birds', link: `${site.origin}/cranes` },
         { id: 'Herons', feedId: 'Birds', link: `${site.origin}/missing` },
         ...Array.from({ length: NOTES }, (_, n) => ({
-          ...{ id: `Note ${n}`, feedId: 'Notes', contentHtml: paragraphs('a note') },
+          id: `Note ${n}`,
+          feedId: 'Notes',
+          contentHtml: paragraphs('a note'),
           summary: 'A few words. '.repeat(n % 20) || null,
         })),
       ],
@@ -85,7 +87,7 @@ afterAll(async () => {
   site?.close()
 })
 
-test('the list grows by a hundred rows, keeps its place over a visit to an item, and starts again with a filter', async () => {
+test('the list grows by a hundred rows, keeps its place while an item is read, and a filter restarts it', async () => {
   await page().setViewportSize({ width: 900, height: 700 })
   for (const count of [200, NOTES + 6]) {
     await rows().last().scrollIntoViewIfNeeded()
@@ -107,7 +109,7 @@ test('the list grows by a hundred rows, keeps its place over a visit to an item,
   await row('Ice').waitFor()
 })
 
-test('the chips narrow the list, which takes the name of a whole folder', async () => {
+test('the filters narrow the list, whose heading names a folder that was chosen whole', async () => {
   await button('Feed').click()
   await page().getByRole('checkbox', { name: 'Nature' }).check()
   await expectRowCount(6)
@@ -182,7 +184,7 @@ test('an item opens in a tab and is seen; the keys step through the list, but no
   await row('Reeds').hover()
 })
 
-test('beside the list items take turns in one tab unless it is pinned, and the tabs outlast a restart', async () => {
+test('items beside the list share one tab unless it is pinned, and the tabs are back after a reload', async () => {
   const fromTabMenu = async (title: string, entry: RegExp) => {
     await page().getByRole('tab', { name: title }).click({ button: 'right' })
     await page().getByRole('menuitem', { name: entry }).click()
@@ -219,7 +221,7 @@ test('an item without text gets the article behind its link, or says that there 
   await button('Open original in browser').waitFor()
 })
 
-test('saving can be undone, and an excerpt saves the item and goes on in the library', async () => {
+test('saving can be undone, and an excerpt saves the item and opens it in the library', async () => {
   await row('Silt').hover()
   await row('Silt').getByRole('button', { name: 'Save', exact: true }).click()
   await row('Silt').getByRole('button', { name: 'Saved to Unsorted' }).waitFor()

@@ -60,7 +60,7 @@ const typedIn = (text: string) => /^Typed:(.*)$/m.exec(text)?.[1] ?? ''
 const countIn = (text: string, word: string) => text.split(`${word} `).length - 1
 const madePages = () => globSync('输出/Made *.md', { cwd: wiki.root })
 
-/** One thing after the other until the kill. `done` counts those that the application has reported as done. */
+/** Runs one step after the other until the kill. `done` counts the steps that the application has reported as done. */
 function writer(done: number, step: (at: number) => Promise<unknown>) {
   const progress = { done, doneBefore: done, failure: null as unknown }
   async function run(): Promise<never> {
@@ -92,7 +92,7 @@ function startWriters() {
   }
 }
 
-/** What was under way at the kill may be there or not. */
+/** The step that was under way at the kill may have taken effect or not. */
 const doneOrOneMore = ({ done }: { done: number }) => expect.toBeOneOf([done, done + 1])
 
 /** Resolves as soon as a file of such a name is made or changed in this folder of the application's home. */
@@ -106,7 +106,7 @@ function nextWrite(dir: string, name: RegExp): Promise<void> {
   })
 }
 
-// Most moments find nothing half written, so after its random wait each kill waits for one that does.
+// At most moments nothing is half written, so after its random wait each kill also waits for a write.
 const MOMENTS = [
   ['a page', 'wiki/输出', /\.tmp$/],
   ['the history', 'wiki/.git', /\.lock$/],

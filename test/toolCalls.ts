@@ -12,7 +12,7 @@ interface WithPage {
 
 export type CallTool = <Result = Row>(tool: string, args?: Record<string, unknown>) => Promise<Result>
 
-/** The function answers a tool's result, and rejects with the text of its refusal. It outlives a reload of the page. */
+/** Returns a function that resolves with a tool's result or rejects with its refusal, also after the page reloads. */
 export async function connectTools(app: WithPage): Promise<CallTool> {
   const { port, token } = await endpointOf(app)
   return async <Result>(tool: string, args = {}) => {
@@ -27,7 +27,7 @@ export async function connectTools(app: WithPage): Promise<CallTool> {
   }
 }
 
-/** The server may come up after the window. */
+/** Asks repeatedly, since the server may start later than the window. */
 async function endpointOf({ page }: WithPage): Promise<{ port: number; token: string }> {
   const deadline = Date.now() + SERVER_PATIENCE_MS
   for (;;) {

@@ -1,4 +1,4 @@
-// A tool writes the very page in which the user is typing: neither loses a word, and the tool's are there to review.
+// A tool writes to the very page in which the user is typing: no word is lost, and the tool's can be reviewed.
 
 import { digestRel, localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -35,7 +35,7 @@ async function caretAfter(words: string): Promise<void> {
   await wiki.app.page.keyboard.press('End')
 }
 
-test('the user types without a pause while a tool appends again and again', async () => {
+test('no key is lost while the user types without a pause and a tool appends again and again', async () => {
   await wiki.open('Notes')
   await caretAfter('Start.')
   await wiki.app.page.keyboard.type(' Mine')
@@ -62,7 +62,7 @@ test('the user types without a pause while a tool appends again and again', asyn
   await expect.poll(() => wiki.read(REL), PATIENCE).toBe(text(`Start.${typed}`, 'End.'))
 })
 
-test('a word being composed, an open menu, an open formula and Undo outlast the write of a tool', async () => {
+test('a word being composed, an open menu, an open formula and Undo still work after a tool has written', async () => {
   const { page } = wiki.app
   const append = (new_text: string) =>
     callTool('edit_page', { action: 'edit', title: 'Open', position: 'end', new_text })

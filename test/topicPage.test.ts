@@ -179,7 +179,7 @@ test('Undo of a status sets back only the status', async () => {
   await eventually(() => headOf('Lakes')).toMatch(/status: 部分回答\n.*ice, fog/)
 })
 
-test('Undo of a moved page keeps what was written since, and revives none that is gone', async () => {
+test('Undo of a moved page keeps what was written since, and does not bring back a deleted page', async () => {
   await move('Actions: Mud', 'riv')
   await undo('Moved "Mud" to Rivers', async () => {
     await leaveTopic()
@@ -209,7 +209,7 @@ test('a deleted page comes back with its last words, but never over a new page o
   expect(wiki.read(MUD)).toBe('Another page.\n')
 })
 
-test('taking back a new summary that has been written in can itself be undone', async () => {
+test('undoing the creation of a summary that has text by now can itself be undone', async () => {
   const rel = '输出/Untitled summary.md'
   await choose('New', 'New summary')
   await undo('Summary created', () => wiki.write(rel, pageOfTopic('Lakes', 'First words.')))
@@ -217,7 +217,7 @@ test('taking back a new summary that has been written in can itself be undone', 
   await eventually(() => exists(rel) && wiki.read(rel)).toContain('First words.')
 })
 
-test('a summary is saved as before after its renaming or deletion has failed', async () => {
+test('a summary is still saved after a failed rename or deletion', async () => {
   await listing().getByText('Mud').click()
   await page.getByRole('textbox', { name: 'Summary title' }).fill('Silt')
   wiki.write('输出/Silt.md', 'Taken meanwhile.\n')
@@ -276,7 +276,7 @@ test('a deleted topic takes its open pages along, and Undo brings them back with
   expect(sourcesByTopic().Lakes).toEqual(START.Lakes)
 })
 
-test('a topic whose creation is undone while it is shown says so, and leads on', async () => {
+test('when the creation of the shown topic is undone, its page says so and leads to all topics', async () => {
   await leaveTopic()
   await button('New topic').click()
   await page.locator('[role=dialog] input:focus').waitFor()
@@ -289,7 +289,7 @@ test('a topic whose creation is undone while it is shown says so, and leads on',
   await page.getByRole('navigation', { name: 'Topics navigation' }).waitFor()
 })
 
-test('a source is given the whole page from its row and from its tab; a summary is not offered that', async () => {
+test('a source opens in focus mode from its row and its tab; the tab of a summary does not offer that', async () => {
   await choose('Source actions: On ice', 'Read in focus mode')
   await page.getByText('All about ice.').waitFor()
   await page.getByRole('menu').first().waitFor({ state: 'detached' })
@@ -316,7 +316,7 @@ test("an older topic's note becomes one summary, word for word, however often th
   expect(readdirSync(join(wiki.root, '输出'))).toEqual(['Mud.md', 'Research notes.md'])
   expect(wiki.read('输出/Research notes.md')).toBe(pageOfTopic('Tides', note.trimEnd()))
 
-  // As a conversion leaves it that failed after making the summary.
+  // The files that a conversion leaves when it fails after making the summary.
   wiki.write('questions/Floods.md', note)
   wiki.write('输出/Half done.md', pageOfTopic('Floods', note.trimEnd()))
   await wiki.open('Floods')

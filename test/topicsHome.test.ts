@@ -26,7 +26,7 @@ const expectTitles = (selector: string, titles: string[]) =>
 const expectGroup = (status: string, titles: string[]) =>
   expectTitles(`[data-status-group="${status}"] [data-topic-rel]`, titles)
 
-/** By an event: another notice may lie over this one. */
+/** Clicks by an event, since another notice may lie over this one. */
 const undo = (text: string) => notice(text).locator('[data-action]').dispatchEvent('click')
 
 async function pressEnterWhileComposing(text: string): Promise<void> {
@@ -65,7 +65,7 @@ test('a new user chooses a folder and makes a first topic, and finds the folder 
   await page.getByRole('textbox', { name: '主题名称' }).press('End')
   await page.keyboard.press('Backspace')
   await page.keyboard.press('Enter')
-  // That band was collapsed.
+  // The band of finished topics was collapsed, and has opened for the new one.
   await expectGroup('已回答', ['湖水'])
   expect(readFileSync(join(root, '主题介绍.md'), 'utf8')).toContain('- [[湖水]]：Why green\n')
   await button('打开：湖水').click()
@@ -130,7 +130,7 @@ describe('with topics', () => {
     await page.getByRole('region', { name: 'Old groups' }).waitFor({ state: 'detached' })
   })
 
-  test('a selection spans the bands, and is deleted and restored as one', async () => {
+  test('a selection can span several bands, and is deleted and restored together', async () => {
     await show('folder')
     await button('Open: Lakes').click({ modifiers: ['Control'] })
     await button('Open: Birds').click({ modifiers: ['Shift'] })
@@ -157,7 +157,7 @@ describe('with topics', () => {
     await expectTitles('[data-topic-rel][data-selected]', [])
   })
 
-  test('the bar of a selection keeps clear of the assistant, and leaves it the Escape in its panel', async () => {
+  test("the selection bar stays clear of the assistant, whose panel's Escape keeps the selection", async () => {
     onTestFinished(() => page.setViewportSize({ width: 1280, height: 900 }))
     await show('folder')
     await button('Open: Lakes').click({ modifiers: ['Control'] })
@@ -202,7 +202,7 @@ describe('with topics', () => {
     expect(existsSync(join(wiki.root, 'questions/Birds.md'))).toBe(true)
   })
 
-  test('the board takes dragged cards, also into a collapsed column, and the sidebar pins one', async () => {
+  test('cards can be dragged to other columns, also a collapsed one, and to the sidebar, which pins them', async () => {
     await show('board')
     await cell('Moss').click({ modifiers: ['Control'] })
     await cell('Lakes').click()

@@ -6,7 +6,10 @@ import { KEY, type SpeechService, startSpeechService } from '../app/src/transcri
 import { type RunningApplication, startApplication } from './application.ts'
 
 const SENTENCES = ['a lake is deep', 'why is it green', 'because of phosphorus'].map((text, index) => ({
-  ...{ text, begin_time: index * 20_000, end_time: index * 20_000 + 5000, speaker_id: 0 },
+  text,
+  begin_time: index * 20_000,
+  end_time: index * 20_000 + 5000,
+  speaker_id: 0,
 }))
 const CLEANED = {
   sentences: ['A lake is deep.', 'Why is it green?', 'Because of phosphorus.'].map((text, idx) => ({ idx, text })),
@@ -35,7 +38,7 @@ afterAll(async () => {
   chat?.close()
 })
 
-/** Sound of so many seconds, with 8,000 bytes for each. */
+/** A silent sound file, with 8,000 bytes for each second. */
 function silence(seconds: number): Buffer {
   const rate = 8000
   const head = Buffer.from(
@@ -49,7 +52,7 @@ function silence(seconds: number): Buffer {
   return Buffer.concat([head, Buffer.alloc(seconds * rate, 0x80)])
 }
 
-test('an episode that could not be transcribed is imported again, read along and found where it was left', async () => {
+test('after a failed transcription an episode can be imported again, read along and resumed', async () => {
   const { page } = app
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   const importEpisode = async () => {

@@ -34,7 +34,7 @@ afterAll(async () => {
   site?.close()
 })
 
-/** By title, what is stored of each source. */
+/** The stored text of each source, by title. */
 async function texts(): Promise<Record<string, string>> {
   const rows = await app.page.evaluate(() =>
     window.velto.db.select<{ title: string; raw_text: string }>(
@@ -44,7 +44,7 @@ async function texts(): Promise<Record<string, string>> {
   return Object.fromEntries(rows.map(({ title, raw_text }) => [title, raw_text]))
 }
 
-test('a page from the browser extension is kept with its pictures, which outlast the web', async () => {
+test('a page from the browser extension is stored with its pictures, which then need no web', async () => {
   const endpoint = await vi.waitFor(() => app.page.evaluate(() => window.velto.invoke('get_extension_import_token')))
   const html = '<p>Light bends.</p><img src="/lake.png" onerror="alert(1)"><script>alert(1)</script>'
   const answer = await fetch(`http://127.0.0.1:${JSON.parse(endpoint).port}/import`, {

@@ -80,7 +80,7 @@ test("passages from the reader land on the source's excerpt page, and in the fol
     .toMatch(new RegExp(`book_id: ponds\n---\n\nSky water.${cited}\nIt needs no fence.${cited}$`))
 })
 
-test('a failure of the folder reaches the page in its language', async () => {
+test("an error of the wiki folder reaches the page in the interface's language", async () => {
   const read = wiki.app.page.evaluate(
     (root) => window.velto.invoke('wiki_read_file', { root, rel: '../a.md' }),
     wiki.root,

@@ -22,7 +22,7 @@ beforeAll(async () => {
 
 afterAll(() => wiki.app.stop())
 
-test('topics are there from the start, damaged pages or not, and a new one when the user comes back', async () => {
+test('topics are listed from the start despite damaged pages, and a new one once the user comes back', async () => {
   const { page } = wiki.app
   // The sidebar pins the topics in progress; no screen that lists pages has been opened yet.
   await page.getByText('Why lakes turn green').first().waitFor()

@@ -24,7 +24,7 @@ async function killAt(folder: string, name: string, begin: () => Promise<unknown
   await begin()
   await app.ended.finally(() => watcher.close())
   await app.close()
-  // The browser holds its profile until it has noticed that it is alone.
+  // The browser keeps its profile locked until it notices that the main process has gone.
   await expect.poll(() => readdirSync(app.home, { recursive: true }).join(), PATIENCE).not.toContain('SingletonLock')
   wiki = { ...wiki, app: await startApplication({ home: app.home }) }
 }

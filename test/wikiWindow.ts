@@ -11,7 +11,7 @@ import type { Locator, Page } from 'playwright-core'
 import { type RunningApplication, type StartOptions, startApplication } from './application.ts'
 
 export interface WikiOptions extends Pick<StartOptions, 'dialogAnswers' | 'env' | 'launcher' | 'through'> {
-  /** From a path inside the folder to the file's content. */
+  /** The content of each file, by its path inside the folder. */
   files?: Record<string, string | Uint8Array>
   /** Rows for the database, by table; "{root}" as a value stands for the folder. */
   rows?: Record<string, Row[]>
@@ -22,13 +22,13 @@ export interface WikiWindow {
   readonly app: RunningApplication
   readonly root: string
   read(rel: string): string
-  /** As another program would. */
+  /** Writes a file as another program would. */
   write(rel: string, content: string | Uint8Array): void
   /** Goes to the topics home and opens the page of this title: a topic by its folder, any other by the map's search. */
   open(title: string): Promise<void>
 }
 
-/** The folder and the database alone, for an application that is yet to be started in `home`. */
+/** Makes only the folder and the database, for an application to be started later in `home`. */
 export async function homeWithWiki({ files = {}, rows = {}, language = 'en' }: WikiOptions) {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-wiki-'))
   const root = join(home, 'wiki')
@@ -53,7 +53,7 @@ export async function startWithWiki(options: WikiOptions = {}): Promise<WikiWind
   return startInHome((await homeWithWiki(options)).home, options)
 }
 
-/** Also for a further start, where an earlier run ended. */
+/** Starts the application in a home that `homeWithWiki` has made, or in which an earlier run has ended. */
 export async function startInHome(home: string, { language = 'en', ...start }: WikiOptions = {}): Promise<WikiWindow> {
   const root = join(home, 'wiki')
   const app = await startApplication({ home, ...start })
@@ -76,13 +76,13 @@ function writerInto(root: string): WikiWindow['write'] {
   }
 }
 
-/** Answers the button that opens the page. */
+/** Returns the button that opens the page. */
 export async function findOnMap(page: Page, title: string): Promise<Locator> {
   const home = await showTopicsHome(page)
   const toggle = home.getByRole('button', { name: /^(Map|地图)$/ })
   if ((await toggle.getAttribute('aria-pressed')) === 'false') await toggle.click()
   await home.getByRole('combobox').fill(title)
-  // A source may have the same title. Under a page's stands its path.
+  // A source may have the same title, but only the entry of a page shows a path.
   await home
     .getByRole('option')
     .filter({ hasText: `/${title}.md` })

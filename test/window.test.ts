@@ -1,4 +1,5 @@
-// What the desktop shell promises, tried on the real window: who may reach the main process, and what may not leave.
+// What the desktop shell guarantees, tried on the real window: which frames reach the main process, that no link
+// replaces the page, and how local files are served.
 
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -70,7 +71,7 @@ test('frames get no bridge, and no way to the socket', async () => {
   expect(attempts).toEqual(Array(4).fill(['undefined', 'refused']))
 })
 
-test('a page is not left, and only web links reach the system browser', async () => {
+test('no link replaces the page, and only web links reach the system browser', async () => {
   const before = app.page.url()
   await app.page.evaluate(() => {
     document.body.insertAdjacentHTML('beforeend', '<a id="out" href="https://example.test/a?b=1&c=2">out</a>')
@@ -114,7 +115,9 @@ test('dropped files have their paths at once', async () => {
   const session = await app.page.context().newCDPSession(app.page)
   for (const type of ['dragEnter', 'dragOver', 'drop']) {
     await session.send('Input.dispatchDragEvent', {
-      ...{ type: type as 'drop', x: 300, y: 300 },
+      type: type as 'drop',
+      x: 300,
+      y: 300,
       data: { items: [], files: paths, dragOperationsMask: 1 },
     })
   }

@@ -1,4 +1,4 @@
-// The first screen: to-dos in the user's own file, the way from one to a topic, what was opened last, the topic intros.
+// The first screen: to-dos in the user's own file and how they become topics, recently opened pages, the topic intros.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
@@ -60,7 +60,7 @@ test('a to-do becomes a topic, and Undo takes back the topic, its intro and the 
   expect([wiki.read(TODOS), existsSync(join(wiki.root, 'questions/纸张.tiptap.json'))]).toEqual([before, false])
 })
 
-test('a to-do about a page keeps its name when it becomes a topic, whose title is one that a file can have', async () => {
+test('a to-do that links a page keeps its words as it becomes a topic, whose title is a valid file name', async () => {
   const before = wiki.read(TODOS)
   wiki.write(TODOS, `* [ ] Why is it dark? [[Moon]]\r\n${before}`)
   await page.reload()
@@ -86,7 +86,7 @@ test('a to-do is linked by the keyboard, and its topic, once opened, is among th
   await page.getByRole('region', { name: 'Recent' }).getByText('Topic · In progress').waitFor()
 })
 
-test('a to-do that cannot be written comes back into the field, and waits there for the user to return', async () => {
+test('a to-do that cannot be saved returns to its field, and is still there after a reload', async () => {
   const before = wiki.read(TODOS)
   wiki.write(TODOS, Uint8Array.of(0xff, 0xfe))
   await field().fill('Keep these words')
@@ -111,7 +111,7 @@ test('saving the intros keeps a line that was added while they were open', async
   expect(wiki.read(INTROS)).toBe('- [[Lakes]]：new\n- [[Paper]]：added\n')
 })
 
-test('a source is put into a topic, then into one that is made for it, and Undo leads back', async () => {
+test('a source is added to a topic, then moved to a new one, and Undo moves it back', async () => {
   const lakes = () => wiki.read('questions/Lakes.tiptap.json')
   async function openDialog(): Promise<void> {
     await button('More actions: Walden').click()
