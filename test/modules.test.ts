@@ -147,6 +147,15 @@ beforeAll(async () => {
       ),
       healthy,
     ],
+    Busy: [
+      buttonModule(
+        'busy',
+        `for (let step = 0; step <= 150; step++) {
+      quillmereModule.setState({ step, text: 'x'.repeat(60000) })
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }`,
+      ),
+    ],
     Leaving: [
       htmlModule(
         'links',
@@ -393,6 +402,22 @@ describe('a broken or hostile module', () => {
     await inFrame('flood').getByText('Go').click()
     await expect.poll(() => errorOf('flood'), PATIENT).toBe(LOAD_FAILED)
     await expectWorking('healthy')
+  })
+
+  test('is not taken for one where it is busy and the machine is slow', async () => {
+    await open('Busy')
+    const restore = await page.evaluateHandle(() => {
+      const property = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data') as PropertyDescriptor
+      function get(this: MessageEvent): unknown {
+        for (const end = performance.now() + 20; performance.now() < end; );
+        return property.get?.call(this)
+      }
+      Object.defineProperty(MessageEvent.prototype, 'data', { ...property, get })
+      return () => Object.defineProperty(MessageEvent.prototype, 'data', property)
+    })
+    await inFrame('busy').getByText('Go').click()
+    await expect.poll(() => saved('Busy'), PATIENT).toMatchObject([{ state: { step: 150 } }])
+    await restore.evaluate((run) => void run())
   })
 
   test('cannot leave its document', async () => {

@@ -3,6 +3,7 @@
 import {
   isModuleJsonObject as isModuleState,
   isModuleTextsObject as isModuleTexts,
+  MODULE_STATE_LIMIT,
   type ModuleFormat,
   type ModuleState,
   type ModuleTexts,
@@ -32,11 +33,14 @@ const READY_AFTER_LOAD_MS = 2000
 const ALLOWANCE = { atOnce: 1500, perSecond: 500 }
 const COSTS = {
   message: 1,
-  /** While it unpacks a large message the page can do nothing else, and nothing tells beforehand how long that takes. */
+  /** A state of the size that the bridge allows. */
+  fullMessage: 8,
+  /** For a message that the bridge would not send. While it unpacks a large one, the page can do nothing else. */
   unpackingMs: 5,
   pageChange: 8,
   stolenFocus: 700,
 }
+const OVERSIZED = 4 * MODULE_STATE_LIMIT
 
 /** What the page holds and wants to hear; it may change during a load. */
 export interface ModulePage {
@@ -127,7 +131,11 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
     if (!spend(COSTS.message)) return
     const startMs = performance.now()
     const { data } = event // It is unpacked here.
-    if (!spend((performance.now() - startMs) * COSTS.unpackingMs)) return
+    const unpackingMs = performance.now() - startMs
+    // On a busy machine a small message takes long as well, which is no fault of the module.
+    const size = sizeOf(data)
+    const isOversized = size >= OVERSIZED
+    if (!spend(isOversized ? unpackingMs * COSTS.unpackingMs : (size / MODULE_STATE_LIMIT) * COSTS.fullMessage)) return
     if (data?.channel !== MODULE_CHANNEL || data.token !== token || !staysInPlace()) return
     const { type, value } = data
     const page = host.getPage()
@@ -189,6 +197,23 @@ function allowance(onSpent: () => void): (cost: number) => boolean {
     if (left < 0) onSpent()
     return left >= 0
   }
+}
+
+/** No more than the length of its JSON. Counts up to `OVERSIZED`, which also stands for what JSON does not know. */
+function sizeOf(message: unknown): number {
+  let size = 0
+  const uncounted = [message]
+  while (uncounted.length > 0 && size < OVERSIZED) {
+    const part = uncounted.pop()
+    if (typeof part === 'string') size += part.length
+    if (typeof part === 'bigint') return OVERSIZED
+    if (typeof part !== 'object' || part === null) continue
+    if (!Array.isArray(part) && Object.getPrototypeOf(part) !== Object.prototype) return OVERSIZED
+    const members = Array.isArray(part) ? part : Object.entries(part).flat()
+    size += members.length
+    if (size < OVERSIZED) for (const member of members) uncounted.push(member)
+  }
+  return size
 }
 
 const clampHeight = (height: number): number =>
