@@ -24,18 +24,18 @@ import { createWaits } from './waits.ts'
 export interface VeltoAgent {
   readonly session: AgentSession
   readonly wikiRoot: string
-  /** As it was when the chat started. */
+  /** The interface's language at the start of the chat. */
   readonly lang: UiLanguage
   readonly model: string
   readonly tools: readonly string[]
   subscribe(listener: (event: AgentEvent) => void): () => void
-  /** Lasts as long as the turn. A message that is sent during a turn steers that turn. */
+  /** Resolves when the turn ends. A message that is sent during a turn steers that turn. */
   send(text: string, attachments?: readonly AgentAttachment[], quote?: ChatQuote): Promise<void>
   /** Messages that the model has not seen yet are dropped. */
   stop(): Promise<void>
   answer(id: string, value: unknown): void
   setModel(id: string): Promise<void>
-  /** A running command is ended before this returns; the promise says that nothing more will be written. */
+  /** Ends a running command at once. Resolves when the chat will write nothing more. */
   dispose(): Promise<void>
 }
 
@@ -98,8 +98,8 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
     emit({ type: 'done', aborted: event.aborted, tokens: tokens.total, cost })
   })
 
-  // The runtime overlooks an abort while it prepares a turn. So a message holds this queue until its turn runs, and
-  // Stop until the turn has ended: nothing overtakes anything.
+  // The runtime ignores an abort while it prepares a turn. So a message holds this queue until its turn runs, and Stop
+  // holds it until the turn has ended.
   const inOrder = serialQueue()
 
   async function abort(): Promise<void> {
@@ -152,7 +152,7 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
     async dispose() {
       unsubscribe()
       listeners.clear()
-      // Once at once, since the process may be ending, and once after whatever is still on its way in.
+      // Aborts now, since the process may be ending, and again after the messages that are still in the queue.
       await Promise.all([abort(), inOrder(abort)])
       session.dispose()
       outside.close()

@@ -1,4 +1,4 @@
-// Reads values whose shape nobody guarantees: what a model sent, what a tool answered, what a session file holds.
+// Reads values of unknown shape: from the model, from a tool's answer, from a stored chat.
 
 import { isRecord } from '@quillmere/core/isRecord.ts'
 
@@ -23,13 +23,13 @@ export function textParts(content: unknown): string {
   return textsIn(content).join('')
 }
 
-/** On one line, and with an ellipsis after `max` characters. */
+/** Joins the text into one line and cuts it after `max` characters, with an ellipsis. */
 export function clip(text: string, max: number): string {
   const line = text.replace(/\s+/g, ' ').trim()
   return line.length > max ? `${cutAt(line, max)}…` : line
 }
 
-/** Never in the middle of a character. */
+/** Never cuts a character that takes two code units, such as an emoji. */
 export function cutAt(text: string, max: number): string {
   return text.slice(0, max).replace(/[\ud800-\udbff]$/, '')
 }

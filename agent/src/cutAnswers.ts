@@ -1,6 +1,6 @@
-// The runtime takes an answer that reached the service's length limit for the sign of a full context: it drops the
+// When an answer reaches the service's length limit, the runtime assumes that the context is full: it drops the
 // answer, summarises the chat and asks again. Our chats are summarised long before that, and the user has read the
-// answer. So the runtime is told that it ended as any other; what the service said stays beside it.
+// answer. So the runtime is told that the answer ended normally, and the service's reason is kept in `rawStopReason`.
 
 import type { ExtensionFactory } from '@earendil-works/pi-coding-agent'
 import { partsIn } from './content.ts'
@@ -16,7 +16,7 @@ export function cutAnswersExtension(): ExtensionFactory {
   }
 }
 
-/** Chats from before this extension hold the runtime's own reason. */
+/** Chats that are older than this extension hold "length" as the `stopReason`. */
 export function isCutAtLimit({
   stopReason,
   rawStopReason,

@@ -1,4 +1,4 @@
-// Turns the runtime's events into ours. The chat panel never sees the runtime's own.
+// Translates the runtime's events into those of our protocol, the only ones that the chat panel sees.
 
 import type { AgentSessionEvent } from '@earendil-works/pi-coding-agent'
 import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.ts'
@@ -9,8 +9,8 @@ import { cardsOf } from './pageChanges.ts'
 import { isWebPage, serviceMessage } from './serviceMessage.ts'
 
 /**
- * The first that matches decides. Of a stream that breaks off, all that is said is "terminated", or that it ended
- * without a reason.
+ * The first pattern that matches decides. For a stream that breaks off, the message says only "terminated", or that it
+ * ended without a reason.
  */
 const ERROR_KINDS: ReadonlyArray<[AgentErrorKind, RegExp]> = [
   ['missing_key', /no api key|missing api key|api key is required|没有填/],
@@ -22,7 +22,7 @@ const ERROR_KINDS: ReadonlyArray<[AgentErrorKind, RegExp]> = [
   ],
 ]
 
-/** Of a message of the model's, what tells how it ended. A stored one may hold anything. */
+/** The fields of the model's message that tell how it ended. In a stored chat they may hold anything. */
 interface ModelAnswer {
   content?: unknown
   stopReason?: unknown
@@ -35,7 +35,7 @@ export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
     case 'message_end': {
       const { message } = event
       if (message.role === 'user') return [{ type: 'message_taken' }]
-      // The runtime may yet try a failed request again.
+      // A failed request is reported by "agent_end", since the runtime may still try it again.
       const problem = message.role === 'assistant' && message.stopReason !== 'error' && problemOf(message)
       return problem ? [{ type: 'error', ...problem }] : []
     }
@@ -69,16 +69,16 @@ export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
   }
 }
 
-/** Why the model's message, live or stored, is no whole answer. Null for a good one, and for one that was stopped. */
+/** Why a live or stored message of the model is no complete answer. Null if it is complete or the user stopped it. */
 export function problemOf(answer: ModelAnswer): { kind: AgentErrorKind; message: string } | null {
   const { content, stopReason, errorMessage } = answer
   if (stopReason === 'error') {
     const raw = str(errorMessage) || '模型请求失败'
     const message = serviceMessage(raw)
-    // Any word may stand on a gateway's page.
+    // A gateway's web page may hold any word, so only its title is classified.
     return { kind: classifyError(isWebPage(raw) ? message : raw), message }
   }
-  // A message that calls tools goes on after them.
+  // After a message with tool calls the answer goes on.
   if (partsIn(content, 'toolCall').length > 0) return null
   if (isCutAtLimit(answer)) return { kind: 'cut', message: '' }
   return stopReason === 'stop' && textParts(content).trim() === '' ? { kind: 'empty', message: '' } : null

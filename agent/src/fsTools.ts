@@ -1,5 +1,5 @@
-// The runtime's own read, ls, find and grep, on file operations of ours. The guard checks the path that the model
-// names; these check every path that a tool then touches by itself.
+// The runtime's tools read, ls, find and grep, with our file operations. The guard checks the path that the model
+// names; these operations check every path that the tool then opens by itself.
 
 import { constants, createReadStream, existsSync } from 'node:fs'
 import { access, readdir, readFile, stat } from 'node:fs/promises'
@@ -34,7 +34,7 @@ export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep 
   const read = runtime.createReadToolDefinition(cwd, {
     operations: {
       readFile: guarded((path) => readFile(path)),
-      // An attachment may have 200 MB, of which the model gets a few pages.
+      // Reads only a part of the file: an attachment may have 200 MB, and the model gets a few pages.
       createReadStream(path) {
         assertReadable(path, readRoots)
         return createReadStream(path)
@@ -66,8 +66,8 @@ export function assertReadable(absolutePath: string, readRoots: readonly string[
 }
 
 /**
- * Paths relative to the folder. The folder is walked and the pattern only chooses among what is met, so no pattern
- * leads anywhere else. Links are not followed.
+ * Returns paths relative to the folder. The pattern only filters the paths that are found below the folder, so no
+ * pattern leads anywhere else. Links are not followed.
  */
 export async function globPaths(
   pattern: string,
@@ -78,17 +78,17 @@ export async function globPaths(
   const wanted = patternBelow(folder, pattern)
   const paths = await pathsBelow(folder, readRoots)
   const matches = () => paths.filter((path) => posix.matchesGlob(path, wanted))
-  // A pattern such as "{1..100000}" would hold this process for minutes, deaf to Stop and to the application's end.
+  // A pattern such as "{1..100000}" would block this process for minutes: neither Stop nor a quit would reach it.
   const found: string[] = runInNewContext('matches()', { matches }, { timeout: MATCH_TIMEOUT_MS })
   return found.slice(0, limit).map((path) => path.replace(/\/$/, ''))
 }
 
-/** The nearest first. A folder's path ends with a slash. */
+/** Lists the paths nearest to the folder first. Those of folders end with a slash. */
 async function pathsBelow(folder: string, readRoots: readonly string[]): Promise<string[]> {
   const paths: string[] = []
   const folders = ['']
   for (const parent of folders) {
-    // One folder that is closed to us, or gone by now, does not spoil the search.
+    // A folder that we may not read, or that was just deleted, is skipped.
     const entries = await readdir(join(folder, parent), { withFileTypes: true }).catch(() => [])
     for (const entry of entries) {
       if (SKIPPED_NAMES.includes(entry.name)) continue
@@ -106,23 +106,23 @@ export function hasRipgrep(runtimeHome: string, env: NodeJS.ProcessEnv): boolean
   return folders.some((folder) => existsSync(join(folder, program)))
 }
 
-/** Without a slash a pattern matches names at any depth, as the tool tells the model. */
+/** A pattern without a slash matches names at any depth, as the tool's description says. */
 function patternBelow(folder: string, pattern: string): string {
   if (isAbsolute(pattern)) return relative(folder, pattern)
   return pattern.includes('/') ? pattern.replace(/^(\.\/)+/, '') : `**/${pattern}`
 }
 
 /**
- * The runtime turns wide spaces in a path into plain ones, and then misses pages with Chinese titles. A file address
- * it leaves alone, so the tool also runs on the very path that the guard has checked.
+ * The runtime replaces wide spaces in a path by plain ones, and then misses pages with Chinese titles. It leaves a
+ * "file:" address unchanged, so the tool also runs on exactly the path that the guard has checked.
  */
 function withExactPath(args: ToolArgs, cwd: string): ToolArgs {
   return { ...args, path: pathToFileURL(expandToAbsolute(str(args.path), cwd)).href }
 }
 
 /**
- * The logs in ".git" name a page at every save, and would crowd out the pages themselves. grep takes one filter
- * only, so the model's own stands where it narrows the search.
+ * The logs in ".git" name a page at every save, and would crowd out the pages themselves. grep takes only one filter,
+ * so a pattern of the model's that narrows the search is kept instead.
  */
 function withoutSkippedFolders(args: ToolArgs): ToolArgs {
   return MATCHES_EVERYTHING.test(str(args.glob)) ? { ...args, glob: `!{${SKIPPED_NAMES.join(',')}}` } : args

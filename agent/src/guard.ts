@@ -13,7 +13,7 @@ export interface GuardOptions {
   cwd: string
   readRoots: readonly string[]
   bashAllowed: boolean
-  /** The user can unfold a refusal in the chat, so it is in the user's language. */
+  /** The language of the refusals, which the user can unfold in the chat. */
   lang?: UiLanguage
   confirmBash?(command: string): Promise<boolean>
 }
@@ -38,7 +38,7 @@ export function guardExtension(options: GuardOptions): ExtensionFactory {
   }
 }
 
-/** The refusal, or null. A command that passes still needs the user's yes. */
+/** Returns the refusal, or null if the call may run. A shell command then still needs the user's confirmation. */
 export function checkToolCall(toolName: string, input: ToolArgs, options: GuardOptions): string | null {
   const { lang = 'zh' } = options
   if (toolName === 'bash' && options.bashAllowed) return null

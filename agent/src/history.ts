@@ -13,7 +13,7 @@ import { cardsOf } from './pageChanges.ts'
 
 type ToolItem = Extract<HistoryItem, { kind: 'tool' }>
 
-/** What the runtime stores no message for, as entries of the stored chat. */
+/** Events for which the runtime stores no message. We store them as entries of our own. */
 const NOTICES = {
   velto_stopped: { kind: 'stopped' },
   velto_compaction_failed: { kind: 'compaction', failed: true },
@@ -25,14 +25,14 @@ const NO_RESULT: BothLanguages = {
   en: 'This step was interrupted and has no result.',
 }
 
-/** `entries` are those that the runtime makes the model's context of. */
+/** `entries` are those from which the runtime builds the model's context. */
 export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLanguage = 'zh'): HistoryItem[] {
   const calls = new Map<string, ToolItem>()
   let items: HistoryItem[] = []
-  /** Of a failed try. They show until a later try brings anything, as in the live chat. */
+  /** What a failed try answered. As in the live chat, it shows until a later try answers something. */
   let failedTry: HistoryItem[] = []
 
-  /** A call counts as failed until its result is found: after a crash there is none. */
+  /** Marks each call as failed until its result is found, since a crash may have left none. */
   function callItems(content: unknown): ToolItem[] {
     const parts = partsIn(content, 'toolCall').filter((part) => part.id)
     return parts.map((part) => {
@@ -64,7 +64,7 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
     if (message.stopReason === 'aborted') addNotice(NOTICES.velto_stopped)
   }
 
-  /** A stopped answer says so itself, too. */
+  /** A stop may be stored twice: in the answer and as an entry of ours. It is shown once. */
   function addNotice(notice: HistoryItem): void {
     if (notice.kind !== 'stopped' || items.at(-1)?.kind !== 'stopped') items.push(notice)
   }
@@ -101,7 +101,7 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
   return items
 }
 
-/** A refused key is a question to the user rather than a part of the chat. */
+/** Leaves out a missing or refused key: the panel asks for a new one, and the chat does not keep that. */
 function problemItems(message: Record<string, unknown>): HistoryItem[] {
   const problem = problemOf(message)
   if (!problem || problem.kind === 'missing_key' || problem.kind === 'invalid_key') return []

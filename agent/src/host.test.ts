@@ -53,7 +53,7 @@ test('an answer streams in, a changed page becomes a card, and the reopened chat
   ])
 })
 
-test('a step counts as done only when the receipt says so, live and in the reopened chat', async () => {
+test('a step shows as done only if the tool did something, in the live and in the reopened chat', async () => {
   const failed = (name: string) => ({ title: name, status: 'failed', reason: `No page ${name}` })
   const receipts = [
     { action: 'delete', results: [failed('Ice'), failed('Mud')] },
@@ -74,7 +74,7 @@ test('a step counts as done only when the receipt says so, live and in the reope
   expect(history.filter(({ kind }) => kind === 'tool')).toMatchObject(outcomes)
 })
 
-test('a failed start says what is missing and leaves no chat; a switch of models stays at our address', async () => {
+test('a failed start says what is missing and opens no chat; another model is asked at the same address', async () => {
   const { host, start, setSetting } = await setUpChat()
   const chat = await start(['好'])
   await expect(host.ask('setModel', { model: 'other' })).rejects.toThrow('的模型目录里没有 deepseek/other')
@@ -90,7 +90,7 @@ test('a failed start says what is missing and leaves no chat; a switch of models
   await expect(start([])).rejects.toThrow('No wiki folder has been chosen yet')
 })
 
-test('a refusal is named by its kind, and a stream that breaks off is tried again', async () => {
+test('a refused key and an empty account are told apart, and an answer that breaks off is tried again', async () => {
   const { host, start } = await setUpChat()
   await start([REFUSALS.invalidKey, REFUSALS.noBalance, { content: '一半', isCut: true }, '全部'])
   expect(await host.say('一')).toMatchObject([{ type: 'error', kind: 'invalid_key' }, { aborted: false }])
@@ -103,7 +103,7 @@ test('a refusal is named by its kind, and a stream that breaks off is tried agai
   ])
 })
 
-test('an answer that is none, or that was cut, says so in the live and in the reopened chat, and the chat goes on', async () => {
+test('empty and cut answers are marked in the live and in the reopened chat, and the chat goes on', async () => {
   const { host, start } = await setUpChat()
   const cut = { content: '一半', finishReason: 'length' }
   const chat = await start(['', { reasoning: '想一想' }, cut, '全部', REFUSALS.noBalance])
@@ -131,7 +131,7 @@ test('an answer that is none, or that was cut, says so in the live and in the re
   ])
 })
 
-test('a stream without an end is a network failure, and the chat keeps what the last try brought', async () => {
+test('an answer that breaks off without a reason is tried again, and the text of the last try stays', async () => {
   const { host, start } = await setUpChat()
   const half = { content: '一半', endsWithoutReason: true }
   const chat = await start([half, half, REFUSALS.badGateway, REFUSALS.tooMany])
@@ -150,7 +150,7 @@ test('a stream without an end is a network failure, and the chat keeps what the 
   ])
 })
 
-test('a message that goes again after a refused key is in the chat once; another one leaves it there', async () => {
+test('a message sent again after a refused key is in the chat once; a different message leaves it there', async () => {
   const { host, start } = await setUpChat({ app: () => ({ app_running: true, view: 'materials' }) })
   const { path } = await start([REFUSALS.invalidKey])
   for (const text of ['一', '二', '二']) await host.say(text)
@@ -163,7 +163,7 @@ test('a message that goes again after a refused key is in the chat once; another
   expect(history).toMatchObject(['一', '二', '好', '二', '好'].map((text) => ({ text })))
 })
 
-test('pictures reach the model as pictures, and only from the folder of attachments', async () => {
+test('pictures reach the model as pictures, and only those in the folder of attachments', async () => {
   const { host, start, write, home } = await setUpChat()
   const png = Buffer.from(WIDE_PNG, 'base64')
   await write({ 'data/agent/attachments/a/wide.png': png, 'private.png': png, 'wiki/own.png': png })
@@ -206,7 +206,7 @@ test('questions wait for the user; anything but a list of answers dismisses them
   expect(lastSent(chat, 'system')[0]).toMatch(/^You are the assistant inside[\s\S]*Today is \d{4}-\d\d-\d\d /)
 })
 
-test('two messages sent at once make one turn that hears both', async () => {
+test('two messages sent at once are answered in one turn', async () => {
   const { host, start } = await setUpChat()
   const chat = await start(['好'])
   await Promise.all(['一', '二'].map((text) => host.ask('send', { text, attachments: [] })))
@@ -214,7 +214,7 @@ test('two messages sent at once make one turn that hears both', async () => {
   expect(lastSent(chat, 'user')).toEqual(['一', '二'])
 })
 
-test('Stop does not wait for a slow tool, and drops a message that still waits', async () => {
+test('Stop does not wait for a slow tool, and drops a message that the model has not read', async () => {
   const called = Promise.withResolvers<void>()
   const { host, start } = await setUpChat({
     app(tool) {
@@ -240,7 +240,7 @@ test('Stop does not wait for a slow tool, and drops a message that still waits',
   ])
 })
 
-test('a page that is written after Stop still gets its card', async () => {
+test('a page that a tool finishes writing after Stop still gets its card', async () => {
   const [called, written] = [Promise.withResolvers<void>(), Promise.withResolvers<unknown>()]
   const { host, start } = await setUpChat({
     app(tool) {
@@ -258,7 +258,7 @@ test('a page that is written after Stop still gets its card', async () => {
   expect(await host.eventsUntil('page_change')).toMatchObject([{ change: { path: '光.md' } }])
 })
 
-test('Stop holds while the turn is still being prepared, and a silent application only costs the context line', async () => {
+test('Stop works while a turn is being prepared, even if the application does not say where the user is', async () => {
   const { host, start } = await setUpChat({ app: () => NEVER })
   const chat = await start([{ holdUntil: NEVER }])
   await Promise.all([host.ask('send', { text: '别丢了', attachments: [] }), host.ask('stop', {})])
@@ -278,11 +278,11 @@ test('a chat is summarised when it has grown to 100,000 tokens', async () => {
   expect((await start([], { session: { open: chat.path } })).history[0]).toEqual({ kind: 'compaction' })
 })
 
-test('Stop ends a summary that a message waits for, and the unshortened chat is not sent', async () => {
+test('Stop ends a summary that a message waits for, and the chat is not sent in full instead', async () => {
   const { host, start } = await setUpChat()
   const long = 'word '.repeat(20_000)
   const summarising = Promise.withResolvers<void>()
-  // After Stop the chat is long enough to be summarised, but no answer has ended that could have brought it about.
+  // The refused summary leaves the chat too long, so the next message has to wait for another one.
   const chat = await start([
     { content: '一', promptTokens: 90_000 },
     { content: '二', promptTokens: 101_000 },

@@ -1,4 +1,4 @@
-// Answers the main process's requests, each as it arrives, and passes on what the one open chat says.
+// Answers the main process's requests, each as it arrives, and forwards the events of the one open chat.
 
 import type {
   AgentEvent,
@@ -19,15 +19,15 @@ import { loadAgentRuntime } from './runtime.ts'
 import { deleteSession, listSessions, renameSession } from './sessions.ts'
 import type { RoundTracer } from './tracing/phoenixTrace.ts'
 
-/** The host's end of the line to the main process. */
+/** The host's connection to the main process. */
 export interface HostPort {
   post(message: HostMessage): void
   onMessage(listener: (envelope: HostEnvelope) => void): void
 }
 
-/** Answers the way to close the open chat, which ends its running command at once. */
+/** Returns the function that closes the open chat and ends its running command at once. */
 export function runHost(port: HostPort): () => Promise<void> {
-  // This process never reads the key ring.
+  // Keys come with each start, so this process never reads the key ring.
   setHandedKeys({})
   let agent: VeltoAgent | null = null
   let tracer: RoundTracer | null = null
@@ -87,7 +87,7 @@ export function runHost(port: HostPort): () => Promise<void> {
       case 'prepare':
         return loadAgentRuntime().then(() => null)
       case 'start':
-        // Now, so that no later message reaches the former chat.
+        // Closed before the start gets its turn, so that no later message reaches the former chat.
         void close()
         return oneStartAtATime(() => start(request.options))
       case 'send':
@@ -105,7 +105,7 @@ export function runHost(port: HostPort): () => Promise<void> {
       case 'rename':
         return renameSession(request.path, request.name)
       case 'delete':
-        // A chat that is still being closed would write its file again.
+        // A chat that is still closing would write its file again.
         await (agent?.session.sessionFile === request.path ? close() : closed)
         return deleteSession(request.path)
     }
@@ -123,7 +123,7 @@ export function runHost(port: HostPort): () => Promise<void> {
   return close
 }
 
-/** Null unless a collector is named. The chat goes on without a tracer that cannot be made. */
+/** Null if the environment names no collector, or if the tracer fails to load: the chat works without it. */
 async function tracerFor(agent: VeltoAgent): Promise<RoundTracer | null> {
   const url = process.env.VELTO_PHOENIX_URL?.trim()
   if (!url) return null

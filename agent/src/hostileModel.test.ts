@@ -48,7 +48,7 @@ async function answerConfirmation(host: TestHost, value: unknown): Promise<strin
 
 function isAlive(pid: number): boolean {
   try {
-    // A process that has ended stays listed until somebody collects it.
+    // A process that has ended stays listed, as a zombie, until its parent collects it.
     return !/\) Z /.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))
   } catch {
     return false
@@ -69,7 +69,7 @@ test('no way of writing a path leads out of the wiki', async () => {
   expect(await resultsOf(calls)).toEqual(paths.flatMap((path) => tools.map(() => outsideMessage(path))))
 })
 
-test('no pattern leads out either, and links to the outside are not listed', async () => {
+test('no search pattern leads out of the wiki, and links to the outside are not listed', async () => {
   const { home, resultsOf } = await setUpHome()
   const patterns = ['../*', '../**/*.md', `${home}/**`, '/*', 'door/*', '**/diary.md', '{..,door}/*', 'window.md']
   expect(

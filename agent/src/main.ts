@@ -1,4 +1,4 @@
-// The entry of the assistant's process. The main process starts it and speaks to it over the line between the two.
+// The entry of the assistant's process, which the main process starts and talks to over Node's message channel.
 
 import { followProxySettings } from '@quillmere/core/node/proxy.ts'
 import { type HostPort, runHost } from './host.ts'
@@ -19,10 +19,10 @@ const closeChat = runHost(port)
 
 // A command runs in a process group of its own, and would outlive us.
 process.on('exit', closeChat)
-// The line breaks when the main process ends, even if that was killed.
+// The channel disconnects when the main process ends, even if it was killed.
 for (const ending of ['disconnect', 'SIGTERM']) process.on(ending, quit)
 
-/** Leaves the chat a moment to store the part of an answer that has arrived. */
+/** Exits after a moment, in which the chat stores the part of an answer that has arrived. */
 function quit(): void {
   setTimeout(process.exit, QUIT_WAIT_MS)
   void closeChat().then(() => process.exit())

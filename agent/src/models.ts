@@ -1,4 +1,4 @@
-// The chat models: their key, their address, and when a chat with them has grown long enough to be summarised.
+// The chat models: their key, their address, and the length at which a chat with them is summarised.
 
 import type { Api, Model } from '@earendil-works/pi-ai'
 import type { ModelRuntime, SettingsManager } from '@earendil-works/pi-coding-agent'
@@ -30,7 +30,7 @@ export async function readDeepseekKey(): Promise<string | undefined> {
   return process.env[KEY_VARIABLE]?.trim() || (await getApiKey(PROVIDER)) || undefined
 }
 
-/** The key stays in memory: it reaches no file of the runtime. */
+/** Keeps the key in memory only: the runtime writes it to no file. */
 export async function createModelRegistry(runtime: AgentRuntime, apiKey: string): Promise<ModelRuntime> {
   const registry = await runtime.ModelRuntime.create({
     credentials: new runtime.InMemoryCredentialStore(),
@@ -42,7 +42,7 @@ export async function createModelRegistry(runtime: AgentRuntime, apiKey: string)
   return registry
 }
 
-/** With our address of the service in place of the catalogue's. */
+/** Returns the model with our service address in place of the one in the runtime's catalogue. */
 export function findModel(registry: ModelRuntime, id: string): Model<Api> {
   const model = registry.getModel(PROVIDER, id)
   if (!model) throw new Error(`pi 的模型目录里没有 ${PROVIDER}/${id}`)
@@ -59,7 +59,7 @@ export function createSettings(runtime: AgentRuntime, registry: ModelRuntime): S
     {
       compaction: { enabled: true, keepRecentTokens: KEEP_RECENT_TOKENS, modelOverrides: Object.fromEntries(reserves) },
       retry: { enabled: true, maxRetries: MAX_RETRIES },
-      // No request goes out, at the user's cost, that the user did not cause.
+      // The user pays for each request, so none is sent that the user did not cause.
       cacheWarming: 'off',
     },
     // The runtime would take prompts and settings from a trusted wiki's folder ".pi".

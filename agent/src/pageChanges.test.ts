@@ -32,7 +32,7 @@ test.each([
   ['manage_topics', {}, { action: 'create', rows: [row('b', 'created')] }, [topic('b')]],
   ['manage_topics', {}, { action: 'rename', path: 'a.md' }, []],
   ['browse_topics', {}, { action: 'create', path: 'a.md' }, []],
-])('%s with %j and the receipt %j gives its cards', (tool, args, receipt, cards) => {
+])('a call of %s with %j and the receipt %j shows these cards', (tool, args, receipt, cards) => {
   expect(cardsOf({ pageChanges: pageChangesOf(tool, args, receipt) })).toEqual(cards)
 })
 
@@ -43,6 +43,6 @@ test.each([
   [{ new_text: '---\n' }, undefined],
   [{ new_text: 'text', rewrite: true }, undefined],
   [{ new_text: 'text', module: 'm1' }, undefined],
-])('the edit %j is found by %j', (args, anchor) => {
+])('the card of the edit %j finds its place by %j', (args, anchor) => {
   expect(anchorOf(args)).toBe(anchor)
 })

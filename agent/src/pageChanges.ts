@@ -13,13 +13,13 @@ export function pageChangesOf(tool: string, args: ToolArgs, result: unknown): Pa
   return tool === 'manage_topics' ? createdTopics(asRecord(result)) : []
 }
 
-/** Of the details that are stored with a tool's result. A deleted page has nothing to open. */
+/** Takes the details that are stored with a tool's result. A deleted page gets no card, since it cannot be opened. */
 export function cardsOf(details: unknown): PageChange[] {
   const { pageChanges } = asRecord(details)
   return Array.isArray(pageChanges) ? pageChanges.filter((change) => change && change.action !== 'delete') : []
 }
 
-/** The first words of the new text as the page shows them, by which the card finds the place. */
+/** The first words of the new text as the page shows them. A click on the card looks for them. */
 export function anchorOf(args: ToolArgs): string | undefined {
   if (args.rewrite === true || str(args.module)) return undefined
   const line = str(args.new_text).split('\n').map(withoutMarkup).find(Boolean)

@@ -93,7 +93,7 @@ export function systemPrompt(lang?: string, now = new Date()): string {
     : `${ZH}\n\n今天是 ${today(now)}（本机时区 ${zone}）。界面语言：中文。`
 }
 
-/** By the local calendar. */
+/** YYYY-MM-DD in the local calendar. */
 export function today(now: Date): string {
   return [now.getFullYear(), now.getMonth() + 1, now.getDate()].map((part) => String(part).padStart(2, '0')).join('-')
 }

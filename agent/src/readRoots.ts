@@ -6,30 +6,30 @@ import { basename, dirname, join, relative, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
 
-/** Understands every way in which the runtime lets a model write a path. */
+/** Understands every spelling of a path that the runtime accepts. */
 export function expandToAbsolute(raw: string, cwd: string): string {
   const path = raw.trim().replace(/^@/, '')
   if (path === '~' || path.startsWith('~/')) return join(homedir(), path.slice(1))
   try {
     if (path.startsWith('file://')) return resolve(fileURLToPath(path))
   } catch {
-    // No address after all, so a name like any other.
+    // Not a valid address, so it is read as a file's name.
   }
   return resolve(cwd, path)
 }
 
-/** With links resolved, or merely absolute where that fails. */
+/** Resolves links. Returns the absolute path where that fails. */
 export function realOr(path: string): string {
   return realPathOrNull(path) ?? resolve(path)
 }
 
-/** A file that does not exist is judged by where the existing part of its path lies. */
+/** For a file that does not exist, resolves the links in the part of its path that does. */
 export function realPathLoose(path: string): string {
   const parent = dirname(path)
   return realPathOrNull(path) ?? (parent === path ? path : join(realPathLoose(parent), basename(path)))
 }
 
-/** Compares texts. The root itself counts. */
+/** Compares only the paths' texts. The root is inside itself. */
 export function isInside(target: string, root: string): boolean {
   return relative(root, target) === '' || liesBelow(root, target)
 }

@@ -1,4 +1,4 @@
-// A message that failed for its key is sent again once there is a new key. The chat is to hold it once, not twice.
+// A message whose key was refused is sent again once there is a new key. The chat must then hold it once, not twice.
 
 import { isDeepStrictEqual } from 'node:util'
 import type { AgentSession } from '@earendil-works/pi-coding-agent'
@@ -6,11 +6,11 @@ import { splitTrailers } from '@quillmere/core/agent/trailers.ts'
 import { textParts } from './content.ts'
 import { classifyError } from './events.ts'
 
-/** Takes the former try at `message` out of the chat, if the refusal of the key is all that has come of it. */
+/** Removes the chat's last message if it equals `message` and its only answer was the refusal of the key. */
 export function dropRefusedTry(session: AgentSession, message: string): void {
   const entries = session.sessionManager.getBranch()
   const from = entries.findLastIndex((entry) => entry.type === 'message' && entry.message.role === 'user')
-  // With its context line. What the runtime notes for itself in between stays.
+  // Includes the message's context line, but not the entries that the runtime stores for itself.
   const lastTry = entries
     .slice(from)
     .filter((entry) => (entry.type === 'message' ? entry.message.role !== 'system' : entry.type === 'custom_message'))

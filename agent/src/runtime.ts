@@ -25,19 +25,19 @@ async function load(dataDir?: string) {
   const [runtime, { InMemoryCredentialStore }] = await Promise.all([
     import('@earendil-works/pi-coding-agent'),
     import('@earendil-works/pi-ai'),
-    // The runtime would load the models' client only at the first message, which would wait for it.
+    // Loaded now, since the first message would otherwise wait for it.
     import('@earendil-works/pi-ai/api/openai-completions'),
     putRipgrepOnPath(),
   ])
   return { ...runtime, InMemoryCredentialStore }
 }
 
-/** The runtime's grep looks for the program there. */
+/** The runtime's grep tool looks for ripgrep on the PATH. */
 async function putRipgrepOnPath(): Promise<void> {
   try {
     const { rgPath } = await import('@vscode/ripgrep')
     process.env.PATH = [dirname(rgPath), process.env.PATH].filter(Boolean).join(delimiter)
   } catch {
-    // None is shipped for this platform. The user may have one; otherwise the model gets no grep.
+    // The package has no program for this platform. If the user has not installed ripgrep, the model gets no grep tool.
   }
 }

@@ -1,5 +1,5 @@
-// Puts a session of the runtime together. The runtime could find prompts, skills, tools and settings by itself, in
-// the wiki and in the user's home: here it gets ours, and nothing else.
+// Creates a session of the runtime. The runtime could find prompts, skills, tools and settings by itself, in the wiki
+// and in the user's home folder: it gets only ours.
 
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -91,14 +91,14 @@ export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSe
   return session
 }
 
-/** Both of them, where the runtime would take one. A link to any other file is not followed. */
+/** Reads both rules files, where the runtime would read only one. Links are not followed. */
 function readRulesFiles(wikiRoot: string): Array<{ path: string; content: string }> {
   const paths = RULES_FILES.map((name) => join(wikiRoot, name)).filter((path) => realOr(path) === path)
   return paths.flatMap((path) => {
     try {
       return [{ path, content: readFileSync(path, 'utf8') }]
     } catch {
-      // A wiki need not have it.
+      // Most wikis have only one of the two.
       return []
     }
   })

@@ -1,15 +1,15 @@
-// The runtime hands on a service's refusal as it came: a status, then JSON, or the whole page of a gateway. The user
-// reads the one sentence in it.
+// The runtime passes on a service's error as it came: a status, then JSON or a gateway's whole web page. This finds the
+// one sentence in it that the user should read.
 
 import { toPlainText } from '@quillmere/core/tools/plainText.ts'
 import { asRecord, clip, str } from './content.ts'
 
 const MESSAGE_MAX = 200
-/** The client's own words for an empty answer say nothing without the status. */
+/** For an answer without a body, the client adds words that say nothing beyond the status. */
 const STATUS = /^(\d{3})\b:?\s*(?:status code \(no body\))?/
 const PAGE = /^(?:\d{3}\b:?)?\s*<(?:!doctype|html|head|body)\b/i
 const TITLE = /<title[^>]*>([^<]+)<\/title>/i
-/** In JSON that was cut before its end. */
+/** Finds the message in JSON that was cut off. */
 const MESSAGE_FIELD = /"message"\s*:\s*("(?:[^"\\]|\\.)*")/
 
 /** A gateway answers with a web page when the service behind it does not. */
@@ -17,7 +17,7 @@ export function isWebPage(raw: string): boolean {
   return PAGE.test(raw)
 }
 
-/** On one line and clipped. Never empty for a message that has any text. */
+/** Returns one short line, which is empty only if `raw` is. */
 export function serviceMessage(raw: string): string {
   const [prefix = '', status = ''] = STATUS.exec(raw) ?? []
   const body = raw.slice(prefix.length).trim()

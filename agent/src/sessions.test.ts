@@ -22,7 +22,7 @@ test.each([
   [undefined, quote + formatAttachmentBlock([file('1')]), '引 文'],
   [undefined, formatAttachmentBlock([file('1')]), 'note.txt'],
   [undefined, ' ', '新对话'],
-])('a chat named %j that began with %j has its title', (name, firstMessage, title) => {
+])('a chat with the name %j and the first message %j is listed as %j', (name, firstMessage, title) => {
   expect(sessionTitle(name, firstMessage)).toBe(title)
 })
 
@@ -92,7 +92,7 @@ test('after a crash the chat goes on, and the call that was cut off shows as fai
   }
 })
 
-test('a damaged file gives all that is left of its chat, and hangs nothing', async () => {
+test('a chat with a damaged file opens with every message that can still be read', async () => {
   const { host, start, write, dataDir } = await setUpChat()
   const { path } = await start(['答一', '答二'])
   await host.say('问一')

@@ -29,7 +29,7 @@ export function sessionTitle(name: string | undefined, firstMessage: string, lan
   return name?.trim() || clip(text || quote?.text || str(attachments[0]?.name), TITLE_MAX) || UNTITLED[lang]
 }
 
-/** Newest first. A file that is no chat is left out. */
+/** Newest first. Files that hold no chat are left out. */
 export async function listSessions(dataDir?: string, lang: UiLanguage = 'zh'): Promise<ChatSessionInfo[]> {
   if (!existsSync(sessionsDir(dataDir))) return []
   const runtime = await loadAgentRuntime(dataDir)
@@ -57,7 +57,7 @@ export async function renameSession(path: string, name: string, dataDir?: string
   session.appendSessionInfo(name.trim())
 }
 
-/** With the attachments of its messages. */
+/** Also deletes the attachments of the chat's messages. */
 export async function deleteSession(path: string, dataDir?: string): Promise<void> {
   const file = assertSessionFile(path, dataDir)
   const ids = attachmentIdsIn(await readFile(file, 'utf8').catch(() => ''))
@@ -72,8 +72,8 @@ export function assertSessionFile(path: string, dataDir?: string): string {
 }
 
 /**
- * Each entry names the one before it, and the runtime reads a chat backwards along these names: one damaged line
- * would hide all that came earlier, and a circle would never end. The file stays as it is.
+ * Each entry names the one before it, and the runtime follows these names backwards from the last entry: a damaged line
+ * would hide all earlier ones, and a circle would never end. Mends the loaded entries, not the file.
  */
 function mendChain(session: SessionManager): void {
   const earlier = new Set<string | null>([null])

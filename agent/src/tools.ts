@@ -9,10 +9,10 @@ import { execute, type ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { asRecord } from './content.ts'
 import { cardsOf, pageChangesOf } from './pageChanges.ts'
 
-/** Hears of a page that a call changed after Stop, when the runtime no longer takes its result. */
+/** Called for a page that a tool changed after Stop, when the runtime no longer accepts the call's result. */
 export type OnLateChange = (change: PageChange) => void
 
-/** The others write, and run one after another. */
+/** These tools only read. The others write, so they run one after another. */
 const PARALLEL_TOOLS = ['check_feeds', 'browse_topics', 'get_app_context']
 
 const STOPPED_WAITING: BothLanguages = {
@@ -38,7 +38,7 @@ export function toRuntimeTool(
     parameters: inputSchema,
     executionMode: PARALLEL_TOOLS.includes(name) ? 'parallel' : 'sequential',
     async execute(_callId, parameters, signal) {
-      // A briefing records who wrote it, and the model has no say in that.
+      // A briefing's header records who wrote it, whatever the model sends.
       const args = { ...asRecord(parameters), ...(name === 'edit_page' && { generator: 'builtin' }) }
       const call = execute(name, args, ports).then((result) => {
         const details = { tool: name, result, pageChanges: pageChangesOf(name, args, result) }

@@ -64,7 +64,10 @@ async function runForever(device: DeviceIdentity, timings: typeof RELAY_TIMINGS,
   while (!quit.aborted) {
     setState('connecting')
     const reason = await connectOnce({
-      ...{ url: deviceWsUrl(device), secret: device.device_secret, timings, quit },
+      url: deviceWsUrl(device),
+      secret: device.device_secret,
+      timings,
+      quit,
       onOpen(socket) {
         link = socket
         sayHello(socket)

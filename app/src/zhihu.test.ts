@@ -107,8 +107,13 @@ test('an address that no browser opens is refused before a window opens', async 
 test('a rendered answer is found, and a page without one says at last what stood in the way', async () => {
   const { origin } = new URL(address)
   const capture = await openCapture({
-    ...{ url: `${origin}/question/1/answer/33`, profileDir: join(home, 'other'), userAgent: 'Reader/1' },
-    ...{ width: 1100, height: 800, visible: false, script: zhihuFetchScript('', 10) },
+    url: `${origin}/question/1/answer/33`,
+    profileDir: join(home, 'other'),
+    userAgent: 'Reader/1',
+    width: 1100,
+    height: 800,
+    visible: false,
+    script: zhihuFetchScript('', 10),
   })
   const lastReport = async (...stages: string[]) => {
     const found: CaptureProgress[] = []
@@ -119,7 +124,11 @@ test('a rendered answer is found, and a page without one says at last what stood
     return found.at(-1)
   }
   expect(await lastReport('content')).toMatchObject({
-    ...{ source: 'dom', title: '湖水为什么变绿？ - 知乎', author: '丙', charCount: 4, contentHtml: '<p>还有氮。</p>' },
+    source: 'dom',
+    title: '湖水为什么变绿？ - 知乎',
+    author: '丙',
+    charCount: 4,
+    contentHtml: '<p>还有氮。</p>',
   })
   for (const [page, wall] of [
     ['login', 'login-wall'],

@@ -25,7 +25,11 @@ registerCommand('zhihu_fetch_run', { answerUrl: text, visible: optional(flag) },
   return inOrder(async () => {
     await current?.close()
     current = await openCapture({
-      ...{ url, visible, width: 1100, height: 800, userAgent: SAFARI_UA },
+      url,
+      visible,
+      width: 1100,
+      height: 800,
+      userAgent: SAFARI_UA,
       profileDir: join(profileDir(), 'zhihu'),
       script: zhihuFetchScript(answerUrl, INTERVAL_MS),
     })

@@ -29,7 +29,7 @@ async function startApp(answer: (response: ServerResponse, call: unknown) => voi
   return { stop }
 }
 
-test('a call reaches the application with the token of the moment, and says so when that has ended', async () => {
+test('a call uses the current token, and says so when the application is not running', async () => {
   const app = await startApp((response, call) => response.end(JSON.stringify({ ok: true, result: call })))
   expect(await callApp('edit_page', { title: '潮汐' })).toEqual({ tool: 'edit_page', args: { title: '潮汐' } })
 
@@ -71,7 +71,7 @@ test.each<[string, string, (response: ServerResponse) => void, string]>([
 test.each([
   ['check_feeds', '工具「check_feeds」等待 Quillmere 应答超时（超过 1 秒）。'],
   ['manage_topics', '导入仍在后台进行，稍后在主题页查看结果。'],
-])('an answer to %s that begins and never ends runs out of time', async (tool, text) => {
+])('an answer to %s that never ends is given up in time', async (tool, text) => {
   await startApp((response) => response.write('{"ok":'))
   await expect(callApp(tool, {}, 500)).rejects.toThrow(text)
 })

@@ -32,7 +32,7 @@ export function appNotRunning(tool: string): string {
   return `Quillmere app 未在运行，${reason}请让用户打开 Quillmere app 后重试。${READONLY_STILL_WORKS}`
 }
 
-/** A port that the application has named to us is the only one tried. */
+/** If the application has named its port in the environment, only that one is tried. */
 export async function discoverApp(): Promise<number | null> {
   const named = Number(process.env.VELTO_APP_PORT)
   for (const port of named ? [named] : PORT_CANDIDATES) if (await answersPing(port)) return port
@@ -49,7 +49,7 @@ async function answersPing(port: number): Promise<boolean> {
     await response.body?.cancel()
     return response.ok
   } catch {
-    // Refused or silent: nobody is there.
+    // No application listens on this port.
     return false
   }
 }
@@ -63,7 +63,7 @@ export function timeoutFor(tool: string): number {
   return callTimeoutMs(tool) + GRACE_MS
 }
 
-/** The tool's result, or an `AppBridgeError`; a tool's own failure keeps its words. */
+/** Returns the tool's result or throws an `AppBridgeError`, which keeps the message of an error in the tool. */
 export async function callApp(tool: string, args: ToolArgs, timeoutMs = timeoutFor(tool)): Promise<unknown> {
   const port = await discoverApp()
   if (port === null) throw new AppBridgeError(appNotRunning(tool))

@@ -1,4 +1,4 @@
-// From the material to the briefing's file while the application is closed, on a real database and folder.
+// Writes briefings while the application is closed, on a real database and folder.
 
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -56,7 +56,7 @@ async function closedApplication() {
   }
 }
 
-test('the material is listed and read, the briefing written, and the next one goes on from there', async () => {
+test('new items are listed and read, the briefing is written, and the next one continues from there', async () => {
   const { check, create, file, arrive } = await closedApplication()
   await arrive('aaaa1111', '10T09:10:30')
   const day = await check({ action: 'read', digest: '2025-06-10' })
@@ -74,8 +74,13 @@ test('the material is listed and read, the briefing written, and the next one go
 
   const body = `On [[lakes]], $& [[feed:${item}]].\n\n## science\n\nThis differs from "why ice floats" [[feed:AAAA|x]].`
   expect(await create({ date: '2025-06-10', body, generator: 'builtin' })).toEqual({
-    ...{ date: '2025-06-10', path: 'digests/2025-06-10.md', overwritten: false, cited_items: [item], window_items: 1 },
-    ...{ window_start: utc('09T09:10'), window_end: utc('10T09:10:59.999') },
+    date: '2025-06-10',
+    path: 'digests/2025-06-10.md',
+    overwritten: false,
+    cited_items: [item],
+    window_items: 1,
+    window_start: utc('09T09:10'),
+    window_end: utc('10T09:10:59.999'),
     note: 'Written. Open Feeds › Daily digest in Quillmere to see it.',
   })
   expect(file('2025-06-10').split('\n').slice(6)).toEqual([
@@ -98,7 +103,7 @@ test('the material is listed and read, the briefing written, and the next one go
   })
 })
 
-test('a refused body changes nothing; a rewrite takes in later items and remembers the user’s edit', async () => {
+test('a refused briefing changes nothing; a rewrite includes later items and stays marked as edited', async () => {
   const { check, create, file, write, arrive } = await closedApplication()
   const date = '2025-06-10'
   await arrive('aaaa1111', '10T09:10')
@@ -114,8 +119,12 @@ test('a refused body changes nothing; a rewrite takes in later items and remembe
 
   await arrive('bbbb1111', '10T15:00')
   expect(await create({ date, body: 'Reeds [[feed:bbbb]].' })).toMatchObject({
-    ...{ window_start: first.window_start, window_end: utc('10T15:00:59.999'), window_items: 2 },
-    ...{ overwritten: true, edited_by_user: true, note: expect.stringMatching(/^Replaced.*annotations/) },
+    window_start: first.window_start,
+    window_end: utc('10T15:00:59.999'),
+    window_items: 2,
+    overwritten: true,
+    edited_by_user: true,
+    note: expect.stringMatching(/^Replaced.*annotations/),
   })
   expect(file(date)).toContain('generator: claude-scheduled\nedited_by_user: true\n---\nReeds')
 })

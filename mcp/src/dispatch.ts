@@ -8,9 +8,9 @@ import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { AppBridgeError, appNotRunning } from './appBridge.ts'
 
-/** What the assistant's tools need of the outside world. */
+/** What the assistant's tools need from outside. */
 export interface ToolPorts {
-  /** This process's own. */
+  /** For the calls that run in this process. */
   deps: ToolDeps
   isAppRunning(): Promise<boolean>
   callApp(tool: string, args: ToolArgs): Promise<unknown>

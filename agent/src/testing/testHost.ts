@@ -23,9 +23,9 @@ export interface TestFolders {
 export interface TestHost {
   process: ChildProcess
   ask<Op extends HostOperation>(op: Op, fields: HostOperations[Op]['fields']): Promise<HostOperations[Op]['result']>
-  /** Waits for an event of this type, and answers all since the last call up to that one. */
+  /** Waits for an event of this type. Returns all events since the last call, up to and including that one. */
   eventsUntil(type: AgentEvent['type']): Promise<AgentEvent[]>
-  /** Sends a message and answers the events of its turn, without the receipt for the message. */
+  /** Sends a message and returns the events of its turn, without the one that confirms the message. */
   say(text: string, extras?: Partial<HostOperations['send']['fields']>): Promise<AgentEvent[]>
   quit(): Promise<void>
 }

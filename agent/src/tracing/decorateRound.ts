@@ -1,4 +1,4 @@
-// Adds to a round's spans what only the model's own messages tell: tokens, tool calls, why it stopped, what it was sent.
+// Adds the data of the model's messages to a round's spans: tokens, tool calls, stop reasons and the prompt.
 
 import type { SpanAttributes, SpanNode } from '@quillmere/mcp/eval/otlp.ts'
 import { blocksOf, MODEL_CALL_FAILED, type RunMessage, textsOf } from '@quillmere/mcp/eval/trace.ts'

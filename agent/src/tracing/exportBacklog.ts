@@ -2,10 +2,10 @@
 
 export const BACKLOG_MAX = 20
 export const RETRY_MS = 30_000
-/** After so many failures in a row, only a new trace starts another try. */
+/** After this many failures in a row, only a new trace starts another try. */
 export const RETRY_GIVE_UP = 6
 
-/** Answers whether the collector took the trace. */
+/** Resolves to whether the collector accepted the trace. */
 export type Push = () => Promise<boolean>
 
 export function createExportBacklog(): { enqueue(push: Push): void } {
@@ -22,7 +22,7 @@ export function createExportBacklog(): { enqueue(push: Push): void } {
         if (++failures < RETRY_GIVE_UP && !retry) retry = setTimeout(tryAgain, RETRY_MS).unref()
         break
       }
-      // It need not be the first any more: a full backlog has dropped it meanwhile.
+      // Not always the first any more: a full backlog may have dropped it meanwhile.
       backlog = backlog.filter((waiting) => waiting !== push)
       failures = 0
     }

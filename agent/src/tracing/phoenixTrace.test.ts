@@ -22,7 +22,7 @@ async function tracedSession() {
 
 const ended = (message: RunMessage): RunEvent => ({ type: 'message_end', message })
 
-test('a round arrives as its turns, with tools and tokens; a steering message opens no round', async () => {
+test('a round arrives with its turns, tools and tokens; a message sent during it starts no new round', async () => {
   const { tracer, emit, traces } = await tracedSession()
   tracer.begin(`潮汐  ${'x'.repeat(40)}`)
   emit(
@@ -89,7 +89,7 @@ test('a round arrives as its turns, with tools and tokens; a steering message op
 test.each([
   ['aborted', '用户点了停止', '被中止'],
   ['error', '模型调用失败', '模型调用失败'],
-])('a stopped round whose call ended as "%s" names the first reason', async (stopReason, ofRound, ofCall) => {
+])('a stopped round whose last call ended as "%s" keeps the first reason', async (stopReason, ofRound, ofCall) => {
   const { tracer, emit, traces } = await tracedSession()
   tracer.begin(' ')
   emit(
@@ -106,7 +106,7 @@ test.each([
     ])
 })
 
-test('while the collector is away the newest twenty traces wait, and the tries end', async () => {
+test('without a collector the newest twenty traces wait, and the tries end until a new trace comes', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const backlog = createExportBacklog()

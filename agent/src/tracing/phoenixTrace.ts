@@ -1,5 +1,5 @@
-// For developers: every round of a chat, from a message to the agent's last word, goes as a tree of spans to a trace
-// collector. Loaded only when one is named. No failure here may reach the chat.
+// For developers: sends every round of a chat, from a message to the end of its answer, as a tree of spans to a trace
+// collector. Loaded only when the environment names one. Errors here must never reach the chat.
 
 import type { SpanNode } from '@quillmere/mcp/eval/otlp.ts'
 import { buildSpanTree, exportSpanTreeToPhoenix } from '@quillmere/mcp/eval/phoenix.ts'
@@ -66,7 +66,7 @@ export function createRoundTracer(
     try {
       if (open) follow(open, event)
     } catch {
-      // The runtime would take it for a failure of the turn.
+      // An error thrown here would make the runtime fail the turn.
     }
   })
 

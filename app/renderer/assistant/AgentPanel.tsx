@@ -1,4 +1,4 @@
-// The assistant, within reach over every screen: its disc, the pill that tells what it is doing, and its panel.
+// The assistant as it floats over every screen: the round button, the pill with its current step, and the panel.
 
 import { useEffect, useRef } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -10,13 +10,13 @@ import { init, prepare } from './conversation.ts'
 import { setPanelOpen, useAgentStore } from './useAgentStore.ts'
 
 export interface AgentPanelProps {
-  /** Settles once the page is shown, or the user has chosen to stay. */
+  /** Resolves once the page is shown, or the user has chosen to stay where they are. */
   onOpenPage: (rel: string) => Promise<void>
 }
 
 const PanelFrame = onDemand(async () => (await import('./panel/PanelFrame.tsx')).PanelFrame)
 
-/** The panel's code, with its markdown renderer, comes when the first screens are done with theirs. */
+/** The panel's code, with its markdown renderer, is loaded after that of the first screens. */
 const PRELOAD_AFTER_MS = 2000
 const DOTS = { wait: 'bg-waiting', done: 'bg-ok', error: 'bg-danger' }
 
@@ -31,7 +31,7 @@ export function AgentPanel({ onOpenPage }: AgentPanelProps) {
 
   useEffect(() => {
     void init()
-    // Should it fail, it is tried again when the panel is opened.
+    // If loading fails, opening the panel tries again.
     const timer = setTimeout(() => PanelFrame.preload().catch(() => {}), PRELOAD_AFTER_MS)
     return () => clearTimeout(timer)
   }, [])

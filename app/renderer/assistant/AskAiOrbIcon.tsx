@@ -1,4 +1,4 @@
-// The assistant's face as an icon, before the words "Ask AI". It does not move.
+// The assistant's face as a still icon, shown before the words "Ask AI".
 
 import { AssistantDisc } from '../ui/index.ts'
 

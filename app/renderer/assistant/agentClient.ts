@@ -23,7 +23,7 @@ const invokeAgent: typeof invoke = async (command, args) => {
   try {
     return await invoke(command, args)
   } catch (error) {
-    // Only the message of a failure crosses the bridge, so the code travels inside it.
+    // Only an error's message crosses the bridge, so the code is part of that message.
     const message = messageOf(error)
     if (message.includes('missing_key:')) throw new MissingKeyError(message)
     throw error instanceof Error ? error : new Error(message)
@@ -32,7 +32,7 @@ const invokeAgent: typeof invoke = async (command, args) => {
 
 export const prepareAgent = () => invokeAgent('agent_prepare', {})
 
-/** Closes the session that was open, also when it fails. `open` is a stored chat's file; without it a new one begins. */
+/** Closes the open session first. Without `open`, the file of a stored chat, a new chat starts. */
 export const startAgentSession = (options: { open?: string; model: AgentModelId; allowBash: boolean }) =>
   invokeAgent('agent_start', options)
 
@@ -54,7 +54,7 @@ export function onAgentEvent(handler: (event: AgentEvent) => void): Promise<Unsu
 
 export const addAgentAttachment = (input: AttachInput) => invoke('agent_attach_add', input)
 export const removeAgentAttachment = (id: string) => invoke('agent_attach_remove', { id })
-/** In the system's default program. */
+/** Opens the file in the system's default program. */
 export const openAgentAttachment = (path: string) => invoke('agent_attach_open', { path })
 
 /** For a dropped or pasted file. */
@@ -65,7 +65,7 @@ export async function toAttachmentInput(file: File): Promise<AttachInput> {
   return { name: file.name || 'image.png', bytes, ...(file.type && { mime: file.type }) }
 }
 
-/** Offers only what the model can read. Empty when the user cancels. */
+/** The dialog offers only files that the model can read. Returns an empty list when the user cancels. */
 export async function pickAttachmentFiles(model: AgentModelId, filterLabel: string): Promise<string[]> {
   const extensions = AGENT_MODEL_READS[model].flatMap((kind) => extensionsOfKind(kind))
   const chosen = await openDialog({ multiple: true, filters: [{ name: filterLabel, extensions }] })

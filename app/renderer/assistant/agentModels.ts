@@ -1,4 +1,4 @@
-// The chat models as the user meets them: their names, the stored choice, and why one cannot read a file.
+// The chat models as the interface shows them: their names, the stored choice, and why a model cannot read a file.
 
 import { AGENT_MODEL_IDS, type AgentModelId, type AttachmentKind } from '@quillmere/core/agent/attachments.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
@@ -13,7 +13,7 @@ export const AGENT_MODEL_LABELS: Record<AgentModelId, string> = {
   'deepseek-v4-pro': 'V4 Pro',
 }
 
-/** The default also when the setting cannot be read, or names a model that is no longer offered. */
+/** Returns the default model when the setting cannot be read or names a model that is no longer offered. */
 export async function readAgentModel(): Promise<AgentModelId> {
   const stored = await readSetting(SETTING).catch(() => null)
   return AGENT_MODEL_IDS.find((id) => id === stored) ?? DEFAULT_AGENT_MODEL

@@ -4,7 +4,7 @@ import { readSetting, saveSetting } from '../db/settings.ts'
 
 const SETTING = 'agent_allow_bash'
 
-/** False also when it cannot be read. */
+/** Returns false when the setting cannot be read. */
 export async function readAllowBash(): Promise<boolean> {
   return (await readSetting(SETTING).catch(() => null)) === 'true'
 }

@@ -85,7 +85,7 @@ test.each<[string, AgentEvent[], ChatBlock[]]>([
   expect(events.reduce(reduceAgentEvent, [])).toEqual(blocks)
 })
 
-test('a stored chat has its thoughts before the answer, and neither empty blocks nor questions', () => {
+test('a reopened chat shows the thoughts before the answer, and neither empty blocks nor questions', () => {
   const blocks = historyToBlocks([
     { kind: 'compaction' },
     { kind: 'assistant', text: '' },
@@ -101,7 +101,7 @@ test('a stored chat has its thoughts before the answer, and neither empty blocks
   ])
 })
 
-test('the outcome is that of the last turn: an error before a page, the last page before an earlier one', () => {
+test("the closed panel's pill names the last turn's error, else its last changed page", () => {
   const error: ChatBlock = { kind: 'error', errorKind: 'other', message: '' }
   const chats: ChatBlock[][] = [
     [page('create', 'A'), error],

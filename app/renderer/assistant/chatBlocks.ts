@@ -42,10 +42,10 @@ export type BlockOf<Kind extends ChatBlock['kind']> = Extract<ChatBlock, { kind:
 export type ChatOutcome =
   { kind: 'needKey' | 'error' | 'done' } | { kind: 'page'; action: 'create' | 'edit'; title: string }
 
-/** Its question card stands for the call. */
+/** The question card is shown in place of this tool's step. */
 const ASK_USER_TOOL = 'ask_user'
 
-/** Changes nothing that it is given. Blocks that the event leaves alone stay the same objects, and are not redrawn. */
+/** Returns a new list. Blocks that the event does not change stay the same objects, so React does not redraw them. */
 export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent): readonly ChatBlock[] {
   switch (event.type) {
     case 'message_taken':
@@ -131,7 +131,7 @@ export function chatOutcome(blocks: readonly ChatBlock[]): ChatOutcome {
   return { kind: 'page', action: change.action === 'create' ? 'create' : 'edit', title: change.title }
 }
 
-/** What followed the user's last message. */
+/** The blocks after the user's last message. */
 export function currentTurn(blocks: readonly ChatBlock[]): readonly ChatBlock[] {
   return blocks.slice(blocks.findLastIndex(({ kind }) => kind === 'user') + 1)
 }
@@ -144,7 +144,7 @@ export function without(blocks: readonly ChatBlock[], kind: ChatBlock['kind']): 
   return blocks.filter((block) => block.kind !== kind)
 }
 
-/** What a failed try has brought stands, before the notice, until the next try brings anything. */
+/** The blocks of a failed try stay, before its notice, until the next try brings a block. This removes them. */
 function withoutFailedTry(blocks: readonly ChatBlock[]): readonly ChatBlock[] {
   const notice = blocks.findLastIndex(({ kind }) => kind === 'retry')
   if (notice < 0) return blocks
@@ -153,7 +153,7 @@ function withoutFailedTry(blocks: readonly ChatBlock[]): readonly ChatBlock[] {
   return [...before.slice(0, start), ...blocks.slice(notice + 1)]
 }
 
-/** A message that was sent during an answer has cut that answer in two. Without the message it is one again. */
+/** A message sent during an answer splits the answer into two blocks. Without the message they are joined again. */
 export function withoutMessages(blocks: readonly ChatBlock[], messages: readonly ChatBlock[]): ChatBlock[] {
   const kept: ChatBlock[] = []
   let followsMessage = false
@@ -179,7 +179,7 @@ export function isOpenQuestion(block: ChatBlock): block is BlockOf<'question'> &
   return block.kind === 'question' && !block.done
 }
 
-/** Once the turn has ended, nothing of it runs or waits any more. */
+/** For a block of a turn that has ended: nothing in it is still running or waiting. */
 function settle(block: ChatBlock): ChatBlock {
   const canRun = block.kind === 'tool' || block.kind === 'compaction'
   if (canRun && block.status === 'running') return { ...block, status: 'error' }

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-// The order of things, which the real host is too quick to show: here each start takes as long as the test wants.
+// How messages, Stop and starts wait for each other. Each test decides how long a start takes: a real host is too fast.
 
 import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
 import type { AgentEvent, ChatQuote, HistoryItem } from '@quillmere/core/agent/protocol.ts'
@@ -67,7 +67,7 @@ test('a message that is sent while another chat opens goes into that chat', asyn
   ])
 })
 
-test('a failed send is shown, and its text, quote and files are back before what was typed since', async () => {
+test('after a failed send the error shows, and text, quote and files return before what was typed since', async () => {
   starting = () => Promise.reject(new Error('No wiki folder'))
   useAgentStore.setState({ drafts: [draft], quote })
   const sending = send('One')
@@ -103,7 +103,7 @@ test.each<[string, () => unknown]>([
   expect(shown()[0]).toBe('One')
 })
 
-test('after a refused key the message goes again with its files, and stands in the chat once', async () => {
+test('after a refused key the message is sent again with its files, and shows in the chat once', async () => {
   useAgentStore.setState({ drafts: [draft], quote })
   await send('One')
   take()
@@ -117,7 +117,7 @@ test('after a refused key the message goes again with its files, and stands in t
   expect(unsent()).toBe('')
 })
 
-test('messages that wait for a key come back to the composer when they cannot wait any longer', async () => {
+test('a message that waits for a key returns to the composer when the user leaves the chat', async () => {
   starting = () => Promise.reject(NO_KEY)
   await Promise.all([send('One'), send('Two')])
   expect([shown(), state().pendingText, state().draftText]).toEqual([['One', 'Two', 'needKey'], 'Two', 'One'])
@@ -125,7 +125,7 @@ test('messages that wait for a key come back to the composer when they cannot wa
   expect([shown(), state().pendingText, state().draftText]).toEqual([[], null, 'Two\n\nOne'])
 })
 
-test('a message that had no key is not lost to the next one', async () => {
+test('a message that waits for a key returns to the composer when the user sends another', async () => {
   starting = () => Promise.reject(NO_KEY)
   await send('One')
   await send('Two')
@@ -142,7 +142,7 @@ async function steerHalfAnAnswer(): Promise<void> {
   emit({ type: 'text', delta: 'oats.' })
 }
 
-test('messages that steer are kept until the model reads them, and then stand after the answer that they cut', async () => {
+test('messages sent during an answer are kept until the model reads them, and then stand below it', async () => {
   await steerHalfAnAnswer()
   expect(unsent()).toBe('Two\n\nThree')
   take()
@@ -151,7 +151,7 @@ test('messages that steer are kept until the model reads them, and then stand af
   expect([shown(), unsent()]).toEqual([['One', 'Ice floats.', 'Two', 'Three', 'Both.'], ''])
 })
 
-test('an answer that breaks off after a message has cut it is replaced as a whole', async () => {
+test('the next try replaces both parts of a failed answer that a message had split', async () => {
   await steerHalfAnAnswer()
   emit({ type: 'retry', attempt: 1, maxAttempts: 3, error: 'terminated' })
   take()
@@ -165,14 +165,14 @@ test.each<[string, () => unknown, string[]]>([
   ['Stop or a crash', () => endTurn(true), ['One', 'Ice floats.', 'stopped']],
   ['a new chat', newChat, []],
   ['a stored chat', () => openSession('old.jsonl'), []],
-])('messages that the model has not read at %s are back in the composer', async (_name, leave, transcript) => {
+])('messages that the model has not read at %s return to the composer', async (_name, leave, transcript) => {
   await steerHalfAnAnswer()
   await leave()
   expect(state()).toMatchObject({ draftText: 'Two\n\nThree', quote, drafts: [{ att }], outgoing: [] })
   expect(shown()).toEqual(transcript)
 })
 
-test('a crash of the host is told once during the start, and not at all between two turns', async () => {
+test('a crash of the assistant process is shown once during a start, and not at all between two turns', async () => {
   function crash(): void {
     emit({ type: 'error', kind: 'other', message: 'Exited' })
     endTurn(true)
@@ -201,7 +201,7 @@ test('a stored chat that was chosen without a key opens once the key is there', 
   expect([shown(), calls.at(-1)]).toEqual([['Old'], 'start old.jsonl'])
 })
 
-test('nothing is sent while a file is not ready, or is one that the model cannot read', async () => {
+test('nothing is sent while an attachment is not ready or cannot be read by the model', async () => {
   useAgentStore.setState({ drafts: [{ ...draft, status: 'processing' }] })
   await send('One')
   useAgentStore.setState({ drafts: [{ ...draft, kind: 'image' }] })
@@ -210,7 +210,7 @@ test('nothing is sent while a file is not ready, or is one that the model cannot
   expect([calls, shown()]).toEqual([[], []])
 })
 
-test('a message that comes too late to steer can be stopped like any turn, and its end is told', async () => {
+test('a message that arrives just after the answer ended starts a turn of its own', async () => {
   await Promise.all([send('One'), send('Two')])
   take()
   endTurn()

@@ -34,18 +34,18 @@ import {
 } from './messages.ts'
 import { type AgentState, type ChatMessage, type OutgoingMessage, useAgentStore } from './useAgentStore.ts'
 
-/** These come only from a turn that runs. */
+/** Only a running turn sends these events. */
 const SIGNS_OF_WORK: ReadonlyArray<AgentEvent['type']> = ['message_taken', 'text', 'thinking', 'tool_start', 'retry']
 
-/** The service and its key are well. */
+/** Errors of a single answer, after which the session can go on: the service and the key work. */
 const FLAWED_ANSWERS: readonly AgentErrorKind[] = ['empty', 'cut']
 
 const { getState: get, setState: set } = useAgentStore
 const inTurn = serialQueue()
 let agentEventsSubscribed = false
-/** Unlike `busy`, only from the moment that the host has the message. */
+/** Unlike `busy`, this becomes true only when the host has received the message. */
 let isTurnRunning = false
-/** The outgoing messages that the host has been handed. It takes them into the chat in this order, or drops them all. */
+/** Messages that the host has received but not yet added to the chat. It adds them in this order, or drops them all. */
 let withHost: OutgoingMessage[] = []
 let lastTaken: OutgoingMessage | null = null
 let chatChange: Promise<unknown> | null = null
@@ -54,7 +54,7 @@ export async function init(): Promise<void> {
   if (agentEventsSubscribed) return
   agentEventsSubscribed = true
   keepUnsentText()
-  // After a reload the former page's turn would go on unseen, with nobody to stop it or to answer it.
+  // After a reload of the window the old turn would go on unseen, and nobody could stop it or answer its questions.
   inTurn(host.closeAgentSession).catch(warn)
   await host.onAgentEvent(applyEvent)
   set({ model: await readAgentModel() })
@@ -65,15 +65,15 @@ export function prepare(): void {
   host.prepareAgent().catch(warn)
 }
 
-/** Takes the composer's quote and files along. Completes when the host has the message, or has failed to take it. */
+/** Sends the text with the composer's quote and files. Resolves when the host has received it or the sending failed. */
 export async function send(text: string): Promise<void> {
   const message = composedMessage(get(), text)
   if (!message) return
   set({ drafts: [], rejects: [], quote: null })
-  // Unlike a message whose key was refused, one that had no key is in no chat's file.
+  // A message that was sent without any key is in no chat's file, unlike one whose key was refused.
   if (get().blocks.some((block) => block.kind === 'needKey' && !block.invalid)) releaseHeldMessage()
   const outgoing = addOutgoing(message)
-  // It belongs to the chat that is about to be shown.
+  // The message belongs to the chat that is being opened.
   if (chatChange) await chatChange
   await post(outgoing)
 }
@@ -98,12 +98,12 @@ export function chooseModel(model: AgentModelId): Promise<void> {
   saveAgentModel(model).catch(warn)
   return inTurn(async () => {
     if (get().sessionAllowBash === null) return
-    // Started again, the session has the chosen model too.
+    // If this fails, the next message starts the session again, with the chosen model.
     await host.setAgentModel(model).catch(() => set({ sessionAllowBash: null }))
   })
 }
 
-/** After a key has been saved: the session starts with it, and the message that waited is sent. */
+/** Called after a key has been saved: starts the session and sends the message that waited for the key. */
 export async function retryAfterKey(): Promise<void> {
   const held = heldMessage(get())
   const blocks = without(get().blocks, 'needKey')
@@ -120,7 +120,7 @@ export function newChat(): Promise<void> {
   })
 }
 
-/** Fails, with the former chat still shown, when the stored one cannot be opened. */
+/** Rejects when the stored chat cannot be opened; the former chat then stays on the screen. */
 export function openSession(path: string): Promise<void> {
   return changeChat(async () => {
     if (get().busy) await stopTurn()
@@ -170,7 +170,7 @@ function post(message: OutgoingMessage): Promise<void> {
   return inTurn(async () => {
     const steers = isTurnRunning
     try {
-      // The turn before may have ended, or failed, while this message waited.
+      // The turn before may have ended while this message waited, and set `busy` to false.
       set({ busy: true })
       if (!steers) await ensureSession()
       isTurnRunning = true
@@ -178,7 +178,7 @@ function post(message: OutgoingMessage): Promise<void> {
       await host.sendAgentMessage(message.text, message.attachments, message.quote ?? undefined)
     } catch (error) {
       if (!steers) isTurnRunning = false
-      // A crash of the host has been shown already, and the message taken back.
+      // After a crash of the host the error is already shown, and the message is back in the composer.
       if (get().outgoing.includes(message)) showFailedSend(message, error)
     }
   })
@@ -208,9 +208,9 @@ function holdForKey(message: ChatMessage): void {
 }
 
 function applyEvent(event: AgentEvent): void {
-  // The host may have crashed, or the user may go and change the key: the next message starts the session again.
+  // The host may have crashed, or the user may change the key now: the next message starts the session again.
   if (event.type === 'error' && !FLAWED_ANSWERS.includes(event.kind)) set({ sessionAllowBash: null })
-  // A crash between two turns is nothing to show, and one during the start is told by the message that fails.
+  // A crash between two turns needs no notice. One during a start is shown by `send`, whose message fails.
   const endsNothing = (event.type === 'error' || event.type === 'done') && !isTurnRunning && withHost.length === 0
   if (endsNothing || get().blocks.length === 0) return
   if (event.type === 'message_taken') noteTaken()
@@ -223,11 +223,11 @@ function applyEvent(event: AgentEvent): void {
     const isUnseen = !get().panelOpen && !event.aborted
     set({ blocks, busy: false, ...(isUnseen && { outcome: chatOutcome(blocks) }) })
   } else if (SIGNS_OF_WORK.includes(event.type)) {
-    // A message that was meant to steer a turn begins one of its own when it comes a moment too late.
+    // A message that was to steer a turn starts a new one when that turn has just ended.
     isTurnRunning = true
     set({ blocks, busy: true })
   } else set({ blocks })
-  // The next try reads them first, and what it brings takes the place of what stands before the notice.
+  // The next try reads the waiting messages first, and its blocks replace those before the notice.
   if (event.type === 'retry') moveToEnd(get().outgoing)
 }
 
@@ -237,7 +237,7 @@ function noteTaken(): void {
   if (lastTaken) removeOutgoing(lastTaken)
 }
 
-/** A changed permission to run commands starts the same session file again, and the chat goes on. */
+/** Starts the session if there is none, and starts it again when the permission to run commands has changed. */
 async function ensureSession(): Promise<void> {
   const allowBash = await readAllowBash()
   if (get().sessionAllowBash === allowBash) return
@@ -250,7 +250,7 @@ async function ensureSession(): Promise<void> {
 }
 
 async function startSession(open: string | undefined, allowBash: boolean) {
-  // The host closes its session first, whether or not the next one starts.
+  // The host closes its session before it starts the next one, so there is none if that start fails.
   set({ sessionAllowBash: null })
   takeBack(withHost.splice(0))
   const { sessionPath, history } = await host.startAgentSession({ open, model: get().model, allowBash })
@@ -270,7 +270,7 @@ function changeChat(change: () => Promise<void>): Promise<void> {
   return changed
 }
 
-/** Replaces the chat; what is not given is that of an empty one. The composer keeps what it holds. */
+/** Replaces the chat on the screen. Fields that are not given are reset; the composer's are kept. */
 function showChat(chat: Partial<AgentState>): void {
   isTurnRunning = false
   lastTaken = null
@@ -284,7 +284,7 @@ function changeBlocks(change: (block: ChatBlock) => ChatBlock): void {
   set(({ blocks }) => ({ blocks: blocks.map(change) }))
 }
 
-/** For a failure that the user can do nothing about, and that leaves the chat usable. */
+/** For an error that the user cannot mend and that leaves the chat usable. */
 function warn(error: unknown): void {
   console.warn('[agent]', error)
 }

@@ -1,4 +1,4 @@
-// A message on its way: out of the composer, into the chat, and, when it cannot be sent, back again.
+// Moves a message from the composer into the chat and, when it cannot be sent, back into the composer.
 
 import { type AgentAttachment, modelCanRead } from '@quillmere/core/agent/attachments.ts'
 import { convertFileSrc } from '../platform/index.ts'
@@ -20,7 +20,7 @@ export function areDraftsReady({ drafts, model }: Pick<AgentState, 'drafts' | 'm
   return drafts.every(({ status, kind }) => status === 'done' && modelCanRead(model, kind))
 }
 
-/** The text with the composer's quote and files. Null while a file is not ready, and when there is nothing to send. */
+/** The text with the composer's quote and files. Null while a file is not ready, or when there is nothing to send. */
 export function composedMessage(state: AgentState, typed: string): ChatMessage | null {
   const text = typed.trim()
   const attachments = state.drafts.flatMap(({ att }) => att ?? [])
@@ -42,7 +42,7 @@ export function removeOutgoing(message: OutgoingMessage): void {
   useAgentStore.setState(({ outgoing }) => ({ outgoing: outgoing.filter((other) => other !== message) }))
 }
 
-/** The model has never read these, so they leave the transcript for the composer. */
+/** Moves messages that the model has never read from the transcript back to the composer. */
 export function takeBack(messages: readonly OutgoingMessage[]): void {
   for (const message of messages.toReversed()) {
     useAgentStore.setState(({ blocks }) => ({ blocks: withoutMessages(blocks, [message.block]) }))
@@ -51,7 +51,7 @@ export function takeBack(messages: readonly OutgoingMessage[]): void {
   }
 }
 
-/** What has arrived since these were sent belongs to the step before them, as a reopened chat shows it too. */
+/** Puts messages after the blocks that arrived since they were sent, which is where a reopened chat shows them. */
 export function moveToEnd(messages: readonly OutgoingMessage[]): void {
   const moved = messages.map(({ block }) => block)
   useAgentStore.setState(({ blocks }) => ({ blocks: [...withoutMessages(blocks, moved), ...moved] }))
@@ -73,7 +73,7 @@ export function titleOf({ text, quote, attachments }: ChatMessage): string | nul
   return text || quote?.text || attachments[0]?.name || null
 }
 
-/** Before whatever has been written there since. */
+/** Puts the message before anything that the user has typed there since. */
 export function returnToComposer({ text, attachments, quote }: ChatMessage): void {
   useAgentStore.setState((state) => ({
     draftText: joined(text, state.draftText),
@@ -82,14 +82,14 @@ export function returnToComposer({ text, attachments, quote }: ChatMessage): voi
   }))
 }
 
-/** A message that waits for a key cannot wait any longer when the chat is left, or another takes its place. */
+/** Returns the message that waits for a key to the composer: the chat is being left, or another message will wait. */
 export function releaseHeldMessage(): void {
   const held = heldMessage(useAgentStore.getState())
   useAgentStore.setState(NOTHING_HELD)
   if (held) returnToComposer(held)
 }
 
-/** What the user has typed and no chat has taken yet is in the composer again after a restart. */
+/** Keeps the composer's text, and messages that no chat's file holds yet, for the composer after a restart. */
 export function keepUnsentText(): void {
   useAgentStore.setState({ draftText: readStored(UNSENT_TEXT_KEY) ?? '' })
   useAgentStore.subscribe(({ pendingText, outgoing, draftText }, before) => {

@@ -1,4 +1,4 @@
-// What the chat says of a tool call: what it does, and to what. The user watches the assistant by these words, so a
+// How the chat describes a tool call: what it does, and to what. The user judges the assistant by these words, so a
 // call that is not in the table is shown by its own name, never by that of a harmless neighbour.
 
 import { asString, boolArg, isGiven, isHttpUrl, type ToolArgs } from '@quillmere/core/tools/args.ts'
@@ -9,11 +9,11 @@ import { i18n } from '../i18n/index.ts'
 import type texts from '../i18n/texts/agent.ts'
 
 interface ToolStep {
-  /** As it follows "Trying to" or "Couldn't". */
+  /** Worded to follow "Trying to" or "Couldn't". */
   label: string
-  /** What the call names. */
+  /** The names of the things that the call acts on. */
   targets: string[]
-  /** Where they go, or what they are called afterwards. */
+  /** The place to which they are moved, or their new name. */
   destination: string
 }
 
@@ -116,12 +116,12 @@ function moveIntoTopic(args: ToolArgs): Wording {
   return leaves ? { counted: 'takeOutOfTopic', on: ['items'] } : { counted: 'putIntoTopic', ...target }
 }
 
-/** The tool also takes the older name of this argument. */
+/** The tool still accepts this argument's older name, `page`. */
 function titleArg(title: unknown): string {
   return isGiven(title) ? 'title' : 'page'
 }
 
-/** The tools also take an argument's name in its other spelling. */
+/** The tools accept an argument's name in snake_case and in camelCase. */
 function argOf(args: ToolArgs, name: string): unknown {
   return args[name] ?? args[name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())]
 }
@@ -132,7 +132,7 @@ function targetsIn(args: ToolArgs, names: readonly string[]): string[] {
   return [...new Set([...everything, ...named.flatMap((name) => textsIn(argOf(args, name)))])]
 }
 
-/** Of a text, or of a list of texts or of things with a name. */
+/** Returns the texts in a text, in a list of texts, or the names in a list of objects. */
 function textsIn(value: unknown): string[] {
   if (Array.isArray(value)) return value.flatMap(textsIn)
   if (typeof value === 'object' && value !== null) return 'name' in value ? textsIn(value.name) : []
@@ -155,7 +155,7 @@ function keyOf(value: unknown): string {
   return asString(value).trim().toLowerCase()
 }
 
-/** The names come from the model, and "constructor" is no rule. */
+/** The model writes these names, and one such as "constructor" must not be found on the prototype. */
 function ownOf<T>(table: Readonly<Record<string, T>>, name: string): T | undefined {
   return Object.hasOwn(table, name) ? table[name] : undefined
 }

@@ -14,7 +14,7 @@ export interface DraftAttachment {
   kind: AttachmentKind
   /** Only a PDF or an EPUB is `processing`, while its text is taken out. */
   status: 'uploading' | 'processing' | 'done'
-  /** Once the main process has stored it. */
+  /** Set once the main process has stored the file. */
   att?: AgentAttachment
   /** The address of a stored image. */
   preview?: string
@@ -33,7 +33,7 @@ export interface ChatMessage {
   quote: ChatQuote | null
 }
 
-/** A message that has left the composer, and that the chat's file does not hold yet. */
+/** A message that has left the composer but is not yet in the chat's file. */
 export interface OutgoingMessage extends ChatMessage {
   block: BlockOf<'user'>
 }
@@ -47,20 +47,20 @@ export interface AgentState {
   panelOpen: boolean
   view: 'chat' | 'history'
   blocks: readonly ChatBlock[]
-  /** From a message until the end of its turn. */
+  /** True from the sending of a message until its turn ends. */
   busy: boolean
   /** Null while the chat has not started. */
   sessionPath: string | null
-  /** What the host's session was started with. Null makes the next message start it again. */
+  /** The permission with which the host's session was started. Null makes the next message start it again. */
   sessionAllowBash: boolean | null
-  /** A stored chat was chosen while there was no key: its messages come when its session starts. */
+  /** True for a stored chat that was opened without a key: its messages appear when its session starts. */
   isHistoryDue: boolean
   title: string | null
   model: AgentModelId
   sessions: readonly SessionSummary[]
-  /** Until then an empty list does not mean that there are no chats. */
+  /** While this is false, an empty list does not mean that there are no chats. */
   areSessionsListed: boolean
-  /** Oldest first. They wait for the session to start, or for the assistant to finish its step. */
+  /** Oldest first. The messages wait for the session to start, or for the assistant to finish its step. */
   outgoing: readonly OutgoingMessage[]
   /** The message that waits for a key. */
   pendingText: string | null
@@ -74,7 +74,7 @@ export interface AgentState {
   /** The composer takes the focus whenever this changes. */
   focusSeq: number
   preview: ImagePreview | null
-  /** Only of a turn that ended while the panel was closed. */
+  /** Set only when a turn ended while the panel was closed. */
   outcome: ChatOutcome | null
 }
 

@@ -83,8 +83,12 @@ describe('vectors', () => {
   const nearest = (queryEmbedding: number[], more = {}) =>
     runCommand('search_similar_chunks', { bookId: 'a', queryEmbedding, topK: 3, ...more })
   const vector = (chunkId: string, embedding: number[]) => ({
-    ...{ chunkId, bookId: 'a', embedding },
-    ...{ dim: 3, model: 'new', createdAt: 2 },
+    chunkId,
+    bookId: 'a',
+    embedding,
+    dim: 3,
+    model: 'new',
+    createdAt: 2,
   })
 
   test('the nearest come first, equals in the order of writing', async () => {

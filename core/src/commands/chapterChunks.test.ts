@@ -20,8 +20,14 @@ function writeChapter(chapterHref: string, version: string, texts: readonly stri
     { id, chapterHref, summaryOrder: 1, ...passage },
     texts.map((text, seq) => ({ id: `${id}.${seq}`, chapterChunkId: id, text, seq, ...passage })),
     texts.map((text, ordinal) => ({
-      ...{ id: `${id}.${ordinal}`, bookId: 'book', chapterHref, chunkId: `${id}.${ordinal}` },
-      ...{ ordinal, text, cfiRange: 'epubcfi(/6/2)', createdAt: 1 },
+      id: `${id}.${ordinal}`,
+      bookId: 'book',
+      chapterHref,
+      chunkId: `${id}.${ordinal}`,
+      ordinal,
+      text,
+      cfiRange: 'epubcfi(/6/2)',
+      createdAt: 1,
     })),
   )
 }
@@ -52,8 +58,13 @@ test('a chapter that is written again replaces the old one, and no other', async
     bends: await found('bends'),
     reflection: await found('反射'),
   }).toEqual({
-    ...{ chapters: ['one.new', 'two.old'], passages, sentences: passages, indexed: 3 },
-    ...{ light: ['one.new.1', 'two.old.0'], bends: [], reflection: ['one.new.0'] },
+    chapters: ['one.new', 'two.old'],
+    passages,
+    sentences: passages,
+    indexed: 3,
+    light: ['one.new.1', 'two.old.0'],
+    bends: [],
+    reflection: ['one.new.0'],
   })
 })
 

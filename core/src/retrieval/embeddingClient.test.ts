@@ -16,7 +16,9 @@ function clientFor(answers: PreparedAnswer[], setup: Partial<EmbeddingClientSetu
     missingKeyError: () => new Error('no key'),
     pause: async (ms) => void waits.push(ms),
     warnings: {
-      ...{ noKey: 'no key', network: 'network', unreadable: 'unreadable' },
+      noKey: 'no key',
+      network: 'network',
+      unreadable: 'unreadable',
       status: (status) => `status ${status}`,
       partial: (expected, received) => `${received} of ${expected}`,
     },

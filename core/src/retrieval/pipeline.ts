@@ -75,7 +75,11 @@ export async function searchSimilarChunksCore(
   const hits = await search(run, [], async () => {
     const [embedding, language] = await Promise.all([ports.embedQuery(question), ports.getBookLanguage(bookId)])
     const book = await fuseCandidates(ports, {
-      ...{ bookId, question, embedding, language, chapterChunkIds },
+      bookId,
+      question,
+      embedding,
+      language,
+      chapterChunkIds,
       vectorK: rerank ? RERANK_CANDIDATES : Math.max(HYBRID_CAND_K, topK),
       ftsK: HYBRID_CAND_K,
       bm25Warning: '[retrieval] BM25 检索失败，降级为纯向量结果:',

@@ -114,7 +114,11 @@ function whole(model: unknown, content: unknown, finishReason: string): string {
   const message = { role: 'assistant', content }
   const usage = { prompt_tokens: 40, completion_tokens: 2, total_tokens: 42 }
   return JSON.stringify({
-    ...{ id: 'c1', object: 'chat.completion', created: 1, model, usage },
+    id: 'c1',
+    object: 'chat.completion',
+    created: 1,
+    model,
+    usage,
     choices: [{ index: 0, message, logprobs: null, finish_reason: finishReason }],
   })
 }

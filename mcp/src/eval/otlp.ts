@@ -1,5 +1,5 @@
 // Spans in the binary form of the OpenTelemetry protocol, the only one that the collector takes. We write one kind of
-// message and read none, which is less than a protobuf library and its schema would weigh. The numbers are those of
+// message and read none, which takes less code than a protobuf library and its schema. The numbers are those of
 // the fields in the protocol's trace.proto.
 
 import { randomBytes } from 'node:crypto'
@@ -11,7 +11,7 @@ export interface SpanNode {
   /** In milliseconds since the epoch. */
   startedAt: number
   endedAt: number
-  /** A number is a count. */
+  /** Numbers are encoded as integers. */
   attributes: SpanAttributes
   children: SpanNode[]
   error?: string | undefined

@@ -6,7 +6,7 @@ import { finalText, type TraceEvent, type TraceRecord, toolSeq } from './trace.t
 const EXPORT_TIMEOUT_MS = 10_000
 const KIND = 'openinference.span.kind'
 
-/** One child for each turn; below it the call of the model, named "llm", and then the tools. */
+/** The root has one child for each turn, which holds the call of the model, named "llm", and then the tools' calls. */
 export function buildSpanTree(record: TraceRecord): SpanNode {
   const turns: SpanNode[] = []
   let pending: TraceEvent[] = []
@@ -73,7 +73,7 @@ function turnSpan(turn: number, startedAt: number, events: readonly TraceEvent[]
   return { name: `turn ${turn}`, startedAt, endedAt, attributes: { [KIND]: 'CHAIN' }, children: [llm, ...tools] }
 }
 
-/** Whether the collector took the tree. */
+/** Resolves to whether the collector accepted the tree. */
 export async function exportSpanTreeToPhoenix(
   root: SpanNode,
   { url, project }: { url: string; project: string },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildTrace, createTraceCollector, finalText, type TraceRecord, toolSeq } from './trace.ts'
 
-test('a run is told in order, with long results cut and the calls in one line', () => {
+test('a run is recorded in order, with long results shortened and each tool call on one line', () => {
   let clock = 0
   const collector = createTraceCollector(() => (clock += 10))
   const answer = {

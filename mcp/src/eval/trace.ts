@@ -1,4 +1,4 @@
-// One run of the agent as a flat list of timed events, and what evaluations ask of such a list.
+// Records a run of the agent as a flat list of timed events, and answers the questions that evaluations ask about it.
 
 import { isRecord } from '@quillmere/core/isRecord.ts'
 
@@ -33,7 +33,7 @@ export interface TraceRecord {
   verdict: { pass: boolean; reasons: readonly string[] }
 }
 
-/** As much of the runtime's messages as a trace reads. */
+/** The fields of the runtime's messages that a trace uses. */
 export interface RunMessage {
   role: string
   customType?: string
@@ -51,7 +51,7 @@ export interface RunBlock {
   arguments?: unknown
 }
 
-/** As much of the runtime's events as a trace reads; which fields there are depends on the type. */
+/** The fields of the runtime's events that a trace uses. The event's type decides which are present. */
 export interface RunEvent {
   type: string
   message?: RunMessage
@@ -147,7 +147,7 @@ export function truncateText(text: string, max = TOOL_RESULT_MAX_CHARS): string 
   return text.length <= max ? text : `${text.slice(0, max)}\n…（已截断，原文 ${text.length} 字符，只保留前 ${max}）`
 }
 
-/** Without what was read from the provider's cache. */
+/** `input` leaves out the tokens that were read from the provider's cache. */
 export function sumUsage(messages: readonly RunMessage[]): { input: number; output: number } {
   const sum = { input: 0, output: 0 }
   for (const { role, usage } of messages) {

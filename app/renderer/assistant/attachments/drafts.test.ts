@@ -31,7 +31,7 @@ beforeEach(async () => {
   })
 })
 
-test('what the model cannot read, what is too large and the tenth file are refused; the next files clear that', () => {
+test('unreadable files, too large ones and a tenth are refused with a notice, which the next files clear', () => {
   add(...'abcdefg'.split('').map((name) => `${name}.txt`))
   addAttachments([
     { name: 'photo.png', path: '/in/photo.png' },
@@ -49,7 +49,7 @@ test('what the model cannot read, what is too large and the tenth file are refus
   expect([drafts().length, ...rejects()]).toEqual([9])
 })
 
-test('a draft that is removed, refused or unreadable never comes back, and its stored file goes once', async () => {
+test('an attachment that was removed, refused or unreadable stays gone; its stored file is deleted once', async () => {
   add('early.txt', 'late.txt', 'refused.txt', 'broken.epub', 'kept.txt')
   const [early = '', late = ''] = drafts().map(({ key }) => key)
   removeDraft(early)
@@ -62,8 +62,8 @@ test('a draft that is removed, refused or unreadable never comes back, and its s
   expect(removed).toEqual(['early.txt', 'broken.epub', 'late.txt'])
 })
 
-test("an EPUB's text is its sections in reading order, without the empty ones", async () => {
-  // Named by a variable, so that Node's types stay out of the interface's.
+test("an attached EPUB's text holds its sections in reading order, without the empty ones", async () => {
+  // A literal path would add Node's types to those of the interface.
   const booksModule = '../../../../tools/books.ts'
   const { epub } = await import(booksModule)
   const file = new File([epub({ pages: ['<h1>One</h1><p>a &lt; b</p>', '<p> </p>', '<p>二</p>'] })], 'a.epub')

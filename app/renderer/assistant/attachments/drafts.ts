@@ -1,5 +1,5 @@
 // The files of the message that is being written. Each is checked here, stored by the main process and, if it is a PDF
-// or an EPUB, turned into text. The user may remove a draft at any of these steps; its stored file then goes too.
+// or an EPUB, turned into text. The user may remove a draft at any of these steps, which also deletes its stored file.
 
 import {
   AGENT_ATTACHMENTS_MAX,
@@ -56,7 +56,7 @@ async function store(draft: DraftAttachment, input: AttachInput): Promise<void> 
   }
 }
 
-/** The drafts are in the store at once; storing and extracting go on in the background. */
+/** Adds the drafts to the state at once. Their files are stored and turned into text in the background. */
 export function addAttachments(inputs: readonly AttachInput[]): void {
   const { model } = get()
   const drafts = [...get().drafts]
@@ -78,7 +78,7 @@ export function addAttachments(inputs: readonly AttachInput[]): void {
 
 export const clearRejects = () => set({ rejects: [] })
 
-/** The size of a file that is named by its path is checked by the main process. */
+/** Checks the size only of content without a path: the main process checks the files on the disk. */
 function whyRefused(input: AttachInput, kind: AttachmentKind, model: AgentModelId, draftCount: number): string | null {
   if (!modelCanRead(model, kind)) return unreadableReason(kind, AGENT_MODEL_LABELS[model])
   const maxBytes = kind === 'image' ? AGENT_IMAGE_MAX_BYTES : AGENT_FILE_MAX_BYTES
@@ -99,6 +99,6 @@ async function textPathOf(att: AgentAttachment): Promise<string | null> {
 }
 
 function discard({ id }: AgentAttachment): void {
-  // What stays behind is swept away by the main process, since no chat refers to it.
+  // If this fails, the main process deletes the file later, since no chat refers to it.
   removeAgentAttachment(id).catch(() => {})
 }

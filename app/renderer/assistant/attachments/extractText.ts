@@ -8,13 +8,13 @@ import { pageCountOf, readPage } from '../../library/import/pdf/pdfPages.ts'
 import type { BookSource } from '../../library/import/source.ts'
 import { invoke } from '../../platform/index.ts'
 
-/** The path of the stored text, or null when the file has none. */
+/** Returns the path of the stored text, or null when the attachment holds no text. */
 export async function extractAttachmentText({ id, name, kind, path }: AgentAttachment): Promise<string | null> {
   const text = await (kind === 'pdf' ? extractPdfText : extractEpubText)({ type: 'path', path })
   return text.trim() ? invoke('agent_attach_text', { id, name, text }) : null
 }
 
-/** Each page under its number, so that the model can name it. A damaged page leaves the others readable. */
+/** Puts each page's text under its number, so that the model can cite the page. Leaves out damaged pages. */
 export async function extractPdfText(source: BookSource): Promise<string> {
   const { withPdf } = await import('../../library/import/pdf/pdfDocument.ts')
   return withPdf(source, async (document) => {
@@ -27,7 +27,7 @@ export async function extractPdfText(source: BookSource): Promise<string> {
   })
 }
 
-/** A damaged section leaves the others readable. */
+/** Leaves out damaged sections. */
 export async function extractEpubText(source: BookSource): Promise<string> {
   const archive = await openEpubArchive(source)
   const parts: string[] = []

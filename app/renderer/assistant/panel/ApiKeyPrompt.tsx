@@ -1,4 +1,4 @@
-// The chat model's key is missing or was refused. It is entered right in the chat, which then goes on.
+// Asks for the chat model's key inside the chat, when it is missing or was refused. The chat then goes on.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { KeyRound } from 'lucide-react'
@@ -24,7 +24,7 @@ export function ApiKeyPrompt({ invalid }: { invalid: boolean }) {
     setIsSaving(true)
     setError(null)
     try {
-      // As the settings do it, so that the readers' translation has the new key too.
+      // Saved through this store, as the settings do, so that translation in the readers uses the new key too.
       await useTranslationStore.getState().setApiKey(key.trim())
       focusComposer()
       await retryAfterKey()

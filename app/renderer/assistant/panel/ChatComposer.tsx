@@ -38,7 +38,7 @@ export function ChatComposer() {
   const isReady = useAgentStore(areDraftsReady)
   const focusSeq = useAgentStore((state) => state.focusSeq)
   const field = useRef<HTMLTextAreaElement>(null)
-  // A draft that has been kept is continued at its end.
+  // The text may be restored from before a restart: the cursor goes to its end.
   useEffect(() => field.current?.setSelectionRange(field.current.value.length, field.current.value.length), [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change is a request for the focus
   useEffect(() => field.current?.focus(), [focusSeq])

@@ -78,10 +78,10 @@ function SessionRow({ chat: { path, title }, isCurrent }: { chat: SessionSummary
   const { t } = useTranslation('agent')
   const row = useRef<HTMLLIElement>(null)
   const [mode, setMode] = useState<'shown' | 'renaming' | 'opening'>('shown')
-  // Hundreds of rows are listed, and only the one that is pointed at or has the focus needs its buttons.
+  // There may be hundreds of rows. Only the one under the pointer or with the focus draws its buttons.
   const [isReached, setIsReached] = useState(false)
 
-  /** The control that has the focus is about to go, and Escape is to stay the panel's. */
+  /** For a focused control that is about to disappear: without the focus, the panel would not receive Escape. */
   function keepFocusInPanel(): void {
     if (row.current?.contains(document.activeElement)) row.current.closest<HTMLElement>('[role=dialog]')?.focus()
   }
@@ -151,7 +151,7 @@ function SessionRow({ chat: { path, title }, isCurrent }: { chat: SessionSummary
   )
 }
 
-/** The list, as it is loaded again or stays, shows what came of it. */
+/** Logs only: the list itself shows the user whether the change worked. */
 function warn(error: unknown): void {
   console.warn('[agent]', error)
 }

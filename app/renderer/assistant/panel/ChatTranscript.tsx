@@ -37,7 +37,9 @@ export function ChatTranscript({ blocks, busy, turnsShown, onOpenPage }: ChatTra
         const number = first + offset
         const isRunning = busy && number === turns.length - 1
         const isThinking = isRunning && !isWaiting && isBetweenSteps(turn.blocks.at(-1))
-        return <TurnView key={number} {...{ turn, isRunning, isThinking, onOpenPage }} />
+        return (
+          <TurnView key={number} turn={turn} isRunning={isRunning} isThinking={isThinking} onOpenPage={onOpenPage} />
+        )
       })}
       {question && <QuestionCard key={question.id} block={question} />}
     </>
@@ -47,14 +49,14 @@ export function ChatTranscript({ blocks, busy, turnsShown, onOpenPage }: ChatTra
 interface TurnViewProps extends Pick<ChatTranscriptProps, 'onOpenPage'> {
   turn: Turn
   isRunning: boolean
-  /** Nothing else shows that the assistant is at work. */
+  /** True when no other line shows that the assistant is at work. */
   isThinking: boolean
 }
 
 const TurnView = memo(function TurnView({ turn: { user, blocks }, isRunning, isThinking, onOpenPage }: TurnViewProps) {
   const { t } = useTranslation('agent')
   const last = blocks.at(-1)
-  // The newest thought is still being written, and has a line of its own meanwhile.
+  // While the newest thought is being written it has its own line.
   const thoughts = thoughtsOf(isRunning ? blocks.slice(0, -1) : blocks)
   return (
     <div className="flex flex-col gap-2.5">
@@ -104,14 +106,23 @@ function ChatBlockView({ block, live }: { block: ChatBlock; live: boolean }) {
   }
 }
 
-/** By what a tool's receipt calls them, which depends on the language that it was written in. */
+/** The keys are the kinds as a tool's receipt names them, in the language in which it was written. */
 const PAGE_KINDS: Record<string, keyof typeof KIND_TILES> = {
-  ...{ 主题: 'topic', 概念: 'concept', 实体: 'entity', 总结: 'summary' },
-  ...{ Topic: 'topic', Concept: 'concept', Entity: 'entity', Summary: 'summary' },
+  主题: 'topic',
+  概念: 'concept',
+  实体: 'entity',
+  总结: 'summary',
+  Topic: 'topic',
+  Concept: 'concept',
+  Entity: 'entity',
+  Summary: 'summary',
 }
 const KIND_TILES = {
-  ...{ topic: 'topic', concept: 'concept', entity: 'entity' },
-  ...{ summary: 'output', briefing: 'output' },
+  topic: 'topic',
+  concept: 'concept',
+  entity: 'entity',
+  summary: 'output',
+  briefing: 'output',
 } as const satisfies Record<string, TileKind>
 
 function PageChangeCard({ change, onOpen }: { change: PageChange; onOpen: (change: PageChange) => void }) {
@@ -142,7 +153,7 @@ function ErrorNotice({ block: { errorKind, message } }: { block: BlockOf<'error'
   )
 }
 
-/** The assistant has what it waited for, and nothing new has come from it yet. */
+/** True when the last step has ended and the next has not begun. */
 function isBetweenSteps(last: ChatBlock | undefined): boolean {
   if (!last || last.kind === 'page') return true
   return last.kind === 'tool' ? last.status !== 'running' : last.kind === 'question' && last.done === true

@@ -30,11 +30,11 @@ function Conversation({ onOpenPage }: { onOpenPage: (change: PageChange) => void
         ref={viewport}
         aria-label={t('title')}
         onScroll={onScroll}
-        // An image takes its room only when it has loaded.
+        // An image has its height only once it has loaded.
         onLoadCapture={follow}
         className={`h-full overflow-y-auto overflow-x-hidden overscroll-contain ${focusRingInside}`}
       >
-        {/* The scroll bar lies over the padding, so that no line breaks anew when it appears. */}
+        {/* The scroll bar covers only padding, so its appearance does not wrap the text again. */}
         <div role="log" aria-busy={busy} className="flex min-h-full w-[100cqw] flex-col justify-end gap-5 p-4">
           {blocks.length === 0 ? (
             <EmptyChat />
@@ -83,7 +83,7 @@ function EmptyChat() {
   )
 }
 
-/** An answer arrives in pieces of a few characters, often many within one frame. They are drawn together. */
+/** An answer arrives in pieces of a few characters, often many within one frame. Each frame draws them at once. */
 function useChatByFrame() {
   const [chat, setChat] = useState(useAgentStore.getState)
   useEffect(() => {

@@ -10,7 +10,7 @@ import { focusComposer } from '../useAgentStore.ts'
 import { onFirstClick } from './firstClick.ts'
 import { ExpandableStep } from './steps.tsx'
 
-/** Characters that take no room, or that turn the text around them: with them a command can look like another. */
+/** Invisible characters, and those that reverse the text's direction: they can make a command look like another. */
 const UNSEEN = /(?![\n\t])[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu
 
 export function ConfirmCard({ block: { id, command, answer } }: { block: BlockOf<'confirm'> }) {
@@ -43,7 +43,7 @@ export function ConfirmCard({ block: { id, command, answer } }: { block: BlockOf
         <Terminal className="text-ink-3" />
         {t('confirmTitle')}
       </p>
-      {/* Never cut and never scrolling by itself: what the user allows is what the user sees. */}
+      {/* Never shortened and without a scroll bar of its own: the user must see the whole command that they allow. */}
       <pre className="wrap-anywhere mt-2.5 whitespace-break-spaces rounded-control bg-wash px-2.5 py-2 font-mono text-tiny leading-5">
         {shown}
       </pre>

@@ -18,7 +18,7 @@ import { attachFiles } from './attachFiles.ts'
 
 export function useAttachmentDrop() {
   const [drag, setDrag] = useState<{ blocked: AttachmentKind | null } | null>(null)
-  // Each child that the pointer crosses is entered and left too.
+  // The browser also reports entering and leaving for each child element, so they are counted.
   const entered = useRef(0)
   const dropTarget = {
     onDragEnter(event: DragEvent) {
@@ -70,7 +70,7 @@ export function DropOverlay({ blocked }: { blocked: AttachmentKind | null }) {
   )
 }
 
-/** Before the drop only the files' types are known, not their names: one of an unknown type may well be readable. */
+/** Before the drop only the files' types are known, not their names. A file of an unknown type may be readable. */
 function blockedKind({ items }: DataTransfer, model: AgentModelId): AttachmentKind | null {
   const kinds = [...items].filter(({ kind }) => kind === 'file').map(({ type }) => attachmentKind('', type))
   return kinds.every((kind) => kind !== 'other' && !modelCanRead(model, kind)) ? (kinds[0] ?? null) : null

@@ -17,7 +17,7 @@ type Plugins = Parameters<typeof Markdown>[0]['remarkPlugins']
 
 const COMPONENTS: Components = {
   a: ({ href, children }) => <WebLink address={href}>{children}</WebLink>,
-  // Fetching a picture would send whatever stands in its address to a stranger, without a click.
+  // Loading a picture would send the data in its address to a stranger's server, without a click.
   img: ({ src, alt }) => (
     <WebLink address={src}>
       <Image className="mr-1 inline size-3.5 align-[-2px]" />
@@ -29,7 +29,7 @@ const COMPONENTS: Components = {
 
 const Children = ({ children }: { children?: ReactNode }) => children
 
-/** What a piece is parsed with. A list's items and a table's rows go into the one list or table that `Part` draws. */
+/** How each kind of piece is parsed. `Part` draws the list or table around the pieces, so these drop their own. */
 const ROLES = {
   block: { remarkPlugins: PLUGINS, components: COMPONENTS },
   item: { remarkPlugins: [...PLUGINS, withoutOuterList], components: COMPONENTS },
@@ -58,7 +58,7 @@ function Parts({ text, isGrowing }: AnswerProps) {
   const [split] = useState(createAnswerSplitter)
   const parts = split(text)
   if (parts.some((part) => part.hasTooManyMarks)) return <Plain text={text} />
-  // Only the whole text joins a definition to its uses. That is parsed once, at the end, and not for each new piece.
+  // A definition and its uses must be parsed together. That happens once, when the answer is complete.
   if (!isGrowing && parts.some((part) => part.hasDefinition)) return <Piece source={text} as="block" />
   return parts.map((part, index) => <Part key={index} part={part} />)
 }
@@ -102,7 +102,7 @@ interface MarkdownNode {
   children: MarkdownNode[]
 }
 
-/** An item that is parsed alone comes in a list of its own. */
+/** The parser wraps a single item in a list, which is removed here. */
 function withoutOuterList() {
   return (root: MarkdownNode) => {
     root.children = root.children.flatMap((node) => (node.type === 'list' ? node.children : [node]))
@@ -133,7 +133,7 @@ function WebLink({ address = '', children }: { address: string | undefined; chil
       href={address}
       title={address}
       onClick={(event) => {
-        // A picture's link may lie inside another link.
+        // A picture's link may lie inside another link, which must not open too.
         event.stopPropagation()
         event.preventDefault()
         openUrl(address).catch((error) => console.warn('[agent]', error))

@@ -36,7 +36,7 @@ export function PanelFrame({ discState, onOpenPage, onClose }: PanelFrameProps) 
   )
 
   function handleKey(event: KeyboardEvent): void {
-    // React also brings the keys of a menu that floats outside the panel here.
+    // React also delivers key presses from menus that the panel opened, which lie outside its element.
     if (event.key !== 'Escape' || isComposing(event) || !event.currentTarget.contains(event.target as Node)) return
     event.preventDefault()
     if (event.repeat) return
@@ -51,7 +51,7 @@ export function PanelFrame({ discState, onOpenPage, onClose }: PanelFrameProps) 
       aria-label={t('title')}
       data-assistant-panel
       data-wheel-passthrough
-      // A click on its text keeps the focus inside, so that keys do not go to the screen behind it.
+      // Focusable, so that after a click on its text key presses do not go to the screen behind the panel.
       tabIndex={-1}
       onKeyDown={handleKey}
       {...dropTarget}
@@ -117,7 +117,7 @@ function Lightbox({ src, name }: ImagePreview) {
       tabIndex={-1}
       onClick={() => setPreview(null)}
       onKeyDown={(event) => {
-        // It covers all other controls of the panel.
+        // This view covers the panel's other controls, so Tab must not reach them.
         if (event.key !== 'Tab') return
         event.preventDefault()
         event.currentTarget.querySelector('button')?.focus()

@@ -1,4 +1,4 @@
-// The assistant's questions, one at a time, and what stays of them in the turn once they are answered.
+// The assistant's questions, shown one at a time, and the answered questions as they stay in the chat.
 
 import type { Question } from '@quillmere/core/agent/protocol.ts'
 import { Check, MessageCircleQuestionMark } from 'lucide-react'
@@ -18,7 +18,7 @@ interface Progress {
   ownAnswer: string
 }
 
-/** The user may close the panel to look something up: what has been chosen and typed outlives the card. */
+/** Outlives the card, so that answers in progress are kept when the user closes the panel to look something up. */
 const progressOf = new WeakMap<Question[], Progress>()
 
 export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'question'> }) {
@@ -50,7 +50,7 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
 
   function goTo(next: Partial<Progress>): void {
     change(next)
-    // The button that was pressed is gone with its question.
+    // The pressed button has disappeared with its question, and the focus with it.
     if (!(document.activeElement instanceof HTMLInputElement)) card.current?.focus()
   }
 
@@ -84,9 +84,15 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
         {question}
       </p>
       <div key={index} className="-mx-1.5 mt-1.5">
-        {/* An answer in the user's own words stands among the options when the user comes back to it. */}
+        {/* When the user returns to a question, an answer in their own words is listed as an option. */}
         {[...new Set([...options, ...chosen])].map((option) => (
-          <Option key={option} {...{ option, multiple }} isChosen={chosen.includes(option)} onChoose={choose} />
+          <Option
+            key={option}
+            option={option}
+            multiple={multiple}
+            isChosen={chosen.includes(option)}
+            onChoose={choose}
+          />
         ))}
       </div>
       <Input
@@ -138,7 +144,7 @@ interface OptionProps {
   onChoose: (option: string) => void
 }
 
-/** A button rather than the kit's radio, whose arrow keys choose: here a choice answers the question at once. */
+/** Not the kit's radio button: its arrow keys would choose, and here a choice answers the question at once. */
 function Option({ option, multiple, isChosen, onChoose }: OptionProps) {
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both of its roles can be checked

@@ -1,4 +1,4 @@
-// A message of the user's in the transcript: its quote, images and files, then the words as they were typed.
+// One of the user's messages in the transcript: its quote, images and files, then the text as it was typed.
 
 import type { AgentAttachment, AttachmentKind } from '@quillmere/core/agent/attachments.ts'
 import { Book, File, FileText, type LucideIcon, Quote } from 'lucide-react'

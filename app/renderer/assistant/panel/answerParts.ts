@@ -5,13 +5,13 @@ import { Lexer, type MarkedToken } from 'marked'
 
 export interface AnswerPart {
   kind: 'prose' | 'list' | 'table' | 'code'
-  /** Markdown: the block, a list's items, or a table's rows in batches, each under the head. Plain lines for code. */
+  /** One block, a list's items, or a table's rows in batches, each with the table's head. For code, its plain lines. */
   pieces: string[]
   /** The first number of a numbered list. */
   start?: number
-  /** It defines a link or a footnote, which any other part may use. */
+  /** True when the part defines a link or a footnote, which any other part may use. */
   hasDefinition: boolean
-  /** Thousands of unpaired marks in one piece would keep the parser busy for many seconds. */
+  /** True when one piece has thousands of unpaired marks, on which the parser would spend many seconds. */
   hasTooManyMarks: boolean
 }
 
@@ -22,7 +22,7 @@ const LINES_PER_PIECE = 16
 /** An unfinished line can still join the block before it: "2" may become the next item of a list. */
 const OPEN_BLOCKS = 2
 
-/** For one answer. The parts that a longer text can no longer change are the same objects in each call. */
+/** Make one for each answer. Parts that further text can no longer change are the same objects in each call. */
 export function createAnswerSplitter(): (markdown: string) => AnswerPart[] {
   let settled = { text: '', parts: [] as AnswerPart[] }
   return (markdown) => {
@@ -35,7 +35,7 @@ export function createAnswerSplitter(): (markdown: string) => AnswerPart[] {
     const firstOpen = blocks.at(-OPEN_BLOCKS)
     if (!firstOpen) return parts
     const open = tokens.slice(tokens.indexOf(firstOpen)).reduce((all, { raw }) => all + raw, '')
-    // The lexer does not always give its source back to the letter. Then nothing is settled this time.
+    // The lexer does not always return its source unchanged. Then this call settles no parts.
     if (text.endsWith(open)) settled = { text: text.slice(0, -open.length), parts: parts.slice(0, -OPEN_BLOCKS) }
     return parts
   }
@@ -70,7 +70,7 @@ function piecesOf(token: MarkedToken): Pick<AnswerPart, 'kind' | 'pieces' | 'sta
   }
 }
 
-/** At least one, also of no lines. */
+/** Returns at least one batch, even for no lines. */
 function inBatches(lines: string[]): string[] {
   const length = Math.max(1, Math.ceil(lines.length / LINES_PER_PIECE))
   return Array.from({ length }, (_, n) => `${lines.slice(n * LINES_PER_PIECE, (n + 1) * LINES_PER_PIECE).join('\n')}\n`)

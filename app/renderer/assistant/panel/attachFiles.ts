@@ -1,4 +1,4 @@
-// The ways by which files reach the composer: dropped or pasted, and chosen in the system's dialog.
+// Adds files to the composer: dropped, pasted, or chosen in the system's dialog.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'

@@ -1,4 +1,4 @@
-// Shows where the assistant has changed a page that is just being opened. It knows only the first words of the passage.
+// Highlights the passage that the assistant changed on a page that is being opened, found by its first words.
 
 import { flashCitedNode } from '../../widgets/flashCitedNode.ts'
 
@@ -7,7 +7,7 @@ const FIRST_SEARCH_MS = 400
 const NEXT_SEARCH_MS = 300
 const SEARCHES = 15
 const PASSAGES = 'p, li, h1, h2, h3, h4, h5, h6, td, blockquote'
-/** A page under review shows the words that were replaced among the new ones. */
+/** A page under review also shows the deleted words, which are not part of the text. */
 const STRUCK_OUT = '.review-del, .review-del-block'
 
 export function flashCitation(text: string): void {
@@ -24,14 +24,14 @@ export function flashCitation(text: string): void {
   setTimeout(search, FIRST_SEARCH_MS)
 }
 
-/** The start of the markdown as it reads on the page. */
+/** The first words of the markdown as the page shows them, without marks. */
 export function needleOf(markdown: string): string {
   const [line = ''] = markdown.trim().split('\n')
   const words = line.replace(/^(?:#{1,6}|[-*+>]|\d+\.)\s+/, '').replace(/[*_`[\]]/g, '')
   return oneLine(words).slice(0, NEEDLE_LENGTH)
 }
 
-/** The shortest one: a list item, not the list item around it. Tabs in the background keep their pages, unseen. */
+/** Finds the shortest match: a list item, not the item around it. Hidden pages of background tabs are left out. */
 function findPassage(needle: string): Element | undefined {
   const lengthOf = (element: Element) => element.textContent.length
   return [...document.querySelectorAll(PASSAGES)]

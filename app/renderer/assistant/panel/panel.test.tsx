@@ -55,7 +55,7 @@ test.each([
   expect(drawn(text).textContent).toBe(text)
 })
 
-test('an answer that arrives letter by letter is cut as the whole one is, and its beginning only once', () => {
+test('an answer that arrives letter by letter ends up as the same parts as the whole, and settled parts stay', () => {
   const answer = [
     '# Ice\r\n\r\nIt floats\n#not a heading\n\n1. a\n\n   more\n\n2. b\n\n10. c\n\nTitle\n---',
     'So:\n| a | b |\n|---|---|\n| 1 | 2 |\n\n```\na\n\n# b\n```\n\n> one\nlazy\n> - two\n\n    code\n\n    more',
@@ -70,7 +70,7 @@ test('an answer that arrives letter by letter is cut as the whole one is, and it
   expect(split('Another')).toMatchObject([{ pieces: ['Another'] }])
 })
 
-test('each turn has one card for a page: the last change, in the place of the first', () => {
+test('a turn shows one card for each changed page, with its last change', () => {
   const edit = (path: string, title: string): ChatBlock => ({ kind: 'page', change: { action: 'edit', path, title } })
   const blocks = [
     edit('a', 'A1'),

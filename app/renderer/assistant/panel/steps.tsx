@@ -14,7 +14,7 @@ interface StepProps {
   status?: 'running' | 'done' | 'error' | undefined
 }
 
-/** A tooltip holds as much. */
+/** More would not fit into a tooltip. */
 const TARGET_MAX = 300
 
 const line =
@@ -69,14 +69,14 @@ export function ToolStep({ block: { tool, args, status, error } }: { block: Bloc
   const label = [text, what].filter(Boolean).join(' · ')
   const icon = tool === 'bash' ? Terminal : status === 'error' ? TriangleAlert : Wrench
   const tone = status === 'ok' ? 'done' : status
-  // One line may have no room for them all.
+  // The line may be too short for several targets, so the details list them.
   const isWhole = targets.length < 2 && firstLines[0] === targets[0]
   const detail = [isWhole ? '' : targets.join('\n'), error].filter(Boolean).join('\n\n')
   if (detail) return <ExpandableStep icon={icon} label={label} status={tone} detail={detail} />
   return <StepLine icon={icon} label={label} status={tone} />
 }
 
-/** What unfolds at the end of the chat would otherwise do so below the edge. */
+/** Details that unfold at the end of the chat would otherwise open below the visible part. */
 function bringIntoView(element: Element | null): void {
   element?.scrollIntoView({ block: 'nearest' })
 }

@@ -4,7 +4,7 @@ import type { PageChange } from '@quillmere/core/agent/protocol.ts'
 import { type BlockOf, type ChatBlock, pageChangesOf } from '../chatBlocks.ts'
 
 export interface Turn {
-  /** A chat that was compacted may begin without one. */
+  /** Missing in the first turn of a chat whose beginning was summarised. */
   user?: BlockOf<'user'>
   blocks: ChatBlock[]
 }
@@ -19,7 +19,7 @@ export function groupByTurn(blocks: readonly ChatBlock[]): Turn[] {
   return turns
 }
 
-/** One for each page: its last change, in the place of its first. */
+/** Returns the last change of each page, in the order in which the pages were first changed. */
 export function changedPages(blocks: readonly ChatBlock[]): PageChange[] {
   return [...new Map(pageChangesOf(blocks).map((change) => [change.path, change])).values()]
 }

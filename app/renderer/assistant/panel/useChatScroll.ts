@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ChatBlock } from '../chatBlocks.ts'
 
 const AT_BOTTOM_PX = 24
-/** A long chat shows its last turns at once, and so many more whenever the user scrolls near their top. */
+/** A long chat first shows this many of its last turns, and as many more each time the user scrolls near the top. */
 const TURNS_AT_ONCE = 4
 const NEAR_TOP_PX = 400
 
@@ -13,11 +13,11 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
   const sticks = useRef(true)
   const lastTop = useRef(0)
   const [isAtBottom, setIsAtBottom] = useState(true)
-  // With where the view stood, counted from the end, when earlier turns were put above it.
+  // `fromEnd` is the distance from the view to the chat's end when earlier turns were added above.
   const [earlier, setEarlier] = useState({ turnsShown: TURNS_AT_ONCE, fromEnd: 0 })
   const messages = blocks.filter(({ kind }) => kind === 'user')
 
-  /** A touchpad moves a few pixels in a frame, and would never get away from an end that pulls it back in each. */
+  /** Any upward movement counts: a touchpad moves only a few pixels per frame, which `follow` would undo each time. */
   function hasMovedUp(element: Element): boolean {
     return element.scrollTop < lastTop.current && distanceToEnd(element) > 1
   }
@@ -25,7 +25,7 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
   function follow(): void {
     const element = viewport.current
     if (!element) return
-    // The scroll event of that movement comes only with the next frame.
+    // The browser reports the user's scrolling only in the next frame.
     if (hasMovedUp(element)) sticks.current = false
     if (sticks.current) {
       element.scrollTop = element.scrollHeight
@@ -50,7 +50,7 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
   }, [blocks, earlier])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `follow` reads only refs
   useEffect(() => {
-    // The composer takes room from the transcript as it grows.
+    // The transcript gets smaller when the composer grows.
     const observer = new ResizeObserver(follow)
     if (viewport.current) observer.observe(viewport.current)
     return () => observer.disconnect()
@@ -67,7 +67,7 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
     showEarlierTurns()
   }
 
-  /** Also when the turns that are shown are too short to fill the view. */
+  /** Also called when the turns on the screen are too short to fill the view. */
   function showEarlierTurns(): void {
     if (!viewport.current || messages.length < earlier.turnsShown) return
     const { scrollTop, scrollHeight } = viewport.current

@@ -103,7 +103,9 @@ export async function startSpeechService(): Promise<SpeechService> {
   }
 
   return {
-    ...{ origin, requests, replaced },
+    origin,
+    requests,
+    replaced,
     sound: () => sound,
     close() {
       server.close()

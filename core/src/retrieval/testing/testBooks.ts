@@ -29,12 +29,24 @@ export async function storeBook(db: Executor, bookId: string, chapters: TestChap
     const rows = passages
       .map((passage) => (typeof passage === 'string' ? { text: passage } : passage))
       .map((passage, seq) => ({
-        ...{ id: `${chapterId}.${seq}`, book_id: bookId, chapter_chunk_id: chapterId, seq },
-        ...{ char_count: passage.text.length, cfi_start: `start ${seq}`, cfi_end: `end ${seq}`, ...passage },
+        id: `${chapterId}.${seq}`,
+        book_id: bookId,
+        chapter_chunk_id: chapterId,
+        seq,
+        char_count: passage.text.length,
+        cfi_start: `start ${seq}`,
+        cfi_end: `end ${seq}`,
+        ...passage,
       }))
     await insert(db, 'chapter_chunks', {
-      ...{ id: chapterId, book_id: bookId, chapter_href: href, chapter_title: title, summary_order: order },
-      ...{ char_count: rows.reduce((sum, row) => sum + row.char_count, 0), created_at: 1, updated_at: 1 },
+      id: chapterId,
+      book_id: bookId,
+      chapter_href: href,
+      chapter_title: title,
+      summary_order: order,
+      char_count: rows.reduce((sum, row) => sum + row.char_count, 0),
+      created_at: 1,
+      updated_at: 1,
     })
     for (const row of rows) await insert(db, 'paragraph_chunks', row)
     await writeChunkEmbeddingsBatch(
