@@ -24,7 +24,7 @@ export function AssistantDisc({
   open?: boolean
   className?: string
 }) {
-  // Each ring is a picture of its own, so that the browser moves it without painting anew.
+  // Each ring is a picture of its own, which the browser can move without painting it again.
   const ring = cn('absolute inset-0 size-full origin-[50%_65.4%]', pace[state])
   return (
     <span aria-hidden="true" className={cn('relative block size-13 rounded-full bg-disc text-paper', className)}>

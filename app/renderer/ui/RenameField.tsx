@@ -4,10 +4,8 @@
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { awaitedByEnding } from '../platform/ending.ts'
 import { cn } from './cn.ts'
+import { isInputMethodKey } from './inputMethod.ts'
 import { Spinner } from './Spinner.tsx'
-
-/** Some input methods end the composition before their last key is reported; that key still carries this code. */
-const INPUT_METHOD_KEY_CODE = 229
 
 export interface RenameFieldProps {
   label: string
@@ -67,7 +65,7 @@ export function RenameField({ label, value, validate, onDone, busyLabel, classNa
   function handleKey(event: KeyboardEvent): void {
     // The list around it has keys of its own.
     event.stopPropagation()
-    if (event.nativeEvent.isComposing || event.nativeEvent.keyCode === INPUT_METHOD_KEY_CODE) return
+    if (isInputMethodKey(event.nativeEvent)) return
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     event.preventDefault()
     endedByKey.current = true

@@ -4,6 +4,7 @@ import { Search, X } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { IconButton } from './IconButton.tsx'
 import { InputGroup, InputGroupInput } from './InputGroup.tsx'
+import { isInputMethodKey } from './inputMethod.ts'
 import { Spinner } from './Spinner.tsx'
 
 export interface SearchFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
@@ -36,7 +37,8 @@ export function SearchField({
         onChange={(event) => onValueChange(event.target.value)}
         onKeyDown={(event) => {
           onKeyDown?.(event)
-          if (event.defaultPrevented || event.key !== 'Escape' || event.nativeEvent.isComposing || value === '') return
+          const isOwnEscape = event.key === 'Escape' && !event.defaultPrevented && !isInputMethodKey(event.nativeEvent)
+          if (!isOwnEscape || value === '') return
           event.preventDefault()
           event.stopPropagation()
           onValueChange('')

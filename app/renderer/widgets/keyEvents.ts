@@ -1,7 +1,7 @@
 // Finds out what handles a key press, so that a shortcut never takes it from a field, a menu or an input method.
 
-/** Some input methods end the composition before their last key is reported; that key still carries this code. */
-const INPUT_METHOD_KEY_CODE = 229
+import { isInputMethodKey } from '../ui/inputMethod.ts'
+
 const TEXT_FIELDS =
   'input, textarea, select, [contenteditable="true"], [contenteditable="true"] *, [role="textbox"], [role="combobox"]'
 
@@ -25,8 +25,7 @@ export function isFullMapOpen(): boolean {
 
 /** True while an input method composes text, when Enter, Escape and the arrow keys belong to it. */
 export function isComposing(event: KeyboardEvent | { nativeEvent: KeyboardEvent }): boolean {
-  const native = 'nativeEvent' in event ? event.nativeEvent : event
-  return native.isComposing || native.keyCode === INPUT_METHOD_KEY_CODE
+  return isInputMethodKey('nativeEvent' in event ? event.nativeEvent : event)
 }
 
 /** The target may also be the window or a document. */

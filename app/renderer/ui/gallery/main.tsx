@@ -1,4 +1,4 @@
-// Every part of the kit in every state, in both languages, for whoever builds with it or changes it.
+// Every part of the kit in every state, in both languages, for those who use or change the kit.
 // Served by the development server only, at /ui/gallery/gallery.html.
 
 import { type ReactNode, StrictMode, useState } from 'react'
