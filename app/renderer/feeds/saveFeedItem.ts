@@ -38,7 +38,7 @@ export async function fetchArticleContent({
   const input = { type: 'path', path: link } as const
   try {
     const parser = pickParser(input)
-    // The page of a podcast episode holds its text; the podcast parser would look for the audio.
+    // The podcast parser returns only the audio. The text of an episode is on its page.
     const { rawText } = await (parser === podcastParser ? articleParser : parser).quickParse(input)
     const html = rawText?.trim()
     return html && htmlToPlainText(html).length >= (summary?.length ?? 0) ? html : null

@@ -1,4 +1,4 @@
-// What stands in the place of a list of items or feeds while it has no rows.
+// What is shown instead of a list of items or feeds while it has no rows.
 
 import { Plus } from 'lucide-react'
 import { useTranslation } from '../i18n/index.ts'

@@ -18,7 +18,7 @@ interface Blocked {
 
 declare global {
   interface Window {
-    /** Every error of the page that nobody caught. */
+    /** The messages of all uncaught errors. */
     __autotest_errors: string[]
     __verify: {
       version: string

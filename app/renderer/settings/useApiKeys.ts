@@ -14,7 +14,7 @@ export interface KeyField {
 const READING: KeyField = { before: '', text: '', state: 'reading' }
 
 /** The key to write, which is empty to delete the stored one; null where nothing changed. */
-export function changedKey({ before, text }: KeyField): string | null {
+function changedKey({ before, text }: KeyField): string | null {
   const key = text.trim()
   return text === before || key === before ? null : key
 }

@@ -24,7 +24,7 @@ export function useItemContent({ id, link }: ListedFeedItem): ItemContent {
     let isWanted = true
     async function load(): Promise<void> {
       const { readContent, ensureContent } = useInboxStore.getState()
-      let html = await readContent(id).catch(() => null) // the summary then stands in
+      let html = await readContent(id).catch(() => null) // the summary is shown instead
       if (!html && link && isWanted) {
         setContent({ state: 'fetching' })
         html = await ensureContent(id)

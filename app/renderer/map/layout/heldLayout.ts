@@ -52,7 +52,7 @@ export function createHeldLayout(root: string) {
   /** The current or last run; null after a failure, so that the next task tries again. */
   let run: Run | null = null
   let hasRead = false
-  /** What the settings hold, if known. Saves needless writes, since each one first has to read a megabyte. */
+  /** What the settings hold, if known. Prevents needless writes, each of which first has to read a megabyte. */
   let saved: StoredLayout | null = null
 
   /**

@@ -47,7 +47,7 @@ export function TopicDialogs({ topic, dialog, onChange, onImport, onTopicDeleted
   const books = useMemo(() => (dialog?.kind === 'deleteSource' ? [dialog.book] : []), [dialog])
   const deletion = useMemo(() => (dialog?.kind === 'deleteTopic' ? whatGoesWith(rel) : null), [dialog?.kind, rel])
 
-  /** The route and the stored tabs follow the new path by themselves. */
+  /** Returns an objection to the title. The route and the stored tabs follow the new path on their own. */
   async function rename(newTitle: string): Promise<string | undefined> {
     if (newTitle !== title) {
       const objection = validateTopicTitle(newTitle, rel)

@@ -12,7 +12,7 @@ export type Rect = Point & Size
 export type DetailTier = 'far' | 'mid' | 'near'
 
 export const MIN_SCALE = 0.15
-export const MAX_SCALE = 3
+const MAX_SCALE = 3
 export const NEAR_SCALE = 0.75
 export const FIT_MARGIN = 24
 export const MID_SCALE = 0.5
