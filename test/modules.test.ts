@@ -17,6 +17,7 @@ const SAY = `const say = (text) => document.body.append(Object.assign(document.c
 const POST = `const { token } = document.querySelector('[data-token]').dataset;
   const post = (type, value, forged) => parent.postMessage({ channel: 'quillmere-module-v1', token, type, value, ...forged }, '*');`
 const healthy = buttonModule('healthy', `${SAY} say('works')`)
+const stuck = buttonModule('stuck', `setTimeout(() => { console.log('looping'); for (;;); }, 200)`)
 
 const EDITABLE = `import { EditableText } from "@/components/ui/editable-text"
 import { Timeline, TimelineItem, TimelineTitle } from "@/components/reui/timeline"
@@ -169,8 +170,8 @@ beforeAll(async () => {
       reactModule('endless', 'export default () => { for (;;); }'),
       buttonModule('behind', `${SAY} say('works')`),
     ],
-    Stuck: [buttonModule('stuck', 'setTimeout(() => { for (;;); }, 200)'), healthy],
-    Left: [buttonModule('stuck', 'setTimeout(() => { for (;;); }, 200)')],
+    Stuck: [stuck, healthy],
+    Left: [stuck],
     Next: [healthy],
     Thieves: [
       reactModule(
@@ -452,8 +453,7 @@ describe('a broken or hostile module', () => {
     await open('Stuck')
     await inFrame('healthy').getByText('Go').waitFor()
     const address = await frameOf('healthy').getAttribute('src')
-    await inFrame('stuck').getByText('Go').click()
-    await page.waitForTimeout(1000) // Nothing shows that a loop has begun.
+    await startEndlessLoop()
     await useToolbar('stuck', 'Edit code')
     await expect.poll(() => frameOf('healthy').getAttribute('src'), PATIENT).not.toBe(address)
     await expectWorking('healthy')
@@ -461,8 +461,7 @@ describe('a broken or hostile module', () => {
 
   test('that hangs does not hold up the modules of the next page', async () => {
     await open('Left')
-    await inFrame('stuck').getByText('Go').click()
-    await page.waitForTimeout(1000)
+    await startEndlessLoop()
     await open('Next')
     await expectWorking('healthy')
   })
@@ -511,6 +510,12 @@ const saved = (title: string) =>
 async function open(title: string): Promise<void> {
   await wiki.open(title)
   await page.getByText(`Before ${title}`).waitFor()
+}
+
+async function startEndlessLoop(): Promise<void> {
+  const looping = page.waitForEvent('console', (message) => message.text() === 'looping')
+  await inFrame('stuck').getByText('Go').click()
+  await looping
 }
 
 async function typeAtEnd(text: string): Promise<void> {
