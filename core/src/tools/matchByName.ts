@@ -13,6 +13,7 @@ const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana
 const HAS_UNSPACED = new RegExp(UNSPACED, 'u')
 const LETTER = String.raw`(?!${UNSPACED})[\p{L}\p{M}\p{N}]`
 const INSIDE_WORD = new RegExp(`(?<=${LETTER})(?=${LETTER})`, 'uy')
+/** Also between two characters of such a script: a part that writing takes begins before the first of them. */
 const INSIDE_RUN = new RegExp(`${INSIDE_WORD.source}|(?<=${UNSPACED})(?=${UNSPACED})`, 'uy')
 /** Neither "C" is a word of "C++", nor "GPT-4" one of "GPT-4.5". */
 const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[+#])`, 'uy')
