@@ -62,7 +62,7 @@ export function changePage(
   return applyChange(root, rel, readFile, change, options)
 }
 
-/** For a file that is made on first use: `change` gets null while it is missing, and may answer null to leave it so. */
+/** For a file that is made on first use: `change` gets null while it is missing, and may return null to leave it so. */
 export function changeOrCreatePage(
   root: string,
   rel: string,

@@ -10,7 +10,7 @@ const NOTICE_MS = 15_000
 /** A hook may print a line for every page. */
 const REASON_LENGTH = 240
 
-/** Tells the user once that commits fail, and once that they wait for a merge or the like. Answers the way to stop. */
+/** Tells the user once that commits fail, and once that they wait for a merge or the like. Returns the way to stop. */
 export function tellOfMissingCommits(): () => void {
   const told = new Set<HistoryState['state']>()
   const listening = listen('wiki-not-committed', ({ payload: { state, reason } }) => {

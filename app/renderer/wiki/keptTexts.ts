@@ -48,7 +48,7 @@ export function forgetKeptText(root: string, rel: string): Promise<void> {
   return changeKept((all) => without(all, root, rel))
 }
 
-/** Lets kept texts follow their pages to new paths. Answers the way to stop. */
+/** Lets kept texts follow their pages to new paths. Returns the way to stop. */
 export function moveKeptTextsWithPages(): () => void {
   return useWikiStore.subscribe(({ lastRelMoves }, before) => {
     if (!lastRelMoves || lastRelMoves === before.lastRelMoves) return

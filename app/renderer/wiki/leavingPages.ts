@@ -22,7 +22,7 @@ export async function canLeavePage(): Promise<boolean> {
   return (isSaved && !useWikiStore.getState().dirty) || askToLeave()
 }
 
-/** By then the ending has tried to save every page. Answers the way to stop. */
+/** By then the ending has tried to save every page. Returns the way to stop. */
 export function askBeforeClosingUnsaved(): () => void {
   return askBeforeClosing(() => !(useWikiStore.getState().dirty || isKeptTextInMemoryOnly()) || askToLeave())
 }

@@ -44,9 +44,9 @@ export interface PageAutosave {
   noteChange(): void
   /** No timer runs while paused; a flush still writes. */
   setPaused(isPaused: boolean): void
-  /** Saves and commits now. Answers whether the file holds the text. */
+  /** Saves and commits now. Returns whether the file holds the text. */
   flush(): Promise<boolean>
-  /** Starts following holds and the ending. Answers the way to stop, which flushes a last time. */
+  /** Starts following holds and the ending. Returns the way to stop, which flushes a last time. */
   start(): () => Promise<boolean>
 }
 

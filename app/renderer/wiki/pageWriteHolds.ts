@@ -11,7 +11,7 @@ export interface PageWriter {
   readonly root: string
   /** Changes when the page is renamed. */
   readonly rel: string
-  /** Writes what is unsaved, without a commit. Answers whether the file now holds all of it. */
+  /** Writes what is unsaved, without a commit. Returns whether the file now holds all of it. */
   save(): Promise<boolean>
   /** The page's first hold began, or its last one ended. */
   onHoldChange(): void
@@ -91,7 +91,7 @@ export function isPageOpen(root: string, rel: string): boolean {
   return writersOf(root, [rel]).length > 0
 }
 
-/** Answers the way to take the writer out again. */
+/** Returns the way to take the writer out again. */
 export function registerPageWriter(writer: PageWriter): () => void {
   writers.add(writer)
   return () => void writers.delete(writer)

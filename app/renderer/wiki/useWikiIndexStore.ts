@@ -113,7 +113,7 @@ export function isIndexYoungerThan(ageMs: number): boolean {
   return work !== null && performance.now() - work.scannedAt < ageMs
 }
 
-/** Loads the chosen folder and indexes it, as every one that is chosen later. Answers the way to stop. */
+/** Loads the chosen folder and indexes it, as every one that is chosen later. Returns the way to stop. */
 export function followWikiRoot(): () => void {
   const stop = useWikiStore.subscribe(({ root }, before) => {
     if (root !== before.root) void useWikiIndexStore.getState().refresh()

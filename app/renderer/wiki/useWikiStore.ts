@@ -82,7 +82,7 @@ export const useWikiStore = create<WikiState>()((set, get) => {
   }
 })
 
-/** Calls `listener` once for every noted write, however quickly they follow each other. Answers the way to stop. */
+/** Calls `listener` once for every noted write, however quickly they follow each other. Returns the way to stop. */
 export function onExternalWrite(listener: (write: ExternalWrite) => void): () => void {
   return useWikiStore.subscribe(({ lastExternalWrite }, before) => {
     if (lastExternalWrite && lastExternalWrite !== before.lastExternalWrite) listener(lastExternalWrite)

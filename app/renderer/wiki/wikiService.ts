@@ -129,7 +129,7 @@ export async function createFile(
   await invoke('wiki_create_file', { root, rel: checked(rel), content, ...options })
 }
 
-/** Answers the older markdown that a topic had beside its native document; without it the topic is not restored whole. */
+/** Returns the older markdown that a topic had beside its native document; without it the topic is not restored whole. */
 export function deleteFile(
   root: string,
   rel: string,
@@ -156,7 +156,7 @@ export async function keepInHistory(root: string, rels: string[], removed: Remov
   if (removed !== 'nothing') await invoke('wiki_keep_in_history', { root, rels, removed })
 }
 
-/** Answers a data URL. */
+/** Returns a data URL. */
 export async function readImage(root: string, rel: string): Promise<string> {
   const { mime, data } = await invoke('wiki_read_image', { root, rel })
   return `data:${mime};base64,${data}`

@@ -97,7 +97,10 @@ export function insertCitedBlock(view: EditorView, block: EditorNode): number | 
   return position
 }
 
-/** For a caret at an end of a text, the place outside it: splitting a heading there would leave an empty one. */
+/**
+ * When the caret is at either end of a text, returns the place outside it: splitting a heading there would leave an
+ * empty one.
+ */
 function edgeAt({ $from, empty }: Selection, node: Node): number | null {
   const { parent, parentOffset } = $from
   if (!empty || $from.depth === 0 || parent.childCount === 0) return null

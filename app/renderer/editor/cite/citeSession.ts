@@ -18,7 +18,7 @@ export interface CiteSession {
 
 interface CiteSessionStore {
   session: CiteSession | null
-  /** Replaces a running session. Gives the new one's id. */
+  /** Replaces a running session, and returns the id of the new one. */
   start(session: Omit<CiteSession, 'id'>): number
   finish(): void
 }

@@ -22,7 +22,7 @@ export interface Quote {
   raw: string
 }
 
-/** The id of the first top-level paragraph or heading with this text, which keeps one that it has. */
+/** Returns the id of the first top-level paragraph or heading with this text. `blockId` is set only if it had none. */
 export function ensureEditorBlockId(editor: Editor, { text }: { text: string }, blockId: string): string | null {
   const key = withoutSpace(text)
   const hasText = (node: Node) => [node.textContent, nodeText(node.toJSON())].map(withoutSpace).includes(key)

@@ -60,12 +60,12 @@ describe('copying and pasting', () => {
       'One[[Lake#^NEW]]\n\n- Two[[Lake#^NEW]]\n  - Three[[Lake#^NEW]]',
     ],
     [
-      'with code between, the last cites the first',
+      'with code in between, only the last paragraph gets a citation, of the first block',
       'One ^old123\n\n```\nx\n```\n\nTwo',
       'Two',
       'One\n\n```\nx\n```\n\nTwo[[Lake#^old123]]',
     ],
-    ['text that cites a block gets no more', 'One [[Ice#^old123]] $x$ Two', 'Two', 'One [[Ice#^old123]] $x$ Two'],
+    ['text that cites a block already gets no second citation', 'One [[Ice#^old123]] $x$ Two', 'Two', 'One [[Ice#^old123]] $x$ Two'],
     ['a quote cannot be cited', '> One Two', 'Two', 'One Two'],
     [
       'containers and raw text arrive whole',
@@ -92,7 +92,7 @@ describe('copying and pasting', () => {
     expect(withPlainIds(page.text())).toBe('One ^NEW\n\nEnd')
   })
 
-  test('a citation finds its page and its block, whatever the title and however lately the page was previewed', async () => {
+  test('a citation finds its page and its block, also with a bracket in the title and right after a preview', async () => {
     const rel = 'concepts/Array[0.md'
     const wiki = await resetWiki({ [rel]: 'One' })
     await useWikiIndexStore.getState().refresh()
@@ -203,7 +203,7 @@ describe('a citation', () => {
     ['in the middle of a paragraph', 'One Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\nTwo`],
     ['before a paragraph', 'One\n\nTwo', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\nTwo`],
     ['before a heading', 'One\n\n## Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\n## Two`],
-  ])('and the next follow each other at a caret %s, and then the user’s words', async (_name, body, expected) => {
+  ])('and the next one stay in order at a caret %s, and the user’s words follow them', async (_name, body, expected) => {
     const page = await mountEditor(body)
     await page.placeCaret('Two')
     for (const words of ['A', 'B']) await page.run(() => insertCitedBlock(page.editor.view, passage(words)))

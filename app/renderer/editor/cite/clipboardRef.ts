@@ -39,7 +39,7 @@ export function serializeClipboardRef(ref: ClipboardRef): string {
   return JSON.stringify(ref)
 }
 
-/** Null for anything that is not wholly as it should be. */
+/** Returns null unless every field is valid. */
 export function parseClipboardRef(text: string | null | undefined): ClipboardRef | null {
   const ref = parsedObject(text)
   if (ref?.v !== 1) return null

@@ -5,7 +5,7 @@ import type { Editor } from '@tiptap/core'
 
 const editorsByRel = new Map<string, Set<Editor>>()
 
-/** Gives the way to take the editor out again. */
+/** Returns a function that takes the editor out again. */
 export function registerOpenEditor(rel: string, editor: Editor): () => void {
   editorsByRel.set(rel, (editorsByRel.get(rel) ?? new Set<Editor>()).add(editor))
   return () => {

@@ -39,7 +39,7 @@ export function useCiteAction(editor: Editor, column: HTMLElement, page: WikiEdi
     const close = () => setOpen(null)
     function onKeyDown(event: KeyboardEvent): void {
       if (event.key !== 'Escape') return
-      // It would close the tab too.
+      // The same key would close the tab too.
       event.stopPropagation()
       close()
     }

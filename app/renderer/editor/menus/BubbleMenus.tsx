@@ -20,7 +20,7 @@ const MEDIA_KINDS: Readonly<Record<string, 'image' | 'math'>> = {
   mathBlock: 'math',
 }
 const PLACEMENT: BubbleMenuProps['options'] = { placement: 'top', offset: 8, shift: { padding: 8 } }
-/** The bar waits for a selection that is being dragged out to come to rest. */
+/** The bar appears once the selection has stayed the same for this long, not while it is being dragged out. */
 const SETTLE_MS = 150
 
 interface EditorBubbleMenuProps {

@@ -3,7 +3,7 @@
 import type { ComponentProps } from 'react'
 import { cn, Popover, PopoverContent } from '../../ui/index.ts'
 
-/** The element is the editor's: the panel follows when anything around that scrolls. */
+/** `contextElement` is the editor's element: the panel follows when anything around it scrolls. */
 export interface CaretAnchor {
   getBoundingClientRect(): DOMRect
   contextElement: Element

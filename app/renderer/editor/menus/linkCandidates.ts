@@ -170,7 +170,7 @@ function splitByTopic(matches: Match[], { index, books, topicRel }: CandidateQue
   return { topic, inTopic, others }
 }
 
-/** No group at all without members. */
+/** Returns no group when there are no members. */
 function groupOf<Item>(label: string, members: Match[], limit: number, toItem: (match: Match) => Item) {
   return members.length > 0 ? [{ label, items: bestOf(members, limit).map(toItem) }] : []
 }

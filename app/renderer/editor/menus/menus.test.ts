@@ -56,7 +56,7 @@ describe('the slash menu', () => {
     expect(document.querySelector('[role="dialog"]')?.textContent).toContain('Abacus')
   })
 
-  test('hands over to the link suggestions without telling the page that it may save', async () => {
+  test('hands over to the link suggestions, and the page does not save in between', async () => {
     const onSuggestingChange = vi.fn()
     const page = await mountEditor('', { library, onSuggestingChange })
     await page.type('/lj')

@@ -26,7 +26,7 @@ interface SuggestionMenuOptions<Item> {
   pluginKey: PluginKey
   /** Its panel must carry `data-reference-suggestion`. */
   Menu: ComponentType<SuggestionMenuProps<Item>>
-  /** Asked here, at once. The plug-in's own `items` answers late, and reports an empty list first. */
+  /** Called directly, since the plug-in's own `items` comes late, and reports an empty list first. */
   itemsFor(query: string): readonly Item[]
   onActiveChange(isOpen: boolean): void
 }

@@ -25,7 +25,9 @@ import {
 const MODULE_FRAME_INITIAL_HEIGHT = 180
 const EMPTY_MODULE_TEXTS: ModuleTexts = {}
 
-/** The policy inside the module's document ends with that document. This one binds wherever the frame goes. */
+/**
+ * The policy inside the module's document ends with that document. This one also binds whatever the frame loads next.
+ */
 const REQUIRED_POLICY = { csp: "frame-src 'none'; connect-src 'none'" }
 
 export interface InteractiveModuleFrameProps extends Omit<ModulePage, 'texts' | 'textEditing'> {
@@ -104,7 +106,7 @@ export function InteractiveModuleFrame(props: InteractiveModuleFrameProps) {
         // Even an empty frame takes milliseconds to make, which the page's text would wait for.
         <div style={{ height: view.height }} />
       ) : (
-        // A new element for each document: a stuck frame cannot be navigated, and its loads are counted from none.
+        // A new element for each document: a stuck frame cannot be navigated, and its loads are counted from zero.
         <iframe
           key={view.url}
           ref={frame}
@@ -123,7 +125,7 @@ export function InteractiveModuleFrame(props: InteractiveModuleFrameProps) {
 }
 
 interface RunningModule {
-  /** None while the module waits for its turn, and after it has failed. */
+  /** Undefined while the module waits for its turn, and after it has failed. */
   getLoad(): ModuleLoad | undefined
   stop(): void
 }

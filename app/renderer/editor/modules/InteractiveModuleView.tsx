@@ -31,13 +31,13 @@ function InteractiveModuleView({ node, editor, selected, getPos, deleteNode }: R
 
   function showRunning(): void {
     setIsCodeEditing(false)
-    // The card takes the focus away with it, unless the user has gone on elsewhere meanwhile.
+    // The card goes, and with it the focused field. A user who has gone on elsewhere meanwhile keeps the focus there.
     if (wrapper.current?.contains(document.activeElement)) editor.view.focus()
   }
 
   function deleteModule(): void {
     deleteNode()
-    // The button that had the focus is gone, and the next key may be the one that undoes this.
+    // The focused button is gone with the module, and the user's next key may be the one that undoes the deletion.
     editor.view.focus()
   }
 

@@ -28,7 +28,7 @@ export interface ModuleCodeCardProps {
   attrs: ModuleAttrs
   isSelected: boolean
   onChange(change: Partial<ModuleAttrs>): void
-  /** The module has passed its checks. */
+  /** Called once the module has passed its checks. */
   onShow(): void
   onDelete(): void
 }
@@ -77,7 +77,7 @@ export function ModuleCodeCard({ attrs, isSelected, onChange, onShow, onDelete }
     const pastedFormat = pasted.trimStart().startsWith('<') ? 'html' : 'react'
     if (pastedFormat === format) return
     event.preventDefault()
-    // A paste that the field takes itself has its line ends made plain, too.
+    // An ordinary paste into the field has its line ends changed in the same way.
     updateModuleSource(pasted.replace(/\r\n?/g, '\n'), pastedFormat)
   }
 

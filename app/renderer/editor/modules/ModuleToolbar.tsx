@@ -24,14 +24,14 @@ const FLOATING_WIDTH = 50
 
 export interface ModuleToolbarProps {
   attrs: ModuleAttrs
-  /** Otherwise it shows only while the pointer or the focus is in the `group/module` around it. */
+  /** Otherwise the bar shows only while the pointer or the focus is in the `group/module` around it. */
   staysVisible: boolean
   isTextEditing: boolean
   onChange(change: Partial<ModuleAttrs>): void
   onToggleTextEditing(): void
   onEditCode(): void
   onDelete(): void
-  /** Gets the focus after a click on a width: the next key may be the one that undoes it. */
+  /** Gets the focus after a width was chosen, since the user's next key may be the one that undoes the choice. */
   getPageText(): HTMLElement | null
 }
 

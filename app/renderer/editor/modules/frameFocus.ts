@@ -17,7 +17,7 @@ export interface FrameFocusGuard {
 
 export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStolen: () => void): FrameFocusGuard {
   let isInvited = false
-  /** Since then the user has done nothing in the page. */
+  /** The focus was given back, and the user has done nothing in the page since. */
   let wasGivenBack = false
   let lastFocused: EventTarget | null = document.activeElement
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -45,7 +45,7 @@ export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStol
     isInvited = event.key === 'Tab'
     wasGivenBack = false
   })
-  // Where Tab has led into the frame, the key goes up in there.
+  // When Tab has led into the frame, the page gets no such event: the key is released in there.
   on('keyup', () => {
     isInvited = false
   })
@@ -72,7 +72,7 @@ export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStol
       // On a busy machine the report can come after the wait. The user's next key is meant for the module.
       if (wasGivenBack) getFrame()?.focus({ preventScroll: true })
       wasGivenBack = false
-      // The browser tells the page nothing of a focus that enters a frame, and the pane around it must follow.
+      // The browser sends the page no event when a frame gets the focus, but the pane around the frame needs one.
       getFrame()?.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
     },
     noteFocus() {

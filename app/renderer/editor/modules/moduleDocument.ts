@@ -48,7 +48,7 @@ export async function compileModuleCode(code: string): Promise<CompiledReactModu
   return compileReactModule(code)
 }
 
-/** A React module has the empty text as `html`, and `compiled`. */
+/** For a React module, `html` is empty and `compiled` is given. */
 export function buildModuleDocument(
   html: string,
   token: string,
@@ -56,7 +56,7 @@ export function buildModuleDocument(
   compiled?: CompiledReactModule,
   texts: ModuleTexts = {},
 ): ModuleDocument {
-  // The parsed document is not asked for its own members: <form name="head"> would answer in the place of its head.
+  // Not through the parsed document's own properties: <form name="head"> would take the place of its `head`.
   const root = Reflect.get(Document.prototype, 'documentElement', parseModuleHtml(html))
   const head = root.querySelector('head') as HTMLHeadElement
   for (const unwanted of root.querySelectorAll(REMOVED_ELEMENTS)) unwanted.remove()

@@ -130,7 +130,7 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
     if (!moduleDocument || !event.source || event.source !== host.getFrame()?.contentWindow) return
     if (!spend(COSTS.message)) return
     const startMs = performance.now()
-    const { data } = event // It is unpacked here.
+    const { data } = event // Reading it unpacks the message.
     const unpackingMs = performance.now() - startMs
     // On a busy machine a small message takes long as well, which is no fault of the module.
     const size = sizeOf(data)

@@ -9,7 +9,7 @@ const SIGN_OF_LIFE_MS = 2000
 const START_DELAY_MAX_MS = 50
 
 export interface ProcessMember {
-  /** Puts the frame up. `noteStarted` or `leaveProcess` must follow, or nobody else starts. */
+  /** Puts the frame up. `noteStarted` or `leaveProcess` must follow, or no other module starts. */
   start(): void
   /** Takes the frame down for a moment; `start` follows. */
   suspend(): void

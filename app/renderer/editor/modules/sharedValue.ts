@@ -7,7 +7,7 @@ const PAGE_CHANGE_INTERVAL_MS = 25
 
 export interface SharedValue<Value> {
   fromFrame(value: Value): void
-  /** Takes note of the page's current value, and says whether the frame has to be told. */
+  /** Takes note of the page's current value, and returns whether the frame has to be told. */
   isNewToFrame(value: Value): boolean
   stop(): void
 }

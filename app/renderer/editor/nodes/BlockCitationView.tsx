@@ -81,7 +81,10 @@ export function BlockCitationView({ node, editor, deleteNode }: ReactNodeViewPro
   )
 }
 
-/** Reads whenever it is given a page, and keeps the answer: undefined before the first, null when the block is gone. */
+/**
+ * The cited block's text: undefined until it has been read, null when the block is gone. Reads it whenever `rel` is
+ * given.
+ */
 function useBlockText(rel: string | undefined, blockId: string): string | null | undefined {
   const [text, setText] = useState<string | null>()
   useEffect(() => {

@@ -24,7 +24,7 @@ export function WikiImage({ src = '', pageRel, ...props }: WikiImageProps) {
 }
 
 interface PictureProps extends ComponentProps<'img'> {
-  /** With it, the address is a path inside this folder. */
+  /** When it is given, `address` is a path inside this folder. */
   root?: string
   address: string
 }

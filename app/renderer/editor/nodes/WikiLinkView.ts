@@ -27,6 +27,6 @@ function readingOf({ blockId, alias, target }: Attrs): keyof typeof READINGS {
 }
 
 function chipView(component: ComponentType<ReactNodeViewProps>): NodeViewRenderer {
-  // The editor offers a view whichever link now stands in its place, and that may be of another reading.
+  // The editor reuses a view for whichever link now stands in its place, and that one may have to be drawn otherwise.
   return ReactNodeViewRenderer(component, { update: ({ oldNode, newNode }) => oldNode.eq(newNode) })
 }

@@ -1,5 +1,5 @@
-// "[[Page]]" and "$x$" are a link and a formula in the page's file. In the editor they become one with their last
-// character, so that the page does not change its looks when it is opened again. Backspace takes that back.
+// "[[Page]]" and "$x$" are a link and a formula in the page's file. In the editor they turn into one when the last
+// character is typed, so that the page looks the same when it is opened again. Backspace turns them back into text.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { INLINE_MATH } from '@quillmere/core/wiki/math.ts'

@@ -79,7 +79,7 @@ export const TableControls = memo(function TableControls({
   )
 })
 
-/** Without the table's node, which is new after every key. */
+/** Leaves out the table's node, which is another object after every key. */
 function focusedSelection(editor: Editor): Selected | null {
   const info = editor.isFocused ? tableSelectionInfo(editor.state) : null
   if (!info) return null

@@ -16,7 +16,7 @@ type Addition = 'addRowBefore' | 'addRowAfter' | 'addColumnBefore' | 'addColumnA
 
 const LAST = Number.POSITIVE_INFINITY
 
-/** By the keys of their labels. */
+/** Each key is also the key of the action's label. */
 export const TABLE_ACTIONS = {
   addRowBefore: addition('addRowBefore', ({ top, left }) => [top, left]),
   addRowAfter: addition('addRowAfter', ({ bottom, left }) => [bottom, left]),

@@ -96,7 +96,7 @@ export function measureTableGrid({ view, state }: Editor, container: HTMLElement
   const yEdges: number[] = []
   const cells = [...table.rows].flatMap((row) => [...row.cells])
   const measured = new Set<number>()
-  // Cells come in the same order in the page and in the map, where one that spans is listed more than once.
+  // Cells come in the same order in the page and in the map, where a cell that spans is listed more than once.
   for (const [place, offset] of map.entries()) {
     const cell = measured.has(offset) ? undefined : cells[measured.size]
     if (!cell) continue
@@ -124,7 +124,7 @@ export function measureTableGrid({ view, state }: Editor, container: HTMLElement
   }
 }
 
-/** An inner edge that no cell gave lies on the edge before it. */
+/** An inner edge that no cell has measured is taken to lie on the edge before it. */
 function linesBetween(edges: number[], count: number, first: number, last: number, origin: number): GridLine[] {
   edges[count] ??= last
   let start = edges[0] ?? first

@@ -51,7 +51,7 @@ export function placeCursorInCell(tablePos: number, row: number, column: number)
   }
 }
 
-/** With `extend`, from where the present selection in this table began. */
+/** With `extend`, also selects the lines between this one and where the selection in this table began. */
 export function selectLine(tablePos: number, axis: 'row' | 'column', index: number, extend: boolean): Command {
   return ({ state, tr }) => {
     const corner = extend ? anchorCorner(state, tablePos) : null

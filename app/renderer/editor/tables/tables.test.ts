@@ -64,7 +64,7 @@ describe('a table', () => {
     },
   )
 
-  test('drops its selection at Escape, grows by a row from outside, and ignores actions from there', async () => {
+  test('drops its selection at Escape; with the caret outside, "Add row" still works and other actions do nothing', async () => {
     const page = await mountEditor(TABLE)
     await page.run(() => select.column(page.editor))
     await page.press('Escape')
@@ -94,7 +94,7 @@ describe('the block caret', () => {
     [['ArrowUp', 'Enter', 'ArrowUp'], 'paragraph* codeBlock'],
     [['ArrowUp', 'Enter', 'Backspace'], '| codeBlock'],
     [['Enter'], 'paragraph codeBlock*'],
-  ])('at the start of leading code: %j', async (keys, layout) => {
+  ])('where the caret goes from the start of code that begins the page: %j', async (keys, layout) => {
     const page = await mountEditor('```\none\ntwo\n```')
     await page.placeCaret('one')
     await page.press(...keys)

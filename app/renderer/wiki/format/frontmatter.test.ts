@@ -136,7 +136,10 @@ describe('editing', () => {
 
   test('a native document has its head edited, and keeps its other fields in their order', () => {
     const stored = (head: string) => ({
-      ...{ format: 'quillmere-topic', version: 1, head, doc: { type: 'doc', content: [] } },
+      format: 'quillmere-topic',
+      version: 1,
+      head,
+      doc: { type: 'doc', content: [] },
       future: { field: true },
     })
     const text = JSON.stringify(stored('---\nx: 1\n---\n'))

@@ -46,7 +46,7 @@ export function convertKnowledgePageText(
   text: string,
   { bookIds, parents }: { bookIds: readonly string[]; parents: readonly string[] },
 ): string {
-  // What could not be read as a list has no other place, so it stays.
+  // A `book_ids` that is not a list cannot be moved into the body, so it stays.
   const withoutBooks = Array.isArray(headerDataOf(text).book_ids) ? dropFrontmatterKey(text, 'book_ids') : text
   return insertBookReferences(withParents(withoutBooks, parents), bookIds)
 }
@@ -68,7 +68,7 @@ export function inferKnowledgeTopic(index: WikiIndex, rel: string, bookIds: read
   return best?.title ?? null
 }
 
-/** The topic first. Empty when the page's parents are to stay as they are. */
+/** Returns the page's new parents, the topic first; an empty list when the parents stay as they are. */
 function newParents(index: WikiIndex, rel: string, text: string, infer: () => string | null): string[] {
   const names = parentNamesOf(text)
   const isTopic = (name: string) => resolveWikiLink(buildTitleIndex(index), name, 'question')?.type === 'question'

@@ -5,7 +5,7 @@ import { commitChange } from '../changePage.ts'
 import { rewritePage } from '../pages/pageRewrites.ts'
 import { rewritePageState } from '../review/pageState.ts'
 
-/** Answers whether the page changed. `transform` also runs on the review snapshot. */
+/** Returns whether the page changed. `transform` also runs on the review snapshot. */
 export async function migratePage(
   root: string,
   rel: string,

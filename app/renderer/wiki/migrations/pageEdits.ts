@@ -19,7 +19,7 @@ import { unwrapLinkName } from '../links.ts'
 import { bookReferencesLine } from '../pages/knowledgePages.ts'
 import { percentEncoded } from '../rename/linkTargets.ts'
 
-/** Told by its ending: the "t" of "$E[X](t)$" and the remark in "[1](see above)" only look like addresses. */
+/** Recognised by its extension: the "t" of "$E[X](t)$" and the remark in "[1](see above)" only look like addresses. */
 const ATTACHMENT = /\.(?:png|jpe?g|gif|webp|svg|pdf)(?:#|$)/i
 
 export function headerDataOf(text: string): HeaderData {

@@ -29,7 +29,7 @@ export interface ConvertedNote {
 
 /**
  * Null when the topic has no note any more. Open views of the topic read it again by themselves, and the index is fresh
- * afterwards. Runs for one topic take turns, and one that follows a failure uses the summary that this has left.
+ * afterwards. Runs for one topic take turns, and a run after a failed one reuses the summary that it left.
  */
 export async function convertResearchNote(root: string, topicRel: string): Promise<ConvertedNote | null> {
   let outputRel: string | null = null

@@ -24,7 +24,7 @@ import { migrateSourcePages } from './sourcePages.ts'
 
 const RELATIONS_MIGRATION_COMMIT_MESSAGE = 'wiki: 页头去掉页面关系（迁移）'
 
-/** A call during a run causes one more. */
+/** A call during a run causes one more run. */
 export const runMigrations = singleFlight(async () => {
   for (const [candidatesIn, run] of [
     [legacySourcePages, runSourceMigration],

@@ -1,5 +1,5 @@
-// Turns the older summaries of single sources, under "sources", into summaries of the source's topic. The old file goes
-// last; a run that was cut off is taken up again, since a summary with the same body is used rather than made twice.
+// Turns the older summaries of single sources, under "sources", into summaries of the source's topic. The old file is
+// deleted last, and an interrupted run can be repeated: a summary with the same body is reused.
 
 import { OUTPUTS_DIR } from '@quillmere/core/wiki/folders.ts'
 import { pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
@@ -153,7 +153,7 @@ async function placeSummary(
   throw new Error(i18n.t('topics:errors.noFreeFileName', { title: baseName }))
 }
 
-/** Answers the file's text; null when the path is taken by another body, or cannot be written. */
+/** Returns the file's text; null when the path is taken by another body, or cannot be written. */
 async function createOrReuse(root: string, rel: string, content: string): Promise<string | null> {
   try {
     await createFile(root, rel, content)

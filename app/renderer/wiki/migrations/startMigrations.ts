@@ -4,7 +4,7 @@ import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { hasPagesToMigrate, indexedFolder } from './candidates.ts'
 
-/** Answers the way to stop. */
+/** Returns a function that stops it. */
 export function startWikiMigrations(): () => void {
   function look(): void {
     const folder = indexedFolder()

@@ -15,7 +15,7 @@ export interface NewBookPage {
   takenTitles: readonly string[]
 }
 
-/** Answers the new page's path, as the other two do. */
+/** Returns the new page's path, as the other two do. */
 export function createExcerptPage(root: string, { bookId, bookTitle, takenTitles }: NewBookPage): Promise<string> {
   return createUniquePage(root, EXCERPTS_DIR, {
     bookTitle,

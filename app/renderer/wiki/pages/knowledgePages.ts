@@ -63,7 +63,7 @@ export function checkKnowledgeName(index: WikiIndex, kind: KnowledgeKind, propos
   return { state: 'new', name, message: i18n.t('topics:knowledgeName.new', { label, name }) }
 }
 
-/** The caller has checked the name. Answers the new page's path; fails when the page exists. */
+/** The caller has checked the name. Returns the new page's path; fails when the page exists. */
 export async function createKnowledgePage(root: string, page: NewKnowledgePage): Promise<string> {
   const { kind, name, topicTitle, attribution, bookIds, body } = page
   const rel = knowledgeRelOf(kind, name)

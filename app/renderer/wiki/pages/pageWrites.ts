@@ -28,7 +28,7 @@ export function createPage(root: string, rel: string, { content, attribution }: 
 
 /**
  * The names that the caller knows as taken may be out of date, so a failure is tried again under the path that
- * `freeRel` gives for those that have failed. Answers the new page's path.
+ * `freeRel` gives for those that have failed. Returns the new page's path.
  */
 export async function createPageUnderFreeName(
   root: string,
@@ -66,7 +66,7 @@ export async function changePageForUser(
   return result
 }
 
-/** For a page that may be open. Answers the text that it had, with all that was typed there. */
+/** For a page that may be open. Returns the text that it had, with all that was typed there. */
 export function deletePageForUser(root: string, rel: string): Promise<string> {
   return deletePage(root, rel, () => commitWiki(root))
 }

@@ -19,7 +19,7 @@ export interface NewExcerpt extends Excerpt {
 /** From looking for the source's page until the index knows it: two quick excerpts would otherwise make two pages. */
 const inTurn = serialQueue()
 
-/** The function tells the user how it went, and answers null when nothing was saved. */
+/** The function tells the user how it went, and returns null when nothing was saved. */
 export function useSaveExcerpt(): (excerpt: NewExcerpt) => Promise<SavedExcerpt | null> {
   return saveExcerpt
 }

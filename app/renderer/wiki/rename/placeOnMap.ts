@@ -17,7 +17,7 @@ export function withMapsPaused(rename: () => Promise<void>): Promise<void> {
   return rename().finally(() => useIsRenaming.setState(false))
 }
 
-/** For a map that holds the folder's layout in memory. Answers the way to stop. */
+/** For a map that holds the folder's layout in memory. Returns the way to stop. */
 export function onPlaceHandedOn(root: string, apply: (change: LayoutChange) => void): () => void {
   const map = { root, apply }
   openMaps.add(map)

@@ -75,7 +75,7 @@ export function validateKnowledgeName(page: {
 }
 
 /**
- * Answers the new path. Open views, routes and tabs follow by themselves (`noteRelMoves`), and the index is fresh
+ * Returns the new path. Open views, routes and tabs follow by themselves (`noteRelMoves`), and the index is fresh
  * afterwards; pins and the library's record of the topic are the caller's. `onSkipped` hears of each file whose
  * links could not be rewritten, in place of the user.
  */

@@ -29,7 +29,7 @@ const MARK_AI_EDIT = `INSERT INTO wiki_page_state (root, rel, last_seen_hash, ed
 const SET_BASELINE = `UPDATE wiki_page_state SET review_snapshot = ?, reviewed_at = ?, updated_at = ?
   WHERE root = ? AND rel = ?`
 
-/** Answers who edited each of these pages. Only their rows are read: this runs after every save. */
+/** Returns who edited each of these pages. Only their rows are read: this runs after every save. */
 export function attributeAiEdits(
   root: string,
   pages: readonly PageText[],

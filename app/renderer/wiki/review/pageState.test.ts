@@ -33,8 +33,13 @@ test('a save is stored with its SHA-256, as reviewed', async () => {
   await markUserEdited(ROOT, REL, 'abc')
   expect(await database.rows('wiki_page_state')).toEqual([
     {
-      ...{ root: ROOT, rel: REL, edited_by_user: 1, edited_by_ai: 0, review_snapshot: 'abc' },
-      ...{ reviewed_at: expect.any(Number), updated_at: expect.any(Number) },
+      root: ROOT,
+      rel: REL,
+      edited_by_user: 1,
+      edited_by_ai: 0,
+      review_snapshot: 'abc',
+      reviewed_at: expect.any(Number),
+      updated_at: expect.any(Number),
       last_seen_hash: 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad',
     },
   ])

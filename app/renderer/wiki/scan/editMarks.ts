@@ -7,7 +7,7 @@ import { type PageAttribution, type PageReviewMark, readReviewStates, wasRecorde
 import { reviewStatesFor } from '../review/pendingChanges.ts'
 import { pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
 
-/** Each page is hashed and may be compared with its snapshot: this many make no pause, and hold up no save. */
+/** Each page is hashed and may be compared with its snapshot. More at once would make a pause, or hold up a save. */
 const PAGES_AT_ONCE = 50
 
 export interface EditMarks {
@@ -36,7 +36,7 @@ export async function findEditMarks(root: string, pages: readonly PageText[], re
     const usersPages = [...editors.keys()].filter((rel) => editors.get(rel)?.user)
     if (usersPages.length > 0) reviewStates.push(...reviewStatesFor(current, await readReviewStates(root, usersPages)))
   }
-  // An open review sets its page's mark itself, and knows better.
+  // The open view of a page under review sets the page's mark itself, and is more up to date.
   return { attribution: new Map(attribution), reviewStates: new Map(reviewStates.filter(([rel]) => isCurrent(rel))) }
 }
 

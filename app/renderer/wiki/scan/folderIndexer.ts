@@ -29,7 +29,7 @@ export interface FolderIndexer {
   scan(): Promise<WikiIndex>
   /** Fails when one of them cannot be read. */
   readPages(rels: readonly string[]): Promise<WikiIndex>
-  /** The same index unless the text ties the page to other pages or sources than before. */
+  /** Returns the same index unless the text changes the page's links, topic or sources. */
   withDraft(rel: string, text: string): WikiIndex
 }
 
@@ -100,7 +100,7 @@ export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIn
   function withDraft(rel: string, text: string): WikiIndex {
     const index = ports.index()
     const entry = index.byRel.get(rel)
-    // Only a file makes a page: the view of one that was deleted still has its text.
+    // A page exists only with its file: the view of a deleted page still has its text.
     if (!entry) return index
     const draft = inputFromText(rel, text, entry.mtimeMs)
     if ('failed' in draft || indexFingerprint(entry) === indexFingerprint(draft)) return index

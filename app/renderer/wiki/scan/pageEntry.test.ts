@@ -47,7 +47,12 @@ test('a native topic gives its entry from its head and its document', () => {
   const text = serializeNativeTopicDoc({ ...native, noResearchNote: true })
   expect({ ...pageEntryFromText('questions/a/Why.MD', text, 7), outLinks: [], danglingLinks: [] }).toEqual(
     testEntry('questions/a/Why.MD', {
-      ...{ title: 'Why', status: '已回答', bookIds: ['b'], mtimeMs: 7, legacyRelations: true, noResearchNote: true },
+      title: 'Why',
+      status: '已回答',
+      bookIds: ['b'],
+      mtimeMs: 7,
+      legacyRelations: true,
+      noResearchNote: true,
       summary: 'Ice book:b?pos=1 book:b',
       linkNames: ['Ice', 'book:b?pos=1', 'book:b'],
       referenceBooks: new Map([['b', 2]]),

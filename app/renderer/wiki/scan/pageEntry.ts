@@ -42,7 +42,7 @@ export function pageEntryFromText(rel: string, text: string, mtimeMs: number | n
   }
 }
 
-/** Equal for two versions of a page that differ in nothing by which the page is tied to others. */
+/** Equal for two versions of a page that have the same title, links, topic and sources. */
 export function indexFingerprint({ title, linkTargets, topic, bookId, bookIds }: UnlinkedPageEntry): string {
   return JSON.stringify([title, linkTargets, topic, bookId, bookIds])
 }

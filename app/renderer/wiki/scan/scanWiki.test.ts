@@ -3,7 +3,10 @@ import type { WikiIndex } from '../wikiIndex.ts'
 import { indexWithLegacySources, scanWiki, updateIndexPage } from './scanWiki.ts'
 
 const DAMAGED_TOPIC = JSON.stringify({
-  ...{ format: 'quillmere-topic', version: 1, head: '', doc: { type: 'doc', content: [] } },
+  format: 'quillmere-topic',
+  version: 1,
+  head: '',
+  doc: { type: 'doc', content: [] },
   materials: { folders: 'none' },
 })
 
@@ -34,7 +37,7 @@ test('pages are listed by the kind of their folder, in the order of their Chines
   expect(bookIdToExcerpts).toEqual(new Map([['b', ['excerpts/e.md']]]))
 })
 
-test('links lead to the page of the own kind first, and pages that cannot be read harm no other', async () => {
+test('a link prefers a page of its own kind, and an unreadable page does not affect the others', async () => {
   const index = await scan({
     'questions/C# basics.md': '[[AI]] [[book:abc]] [[feed:item1]] [[Broken]] [[Locked#part]]',
     'questions/Broken.md': DAMAGED_TOPIC,

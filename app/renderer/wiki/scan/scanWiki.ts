@@ -15,13 +15,13 @@ export interface ScanPorts {
   readFile(rel: string): Promise<string>
 }
 
-/** Spares a scan the pages that it has read before. */
+/** Lets a scan skip the pages that an earlier one has read. */
 export interface EarlierScan {
   index: WikiIndex
   isUnchanged(file: WikiTreeEntry): boolean
 }
 
-/** Answers the earlier index itself when no page is new, changed or gone. Fails only when the listing does. */
+/** Returns the earlier index itself when no page is new, changed or gone. Fails only when the listing does. */
 export async function scanWiki(ports: ScanPorts, earlier?: EarlierScan): Promise<WikiIndex> {
   const entries = await ports.listTree()
   const files = entries.filter(({ isDir, relPath }) => !isDir && pageTypeOfRel(relPath) !== null)
@@ -40,7 +40,7 @@ export async function scanWiki(ports: ScanPorts, earlier?: EarlierScan): Promise
   return earlier && isMadeOf(earlier.index, read) ? earlier.index : buildWikiIndex(read)
 }
 
-/** The same index for a path that is no page. */
+/** Returns the same index when the path is not that of a page. */
 export function updateIndexPage(index: WikiIndex, rel: string, text: string, mtimeMs: number | null): WikiIndex {
   return pageTypeOfRel(rel) === null ? index : withIndexInput(index, inputFromText(rel, text, mtimeMs))
 }

@@ -1,4 +1,4 @@
-// Everything that can be done with tabs. An action that changes nothing answers the very same state.
+// Everything that can be done with tabs. An action that changes nothing returns the very same state.
 
 import {
   activateTab,
@@ -111,7 +111,7 @@ function actOnTab(state: PageTabsState, found: FoundTab, action: TabAction): Pag
       return closeTabsInPane(state, pane.id, unpinnedTabsAfter(pane, index))
     case 'togglePin': {
       if (tab.main) return state
-      // Either way it lands on the border between the pinned tabs and the others.
+      // Pinned or unpinned, the tab lands on the border between the pinned tabs and the others.
       const flipped = { ...tab, pinned: !tab.pinned }
       return withTabs(state, pane, insertTab(pane.tabs.toSpliced(index, 1), flipped, flipped.pinned ? undefined : 0))
     }
@@ -154,12 +154,12 @@ function open(state: PageTabsState, request: OpenRequest): PageTabsState {
   return normalizeTabsState(request.background ? added : activateTab(added, paneId, tab.id))
 }
 
-/** For a tab whose id was made from the state's counter. */
+/** Also advances the state's counter, from which the tab's id was made. */
 function addTab(state: PageTabsState, paneId: string, tab: PageTab): PageTabsState {
   return { ...updatePane(state, paneId, (pane) => ({ ...pane, tabs: insertTab(pane.tabs, tab) })), seq: state.seq + 1 }
 }
 
-/** A page that another tab shows is shown there, and this tab keeps its own. */
+/** If another tab already shows the page, that tab is activated, and this one keeps its page. */
 function goTo(state: PageTabsState, tab: PageTab, history: readonly string[], cursor: number): PageTabsState {
   const rel = history[cursor]
   if (rel === undefined) return state

@@ -48,7 +48,7 @@ test.each([
   expect(state && findTabByRel(state, 'b')?.tab).toMatchObject({ history: kept, cursor: place })
 })
 
-test('every layout follows a renamed page, and the page takes its own along unless the new name has one', () => {
+test('a rename changes every stored layout; the page keeps its own unless the new name has one already', () => {
   saveTabsState('pageTabs:a', tabsFrom('M x*'))
   saveTabsState('pageTabs:c', tabsFrom('M y*'))
   saveTabsState('pageTabs:inbox', tabsFrom('M a* | c*'))

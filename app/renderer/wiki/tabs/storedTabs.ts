@@ -107,7 +107,7 @@ export function tabOrderRank(tab: StoredTab): number {
   return tab.main ? 0 : tab.pinned ? 1 : 2
 }
 
-/** Answers `stored` itself when nothing in it refers to `from`. */
+/** Returns `stored` itself when nothing in it refers to `from`. */
 export function renameRelInStoredTabs(stored: unknown, from: string, to: string): unknown {
   if (!isRecord(stored) || !Array.isArray(stored.panes)) return stored
   let changed = false

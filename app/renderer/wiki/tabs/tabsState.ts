@@ -153,7 +153,7 @@ export function updateTab(state: PageTabsState, tabId: string, update: (tab: Pag
   return withTabs(state, found.pane, found.pane.tabs.with(found.index, update(found.tab)))
 }
 
-/** The same state when the pane holds exactly these tabs already. */
+/** Returns the same state when the pane holds exactly these tabs already. */
 export function withTabs(state: PageTabsState, pane: TabPane, tabs: readonly PageTab[]): PageTabsState {
   return isSameList(tabs, pane.tabs) ? state : updatePane(state, pane.id, () => ({ ...pane, tabs }))
 }

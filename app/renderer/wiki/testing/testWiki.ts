@@ -38,9 +38,9 @@ export interface WikiCall {
 export interface TestWiki extends TestFolder {
   /** Every folder command so far, in the order in which they began. A read of many pages is listed page by page. */
   readonly calls: WikiCall[]
-  /** The command waits for `hook`, and fails when that does. Answers the way to take the hook off. */
+  /** The command waits for `hook`, and fails when that does. Returns the way to take the hook off. */
   before(command: WikiCommand, hook: (call: WikiCall) => unknown): () => void
-  /** Makes the command fail with "disk failure", for one page or for all. Answers the way to mend it. */
+  /** Makes the command fail with "disk failure", for one page or for all. Returns the way to mend it. */
   fail(command: WikiCommand, rel?: string): () => void
 }
 

@@ -36,9 +36,9 @@ export interface TaskLine {
 export type TodoLine = TaskLine | { kind: 'other'; raw: string; eol: string }
 
 export interface TodoFile {
-  /** A file that ends with a line break has an empty last line without one. */
+  /** A file that ends with a line break has an empty last line, whose `eol` is empty. */
   lines: readonly TodoLine[]
-  /** For new lines. */
+  /** The line break for new lines. */
   eol: string
   bom: string
 }
@@ -70,7 +70,7 @@ export function serializeTodoFile({ bom, lines }: TodoFile): string {
   return bom + lines.map(({ raw, eol }) => raw + eol).join('')
 }
 
-/** Link, date and marker come off the end in any order, each once. */
+/** Takes the link, the date and the marker off the end of a task, in any order, each once. */
 export function parseTodoTail(tail: string): Omit<TodoFields, 'done'> {
   let rest = tail.trimEnd()
   const taken = new Map<RegExp, string>()
@@ -95,7 +95,7 @@ export function serializeTodoLine({ text, link, doneDate, viaTopic, done }: Todo
   return [bullet, done ? '[x]' : '[ ]', ...parts.filter(Boolean)].join(' ')
 }
 
-/** Before the first task, else at the end; but never into a code fence that the file leaves open. */
+/** Inserts the task before the first task, else at the end; but never into a code fence that the file leaves open. */
 export function insertTodoLine(file: TodoFile, id: string, fields: TodoFields): TodoFile {
   const { lines, eol } = file
   const task: TaskLine = { kind: 'todo', id, fields, bullet: '-', raw: serializeTodoLine(fields), eol }

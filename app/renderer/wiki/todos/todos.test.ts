@@ -44,7 +44,7 @@ test.each([
   expect(wiki.files().includes(TODO_FILE_REL) ? wiki.text() : null).toBe(before)
 })
 
-test('quick changes to twin lines each hit their own, in the file as it is now', async () => {
+test('quick changes to identical tasks each reach the right one, also after an edit by hand', async () => {
   const wiki = await withTodos('+ [ ] twin\n+ [ ] twin\n* [X] last')
   const [second, last] = [idOf(1), idOf(2)]
   wiki.write(TODO_FILE_REL, `By hand\n${wiki.text()}`)

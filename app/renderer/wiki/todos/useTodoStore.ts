@@ -1,5 +1,5 @@
 // The to-do list of the chosen wiki folder. Every change applies to the file as it is at that moment, so that the user
-// and the assistant can edit it too, and answers a receipt with which it can be undone.
+// and the assistant can edit it too, and returns a receipt with which it can be undone.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
@@ -68,8 +68,8 @@ export function topicOfTodoLink(link: string | null, names: TitleIndex): WikiPag
 }
 
 /**
- * What a link says that is no link to a topic but part of the user's words, as in "read [[Moon]]". Null for any other,
- * also for the link to a topic that is gone.
+ * The words of a link that is part of the user's text, as in "read [[Moon]]". Null for a link to a topic, also to one
+ * that no longer exists.
  */
 export function wordsOfTodoLink(link: string | null, names: TitleIndex): string | null {
   if (link === null) return null
@@ -110,7 +110,7 @@ export const useTodoStore = create<TodoState>()((set, get) => {
       const { before, after } = await changeOrCreatePage(root, TODO_FILE_REL, editText, { commit: false })
       if (after === null || after === before) return null
       publish(root, after, edited)
-      // A creation has committed itself.
+      // The creation of the file has already been committed.
       if (before !== null) commitInBackground(root, TODO_FILE_REL)
       return { root, before, after }
     })

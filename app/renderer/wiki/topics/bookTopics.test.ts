@@ -36,13 +36,13 @@ test('a move takes the sources from their topics, shows in the index at once, an
   expect([sourcesByTopic(wiki), wiki.read(C)]).toEqual([BEFORE, C_TEXT])
 })
 
-test('filings at the same moment all land, and a source ends in one topic', async () => {
+test('sources filed at the same moment all arrive, and a source that is moved twice ends in one topic', async () => {
   const move = (id: string, rel: string) => moveBooksToTopic(wiki.root, [id], rel)
   await Promise.all([move('x', B), move('y', B), move('x', C)])
   expect(sourcesByTopic(wiki)).toEqual({ A: [], B: ['z', 'y'], C: ['x'] })
 })
 
-test('setting topics looks at no other, and takes one target at most', async () => {
+test('setting the topics of sources touches no other topic, and accepts one target at most', async () => {
   await expect(setBooksTopics(wiki.root, ['x'], [B, C], [])).rejects.toThrow()
   expect(wiki.calls).toEqual([])
   await setBooksTopics(wiki.root, ['x', 'z'], [C, B], [B])

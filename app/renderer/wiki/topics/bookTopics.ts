@@ -13,7 +13,7 @@ import { type MovedSources, moveTopicSources, type Placements, placementKey } fr
 /** What one operation did to one topic page; handed back to undo it. */
 export interface TopicSourcesChange extends MovedSources {
   rel: string
-  /** For each removed source, the topics that listed it right afterwards. In any other it has been filed since. */
+  /** For each removed source, the topics that listed it right after the operation. Any other topic got it later. */
   listedAfterwards: Readonly<Record<string, readonly string[]>>
 }
 
@@ -30,10 +30,10 @@ interface WrittenEdit extends MovedSources {
   after: string
 }
 
-/** An operation goes by what the one before it left: two moves of one source at once would put it into two topics. */
+/** Operations run one after another: two simultaneous moves of one source would put it into two topics. */
 const inTurn = serialQueue()
 
-/** Lists the sources in the one topic of `addRels` and unlists them from those of `removeRels`; no other is looked at. */
+/** Adds the sources to the one topic in `addRels` and takes them out of those in `removeRels`; reads no other topic. */
 export async function setBooksTopics(
   root: string,
   bookIds: readonly string[],
@@ -52,7 +52,9 @@ export async function setBooksTopics(
   )
 }
 
-/** Takes the sources out of every other topic. Without a target they end up in none. */
+/**
+ * Files the sources under the target and takes them out of every other topic. Without a target they are in no topic.
+ */
 export function moveBooksToTopic(
   root: string,
   bookIds: readonly string[],
@@ -82,7 +84,8 @@ export function revertBooksTopics(root: string, changes: readonly TopicSourcesCh
     const { present = [], gone = [] } = Object.groupBy(changes, ({ rel }) =>
       index.byRel.has(rel) ? 'present' : 'gone',
     )
-    // A deleted topic has let go of what it was given. A renamed one still lists it, and neither can take anything back.
+    // A deleted topic lists no source any more, so none has to be taken out of it; a renamed topic still lists them.
+    // Neither can get a source back.
     if (gone.some(({ added, removed }) => removed.length > 0 || added.some((id) => topicsOf.has(id)))) {
       throw new Error(i18n.t('topics:undoFailed'))
     }
@@ -117,7 +120,7 @@ async function applyTopicSourceEdits(root: string, edits: readonly TopicSourceEd
   })
 }
 
-/** Answers an empty list when the page needed no change. */
+/** Returns an empty list when the page needed no change. */
 async function writeEdit(root: string, edit: TopicSourceEdit): Promise<WrittenEdit[]> {
   const { rel, add, remove, restorePlacements } = edit
   let written: WrittenEdit[] = []
@@ -130,7 +133,7 @@ async function writeEdit(root: string, edit: TopicSourceEdit): Promise<WrittenEd
   return written
 }
 
-/** A page that nobody has touched since gets its very text back, and with it the order of its sources. */
+/** A page that nobody has changed since gets its exact text back, and with it the order of its sources. */
 async function takeBack(root: string, { rel, before, after, added, removed, placements }: WrittenEdit): Promise<void> {
   await changePageForUser(root, rel, (text) =>
     text === after ? before : (moveTopicSources(text, removed, added, placements)?.text ?? text),

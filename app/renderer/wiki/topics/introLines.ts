@@ -9,7 +9,7 @@ export const TOPIC_INTRO_HEADER =
   '# 主题介绍\n\n每个研究主题一行：研究什么问题、关注什么、不关注什么。新建主题时会自动补一行，之后由你来改；订阅速递靠它判断新内容和哪个主题有关。\n'
 
 export interface RemovedIntro {
-  /** Among the lines before the removal, from 0. */
+  /** The line's number in the text before the removal, from 0. */
   index: number
   line: string
   title: string

@@ -56,7 +56,7 @@ test('a status that one topic refuses is set on the others, and Undo gives each 
   expect(contents()).toEqual(before)
 })
 
-test('the Undo of a status keeps what was written since, and revives no file', async () => {
+test('undoing a status keeps what was written since, and does not bring back a deleted file', async () => {
   await setTopicsStatus(wiki.root, topics(), '已回答')
   wiki.remove('questions/Birds.tiptap.json')
   wiki.write(LAKES, `${wiki.read(LAKES)}Written since.\n`)
@@ -68,7 +68,7 @@ test('the Undo of a status keeps what was written since, and revives no file', a
   ])
 })
 
-test('the status that a topic has already is not written, and one that fails offers no Undo', async () => {
+test('setting the status that a topic already has writes nothing, and a failed change offers no Undo', async () => {
   wiki.fail('wiki_write_file')
   await setTopicsStatus(wiki.root, topics().slice(0, 1), '未解答')
   await setTopicsStatus(wiki.root, topics().slice(0, 1), '已回答')
@@ -88,7 +88,7 @@ test('deleted topics come back with their pages, their intro lines and their pla
   expect([contents(), pins(), topics().length]).toEqual([before, pinned, 4])
 })
 
-test('after a deletion that fails halfway the topics that went have their Undo, and the others can be tried again', async () => {
+test('after a deletion that fails halfway, Undo restores what went, and the rest can be deleted again', async () => {
   const before = contents()
   const mend = wiki.fail('wiki_delete_file', '输出/Mud.md')
   expect([await deleteTopics(wiki.root, [BIRDS, LAKES, TIDES]), said()]).toEqual([
@@ -109,7 +109,7 @@ test('a topic with words that cannot be saved is not deleted', async () => {
   ])
 })
 
-test('a new topic goes with its intro line, and one in a sub-folder keeps its title to itself', async () => {
+test('Undo of a new topic removes its intro line, and a title that a sub-folder has is refused', async () => {
   const created = await createTopicPage(wiki.root, { title: 'C# [1] 🌊', status: '已回答', intro: 'sharp' })
   expect([statuses()['C# [1] 🌊'], wiki.read('主题介绍.md')]).toEqual(['已回答', `${INTROS}- [[C# [1] 🌊]]：sharp\n`])
   await created?.undo()
@@ -142,7 +142,7 @@ test.each(['未归类', 'UNSORTED'])('no topic can be called %s, which stands fo
   expect(said()).toEqual([expect.stringContaining('reserved for sources in no topic')])
 })
 
-test('a title with a lone bracket gets an intro line that goes with its topic, and a to-do can link to it', async () => {
+test('a topic with a lone bracket in its title is deleted with its intro line, and a to-do can link to it', async () => {
   const rel = (await createTopicPage(wiki.root, { title: '(0,1]', status: '未解答', intro: 'half open' }))?.rel ?? ''
   const todos = useTodoStore.getState
   todos().setRoot(wiki.root)
@@ -166,7 +166,7 @@ test('the Undo of a new topic spares an intro line that was there before, or was
   expect([topics().length, wiki.read('主题介绍.md')]).toEqual([4, `${older}- [[Fog]]：grey and wet\n`])
 })
 
-test('a status and a filing are shown while git is still at work, and the ending waits for it', async () => {
+test('a new status and a filed source show while git is still committing, and quitting waits for git', async () => {
   const git = Promise.withResolvers<void>()
   wiki.before('wiki_commit', () => git.promise)
   await setTopicsStatus(wiki.root, topics().slice(0, 1), '已回答')

@@ -31,7 +31,7 @@ export interface NewTopic {
   title: string
   status: TopicStatus
   intro?: string | undefined
-  /** They leave the topics that list them. */
+  /** These sources are taken out of the topics that list them. */
   bookIds?: readonly string[] | undefined
 }
 
@@ -42,8 +42,8 @@ export interface CreatedTopic {
 }
 
 /**
- * Null after a failure, which the user has been told. The notice of success is the caller's, since a creation is often
- * the first half of something else.
+ * Returns null after a failure, and has then told the user. The caller shows the notice of success, since a creation is
+ * often the first half of something else.
  */
 export async function createTopicPage(root: string, topic: NewTopic): Promise<CreatedTopic | null> {
   const { title, status, intro, bookIds = [] } = topic
@@ -76,7 +76,7 @@ export async function createTopicPage(root: string, topic: NewTopic): Promise<Cr
   }
 }
 
-/** Takes back the creation of a topic's page, with its pin. The caller refreshes. */
+/** Deletes the page of a topic that was just created, and its pin. The caller refreshes. */
 export async function discardTopicFile(root: string, rel: string): Promise<void> {
   await deletePageForUser(root, rel)
   useTopicPinsStore.getState().removeRel(root, rel)
@@ -84,10 +84,10 @@ export async function discardTopicFile(root: string, rel: string): Promise<void>
 
 type Topic = Pick<WikiPageEntry, 'rel' | 'title' | 'status'>
 
-/** For a screen that has words of its own for the notice about one topic. The title arrives shortened. */
+/** Lets a screen word the notice about one topic itself. `title` is already shortened. */
 export type StatusMessage = (values: { title: string; status: string }) => string
 
-/** Tells the user the outcome, with Undo. One topic that fails does not stop the others. Answers the changed paths. */
+/** Tells the user the outcome, with Undo. One topic that fails does not stop the others. Returns the changed paths. */
 export async function setTopicsStatus(
   root: string,
   topics: readonly Topic[],
@@ -141,13 +141,13 @@ async function restoreStatuses(root: string, statuses: ReadonlyMap<string, Topic
   throw isGone ? new Error(i18n.t('topics:undoFailed')) : failure.error
 }
 
-/** What speaks against this trimmed title for the topic at `rel`, in words for the user. */
+/** Returns why the topic at `rel` cannot have this trimmed title, in words for the user; null when it can. */
 export function validateTopicTitle(title: string, rel: string): string | null {
   if (title === '') return i18n.t('topics:errors.titleEmpty')
   return topicNameTaken(useWikiIndexStore.getState().index, title, rel) ?? topicTitleObjection(title)
 }
 
-/** Answers the new path, and throws a message for the user. Links, to-dos, tabs, pins and the recent list follow. */
+/** Returns the new path; throws a message for the user. Links, to-dos, tabs, pins and the recent list follow. */
 export async function renameTopicPage(
   root: string,
   rel: string,
@@ -163,13 +163,13 @@ export async function renameTopicPage(
 
 interface Deletion extends DeletedTopic {
   rel: string
-  /** Its place among the pins before any of the topics went, or -1. */
+  /** The topic's place among the pins before any topic was deleted, or -1. */
   pinnedAt: number
 }
 
 /**
  * Deletes the topics with the pages filed under them, and stops at the first that fails. Tells the user the outcome,
- * with Undo for those that went. Answers their paths. `messageForOne` gets the title shortened.
+ * with Undo for those that went. Returns their paths. `messageForOne` gets the title shortened.
  */
 export async function deleteTopics(
   root: string,
@@ -201,7 +201,7 @@ export async function deleteTopics(
   return deletions.map(({ rel }) => rel)
 }
 
-/** With the pages filed under it and its pin. Throws a message for the user; the caller refreshes. */
+/** Deletes the topic with its pin and the pages filed under it. Throws a message for the user; the caller refreshes. */
 export async function deleteTopicPage(root: string, rel: string, keepPages?: KeepPages): Promise<DeletedTopic> {
   const pages = [rel, ...exclusiveTopicOutputs(useWikiIndexStore.getState().index, rel).map((page) => page.rel)]
   if (!(await saveOpenPages(root, pages))) throw new Error(i18n.t('page:topic.saveFailedBeforeDelete'))
@@ -214,7 +214,7 @@ export async function deleteTopicPage(root: string, rel: string, keepPages?: Kee
 /** Restores all that it can before it throws: the backups exist nowhere else. */
 async function restoreTopics(root: string, deletions: readonly Deletion[]): Promise<void> {
   const failures: unknown[] = []
-  // Last first, since each intro line knows its place in the file as that deletion found it.
+  // In reverse, since each intro line was stored with its place in the file at the time of its own deletion.
   for (const { backups, intros } of deletions.toReversed()) {
     await restoreTopicFiles(root, backups ?? [], intros).catch((error) => failures.push(error))
   }

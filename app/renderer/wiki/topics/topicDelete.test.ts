@@ -28,7 +28,7 @@ beforeEach(async () => {
   await useWikiIndexStore.getState().refresh()
 })
 
-test('a topic goes with its own pages and its line, and comes back as it was, with what waited for review', async () => {
+test('a topic is deleted with its pages and intro line, and comes back with the changes still to review', async () => {
   wiki.write(TOPIC, 'The older markdown.')
   const before = contents()
   await markUserEdited(wiki.root, '输出/Old.md', pageOf('C', 'Reviewed.'))
@@ -41,7 +41,7 @@ test('a topic goes with its own pages and its line, and comes back as it was, wi
   expect((await readReviewState(wiki.root, '输出/Old.md'))?.reviewSnapshot).toBe(pageOf('C', 'Reviewed.'))
 })
 
-test('the pages go in one commit, and come back in one', async () => {
+test('a deletion is one commit, and so is its Undo', async () => {
   const { backups } = await deleteTopicFiles(wiki.root, TOPIC)
   await restoreTopicFiles(wiki.root, backups ?? [])
   expect(wiki.commits().filter((message) => /删除|新建/.test(message))).toEqual([
@@ -85,7 +85,7 @@ test('a deletion that meets a page changed meanwhile puts back what it deleted',
   expect(contents()).toEqual({ ...before, 'concepts/Pointer.md': 'Written meanwhile.' })
 })
 
-test('a page that cannot be read is deleted without Undo, and the intro file fails nothing', async () => {
+test('a topic with an unreadable page is deleted without Undo, even if the intro file cannot be written', async () => {
   wiki.fail('wiki_read_file', '输出/Old.md')
   wiki.fail('wiki_write_file', '主题介绍.md')
   expect([await deleteTopicFiles(wiki.root, TOPIC), wiki.files()]).toEqual([{ backups: null, intros: [] }, OTHERS])
@@ -99,7 +99,7 @@ test('a restore leaves a new page of the same name alone, restores the rest, and
   expect(contents()).toEqual({ ...before, '输出/Young.md': 'New.' })
 })
 
-test('the application does not end in the middle of a deletion, or of its Undo', async () => {
+test('quitting waits for a deletion, and for its Undo', async () => {
   const before = contents()
   const deletion = deleteTopicFiles(wiki.root, TOPIC)
   await finishWork()

@@ -16,7 +16,7 @@ import { exclusiveTopicOutputs } from './topicRelations.ts'
 export interface PageBackup {
   rel: string
   text: string
-  /** What a topic had beside its native document. */
+  /** The older markdown file that lay beside a topic's native document. */
   olderMarkdown?: Uint8Array | undefined
 }
 
@@ -27,8 +27,8 @@ export interface DeletedTopic {
 }
 
 /**
- * Puts the last words of these pages into the history, which is all that holds them once Undo is no longer offered:
- * saves are committed late. The pages stay if it fails.
+ * Commits the last words of these pages before they are deleted: saves are committed late, and only the history holds
+ * the words once Undo is no longer offered. If this fails, no page is deleted.
  */
 export type KeepPages = (root: string, rels: string[]) => Promise<void>
 
@@ -89,7 +89,7 @@ async function deletePages(root: string, rels: readonly string[], keepPages: Kee
   return deleted.length === rels.length ? deleted : null
 }
 
-/** Answers the failures. */
+/** Returns the failures. */
 async function recreatePages(root: string, backups: readonly PageBackup[]): Promise<unknown[]> {
   const failures: unknown[] = []
   for (const { rel, text, olderMarkdown } of backups) {

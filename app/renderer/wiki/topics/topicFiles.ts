@@ -56,7 +56,7 @@ export function topicRelOf(title: string): string {
   return `${QUESTIONS_DIR}/${title}.md`
 }
 
-/** Answers the path of the new page, which lists these sources. Fails when the topic exists. */
+/** Returns the path of the new page, which lists these sources. Fails when the topic exists. */
 export async function createTopicFile(
   root: string,
   title: string,
@@ -74,7 +74,7 @@ export async function createTopicFile(
 }
 
 /**
- * Answers the line that the topic-intro file has gained, if any. Never fails: a topic does without its line, and a
+ * Returns the line that was added to the topic-intro file, or null. Never fails: a topic does without its line, and a
  * notice hands the words back to the user.
  */
 export async function introduceTopic(root: string, title: string, intro = ''): Promise<string | null> {

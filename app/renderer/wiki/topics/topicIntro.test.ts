@@ -12,7 +12,7 @@ import {
 
 const REL = '主题介绍.md'
 
-test('the lines that introduce a topic', () => {
+test('a list item that begins with a link introduces a topic, and no other line does', () => {
   const lines = [
     ...['- [[A]]：a', '\t* [[questions/B.MD|b]] b', '+ [[ C#part ]]', '- [[C# basics#part]]', '- [[D [draft] 2]]'],
     ...['[[no marker]]', '-[[no blank]]', '- see [[later]]', '- [[#anchor]]', '````', '~~~', '- [[code]]', '```'],
@@ -26,7 +26,7 @@ test.each([
   ['below the last line', '- [[A]]：a\n\n\n', '- [[A]]：a\n- [[T]]：t\n'],
   ['apart from a paragraph, with its line breaks', 'One\r\nTwo', 'One\r\nTwo\r\n\r\n- [[T]]：t\r\n'],
   ['not twice', '* [[T|mine]] my words', '* [[T|mine]] my words'],
-])('a new line: %s', (_name, before, after) => {
+])('where the intro line of a new topic goes: %s', (_name, before, after) => {
   expect(appendIntro(before, 'T', 't')).toBe(after)
 })
 
@@ -37,7 +37,7 @@ test('removed lines go back to their places, all of them, unless the topic has a
   expect(restoreIntros('- [[A]]：new', removed)).toBe('- [[A]]：new\n- [[C]]：c')
 })
 
-test('the file is made with its first line, and lines that are added together all land', async () => {
+test('the intro file is created with its first line, and lines added at the same moment all arrive', async () => {
   const wiki = await resetWiki({ 'questions/C# basics.md': '' })
   await rewriteTopicIntro(wiki.root, () => 'unwanted')
   expect([await dropTopicIntros(wiki.root, ['C']), await readTopicIntro(wiki.root)]).toEqual([[], null])

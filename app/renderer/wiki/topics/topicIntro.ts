@@ -13,7 +13,7 @@ import {
   TOPIC_INTRO_HEADER,
 } from './introLines.ts'
 
-/** Null when there is no such file; one that cannot be read fails, so that nobody saves over it. */
+/** Null when the file does not exist. Throws when it cannot be read, so that nobody saves over it. */
 export function readTopicIntro(root: string): Promise<string | null> {
   return readFileIfPresent(root, TOPIC_INTRO_REL)
 }
@@ -30,7 +30,7 @@ export function saveTopicIntro(root: string, text: string, base: string): Promis
   })
 }
 
-/** Answers the new line. A topic that has a line keeps it, and the answer is null. */
+/** Returns the new line; null when the topic already has one, which stays as it is. */
 export async function addTopicIntro(root: string, title: string, intro: string): Promise<string | null> {
   const { before, after } = await changeOrCreatePage(root, TOPIC_INTRO_REL, async (text) =>
     appendIntro(text, title, intro, await pageTitlesFor(root, text)),
@@ -38,7 +38,7 @@ export async function addTopicIntro(root: string, title: string, intro: string):
   return after === before ? null : introLine(title, intro)
 }
 
-/** Takes back what `addTopicIntro` answered. A line that the user has changed since is theirs, and stays. */
+/** Removes a line that `addTopicIntro` returned, unless the user has changed it since. */
 export function dropIntroLine(root: string, line: string): Promise<void> {
   return rewriteTopicIntro(root, (text) => {
     const lines = text.split(/(?<=\n)/)
@@ -47,7 +47,7 @@ export function dropIntroLine(root: string, line: string): Promise<void> {
   })
 }
 
-/** Answers what `restoreTopicIntros` takes. */
+/** Returns the removed lines, for `restoreTopicIntros`. */
 export async function dropTopicIntros(root: string, titles: readonly string[]): Promise<RemovedIntro[]> {
   let removed: RemovedIntro[] = []
   await changeIntroFile(root, async (text) => {
@@ -58,7 +58,7 @@ export async function dropTopicIntros(root: string, titles: readonly string[]): 
   return removed
 }
 
-/** When the file has gone meanwhile, a new one takes the lines. */
+/** Creates the file again if it was deleted meanwhile. */
 export async function restoreTopicIntros(root: string, removed: readonly RemovedIntro[]): Promise<void> {
   if (removed.length === 0) return
   await changeIntroFile(root, async (text) =>
@@ -68,7 +68,7 @@ export async function restoreTopicIntros(root: string, removed: readonly Removed
   )
 }
 
-/** Does nothing without the file. */
+/** Does nothing when the file does not exist. */
 export function rewriteTopicIntro(root: string, transform: (text: string) => string): Promise<void> {
   return changeIntroFile(root, (text) => (text === null ? null : transform(text)))
 }

@@ -18,7 +18,7 @@ export interface NewOutputOptions {
   attribution?: NewPageAttribution | undefined
 }
 
-/** `takenRels` are the paths of the index and of the tree. Answers the new page's path. */
+/** `takenRels` are the paths of the index and of the tree. Returns the new page's path. */
 export async function createTopicOutput(
   root: string,
   topicTitle: string,
@@ -48,7 +48,7 @@ export function untitledOutputName(language = currentUiLanguage()): string {
   return UNTITLED_OUTPUT_NAMES[language]
 }
 
-/** In either language, with or without a number. */
+/** True for the name of an untitled summary in either language, with or without a number. */
 export function isUntitledOutputTitle(title: string): boolean {
   return [...Object.values(UNTITLED_OUTPUT_NAMES), LEGACY_UNTITLED_OUTPUT].includes(title.replace(/ \d+$/, ''))
 }

@@ -18,13 +18,17 @@ beforeEach(() => localStorage.clear())
 
 test.each<[string, (store: Awaited<ReturnType<typeof start>>) => void, string[]]>([
   ['a new pin goes last', (store) => store.getState().pin('/w', 'd'), ['a', 'b', 'c', 'd']],
-  ['a pin stays where it is', (store) => store.getState().pin('/w', 'a'), ['a', 'b', 'c']],
+  ['pinning a pinned topic again does not move it', (store) => store.getState().pin('/w', 'a'), ['a', 'b', 'c']],
   ['a pin moves down', (store) => store.getState().move('/w', 'a', 1), ['b', 'a', 'c']],
   ['a pin moves past the end', (store) => store.getState().move('/w', 'a', 9), ['b', 'c', 'a']],
   ['a pin moves before the start', (store) => store.getState().move('/w', 'c', -1), ['c', 'a', 'b']],
   ['a renamed topic keeps its place', (store) => store.getState().renameRel('/w', 'b', 'x'), ['a', 'x', 'c']],
-  ['two pins that become one stay one', (store) => store.getState().renameRel('/w', 'a', 'c'), ['b', 'c']],
-  ['a deleted topic goes', (store) => store.getState().removeRel('/w', 'b'), ['a', 'c']],
+  [
+    'a topic renamed to another pinned topic is pinned once',
+    (store) => store.getState().renameRel('/w', 'a', 'c'),
+    ['b', 'c'],
+  ],
+  ['a deleted topic is no longer pinned', (store) => store.getState().removeRel('/w', 'b'), ['a', 'c']],
 ])('%s', async (_name, change, rels) => {
   const store = await start({ '/w': ['a', 'b', 'c'], '/other': ['z'] })
   change(store)
@@ -56,7 +60,7 @@ test('a folder gets its first pins once', async () => {
   expect(store.getState().pins).toEqual({ '/w': ['newer', 'new', 'old'], '/cleared': [] })
 })
 
-test('a pin shows itself, and goes as it came', () => {
+test('pinning a topic opens the list of pins, and Undo removes the pin', () => {
   useTopicPinsStore.setState({ pins: { '/w': ['a', 'b'] }, pinnedOpen: false })
   pinTopic('/w', 'c', '一个比十四个字还要长得多的主题名', 1)
   expect(useTopicPinsStore.getState()).toMatchObject({ pins: { '/w': ['a', 'c', 'b'] }, pinnedOpen: true })

@@ -19,7 +19,7 @@ test.each([
   ['C# basics', ['questions/C# basics.md']],
   ['[[C#Heading]]', ['questions/C.md']],
   ['C# of a topic that is gone', []],
-])('the topic "%s", named by a page that is called T itself', (topic, rels) => {
+])('the topic "%s" in the header of a concept that is called T itself', (topic, rels) => {
   const page = testEntry('concepts/T.md', { topic })
   const index = testIndex(page, 'questions/T.md', 'questions/C.md', 'questions/C# basics.md', 'concepts/Light.md')
   expect(pageTopicRels(page, index)).toEqual(rels)
@@ -42,7 +42,7 @@ test("a topic's pages: summaries, then concepts and entities, each newest first"
   expect(new Set(titlesOf(pagesNamingTopic(index, 'T')))).toEqual(new Set([...members, 'excerpt', 'stray']))
 })
 
-test('only a topic files a source, and only one that is still in the library', () => {
+test('only topics file sources, and sources that are no longer in the library are left out', () => {
   const first = testEntry('questions/First.md', { bookIds: ['b', 'a', 'b', 'deleted'] })
   const second = testEntry('questions/Second.md', { bookIds: ['c', 'a'] })
   const index = testIndex(first, second, testEntry('输出/Summary.md', { bookIds: ['d'] }))

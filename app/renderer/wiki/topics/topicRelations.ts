@@ -17,7 +17,7 @@ export function pageTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] 
   return topic?.type === 'question' ? [topic.rel] : []
 }
 
-/** How a page or a to-do names the topic: by its title; by its path where that would name one in another folder. */
+/** How a page or a to-do names the topic: by its title, or by its path if the title leads to another folder's topic. */
 export function unambiguousTopicName(index: WikiIndex, topicRel: string): string {
   const title = titleOfRel(topicRel)
   const named = resolveTopicName(buildTitleIndex(index), title)
@@ -57,12 +57,12 @@ export function exclusiveBookIdsForTopics(topics: readonly WikiPageEntry[], inde
   return listedBookIds(topics, books).filter((id) => !elsewhere.has(id))
 }
 
-/** What the deletion of topics would come to. */
+/** What the user is told before topics are deleted. */
 export interface TopicDeleteSummary {
   titles: readonly string[]
   /** How many summaries, concepts and entities go with them. */
   outputs: number
-  /** How many sources they list, and how many of those no other topic does. */
+  /** How many sources the topics list, and how many of those no other topic lists. */
   materials: number
   exclusive: number
 }

@@ -6,9 +6,9 @@ import { parseNativeTopicDoc, serializeNativeTopicDoc, type TopicMaterials } fro
 export type Placements = TopicMaterials['placements']
 
 export interface MovedSources {
-  /** Each was absent before. */
+  /** The sources that the topic did not list before. */
   added: readonly string[]
-  /** Each was listed before. */
+  /** The sources that the topic listed before. */
   removed: readonly string[]
   /** The placements that were deleted, with the values they had. */
   placements: Placements

@@ -21,7 +21,7 @@ interface TopicPinsState {
   setPinnedOpen(open: boolean): void
   pin(root: string, rel: string): void
   unpin(root: string, rel: string): void
-  /** An index beyond either end puts the topic there. */
+  /** An index beyond either end moves the topic to that end. */
   move(root: string, rel: string, index: number): void
   setRels(root: string, rels: readonly string[]): void
   renameRel(root: string, from: string, to: string): void
@@ -31,7 +31,9 @@ interface TopicPinsState {
 }
 
 export const useTopicPinsStore = create<TopicPinsState>()((set, get) => {
-  /** Answering the same list means that nothing changes; even so the folder counts as seen from then on. */
+  /**
+   * Nothing changes when `next` returns its argument, but a new folder is then stored, and gets no first pins later.
+   */
   function change(root: string, next: (rels: readonly string[]) => readonly string[]): void {
     const { pins } = get()
     const rels = next(pins[root] ?? [])
