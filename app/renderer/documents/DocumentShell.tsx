@@ -56,7 +56,7 @@ export function DocumentShell(props: DocumentShellProps) {
   function contentOf(tab: PageTab, pane: TabPane): ReactNode {
     if (tab.main) {
       const openPage = enabled ? handlers.openInMainPane : handlers.leaveTo
-      return <MainTab shell={props} {...{ actions, map, openPage }} isAlone={!enabled} />
+      return <MainTab shell={props} actions={actions} map={map} openPage={openPage} isAlone={!enabled} />
     }
     const active = tab.id === pane.activeId
     const shared = {
@@ -112,7 +112,8 @@ export function DocumentShell(props: DocumentShellProps) {
         </OpenPageContext>
         {!isTopic && enabled && !actions.focus && (
           <LocalGraphAside
-            {...{ aside, index }}
+            aside={aside}
+            index={index}
             tier={state.panes.length > 1 ? 'text' : 'full'}
             page={focusedPage ?? page}
             isMain={!focusedPage}
@@ -131,7 +132,7 @@ export function DocumentShell(props: DocumentShellProps) {
         >
           {map.showsDrawer && left?.(actions.openPeek, actions.activeRel, actions)}
         </MapDrawer>
-        {map.isShown && <ShellMap shell={props} tabs={state} {...{ map, actions }} />}
+        {map.isShown && <ShellMap shell={props} tabs={state} map={map} actions={actions} />}
       </div>
     </div>
   )

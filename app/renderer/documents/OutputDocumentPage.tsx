@@ -134,7 +134,12 @@ function OutputDocEditor({ page, onOpenPage, onOpenBook, onBrowse, ...caret }: O
 
   return (
     <DocumentShell
-      {...{ index, names, outputMap, beforeOpenMap, onOpenPage, onOpenBook }}
+      index={index}
+      names={names}
+      outputMap={outputMap}
+      beforeOpenMap={beforeOpenMap}
+      onOpenPage={onOpenPage}
+      onOpenBook={onOpenBook}
       page={indexed ?? unindexed}
       body={(openPage) => (
         <PageDocumentBody

@@ -41,7 +41,15 @@ export function PageReadingView(props: PageReadingViewProps) {
   const library = useMemo(() => ({ books, index }), [books, index])
 
   const bodyOf: ViewProps['bodyOf'] = (openPage, options) => (
-    <PageDocumentBody {...options} {...{ names, notes, library, onOpenBook }} page={document} onOpenPage={openPage} />
+    <PageDocumentBody
+      {...options}
+      names={names}
+      notes={notes}
+      library={library}
+      onOpenBook={onOpenBook}
+      page={document}
+      onOpenPage={openPage}
+    />
   )
   if (!page) {
     return (
@@ -97,10 +105,28 @@ function KnowledgeReadingView({ document, page, index, names, bodyOf, onOpenPage
   )
   const body = (openPage: OpenInShell) => (
     <>
-      {isShared && <SharedByTopicsBanner {...{ users, editing, bannerRef, onToggle }} onOpenTopic={onOpenPage} />}
+      {isShared && (
+        <SharedByTopicsBanner
+          users={users}
+          editing={editing}
+          bannerRef={bannerRef}
+          onToggle={onToggle}
+          onOpenTopic={onOpenPage}
+        />
+      )}
       {bodyOf(openPage, { readOnly: isShared && !editing, className: editing && SHARED_EDITING_CLASS })}
       <BookBacklinksRow bookIds={bookIds} onOpen={(bookId) => onOpenBook(bookId)} />
     </>
   )
-  return <DocumentShell {...{ page, index, names, header, body, onOpenPage, onOpenBook }} />
+  return (
+    <DocumentShell
+      page={page}
+      index={index}
+      names={names}
+      header={header}
+      body={body}
+      onOpenPage={onOpenPage}
+      onOpenBook={onOpenBook}
+    />
+  )
 }

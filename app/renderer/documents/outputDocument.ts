@@ -19,7 +19,7 @@ export function validateOutputTitle(title: string): string | null {
   return title.startsWith('.') ? i18n.t('topics:errors.titleLeadingDot') : null
 }
 
-/** Answers the summary's path afterwards. Fails with a message for the user, also when its text cannot be saved. */
+/** Returns the summary's path afterwards. Fails with a message for the user, also when its text cannot be saved. */
 export async function renameOutputDoc(rel: string, typed: string): Promise<string> {
   const { root, tree } = useWikiStore.getState()
   const input = typed.trim()

@@ -29,7 +29,7 @@ export interface ShellActions extends MapActions {
   openAlone(rel: string): void
   /** Shows the main tab. */
   openNote(): void
-  /** Saves the page first, and answers false when that failed and the user chose to keep it open. */
+  /** Saves the page first, and returns false when that failed and the user chose to keep it open. */
   closeRel(rel: string): Promise<boolean>
   /** What the focused pane shows; null for the main tab. */
   activeRel: string | null
@@ -45,7 +45,7 @@ export interface TopicShellProps {
   head?: ((actions: ShellActions) => ReactNode) | undefined
   /** The listing of what belongs to the topic. */
   left?: ((openPeek: OpenInShell, activeRel: string | null, actions: ShellActions) => ReactNode) | undefined
-  /** Answers the summary's new path, or null after telling the user why it has none. */
+  /** Returns the summary's new path, or null after telling the user why it has none. */
   onRenameOutput?: ((rel: string, title: string, flush: () => Promise<boolean>) => Promise<string | null>) | undefined
   onNewOutput?: (() => void) | undefined
   onNewKnowledge?: ((kind: 'concept' | 'entity', name: string) => void) | undefined

@@ -84,7 +84,10 @@ describe('list', () => {
     const source = { kind: '原文', updated_at: someTime, excerpts: [] }
     const excerpts = [{ kind: '摘录', title: 'Walden notes', summary: 'A pond is an eye.' }]
     expect(await list({ topic: 'lake', format: 'detailed' })).toEqual({
-      ...{ ...view, topic: 'Lakes', status: 'In progress', intro: 'Why green?' },
+      ...view,
+      topic: 'Lakes',
+      status: 'In progress',
+      intro: 'Why green?',
       sources: [
         { ...source, title: 'A Talk', short_id: 'b_talk00', type: 'Audio/video', status: 'Transcribing' },
         { ...source, title: 'On Ice', short_id: 'b_ice000', type: 'Web page' },
@@ -149,7 +152,10 @@ describe('list', () => {
       truncated: expect.stringContaining('返回第 1–100 条，共 125 条'),
     })
     expect(await list({ kind: '原文', offset: '999' })).toEqual({
-      ...{ kind: '原文', count: 125, offset: 125, items: [] },
+      kind: '原文',
+      count: 125,
+      offset: 125,
+      items: [],
       note: expect.any(String),
     })
   })
@@ -256,8 +262,16 @@ describe('read', () => {
   test('a page comes with its modules folded and with those who point at it; a module with its source', async () => {
     await resetTools(lakes)
     expect(await browse({ action: 'read', page: 'turnover' })).toEqual({
-      ...{ kind: '概念', title: 'Turnover', path: 'concepts/Turnover.md', topic: 'Lakes', updated_at: someTime },
-      ...{ text: 'Twice a year the pond turns.', offset: 0, returned_chars: 28, total_chars: 28, has_more: false },
+      kind: '概念',
+      title: 'Turnover',
+      path: 'concepts/Turnover.md',
+      topic: 'Lakes',
+      updated_at: someTime,
+      text: 'Twice a year the pond turns.',
+      offset: 0,
+      returned_chars: 28,
+      total_chars: 28,
+      has_more: false,
       referenced_by: {
         count: 2,
         items: expect.arrayContaining([
@@ -274,9 +288,20 @@ describe('read', () => {
     expect(concise.text).toBe(detailed.text.replace(' ^ab12', ''))
 
     expect(await read('Phosphorus', { module: '1', max_chars: 5 })).toEqual({
-      ...{ page: 'Phosphorus', path: '输出/Phosphorus.md', module: 'm1', title: 'Chart', format: 'react' },
-      ...{ state: {}, texts: {}, code: 'const', offset: 0, returned_chars: 5, total_chars: 20 },
-      ...{ has_more: true, next_offset: 5, note: expect.stringContaining('to keep reading. To change this module') },
+      page: 'Phosphorus',
+      path: '输出/Phosphorus.md',
+      module: 'm1',
+      title: 'Chart',
+      format: 'react',
+      state: {},
+      texts: {},
+      code: 'const',
+      offset: 0,
+      returned_chars: 5,
+      total_chars: 20,
+      has_more: true,
+      next_offset: 5,
+      note: expect.stringContaining('to keep reading. To change this module'),
     })
   })
 
@@ -372,7 +397,9 @@ describe('map', () => {
     const near = await map('Walden notes', { kind: 'EXCERPT', format: 'detailed', topic: 'Lakes' })
     const center = { title: 'Walden notes', type: '摘录', path: 'excerpts/Walden notes.md' }
     expect(near).toEqual({
-      ...{ center, hops: 1, node_count: 2 },
+      center,
+      hops: 1,
+      node_count: 2,
       nodes: [
         { ...center, hops: 0 },
         { title: 'Walden', type: '原文', book_id: 'b_walden', hops: 1 },

@@ -72,7 +72,12 @@ test.each<[string, Partial<AppContextSources>, object]>([
   ],
 ])('%s', (_name, given, facts) => {
   const context = buildAppContext({
-    ...{ route: null, tabSets: [], digest: null, uiLanguage: 'en' as const, capturedAt: 'now', selection: null },
+    route: null,
+    tabSets: [],
+    digest: null,
+    uiLanguage: 'en' as const,
+    capturedAt: 'now',
+    selection: null,
     pageByRel: (rel) => PAGES[rel] && { title: rel, type: PAGES[rel] },
     bookById: (id) => (BOOK_TAB === `book:${id}` ? BOOK : undefined),
     feedItemById: (id) => (ITEM_TAB === `feed:${id}` ? ITEM : undefined),

@@ -194,7 +194,10 @@ describe('reading an item', () => {
       items: [{ id: ID, title: 'Ice', contentHtml: '<p>Thin <b>ice</b>.</p>', publishedAt: 1000 }],
     })
     expect(await read({ item: ' 3F9A1C2E ', offset: 2, maxChars: 4 })).toEqual({
-      ...{ item: '3f9a1c2e', title: 'Ice', feed: 'Lake Letters', published_at: '1970-01-01T00:00:01.000Z' },
+      item: '3f9a1c2e',
+      title: 'Ice',
+      feed: 'Lake Letters',
+      published_at: '1970-01-01T00:00:01.000Z',
       ...{
         status: 'Unseen',
         text: 'in i',

@@ -15,7 +15,7 @@ interface LastSelection {
 /** The newest one outside the assistant. */
 let last: LastSelection | null = null
 
-/** `assistant` is a selector for the elements that the user asks in. Answers the way to stop. */
+/** `assistant` is a selector for the elements that the user asks in. Returns the way to stop. */
 export function holdSelectionWhileIn(assistant: string): () => void {
   const isInAssistant = (node: Node | null) => Boolean(node && elementAt(node)?.closest(assistant))
 

@@ -33,7 +33,9 @@ interface LocalGraphAsideProps extends RelatedConceptsProps {
 export function LocalGraphAside(props: LocalGraphAsideProps) {
   const { tier, isMain, aside, page, index, onOpenPage, graphHeight, onGraphContainer } = props
   const facts = (
-    <div className="p-4 empty:hidden">{isMain ? aside : <RelatedConceptsAside {...{ page, index, onOpenPage }} />}</div>
+    <div className="p-4 empty:hidden">
+      {isMain ? aside : <RelatedConceptsAside page={page} index={index} onOpenPage={onOpenPage} />}
+    </div>
   )
   if (tier === 'text') return <NarrowAside {...props} facts={facts} />
   return (

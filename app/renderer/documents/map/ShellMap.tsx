@@ -52,7 +52,12 @@ export function ShellMap({ shell, map, tabs, actions }: ShellMapProps) {
     <KnowledgeMap
       // A new centre only resets the view: a layout that is being computed goes on.
       key={map.owner}
-      {...{ ...data, root, graph, centerId, bare, emphasis }}
+      {...data}
+      root={root}
+      graph={graph}
+      centerId={centerId}
+      bare={bare}
+      emphasis={emphasis}
       embedded={!isExpanded}
       container={map.container}
       height={actions.mapInline ? SHELL_MAP_HEIGHT : DRAWER_MAP_HEIGHT}

@@ -35,7 +35,7 @@ export interface ShellPageCardProps extends PagePeekPaneProps {
   startEditing?: boolean | undefined
   focusTitle?: boolean | undefined
   onStartedEditing?: (() => void) | undefined
-  /** Answers the new path, or null after telling the user why there is none. */
+  /** Returns the new path, or null after telling the user why there is none. */
   onRenameOutput?: ((rel: string, title: string, flush: () => Promise<boolean>) => Promise<string | null>) | undefined
   /** Only a summary shows it. */
   outline?: OutlineSwitch | undefined

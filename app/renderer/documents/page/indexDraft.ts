@@ -9,7 +9,7 @@ const DELAY_MS = 100
 const LONG_PAGE = { length: 20_000, delayMs: 1000 }
 
 export interface IndexDraft {
-  /** Answers the way to stop. */
+  /** Returns the way to stop. */
   start(): () => void
   setPaused(isPaused: boolean): void
 }

@@ -58,11 +58,11 @@ export interface OpenPage {
   /** No two have the same. */
   readonly key: number
   readonly store: StoreApi<OpenPageState>
-  /** Loads the page and follows its file. Answers the way to close it, which tells whether all was saved. */
+  /** Loads the page and follows its file. Returns the way to close it, which tells whether all was saved. */
   open(): () => Promise<boolean>
   /** A module's state is a background change: it does not put off a waiting save, and gives way to other writers. */
   edit(change: DraftChange, fromEditor?: EditorChange): void
-  /** For the editor that was made from the draft. Answers the way to take it out again. */
+  /** For the editor that was made from the draft. Returns the way to take it out again. */
   showIn(editor: ShownText): () => void
   isUnsaved(): boolean
   /** Unsaved text of this page is waiting in the database. */

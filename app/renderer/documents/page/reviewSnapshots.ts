@@ -45,7 +45,7 @@ export async function recordUserSave(
   for (const { key, listener } of saveListeners) if (key === pageWriteKey(root, rel)) listener(saved)
 }
 
-/** Answers the way to stop listening. */
+/** Returns the way to stop listening. */
 export function onUserSave(root: string, rel: string, listener: (saved: ReviewedText) => void): () => void {
   const entry = { key: pageWriteKey(root, rel), listener }
   saveListeners.add(entry)
@@ -57,7 +57,7 @@ export function loadSnapshot(root: string, rel: string): Promise<string | null> 
   return inPageQueue(root, rel, () => readSnapshot(root, rel))
 }
 
-/** Answers what was stored: where a save came first, the snapshot has followed it. */
+/** Returns what was stored: where a save came first, the snapshot has followed it. */
 export function storeSnapshot(root: string, rel: string, text: string, snapshot: string): Promise<ReviewedText> {
   let latest = { text, snapshot }
   const stopFollowing = onUserSave(root, rel, (saved) => {

@@ -32,7 +32,7 @@ afterEach(() => {
 
 const waitFor = (check: () => void) => vi.waitFor(check, { timeout: 10_000, interval: 10 })
 
-/** Answers once the views have been drawn again. */
+/** Returns once the views have been drawn again. */
 async function act<T>(action: () => T): Promise<Awaited<T>> {
   const result = await flushSync(action)
   flushSync(() => {})

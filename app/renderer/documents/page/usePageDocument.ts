@@ -31,7 +31,7 @@ export interface PageActions {
   showIn(editor: ShownText): () => void
   /** The autosave waits while a suggestion menu is open. */
   setSuggesting(isSuggesting: boolean): void
-  /** Saves and commits now. Answers whether the file holds the text. */
+  /** Saves and commits now. Returns whether the file holds the text. */
   flush(): Promise<boolean>
   /** For a view that has heard that the file was written. Never fails. */
   reread(): Promise<void>

@@ -17,7 +17,7 @@ let redraw: () => void
 
 const waitFor = (check: () => void) => vi.waitFor(check, { timeout: 10_000, interval: 10 })
 
-/** Answers once the view has been drawn again. */
+/** Returns once the view has been drawn again. */
 async function act(action: () => unknown): Promise<void> {
   await flushSync(action)
   redraw()

@@ -35,7 +35,7 @@ export interface PageTabs {
   /** The stored layout has been looked at. A tab that is opened before that would be replaced by it. */
   restored: boolean
   openPeek(rel: string, options?: OpenTabOptions): void
-  /** An action that takes a page off the screen first saves it. Answers false when the user then chose to stay. */
+  /** An action that takes a page off the screen first saves it. Returns false when the user then chose to stay. */
   dispatch(action: PageTabsAction): Promise<boolean>
 }
 

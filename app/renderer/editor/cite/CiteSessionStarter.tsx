@@ -69,7 +69,7 @@ export function CiteSessionStarter({ editor, page, isPicking, onPickerClosed }: 
 
 /**
  * Puts the block in place of the selection, and the caret into an empty paragraph below it: the user's next words
- * belong neither to the block nor to what follows it. Answers where its top-level block starts.
+ * belong neither to the block nor to what follows it. Returns where its top-level block starts.
  */
 export function insertCitedBlock(view: EditorView, block: EditorNode): number | null {
   const { schema, selection, tr } = view.state

@@ -1,5 +1,5 @@
 // Text that is copied from a page remembers its blocks, and pasted text gets the citations of where it came from.
-// Each handler answers false to leave the event to the editor's ordinary copy or paste.
+// Each handler returns false to leave the event to the editor's ordinary copy or paste.
 
 import { Fragment, Slice } from '@tiptap/pm/model'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'

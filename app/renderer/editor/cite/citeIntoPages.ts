@@ -38,7 +38,7 @@ export async function appendCitation(rel: string, node: EditorNode): Promise<voi
   await useWikiIndexStore.getState().refresh()
 }
 
-/** Answers the new summary's path. Fails with a message for the user. */
+/** Returns the new summary's path. Fails with a message for the user. */
 export async function createSummaryWithCitation(topicRel: string, node: EditorNode): Promise<string> {
   const root = requiredRoot()
   const { index } = useWikiIndexStore.getState()

@@ -19,7 +19,7 @@ import { pageExcerptContainer } from './excerptContainer.ts'
 /** Read-only views whose page got block ids in its file. */
 const viewsBehindFile = new WeakSet<EditorView>()
 
-/** Answers the positions of the selection's citable blocks, also of those that had an id before. */
+/** Returns the positions of the selection's citable blocks, also of those that had an id before. */
 export function assignSelectionBlockIds(view: EditorView, rel: string, root: string | null): number[] {
   const { from, to } = selectedRange(view.state)
   const transaction = view.state.tr

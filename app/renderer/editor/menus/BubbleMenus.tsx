@@ -125,7 +125,9 @@ function SelectionBubble({ editor, pluginKey, showsFor, children }: SelectionBub
   })
   return (
     <BubbleMenu
-      {...{ editor, pluginKey, shouldShow }}
+      editor={editor}
+      pluginKey={pluginKey}
+      shouldShow={shouldShow}
       options={PLACEMENT}
       updateDelay={SETTLE_MS}
       className="z-bar max-w-full outline-none"

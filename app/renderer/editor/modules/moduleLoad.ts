@@ -185,7 +185,7 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
   }
 }
 
-/** Answers a function that takes a cost from the allowance, and says whether there was enough. */
+/** Returns a function that takes a cost from the allowance, and says whether there was enough. */
 function allowance(onSpent: () => void): (cost: number) => boolean {
   let left = ALLOWANCE.atOnce
   let lastMs = performance.now()

@@ -12,7 +12,7 @@ export interface SharedValue<Value> {
   stop(): void
 }
 
-/** `getPageSetter` answers nothing while the page is read-only. */
+/** `getPageSetter` returns undefined while the page is read-only. */
 export function shareValue<Value extends object>(
   inPage: Value,
   getPageSetter: () => ((value: Value) => void) | undefined,

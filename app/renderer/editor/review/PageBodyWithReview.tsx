@@ -99,8 +99,17 @@ function StaticReview(props: PageBodyWithReviewProps) {
 
   return (
     <ReviewBody
-      {...{ blocks, changes, busy, onAccept, onRevert, onAcceptAll, onRevertAll, onCollapse, renderBlock }}
-      {...{ locate, onLocated }}
+      blocks={blocks}
+      changes={changes}
+      busy={busy}
+      onAccept={onAccept}
+      onRevert={onRevert}
+      onAcceptAll={onAcceptAll}
+      onRevertAll={onRevertAll}
+      onCollapse={onCollapse}
+      renderBlock={renderBlock}
+      locate={locate}
+      onLocated={onLocated}
       onCopy={noteCopy}
       showNoteLabel={t('review.showNote')}
     />

@@ -84,7 +84,9 @@ export function ReviewBody(props: ReviewBodyProps) {
     return <ReviewDot {...card} label={props.showNoteLabel} open={id === openId} onOpenChange={setOpen} />
   }
 
-  const bar = <ReviewBar bar={!side} {...{ busy, onAcceptAll, onRevertAll, onCollapse }} />
+  const bar = (
+    <ReviewBar bar={!side} busy={busy} onAcceptAll={onAcceptAll} onRevertAll={onRevertAll} onCollapse={onCollapse} />
+  )
   const columns = side
     ? { gridTemplateColumns: `minmax(0, 1fr) ${REVIEW_NOTES_WIDTH}px`, columnGap: REVIEW_COLUMN_GAP }
     : { gridTemplateColumns: `minmax(0, 1fr) ${REVIEW_DOTS_WIDTH}px`, columnGap: REVIEW_DOTS_GAP }

@@ -79,7 +79,11 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
       {changes.map(({ key, change }) => (
         <MarginNote
           key={key}
-          {...{ change, side, busy, actions, setOpenId }}
+          change={change}
+          side={side}
+          busy={busy}
+          actions={actions}
+          setOpenId={setOpenId}
           active={change.id === active}
           open={change.id === openId}
         />

@@ -204,7 +204,7 @@ function textsOfBoth(some: Blocks, others: Blocks): Set<string> {
 
 /**
  * Of a list that `theirs` has moved, or made a table of, only the user's new items are left: the others stand there.
- * Answers nothing when all do.
+ * Returns nothing when all do.
  */
 function withoutItems(block: EditorNode, known: ReadonlySet<string>): Blocks {
   if (kindOf(block) !== 'list') return [block]

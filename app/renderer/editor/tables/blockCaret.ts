@@ -94,7 +94,7 @@ function placeGap(tr: Transaction, pos: number): void {
   tr.setSelection(new GapCursor(tr.doc.resolve(pos)))
 }
 
-/** For every mouse-down in the window. Answers whether it was one in the margin beside the text. */
+/** For every mouse-down in the window. Returns whether it was one in the margin beside the text. */
 export function clickBesideBlock({ view, state, isEditable }: Editor, event: MouseEvent): boolean {
   const { target, clientX, clientY } = event
   if (event.defaultPrevented || event.button !== 0 || !isEditable) return false

@@ -1,4 +1,4 @@
-// What the buttons and keys of a table do. Each action is one step of the history, and answers whether it ran.
+// What the buttons and keys of a table do. Each action is one step of the history, and returns whether it ran.
 
 import { type Editor, Extension } from '@tiptap/core'
 import { deleteCellSelection, TableMap } from '@tiptap/pm/tables'

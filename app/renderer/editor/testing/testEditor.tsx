@@ -52,7 +52,11 @@ export async function mountEditor(body: string, props: Partial<WikiEditorProps> 
   }
 
   return {
-    ...{ editor, element, changes, update, run },
+    editor,
+    element,
+    changes,
+    update,
+    run,
     text: () => changes.at(-1) ?? body,
     placeCaret: (before) => run(() => editor.commands.setTextSelection(positionOf(editor, before))),
     async type(text) {
@@ -67,8 +71,16 @@ export async function mountEditor(body: string, props: Partial<WikiEditorProps> 
 
 export function testBook(id: string, fields: Partial<Book> = {}): Book {
   return {
-    ...{ id, title: id, filePath: id, author: '', language: 'en', format: 'epub', createdAt: 0 },
-    ...{ topicId: null, topicSource: 'user', firstOpenedAt: null },
+    id,
+    title: id,
+    filePath: id,
+    author: '',
+    language: 'en',
+    format: 'epub',
+    createdAt: 0,
+    topicId: null,
+    topicSource: 'user',
+    firstOpenedAt: null,
     ...fields,
   }
 }

@@ -32,11 +32,22 @@ describe('a whole book', () => {
     const { results, contextText, ids } = await read('book:a')
     expect([ids, contextText]).toEqual(['a.0.0 a.1.0', '目录：\n- One (0.xhtml#top)\n-  (1.xhtml#top)'])
     expect(results[0]).toEqual({
-      ...{ resultRef: 'res:book:a:a.0.0', actionId: 'act', questionId: 'loop', source: 'book', title: 'A · One' },
-      ...{ snippet: 'x'.repeat(800), citable: true },
+      resultRef: 'res:book:a:a.0.0',
+      actionId: 'act',
+      questionId: 'loop',
+      source: 'book',
+      title: 'A · One',
+      snippet: 'x'.repeat(800),
+      citable: true,
       book: {
-        ...{ bookRef: 'book:a', bookTitle: 'A', chapterTitle: 'One', coverageUnitRef: 'chapter:a:Text/0.xhtml' },
-        ...{ chunkId: 'a.0.0', text: 'x'.repeat(900), cfiStart: 'start 0', cfiEnd: 'end 0' },
+        bookRef: 'book:a',
+        bookTitle: 'A',
+        chapterTitle: 'One',
+        coverageUnitRef: 'chapter:a:Text/0.xhtml',
+        chunkId: 'a.0.0',
+        text: 'x'.repeat(900),
+        cfiStart: 'start 0',
+        cfiEnd: 'end 0',
       },
       sourceCoverage: { sourceRef: 'book:a', coverage: 'complete', reason: 'chapter_fully_read' },
     })

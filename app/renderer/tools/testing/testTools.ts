@@ -43,7 +43,7 @@ export async function resetTools({
   return wiki
 }
 
-/** Answers the result as its caller receives it, after its way through JSON. */
+/** Returns the result as its caller receives it, after its way through JSON. */
 export async function callTool<Result = Row>(tool: string, args: Record<string, unknown> = {}): Promise<Result> {
   return JSON.parse(JSON.stringify((await runAppTool(tool, args)) ?? null))
 }
