@@ -65,7 +65,12 @@ describe('copying and pasting', () => {
       'Two',
       'One\n\n```\nx\n```\n\nTwo[[Lake#^old123]]',
     ],
-    ['text that cites a block already gets no second citation', 'One [[Ice#^old123]] $x$ Two', 'Two', 'One [[Ice#^old123]] $x$ Two'],
+    [
+      'text that cites a block already gets no other',
+      'One [[Ice#^old123]] $x$ Two',
+      'Two',
+      'One [[Ice#^old123]] $x$ Two',
+    ],
     ['a quote cannot be cited', '> One Two', 'Two', 'One Two'],
     [
       'containers and raw text arrive whole',
@@ -92,7 +97,7 @@ describe('copying and pasting', () => {
     expect(withPlainIds(page.text())).toBe('One ^NEW\n\nEnd')
   })
 
-  test('a citation finds its page and its block, also with a bracket in the title and right after a preview', async () => {
+  test('a citation leads to its block, also with a bracket in the title and right after a preview', async () => {
     const rel = 'concepts/Array[0.md'
     const wiki = await resetWiki({ [rel]: 'One' })
     await useWikiIndexStore.getState().refresh()
@@ -203,7 +208,7 @@ describe('a citation', () => {
     ['in the middle of a paragraph', 'One Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\nTwo`],
     ['before a paragraph', 'One\n\nTwo', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\nTwo`],
     ['before a heading', 'One\n\n## Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\n## Two`],
-  ])('and the next one stay in order at a caret %s, and the user’s words follow them', async (_name, body, expected) => {
+  ])('and the next stay in order at a caret %s, and the user’s words follow', async (_name, body, expected) => {
     const page = await mountEditor(body)
     await page.placeCaret('Two')
     for (const words of ['A', 'B']) await page.run(() => insertCitedBlock(page.editor.view, passage(words)))

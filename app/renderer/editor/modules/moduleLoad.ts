@@ -107,7 +107,7 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
     frameWindow?.postMessage(message, '*')
   }
 
-  /** `sendsTexts`: also when they are the ones in the frame's document. */
+  /** With `sendsTexts`, the texts are sent even if the frame's document has them already. */
   function followPage(sendsTexts = false): void {
     if (!isReady) return
     const page = host.getPage()

@@ -64,7 +64,7 @@ describe('a table', () => {
     },
   )
 
-  test('drops its selection at Escape; with the caret outside, "Add row" still works and other actions do nothing', async () => {
+  test('drops its selection at Escape; with the caret outside, only "Add row" works', async () => {
     const page = await mountEditor(TABLE)
     await page.run(() => select.column(page.editor))
     await page.press('Escape')
