@@ -20,7 +20,7 @@ test.each([
   expect(decodeHtmlEntities(stored)).toBe(read)
 })
 
-test('rows of other programs are read leniently', async () => {
+test('rows that other programs wrote with unknown values can still be read', async () => {
   await resetInbox({
     feeds: [{ id: 'a', title: 'A &amp; B' }],
     items: [{ id: 'i', summary: '1 &lt; 2', contentHtml: '&lt;' }],

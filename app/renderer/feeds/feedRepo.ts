@@ -21,8 +21,8 @@ export async function listFeeds(): Promise<Feed[]> {
 }
 
 /**
- * Those that are not paused and were last fetched, successfully or not, at least their interval ago; with `failed`, also
- * those whose last fetch failed, however recent it is.
+ * The feeds that are not paused and were last fetched, successfully or not, at least their interval ago; with `failed`,
+ * also those whose last fetch failed, however recent it is.
  */
 export async function listDueFeeds(now: number, { failed = false } = {}): Promise<Feed[]> {
   const rows = await select<FeedRow>(

@@ -45,7 +45,7 @@ test('the calendar marks the days of the items that were not deleted', () => {
   expect(itemDaysOf(items)).toEqual(new Set([march(2), march(8), march(9)]))
 })
 
-test('picked days are named by their preset, else by their dates', () => {
+test('days picked in the calendar are shown as "Yesterday" and the like, or else as dates', () => {
   const label = (from: number, to: number) => timeFilterLabel({ from: march(from), to: march(to) }, NOW)
   expect([label(8, 8), label(3, 9), label(2, 2), label(2, 4)]).toEqual([
     'Yesterday',
@@ -55,7 +55,7 @@ test('picked days are named by their preset, else by their dates', () => {
   ])
 })
 
-test('seven days across a clock change begin at a midnight', () => {
+test('the last seven days begin at midnight, also when the clocks have changed', () => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   expect(timePresetRange('last7', Date.parse('2026-03-30T10:00Z'))).toEqual({
     from: Date.parse('2026-03-23T23:00Z'),

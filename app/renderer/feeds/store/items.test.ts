@@ -23,7 +23,7 @@ const library = () =>
 site.answers['/ice'] = `<title>On ice</title><article><p>${'The ice is thin and blue. '.repeat(30)}</p></article>`
 afterAll(() => site.close())
 
-test('a load neither takes back what was changed meanwhile nor replaces items that are the same', async () => {
+test('loading items keeps a change that was made meanwhile, and keeps the objects of unchanged items', async () => {
   await withItems({ id: 'a' }, { id: 'b' })
   const { items } = inbox()
   await inbox().loadItems()

@@ -100,7 +100,7 @@ test('an import follows each new address once, into its folder, and fetches it',
   expect(await inbox().importFeeds(entries)).toEqual([])
 })
 
-test('an import does not wait for a silent feed, and can be undone while that is being fetched', async () => {
+test('an import does not wait for a feed that does not respond, and can be undone meanwhile', async () => {
   const silence = Promise.withResolvers<string>()
   site.answers['/silent'] = () => silence.promise
   const ids = await inbox().importFeeds([{ title: 'silent', url: `${origin}/silent` }])
@@ -156,7 +156,7 @@ test('only a refresh by hand fetches a feed again that has just failed', async (
   expect([site.requests.length, inbox().feeds[0]?.lastError]).toEqual([1, null])
 })
 
-test('items show while a silent feed still holds up the pass', async () => {
+test('new items are shown while a feed that does not respond still delays the refresh', async () => {
   const silence = Promise.withResolvers<string>()
   site.answers['/print'] = () => silence.promise
   publish('lakes', 'Thaw')
@@ -217,7 +217,7 @@ test.each([
   expect(await storedFeedIds()).toEqual(['print'])
 })
 
-test('changes that the database refuses are taken back and shown', async () => {
+test('a change that the database refuses is taken back, and a notice tells the user', async () => {
   const failure = vi.spyOn(toast, 'error')
   const { feeds } = inbox()
   const allow = [await refuseWrites('UPDATE', 'feeds'), await refuseWrites('DELETE', 'feeds')]
@@ -233,7 +233,7 @@ test('changes that the database refuses are taken back and shown', async () => {
   )
 })
 
-test('deleting the folder in view keeps its feeds and shows all', async () => {
+test('deleting the open folder keeps its feeds and shows all feeds', async () => {
   inbox().setScope({ kind: 'folder', folderId: 'water' })
   inbox().setFilters({ q: 'ice', status: 'unseen' })
   expect(await inbox().deleteFolder('water')).toBe(1)

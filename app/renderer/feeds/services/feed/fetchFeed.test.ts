@@ -34,7 +34,7 @@ test('old articles never arrive as new, neither at the first fetch nor at the se
   expect(await titles('unseen')).toEqual(['undated', '46'])
 })
 
-test('in a short feed an entry with an earlier date is new all the same', async () => {
+test('in a short feed, an added entry is new even with an earlier date than the rest', async () => {
   publish([episode(5)])
   await refresh()
   publish([episode(5), episode(1)])
@@ -91,7 +91,7 @@ test.each<[string, Answer, RegExp]>([
   expect(await storedFeed()).toMatchObject({ lastFetchedAt: 77, failCount: 2, lastError: error })
 })
 
-test('items that could not be stored come with the next fetch', async () => {
+test('items that could not be stored are stored by the next fetch', async () => {
   publish([episode(1)])
   const allowWrites = await refuseWrites('INSERT', 'feed_items')
   expect(await refresh()).toMatchObject({ outcome: 'failed', error: expect.stringContaining('disk is full') })

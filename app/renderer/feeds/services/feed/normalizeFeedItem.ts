@@ -1,4 +1,4 @@
-// Makes an entry of a feed fit to be stored: an identity that lasts, a plain summary, and content that can do no harm.
+// Prepares an entry of a feed for the database: a lasting identity, a plain summary, and sanitised content.
 
 import { toStoredHtml } from '../../../library/articles/contentRaw.ts'
 import { textToParagraphs } from '../../../library/articles/plainText.ts'

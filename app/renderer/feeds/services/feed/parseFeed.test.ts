@@ -144,7 +144,7 @@ test.each<[string, Partial<RawFeedEntry>, Partial<ParsedFeedItem>]>([
   expect(normalizeFeedItem({ linkBase: ADDRESS, ...entry })).toMatchObject(item)
 })
 
-test('without a guid an entry is known by its link as written, whatever tracks it, or else by its title', () => {
+test('an entry without a guid is recognised by its link without tracking parameters, or else by its title', () => {
   const guid = (entry: Partial<RawFeedEntry>) => guidOf({ linkBase: ADDRESS, ...entry })
   expect(guid({ link: 'https://a.example/ice/?UTM_source=x&page=2#top' })).toBe(
     guid({ link: 'https://a.example/ice?page=2' }),

@@ -25,7 +25,7 @@ function scheduled(count: number) {
   return { due, started, repo, ...createRefreshScheduler(repo, refresh, async () => {}) }
 }
 
-test('sixteen feeds are fetched at a time, one fails alone, and old items are archived afterwards', async () => {
+test('sixteen feeds are fetched at a time, a failure stops no other, and old items are archived', async () => {
   const { started, repo, start } = scheduled(40)
   start()
   await vi.advanceTimersByTimeAsync(999)
@@ -45,7 +45,7 @@ test('a feed that is added during a pass is fetched before `runOnce` resolves', 
   expect(await startedByThen).toEqual(['0', '1', 'late'])
 })
 
-test('the passes go on after one has failed', async () => {
+test('the background refresh goes on after it has failed once', async () => {
   const { started, repo, start } = scheduled(1)
   repo.listDueFeeds.mockRejectedValueOnce(new Error('locked'))
   start()
