@@ -35,7 +35,7 @@ async function emptyFile(name: string, size: number): Promise<string> {
   return path
 }
 
-/** Noise, which no format makes small. */
+/** A picture of random noise, which no format can compress. */
 function noisyPicture(width: number, height: number): Uint8Array {
   const head = Buffer.alloc(54)
   head.write('BM')
@@ -50,7 +50,7 @@ function noisyPicture(width: number, height: number): Uint8Array {
 
 const storedFolders = () => readdir(attachmentsDir()).catch(() => [])
 
-test('a picture is kept small, in the format that its name and its size suggest', async () => {
+test('a large picture is stored smaller, in a format that fits its name and size', async () => {
   const photo = await (await decodePicture(noisyPicture(400, 100))).resize(4000, 1000).toJpeg(50)
   const attached = await runCommand('agent_attach_add', { path: await file('a.jpeg', photo) })
   expect(attached).toEqual({
@@ -72,7 +72,7 @@ test('a picture is kept small, in the format that its name and its size suggest'
   ])
 })
 
-test('what cannot be read or is too large is refused and leaves nothing behind', async () => {
+test('an attachment that is unreadable or too large is refused and leaves no file behind', async () => {
   const refused = [
     [{}, 'missing path or bytes'],
     [{ path: await file('notes.mp3') }, '助手读不了这种格式'],
@@ -91,7 +91,7 @@ test('what cannot be read or is too large is refused and leaves nothing behind',
   expect(await storedFolders()).toEqual([])
 })
 
-test('a file and its text lie together under safe names until they are removed', async () => {
+test('an attachment and its extracted text are stored together under safe names, and removed together', async () => {
   const bytes = Buffer.from('文字')
   const { id, path, kind } = await runCommand('agent_attach_add', { bytes, name: '../x:y.txt' })
   expect([basename(path), kind, await readFile(path, 'utf8')]).toEqual(['x_y.txt', 'text', '文字'])
@@ -112,7 +112,7 @@ test('a file and its text lie together under safe names until they are removed',
   }
 })
 
-test.runIf(process.platform === 'linux')('only attachments open, with the default program', async () => {
+test.runIf(process.platform === 'linux')('only attachments can be opened, in their default program', async () => {
   const opener = await file('xdg-open', `#!/bin/sh\necho "$1" > '${folder}/opened'`)
   await chmod(opener, 0o755)
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
@@ -125,7 +125,7 @@ test.runIf(process.platform === 'linux')('only attachments open, with the defaul
   await expect(runCommand('agent_attach_open', { path: `${path}.gone` })).rejects.toThrow('ENOENT')
 })
 
-test('the sweep takes what was never sent, and nothing while a chat cannot be read', async () => {
+test('attachments that were never sent are cleaned up, but none while a chat cannot be read', async () => {
   expect(await cleanOrphanAttachments()).toBe(0)
   const [sent, unsent, foreign] = [randomUUID(), randomUUID(), randomUUID().toUpperCase()]
   const young = randomUUID()

@@ -53,7 +53,7 @@ registerCommand('agent_attach_remove', { id: text }, ({ id }) => rm(folderOf(id)
 
 registerCommand('agent_attach_open', { path: text }, async ({ path }) => {
   if (!liesBelow(attachmentsDir(), path)) throw new Error('not an attachment')
-  await access(path) // the system's opener may stay silent about a missing file
+  await access(path) // the system may not report a missing file
   await openExternal(resolve(path))
 })
 
@@ -90,13 +90,13 @@ async function storeFile(source: string | Uint8Array, folder: string, name: stri
   return { path }
 }
 
-/** Smaller where it is large: a model sees no more, and each message carries the whole picture. */
+/** Shrinks a large picture: the model sees no more detail, and each message carries the whole file. */
 async function storeImage(
   source: string | Uint8Array,
   folder: string,
   name: string,
 ): Promise<{ path: string; mime: string }> {
-  // Its library is large, and the start of the application should not wait for it.
+  // Loaded on first use: the picture library is large and would delay the application's start.
   const { decodePicture } = await import('@quillmere/shell/images.ts')
   const original = await decodePicture(source).catch((cause) => {
     throw new Error(tr('这张图片打不开', 'This image could not be opened'), { cause })
@@ -131,7 +131,7 @@ function textPathIn(folder: string, name: string): string {
   return join(folder, `${shortened(name)}.txt`)
 }
 
-/** Leaves room for another extension where a name is as long as the disk allows. */
+/** Shortens a name that is as long as the disk allows, so that another extension fits after it. */
 function shortened(name: string): string {
   return Buffer.from(name)
     .subarray(0, 250)
@@ -139,7 +139,7 @@ function shortened(name: string): string {
     .replace(/\ufffd+$/, '')
 }
 
-/** Waits until the start is over, since nobody waits for this. */
+/** Runs the clean-up some time after the start, so that it does not slow the start down. */
 export function scheduleAttachmentSweep(): void {
   setTimeout(async () => {
     try {
@@ -152,8 +152,8 @@ export function scheduleAttachmentSweep(): void {
 }
 
 /**
- * Removes what was attached but never sent, and answers how many. A chat that cannot be read may mention any of them,
- * so then it fails and removes nothing.
+ * Removes the attachments that no chat refers to, and returns their number. Throws without removing any if a chat
+ * cannot be read, since that chat may refer to all of them.
  */
 export async function cleanOrphanAttachments(): Promise<number> {
   const unsent = new Set((await entriesOf(attachmentsDir())).filter(isAttachmentId))

@@ -1,4 +1,4 @@
-// Runs real processes: the assistant's own, and one that notes down what it is asked and fails on request.
+// Runs real processes: the assistant's, and a stand-in that records its requests and fails when asked to.
 
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -39,7 +39,7 @@ let folder: string
 let page: TestWindow
 
 const setModel = (model: string) => runCommand('agent_set_model', { model })
-/** What the noting host has seen so far. */
+/** What the stand-in has recorded so far. */
 async function notes() {
   const answer: unknown = await runCommand('agent_list_sessions')
   return answer as { requests: Array<Record<string, unknown>>; pid: number; argv: string[]; env: NodeJS.ProcessEnv }
@@ -85,7 +85,7 @@ test('requests made together start one process and reach it in their order', asy
   ])
 })
 
-test('the keys reach the assistant over the line and nowhere else', async () => {
+test('the API keys reach the assistant only through its message channel', async () => {
   const printed = vi.spyOn(process.stdout, 'write')
   await setApiKey('deepseek', SPOKEN_KEY)
   await setApiKey('siliconflow-proxy', 'older-key')
@@ -104,7 +104,7 @@ test('the keys reach the assistant over the line and nowhere else', async () => 
   }
 })
 
-test('what it says reaches the window before the answer, and its output the log', async () => {
+test("the assistant's events reach the window before the answer to the request, and its output the log", async () => {
   const printed = vi.spyOn(process.stdout, 'write').mockReturnValue(true)
   expect(await setModel('talk')).toBeNull()
   expect(page.received('agent-event')).toEqual([{ type: 'text', delta: '你好' }])
@@ -112,7 +112,7 @@ test('what it says reaches the window before the answer, and its output the log'
   await expect(setModel('no key')).rejects.toThrow(/^missing_key:还没有填$/)
 })
 
-test('a crash fails whatever waits, ends the turn in the window, and the next request starts anew', async () => {
+test('a crash fails the waiting requests and ends the turn, and the next request starts a new process', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue()
   setUiLanguage('en')
   const { pid } = await notes()
@@ -129,12 +129,12 @@ test('a crash fails whatever waits, ends the turn in the window, and the next re
   expect((await notes()).pid).not.toBe(pid)
 })
 
-test('a process that leaves by itself is no crash', async () => {
+test('when the process exits normally, the waiting request fails but the chat shows no error', async () => {
   await expect(setModel('leave')).rejects.toThrow('助手进程意外退出，请重试')
   expect(page.received('agent-event')).toEqual([])
 })
 
-test('a process that never gets ready fails everyone who waited for it, and once only', async () => {
+test('if the process never gets ready, every waiting request fails, and the error is logged once', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue()
   setHostEntry(join(folder, 'broken.mjs'))
   const outcomes = await Promise.allSettled([setModel('talk'), notes()])
@@ -145,7 +145,7 @@ test('a process that never gets ready fails everyone who waited for it, and once
 test.each([
   ['the application proper', [], { VELTO_SKILLS_DIR: expect.stringMatching(/agent.skills$/) }],
   ['a development build', ['--dev'], { VELTO_PHOENIX_URL: 'http://127.0.0.1:6006' }],
-])('%s tells it where things are', async (_build, flags, expected) => {
+])('%s tells the assistant its folders and addresses', async (_build, flags, expected) => {
   const { argv } = process
   process.argv = [...argv, ...flags]
   const { env } = await notes().finally(() => {
@@ -155,7 +155,7 @@ test.each([
   expect({ VELTO_SKILLS_DIR, VELTO_PHOENIX_URL }).toEqual(expected)
 })
 
-test('the real process answers, and refuses a message before a chat has started', async () => {
+test('the real assistant process answers, and refuses a message before a chat has started', async () => {
   setHostEntry()
   vi.stubEnv('QUILLMERE_DATA_DIR', folder)
   expect(await runCommand('agent_list_sessions')).toEqual([])

@@ -1,4 +1,4 @@
-// Runs the assistant's own process: starts it when it is first needed, hands it requests and passes on what it says.
+// Runs the assistant's process: starts it on first use, sends it requests and forwards its events.
 
 import { type ChildProcess, fork } from 'node:child_process'
 import { join } from 'node:path'
@@ -19,7 +19,7 @@ interface Host {
 
 const AGENT_DIR = join(import.meta.dirname, '..', '..', 'agent')
 const HOST_ENTRY = join(AGENT_DIR, 'src', 'main.ts')
-/** Receives one trace for each answer of a development build, if it listens. */
+/** A development build sends a trace of each answer to this address, if a collector listens there. */
 const TRACE_COLLECTOR = 'http://127.0.0.1:6006'
 
 const inOrder = serialQueue()
@@ -31,7 +31,7 @@ export function isAgentRunning(): boolean {
   return host !== null
 }
 
-/** Fields that take a while to gather do not let a later request overtake this one. */
+/** Requests arrive in the order of the calls, even if the fields of one take a while to gather. */
 export async function call<Op extends HostOperation>(
   op: Op,
   fields: Fields<Op> | (() => Promise<Fields<Op>>),
@@ -47,13 +47,13 @@ export async function call<Op extends HostOperation>(
 
 export function shutdownAgent(): void {
   const running = host
-  host = null // so that its end is not taken for a crash
-  // Windows has no signal that a process could answer. The broken line tells it to end its command and leave.
+  host = null // so that its exit is not reported as a crash
+  // Windows has no signal that the process could handle. Disconnecting tells it to end its running command and exit.
   if (process.platform === 'win32' && running?.process.connected) running.process.disconnect()
   else running?.process.kill()
 }
 
-/** Runs another program in the host's place; none gives it back. */
+/** For tests: runs another program in place of the assistant. Without a path, the assistant again. */
 export function setHostEntry(path?: string): void {
   entry = path ?? HOST_ENTRY
 }
@@ -65,7 +65,7 @@ function spawn(): Host {
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
   const ready = Promise.withResolvers<void>()
-  ready.promise.catch(() => {}) // whoever waits for it hears of it, but perhaps later
+  ready.promise.catch(() => {}) // handled by the callers that wait for it
   const waiting = new Map<number, PromiseWithResolvers<unknown>>()
   let isReady = false
 
@@ -82,7 +82,7 @@ function spawn(): Host {
         const asked = waiting.get(message.reqId)
         waiting.delete(message.reqId)
         if (message.ok) asked?.resolve(message.result)
-        // The interface knows a missing key by the code, and nothing but the message crosses the bridge.
+        // Only an error's message crosses the bridge, and the interface recognises a missing key by the code.
         else asked?.reject(new Error(message.code ? `${message.code}:${message.error}` : message.error))
       }
     }

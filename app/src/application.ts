@@ -1,4 +1,4 @@
-// Puts the application together: everything that the page may ask for is in place before the window shows it.
+// Starts all parts of the application, so that everything the page may ask for is ready before the window shows it.
 
 import { join } from 'node:path'
 import { requireKeyring } from '@quillmere/core/keychain/keychain.ts'
@@ -49,7 +49,7 @@ export async function runApplication(booted: Booted, { isDev }: { isDev: boolean
     try {
       openDb()
     } catch (error) {
-      // The interface asks for it as well: it tells the user, and can try again.
+      // The interface also opens the database. If that fails too, it tells the user and can try again.
       console.error('[db] failed to open the library:', error)
     }
     void startRelay()
@@ -57,7 +57,7 @@ export async function runApplication(booted: Booted, { isDev }: { isDev: boolean
 
   const asked = new Promise<void>((resolve) => {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => resolve())
-    // The launcher is gone, and nobody else would end us.
+    // The program that started us has ended, and nobody else would end this process.
     process.on('disconnect', resolve)
   })
   try {

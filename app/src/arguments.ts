@@ -1,5 +1,5 @@
-// What arrives from the page is checked here before a handler sees it. A check answers the value in its proper type,
-// or fails with the name of what is wrong.
+// Checks arguments from the page before a handler gets them. A check returns the value in its proper type, or throws an
+// error that names the wrong argument.
 
 export type Check<T> = (value: unknown, name: string) => T
 
@@ -16,7 +16,7 @@ export const flag: Check<boolean> = (value, name) =>
 export const bytes: Check<Uint8Array> = (value, name) =>
   value instanceof Uint8Array ? value : refuse(name, 'a byte array')
 
-/** For values that their user checks, or that may be anything. */
+/** For values that may be anything, or that the handler checks itself. */
 // biome-ignore lint/suspicious/noExplicitAny: takes the type that its place in a record declares
 export const anything: Check<any> = (value) => value
 

@@ -61,7 +61,7 @@ const download = (path: string, fileName = 'a', destDir = 'book', referer?: stri
   runCommand('download_article_image', { url: new URL(path, origin).href, destDir, fileName, referer })
 const kept = () => readdir(join(articleImagesDir(), 'book')).catch(() => [])
 
-test('a picture is fetched once, as a browser on the page of the article would', async () => {
+test("a picture is fetched once, with the headers of a browser on the article's page", async () => {
   const path = await download('/typed', 'a', 'book', ' https://example.org/article ')
   expect([path, await readFile(path, 'utf8')]).toEqual([join(articleImagesDir(), 'book', 'a.svg'), 'picture'])
   const { referer, 'user-agent': agent } = requests[0]?.headers ?? {}
@@ -98,14 +98,14 @@ test.each([
   },
 )
 
-test('an empty file is no picture, and a failed download does not touch it', async () => {
+test('an empty file does not count as the stored picture, and a failed download leaves it alone', async () => {
   await mkdir(join(articleImagesDir(), 'book'), { recursive: true })
   await writeFile(join(articleImagesDir(), 'book', 'a.svg'), '')
   await expect(download('/dropped')).rejects.toThrow()
   expect(await readFile(await download('/typed'), 'utf8')).toBe('picture')
 })
 
-test('a picture without end is cut off at the limit', async () => {
+test('a download that exceeds the size limit is stopped', async () => {
   const closed = new Promise((resolve) => {
     answers['/endless'] = (_request, response) => {
       const more = () => void response.write(Buffer.alloc(1024 * 1024))
@@ -119,7 +119,7 @@ test('a picture without end is cut off at the limit', async () => {
   expect((await readFile(await download('/limit'))).length).toBe(LIMIT)
 })
 
-test('a silent server costs 15 seconds at most', async () => {
+test('a server that sends nothing is given up after 15 seconds', async () => {
   const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.timeout(50))
   answers['/silent'] = () => {}
   await expect(download('/silent')).rejects.toThrow('下载图片失败: The operation was aborted due to timeout')

@@ -1,4 +1,4 @@
-// Keeps the pictures of web articles on this machine, where they outlast the web page and load inside the application.
+// Stores the pictures of web articles on this machine, so that they show in the application and outlive the web page.
 
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { join, parse } from 'node:path'
@@ -52,7 +52,7 @@ function sanitizeComponent(name: string): string {
   return name.replace(/[^\w.-]/g, '_').replace(/^\.+|\.+$/g, '') || 'unnamed'
 }
 
-/** Its extension may have come from the web server, so only the rest of the name counts. */
+/** Compares names without the extension, which may have come from the web server. */
 async function findExisting(folder: string, stem: string): Promise<string | undefined> {
   const files = await readdir(folder).catch(() => [])
   for (const file of files.filter((file) => parse(file).name === stem)) {
@@ -64,7 +64,7 @@ async function findExisting(folder: string, stem: string): Promise<string | unde
 async function request(url: string, referer: string): Promise<Response> {
   const headers = { 'User-Agent': USER_AGENT, ...(referer && { Referer: referer }) }
   const response = await fetch(url, { headers, signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS) }).catch(fail)
-  // Hosts that refuse a picture often answer with a web page, which would then stand in its place for good.
+  // Hosts that refuse a picture often answer with a web page, which must not be stored as the picture.
   const isPage = mimeOf(response) === 'text/html'
   if (response.ok && !isPage) return response
   await response.body?.cancel()

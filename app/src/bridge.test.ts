@@ -14,7 +14,7 @@ const push = (channel: string, ...args: unknown[]) => {
   for (const listener of listeners.get(channel) ?? []) listener(...args)
 }
 
-// As the shell does it: the function's text runs in a page that knows nothing of this file.
+// As in the shell, the function's source text runs in a page without the rest of its file.
 beforeEach(() => {
   sent = []
   listeners.clear()
@@ -34,7 +34,7 @@ beforeEach(() => {
   velto = (page.window as { velto: WindowBridge }).velto
 })
 
-test('each member speaks on its own channel', async () => {
+test('each function of the bridge uses its own channel', async () => {
   const request = { url: 'http://a/', method: 'GET', headers: [], body: null }
   await velto.invoke('get_api_key', { provider: 'deepseek' })
   await velto.db.select('SELECT ?', [1])
@@ -51,7 +51,7 @@ test('each member speaks on its own channel', async () => {
   expect([velto.platform, velto.pathForFile({})]).toEqual(['linux', '/home/me/book.epub'])
 })
 
-test('a subscription hears its own messages until it is ended, and ends no other', () => {
+test('a listener gets the messages of its channel until it is removed, which removes no other listener', () => {
   const heard: unknown[][] = []
   const hear = (...args: unknown[]) => void heard.push(args)
   const stop = velto.http.onChunk(hear)
@@ -66,7 +66,7 @@ test('a subscription hears its own messages until it is ended, and ends no other
   expect(heard).toEqual([['1', 'bytes'], [2]])
 })
 
-test('a captured page that comes before its listener is kept for the first one, and old progress is not', async () => {
+test('a captured page that arrives early is kept for the first listener; early progress events are not', async () => {
   const heard: unknown[] = []
   push('velto:event', 'extension-import', 'early')
   push('velto:event', 'update-progress', 'old')
@@ -77,7 +77,7 @@ test('a captured page that comes before its listener is kept for the first one, 
   expect(heard).toEqual(['early'])
 })
 
-test('nothing in the page can replace or change it', () => {
+test('scripts in the page cannot replace or change the bridge', () => {
   const outcome = runInContext(
     `'use strict'
     const attempts = [

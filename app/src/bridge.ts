@@ -9,7 +9,7 @@ export function exposeBridge(
   { platform, request, post, listen, pathForFile, onEnding }: PageTransport,
   services: ServiceAddresses,
 ): void {
-  // biome-ignore lint/suspicious/noExplicitAny: the bridge's type says what each channel takes and answers
+  // biome-ignore lint/suspicious/noExplicitAny: the bridge's type declares the arguments and results of each channel
   type Untyped = any
 
   const ask =
@@ -23,8 +23,8 @@ export function exposeBridge(
     (handler: (...args: Untyped[]) => void): (() => void) =>
       listen(channel, (...args: unknown[]) => handler(...args))
 
-  // The page is connected before its scripts listen, and whoever sends these two counts them as delivered. The other
-  // events report on work that the page has begun itself; kept, they would be taken for news of its next run.
+  // These two events can arrive before the page's scripts listen, and their senders count them as delivered. The other
+  // events report on work that the page has started; if kept, they would be taken for reports on its next run.
   const unheard = new Map<EventName, Untyped[]>([
     ['extension-import', []],
     ['mcp-tool-call', []],

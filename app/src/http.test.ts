@@ -79,7 +79,7 @@ test('a request goes out as the page wrote it, and its answer comes back in piec
   await received(['chunk', '2', '["GET","velto/0.1","http://example.org/",""]'], ['end', '2', undefined])
 })
 
-test('a redirect answers the last address, and an error status is an answer like any other', async () => {
+test('after a redirect the page learns the last address, and an error status is not an exception', async () => {
   const head = await start('1', '/moved')
   expect([head.status, head.url]).toEqual([404, `${origin}/missing`])
   expect(head.headers.filter(([name]) => name === 'set-cookie')).toEqual([
@@ -89,13 +89,13 @@ test('a redirect answers the last address, and an error status is an answer like
   await received(['chunk', '1', 'gone'], ['end', '1', undefined])
 })
 
-test('an answer without a body ends after its head', async () => {
+test('a response without a body ends after its headers', async () => {
   expect((await start('1', '/nothing')).status).toBe(204)
   expect(messages).toEqual([])
   await received(['end', '1', undefined])
 })
 
-test('an abort ends a request before its head and in the middle of its body', async () => {
+test('a request can be aborted before its headers arrive and in the middle of its body', async () => {
   const unanswered = start('1', '/never')
   await wait(50)
   abort('1')
@@ -106,12 +106,12 @@ test('an abort ends a request before its head and in the middle of its body', as
   await received(['chunk', '2', 'first'], ['error', '2', 'This operation was aborted'])
 })
 
-test('a dropped connection is an error, not an end', async () => {
+test('a connection that breaks off in the body is an error, not the end of the response', async () => {
   await start('1', '/dropped')
   await received(['chunk', '1', 'half'], ['error', '1', expect.stringContaining('terminated')])
 })
 
-test('a refusal says why, and nothing but web addresses is asked', async () => {
+test('a failed request says why, and only web addresses are allowed', async () => {
   const closed = createServer()
   await once(closed.listen(0, '127.0.0.1'), 'listening')
   const { port } = closed.address() as AddressInfo
@@ -121,7 +121,7 @@ test('a refusal says why, and nothing but web addresses is asked', async () => {
   await expect(start('1', 'data:,x')).rejects.toThrow('不支持的地址：data:,x')
 })
 
-test('a page that is gone ends its downloads', async () => {
+test('the downloads of a closed page are stopped', async () => {
   const closed = new Promise((resolve) => {
     answers['/endless'] = (_request, response) => {
       const timer = setInterval(() => response.write('more'), 5)
@@ -133,11 +133,11 @@ test('a page that is gone ends its downloads', async () => {
   await closed
 })
 
-test('a server may be silent for as long as it likes', async () => {
+test('a slow server never runs into a time limit', async () => {
   const silent: ServerResponse[] = []
   answers['/silent'] = (_request, response) => silent.push(response)
   answers['/halfway'] = (_request, response) => response.write('one', () => silent.push(response))
-  // A client that loses patience in a moment, in place of five minutes.
+  // Stands in for the usual client, but gives up after a moment instead of five minutes.
   const place = Symbol.for('undici.globalDispatcher.2')
   const usual = Reflect.get(globalThis, place)
   Reflect.set(globalThis, place, new usual.constructor({ headersTimeout: 100, bodyTimeout: 100 }))

@@ -1,4 +1,4 @@
-// Sends the interface's web requests, since its page may reach no address itself, and streams the answers back.
+// Sends the interface's web requests, since the page itself may not reach any address, and streams the responses back.
 
 import type { HttpRequest, HttpResponseHead } from '@quillmere/core/bridge/windowBridge.ts'
 import type { Channels, Page } from '@quillmere/shell/channels.ts'
@@ -15,7 +15,7 @@ const requestRecord = record<HttpRequest>({
   body: (value, name) => optional(bytes)(value, name) ?? null,
 })
 
-/** What can stop each request, from its start to the end of its body. */
+/** The controllers of all running requests, kept until the end of their bodies. */
 const inflight = new Map<string, AbortController>()
 
 export function registerHttpProxy(channels: Channels): void {
@@ -55,7 +55,7 @@ async function start(page: Page, id: string, request: HttpRequest): Promise<Http
 async function pump(page: Page, id: string, body: ReadableStream<Uint8Array>): Promise<void> {
   try {
     for await (const chunk of body) {
-      if (!page.alive) return // which also ends the download
+      if (!page.alive) return // leaving the loop also ends the download
       page.send('velto:http:chunk', id, chunk)
     }
     page.send('velto:http:end', id)
@@ -77,16 +77,16 @@ interface Client {
 }
 type Dispatch = (options: object, handler: unknown) => boolean
 
-/** The client behind `fetch`, which by itself gives up on a server that is silent for five minutes. */
+/** The client behind `fetch`, without its limit of five minutes for a server that sends nothing. */
 function patientClient(): Client | undefined {
-  void Headers // the first use of any web class puts the client in its place
+  void Headers // the first use of a web class creates the client
   const client: Client | undefined = Reflect.get(globalThis, Symbol.for('undici.globalDispatcher.2'))
   return client?.compose(
     (dispatch) => (options, handler) => dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler),
   )
 }
 
-/** "fetch failed" says nothing; the reason stands in the cause. */
+/** The message alone is only "fetch failed": the reason is in the error's cause. */
 export function messageWithReason(error: unknown): string {
   const { message, cause } = error as Error & { cause?: Partial<NodeJS.ErrnoException> }
   const reason = cause?.message || cause?.code

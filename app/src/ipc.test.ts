@@ -41,7 +41,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true })
 })
 
-test('only the application database loads, as often as asked', async () => {
+test("the page can open only the application's own database, any number of times", async () => {
   await expect(ask('velto:db:select', 'SELECT 1')).rejects.toThrow('Database not loaded')
   await expect(ask('velto:db:load', 'sqlite:other.db')).rejects.toThrow('未知数据库：sqlite:other.db')
   expect([
@@ -60,7 +60,7 @@ test('web and mail links open, all others are refused', async () => {
   await expect(ask('velto:shell:openUrl', 'no link')).rejects.toThrow('Invalid URL')
 })
 
-test('the open dialog answers a list only where several may be chosen', async () => {
+test('the open dialog returns a list only if several files may be chosen', async () => {
   chosen = ['/a.pdf']
   expect([await ask('velto:dialog:open'), await ask('velto:dialog:open', { multiple: true })]).toEqual([
     '/a.pdf',
@@ -81,7 +81,7 @@ test('a question has a title, and its buttons in the language of the interface',
   ])
 })
 
-test('only sources are read, by their full path', async () => {
+test('the page can read only files that may be sources, by their full path', async () => {
   const book = join(folder, 'book.PDF')
   await writeFile(book, 'pdf')
   const read = async (part?: unknown) =>
@@ -100,14 +100,14 @@ test('only sources are read, by their full path', async () => {
   await expect(ask('velto:fs:readFile', join(folder, 'none.md'))).rejects.toThrow('ENOENT')
 })
 
-test('the token is not read as a source, by any name', async () => {
+test("the page cannot read the local server's token, not even through a link", async () => {
   const [token, link] = [join(folder, 'data', 'extension_token.txt'), join(folder, 'data', 'Notes.txt')]
   await writeSecret(token, 'secret')
   await symlink(token, link)
   for (const path of [token, link]) await expect(ask('velto:fs:readFile', path)).rejects.toThrow('不能读取这个文件')
 })
 
-test('only what a save dialog answered is written', async () => {
+test('the page can write only files that the user chose in a save dialog', async () => {
   const path = join(folder, 'notes.md')
   await writeFile(path, 'mine')
   await expect(ask('velto:fs:writeTextFile', path, 'new')).rejects.toThrow(`不能写入这个文件：${path}`)

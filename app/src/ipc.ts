@@ -1,4 +1,4 @@
-// The main process's end of the window bridge, apart from web requests and updates.
+// The main process's side of the window bridge, except for web requests and updates.
 
 import { appendFile, constants, mkdir, open, readFile, realpath, stat } from 'node:fs/promises'
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
@@ -23,7 +23,7 @@ import { tr } from './language.ts'
 import { installDownloadedUpdate } from './updates/updater.ts'
 
 const DATABASE_URL = 'sqlite:tarnel-qox.db'
-/** Without one, some dialogs show the name of the program that draws them. */
+/** Without a title, some dialogs show the name of the program that draws them. */
 const DIALOG_TITLE = 'Quillmere'
 const LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
 /** Files that may be read besides those that can be imported. */
@@ -54,7 +54,7 @@ const filePart = optional(record<FilePart>({ start: number, length: number }))
 const savePaths = new Set<string>()
 let pages: Channels | null = null
 
-/** Tells every open page. False when there is none. */
+/** Sends the event to every open page. Returns false when there is none. */
 export function emit<K extends EventName>(name: K, payload: Events[K]): boolean {
   return pages?.broadcast('velto:event', name, payload) ?? false
 }
@@ -114,13 +114,13 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
   channels.handle('velto:app:relaunch', async () => (await installDownloadedUpdate()) || shell.relaunch())
 }
 
-/** Answers the path when the interface may read that file. */
+/** Returns the path if the interface may read the file, and throws otherwise. */
 async function readable(path: string): Promise<string> {
   if (isAbsolute(path) && READABLE_EXT.has(extname(path).toLowerCase()) && !(await isTokenFile(path))) return path
   throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
 }
 
-/** By whatever name. It is a text file, so a model could have it imported as a source and then read it. */
+/** Also recognises the token under another name. A model could otherwise have it imported as a source and read it. */
 async function isTokenFile(path: string): Promise<boolean> {
   const identify = (file: string) => stat(file, { bigint: true }).catch(() => null)
   const [file, token] = await Promise.all([identify(path), identify(extensionTokenPath())])
@@ -163,7 +163,7 @@ async function appendAppData(path: string, content: string): Promise<string> {
   return target
 }
 
-/** As far as the path exists. */
+/** Resolves the links in the part of the path that exists. */
 function withLinksResolved(path: string): Promise<string> {
   return realpath(path).catch(async () =>
     dirname(path) === path ? path : join(await withLinksResolved(dirname(path)), basename(path)),

@@ -17,7 +17,7 @@ export function isUiEn(): boolean {
   return current === 'en'
 }
 
-/** Picks the text at the moment a message is made. */
+/** Call this when a message is made, not earlier: the language may change. */
 export function tr(zh: string, en: string): string {
   return isUiEn() ? en : zh
 }

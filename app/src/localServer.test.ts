@@ -56,7 +56,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('whoever has no token learns that the application runs, and nothing else', async () => {
+test('a caller without the token only learns that the application is running', async () => {
   const stranger = { 'X-Import-Token': token().replace(/./, 'x'), Origin: 'https://example.org' }
   expect(await ask('GET', '/ping?x=1', undefined, stranger)).toEqual([200, { ok: true, app: 'quillmere' }])
   for (const [method, path] of [
@@ -74,7 +74,7 @@ test('whoever has no token learns that the application runs, and nothing else', 
   expect(await ask('GET', '/mcp/lang')).toEqual([200, { ok: true, ui_language: 'en' }])
 })
 
-test('a page may ask beforehand, but not under a host name of its own', async () => {
+test('a web page may ask which requests are allowed, but not through a host name of its own', async () => {
   const preflight = await fetch(`${origin()}/import`, { method: 'OPTIONS' })
   expect([preflight.status, await preflight.text(), Object.fromEntries(preflight.headers)]).toMatchObject([
     204,
@@ -93,7 +93,7 @@ test('a page may ask beforehand, but not under a host name of its own', async ()
   }
 })
 
-test('a captured page goes to the interface as it was posted', async () => {
+test('a captured page reaches the interface unchanged', async () => {
   const page = { url: 'https://example.org/a', title: 5, html: '<p>二</p>', capturedAt: '9' }
   const video = { url: `https://youtu.be/${VIDEO}`, title: 'Film', siteName: 'YouTube' }
   expect(await ask('POST', '/import', page)).toEqual([200, { ok: true }])
@@ -109,7 +109,7 @@ test('a captured page goes to the interface as it was posted', async () => {
   expect(await ask('POST', '/import', page)).toEqual([500, { ok: false, error: 'EMIT_FAILED' }])
 })
 
-test('a body may have 10 MiB, and whoever sends more gets to read why it was refused', async () => {
+test('a request body may have 10 MiB, and a larger one is refused with a readable reason', async () => {
   const body = (size: number) => new Uint8Array(size).fill(32)
   expect(await ask('POST', '/import', body(MAX_BODY_BYTES))).toEqual([400, { ok: false, error: 'BAD_PAYLOAD' }])
   for (const size of [MAX_BODY_BYTES + 1, 2 * MAX_BODY_BYTES]) {
@@ -117,7 +117,7 @@ test('a body may have 10 MiB, and whoever sends more gets to read why it was ref
   }
 }, 30_000)
 
-test('a caller that vanishes in the middle of its body does no harm', async () => {
+test('a caller that disconnects in the middle of its request does no harm', async () => {
   const socket = connect(localEndpoint()?.port ?? 0, '127.0.0.1')
   const head = `POST /import HTTP/1.1\r\nHost: localhost\r\nX-Import-Token: ${token()}\r\nContent-Length: 99\r\n\r\n{`
   socket.write(head, () => socket.destroy())
@@ -154,7 +154,7 @@ test('a tool call that fails says why in the language of the interface', async (
   expect(await failure({ tool: 'told' })).toEqual([500, false, 'EMIT_FAILED'])
 })
 
-test('a tool that never answers is given up', async () => {
+test('a tool call without an answer ends after its time limit', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   try {
     const calls = ['edit_page', 'manage_topics'].map((tool) => ask('POST', '/mcp/call', { tool }))
@@ -171,7 +171,7 @@ test('a tool that never answers is given up', async () => {
   }
 })
 
-test('the player page shows one video of the site, runs no script and knows no token', async () => {
+test('the player page shows one video, runs no script and does not contain the token', async () => {
   const address = await runCommand('get_youtube_player_url', { videoId: VIDEO })
   expect(address).toBe(`${origin()}/youtube/${VIDEO}`)
   const response = await fetch(address)
@@ -211,7 +211,7 @@ test('the video site says which videos may be embedded', async () => {
   vi.stubEnv('QUILLMERE_YOUTUBE_URL', undefined)
 })
 
-test('a port that is taken is passed over, and the interface learns the right one', async () => {
+test('if a port is taken the server uses the next one, and the interface learns which', async () => {
   const taken = localEndpoint()?.port ?? 0
   await startLocalServer([taken, 0])
   const endpoint = JSON.parse(await runCommand('get_extension_import_token'))
@@ -226,7 +226,7 @@ test('a port that is taken is passed over, and the interface learns the right on
   ])
 })
 
-test('the token outlives a restart; only a damaged one is replaced, and nobody else may read it', async () => {
+test('the token survives a restart unless it is damaged, and only the user may read its file', async () => {
   const startWith = async (content: string) => {
     await writeFile(tokenFile, content)
     await chmod(tokenFile, 0o644)

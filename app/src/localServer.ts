@@ -1,6 +1,6 @@
 // The loopback HTTP server. The browser extension posts pages to it, the assistant and other tool servers post tool
-// calls, and the interface shows its video player. Every program and web page on this machine can knock here, so
-// whatever acts wants the token.
+// calls, and the interface shows its video player. Every program and web page on this machine can send requests here,
+// so all that do something need the token.
 
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { once } from 'node:events'
@@ -18,10 +18,10 @@ import { readSecret, writeSecret } from './secretFile.ts'
 import { DispatchError, dispatchToFrontend, timeoutMessage } from './toolBridge.ts'
 
 export const MAX_BODY_BYTES = 10 * 1024 * 1024
-/** How long a caller whose body is too large may go on sending it. */
+/** How long a caller may go on sending a body that is too large. */
 const LINGER_MS = 2000
 
-// The browser extension asks from the pages that it captures.
+// The browser extension sends its requests from the pages that it captures.
 const CORS_HEADERS = {
   'Content-Type': 'application/json; charset=utf-8',
   'Access-Control-Allow-Origin': '*',
@@ -35,7 +35,7 @@ export interface LocalEndpoint {
   port: number
 }
 
-/** An answer with `ok` false; the message is its `error`. A tool that fails is a call that went well: status 200. */
+/** Becomes an answer with `ok: false` and the message as `error`. If a tool fails, the status is still 200. */
 class Refusal extends Error {
   readonly status: number
   constructor(status: number, message: string) {
@@ -46,7 +46,7 @@ class Refusal extends Error {
 
 type Action = (request: IncomingMessage) => object | Promise<object>
 
-/** What wants the token, by method and path. */
+/** The requests that need the token, by method and path. */
 const actions = new Map<string, Action>([
   ['GET /auth-check', () => ({})],
   ['POST /import', handleImport],
@@ -61,7 +61,7 @@ export function localEndpoint(): LocalEndpoint | null {
   return endpoint
 }
 
-/** Reports its own failures: without the server the application works on. */
+/** Logs its errors instead of throwing them: the application also works without the server. */
 export async function startLocalServer(ports = PORT_CANDIDATES): Promise<void> {
   let token: string
   try {
@@ -78,7 +78,7 @@ export async function startLocalServer(ports = PORT_CANDIDATES): Promise<void> {
       console.warn(`[extension] failed to bind port ${candidate}, trying next`)
       continue
     }
-    // Such as a connection that could not be taken for want of file handles.
+    // For example a connection that cannot be accepted because too many files are open.
     server.on('error', (error) => console.error('[extension] server error:', error))
     const { port } = server.address() as AddressInfo
     endpoint = { token, port }
@@ -115,7 +115,7 @@ async function serve(request: IncomingMessage, response: ServerResponse, token: 
 async function route(request: IncomingMessage, response: ServerResponse, token: string): Promise<void> {
   const { method, url = '', headers } = request
   const path = url.split('?', 1)[0] ?? ''
-  // A web page can give its own host name our address, and the browser then takes us for a part of that page.
+  // A web page can point its own host name at our address, and the browser would then treat us as part of that page.
   if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/i.test(headers.host ?? '')) throw new Refusal(404, 'NOT_FOUND')
   if (method === 'OPTIONS') {
     response.writeHead(204, CORS_HEADERS).end()
@@ -129,7 +129,7 @@ async function route(request: IncomingMessage, response: ServerResponse, token: 
   send(response, 200, { ok: true, ...(await action(request)) })
 }
 
-/** Takes as long for a near miss as for a wild guess. */
+/** Takes the same time for every wrong token, so that the time does not give away a part of it. */
 function isToken(given: string | string[] | undefined, token: string): boolean {
   const [guess, wanted] = [Buffer.from(String(given)), Buffer.from(token)]
   return guess.length === wanted.length && timingSafeEqual(guess, wanted)
@@ -139,7 +139,7 @@ function send(response: ServerResponse, status: number, answer: object): void {
   response.writeHead(status, CORS_HEADERS).end(JSON.stringify(answer))
 }
 
-/** Cut off while it still sends, the caller would never see the answer: the rest is thrown away as it comes. */
+/** Goes on reading, and drops, the rest of the body: a caller that is cut off while sending never sees the answer. */
 async function refuseBody(request: IncomingMessage, response: ServerResponse, answer: object): Promise<void> {
   const text = JSON.stringify(answer)
   response.writeHead(413, { ...CORS_HEADERS, 'Content-Length': text.length, Connection: 'close' }).write(text)
@@ -184,7 +184,7 @@ async function handleCall(request: IncomingMessage): Promise<object> {
   return { result: reply.result }
 }
 
-/** The members of a JSON object; none for any other JSON. */
+/** Returns an empty object for JSON that is not an object. */
 function parse(body: string, refusal: (reason: string) => string): Record<string, unknown> {
   try {
     const value: unknown = JSON.parse(body)

@@ -4,7 +4,7 @@
 import { bootBrowser } from '@quillmere/shell/boot.ts'
 import { profileDir } from './profileDir.ts'
 
-/** A development build; `npm start` runs the application proper. */
+/** True for a development build. `npm start` runs the real application. */
 const isDev = process.argv.includes('--dev')
 const DEV_URL = isDev ? process.env.VELTO_RENDERER_URL : undefined
 

@@ -12,7 +12,7 @@ let seconds: number
 
 beforeAll(() => {
   home = mkdtempSync(join(tmpdir(), 'quillmere-preview-'))
-  // Wherever the tests run from, and whatever the user has set, git stays in this folder.
+  // Keeps git in this folder, whatever the environment and the user's settings say.
   for (const name of Object.keys(process.env)) if (name.startsWith('GIT_')) vi.stubEnv(name, undefined)
   vi.stubEnv('HOME', home)
   seconds = 1_700_000_000
@@ -51,7 +51,7 @@ function shortIds(...branches: string[]): string[] {
   return branches.map((branch) => git('rev-parse', '--short', branch))
 }
 
-test('a source tree tells its state, and is left alone when it is not the one for previews', async () => {
+test('the state of a source tree is read, and a tree that is not for previews is never changed', async () => {
   registerPreviewCommands(join(home, 'app'))
   const [main, drawing, opening] = shortIds('main', 'feature/interface', 'feature/process')
   expect(await runCommand('preview_git_state')).toEqual({
@@ -69,7 +69,7 @@ test('a source tree tells its state, and is left alone when it is not the one fo
   await expect(runCommand('preview_switch', { branch: 'main' })).rejects.toThrow('当前不是预览 worktree，禁止切换')
 })
 
-test('the preview tree goes to another branch and says whether the main process changed', async () => {
+test('the preview tree switches to another branch and says whether the main process changed', async () => {
   registerPreviewCommands(join(preview, 'app'))
   const [main, drawing, opening] = shortIds('main', 'feature/interface', 'feature/process')
   git('tag', 'feature/interface', 'main')
@@ -80,7 +80,7 @@ test('the preview tree goes to another branch and says whether the main process 
   expect(await runCommand('preview_git_state')).toMatchObject({ isPreview: true, dirty: false, headSha: main })
 }, 30_000)
 
-test('nothing is switched to a name that is no branch, nor over work that is not saved', async () => {
+test('a switch is refused for a name that is not a branch, and when changes are not committed', async () => {
   registerPreviewCommands(join(preview, 'app'))
   for (const branch of ['', '--force', 'two words', 'a;b']) {
     await expect(runCommand('preview_switch', { branch })).rejects.toThrow(`非法分支名: ${branch}`)

@@ -8,7 +8,7 @@ import { text } from './arguments.ts'
 import { registerCommand } from './commands/registry.ts'
 import { tr } from './language.ts'
 
-/** What the main process runs: a change there needs a new start. */
+/** The main process runs the code in these folders, so a change there needs a restart. */
 const MAIN_PROCESS_FOLDERS = ['app/src/', 'core/', 'shell/', 'mcp/', 'agent/']
 const SEPARATOR = '\u001f'
 
@@ -46,7 +46,7 @@ async function readState(folder: string): Promise<PreviewState> {
   }
 }
 
-/** Leaves the tree on a detached head, so that no branch is ever changed there. */
+/** Leaves the tree on a detached head, so that nothing done there changes a branch. */
 async function switchTo(branch: string, folder: string): Promise<{ newSha: string; mainProcessChanged: boolean }> {
   const top = await git(folder, 'rev-parse', '--show-toplevel')
   if (!isPreviewTree(top)) {
@@ -61,7 +61,7 @@ async function switchTo(branch: string, folder: string): Promise<{ newSha: strin
     )
     throw new Error([refusal, ...changes.split('\n').slice(0, 5)].join('\n'))
   }
-  // The whole name, since a tag may have the same short one.
+  // The full name, since a tag may have the same short name.
   const ref = `refs/heads/${branch}`
   if ((await tryGit(top, 'show-ref', '--verify', '-q', ref)).code !== 0) {
     throw new Error(tr(`分支不存在: ${branch}`, `Branch not found: ${branch}`))

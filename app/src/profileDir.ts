@@ -1,4 +1,4 @@
-// The folder in which the browser behind our windows keeps what it remembers. Nothing of the application's own lies there.
+// The profile folder of the browser that draws our windows. The application stores nothing of its own there.
 
 import { join } from 'node:path'
 import { userConfigDir } from '@quillmere/core/paths.ts'

@@ -76,7 +76,7 @@ test.each([
   expect((await asset(name)).answer).toEqual([status, status === 200 ? name : 'Forbidden'])
 })
 
-test('a media file plays once it is allowed, under the path that was allowed', async () => {
+test('a media file plays only after its path has been allowed', async () => {
   expect((await asset('shelf/talk 1%.mp4')).answer[0]).toBe(403)
   allowMediaFile(join(folder, 'shelf', '.', 'talk 1%.mp4'))
   expect((await asset('shelf/talk 1%.mp4')).answer).toEqual([200, 'shelf/talk 1%.mp4'])

@@ -11,7 +11,7 @@ import { serveFile, textAnswer } from '@quillmere/shell/files.ts'
 import type { SchemeAnswer, SchemeRequest } from '@quillmere/shell/schemes.ts'
 import type { Shell } from '@quillmere/shell/shell.ts'
 
-/** Where the loopback server may be, which plays the videos that the page embeds. */
+/** The possible addresses of the loopback server, whose player page shows embedded videos. */
 const PLAYER_ORIGINS = PORT_CANDIDATES.map((port) => `http://127.0.0.1:${port}`)
 
 export const CSP = [
@@ -44,17 +44,17 @@ async function serveInterface(distDir: string, request: SchemeRequest): Promise<
   let answer = await serveFile(file, request)
   // The interface's own routes have no extension and no file: they load the application.
   if (answer.status === 404 && extname(path) === '') answer = await serveFile(join(distDir, 'index.html'), request)
-  // With every file, since a worker lives under the policy of its own script and not under the page's.
+  // Sent with every file, since a worker follows the policy of its own script, not that of the page.
   const policy = { 'Content-Security-Policy': CSP }
   return { ...answer, headers: { ...answer.headers, ...policy, ...interfaceHeaders(path, answer) } }
 }
 
 function interfaceHeaders(path: string, { status }: SchemeAnswer): Record<string, string> {
-  // A module's frame has no origin. Without this, it reads every error that these scripts throw as "Script error."
+  // A module's frame has no origin, and would see every error in these scripts only as "Script error."
   if (path === MODULE_BRIDGE_PATH || path === MODULE_RUNTIME_PATH) {
     return { 'Cache-Control': 'no-cache', 'Access-Control-Allow-Origin': '*' }
   }
-  // The build names these files after their content, so an update never changes what a name stands for.
+  // The build puts a hash of the content into these files' names, so a file never changes under its name.
   const isForever = status === 200 && /^\/assets\/[^/]+-[\w-]{8}\.\w+$/.test(path)
   return { 'Cache-Control': isForever ? 'max-age=31536000, immutable' : 'no-cache' }
 }
@@ -74,7 +74,7 @@ export async function assetAllowed(file: string): Promise<boolean> {
   return realRoots.some((root) => liesBelow(root, real))
 }
 
-/** From now on, and until the application ends, the window may load this file wherever it lies. */
+/** Lets the window load this file, wherever it lies, until the application ends. */
 export function allowMediaFile(path: string): void {
   allowedMedia.add(resolve(path))
 }

@@ -39,11 +39,11 @@ test.each<[string, Array<string | Uint8Array>, string | null]>([
     [GBK, `${'a'.repeat(1023)}\r`.repeat(1023), `${'b'.repeat(1018)}\r\nc\r`],
     `春天\n${`${'a'.repeat(1023)}\n`.repeat(1023)}${'b'.repeat(1018)}\nc\n`,
   ],
-])('%s reaches the assistant as a text', async (_name, content, text) => {
+])('%s can be read by the assistant as text', async (_name, content, text) => {
   expect(await read(...content)).toBe(text)
 })
 
-test('a line too long for the assistant is broken between words, and loses none of them', async () => {
+test('a line that is too long for the assistant is split between words, without losing any', async () => {
   const line = 'word '.repeat(500_000)
   const [first, ...lines] = (await read(`Short\r\n${line}`))?.split('\n') ?? []
   expect([first, lines.join('')]).toEqual(['Short', line])

@@ -1,5 +1,5 @@
-// The assistant's file tools read UTF-8, and of a line no more than 50 KB. A text file that holds anything else is
-// rewritten here, piece by piece: it may have 200 MB, and the main process has other work meanwhile.
+// The assistant's file tools read only UTF-8, and at most 50 KB of a line. Other text files are rewritten here, piece
+// by piece: a file may have 200 MB, and the main process must answer other requests meanwhile.
 
 import { isAscii } from 'node:buffer'
 import { createReadStream, createWriteStream } from 'node:fs'
@@ -13,19 +13,19 @@ const WRAP_AT_CHARS = 2000
 const PIECE_BYTES = 1024 * 1024
 const SAMPLE_BYTES = 2 ** 16
 const NAMES_ITS_ENCODING = /\.(?:html?|xml)$/i
-/** The last one of a piece may be half of a Windows line end. */
+/** A carriage return at the end of a piece does not count: it may be half of a Windows line end. */
 const OLD_LINE_END = /\r(?!$)/g
-/** After these a line may break. */
+/** A line may be broken after these characters. */
 const GAP = /[\s,;，。；、！？]/u
 
 interface Findings {
   isUtf8: boolean
   hasLongLine: boolean
-  /** Where the first byte beyond ASCII stands. */
+  /** The position of the first byte beyond ASCII. */
   foreignAt: number | null
 }
 
-/** Writes the text to `target`. False for a file that can be read as it is, which gets no such text. */
+/** Writes a readable copy to `target`. Returns false, and writes none, if the file can be read as it is. */
 export async function writeReadableText(path: string, target: string): Promise<boolean> {
   const findings = await examine(path)
   if (findings.isUtf8 && !findings.hasLongLine) return false
@@ -43,7 +43,7 @@ async function examine(path: string): Promise<Findings> {
   let position = 0
   for await (const piece of piecesOf(path)) {
     findings.foreignAt ??= isAscii(piece) ? null : position + piece.findIndex((byte) => byte > 0x7f)
-    // Letters in UTF-16 are valid UTF-8 with a zero after each.
+    // In UTF-16 each ASCII letter has a zero byte, which is also valid UTF-8.
     if (piece.includes(0) || !isDecodable(decoder, piece)) return { ...findings, isUtf8: false }
     for (let from = 0; !findings.hasLongLine; ) {
       const end = piece.indexOf(LINE_FEED, from)
@@ -58,7 +58,7 @@ async function examine(path: string): Promise<Findings> {
   return { ...findings, isUtf8: isDecodable(decoder) }
 }
 
-/** Without a piece: whether the text ends with a whole character. */
+/** Called without a piece at the end of the file, to check that the last character is complete. */
 function isDecodable(decoder: TextDecoder, piece?: Uint8Array): boolean {
   try {
     decoder.decode(piece, { stream: piece !== undefined })
@@ -109,7 +109,7 @@ function partsOf(line: string): string[] {
   return [...parts, line.slice(start)]
 }
 
-/** The last good place to break the line between the two, or else the end, but never within a character. */
+/** Returns the last good place for a line break between `least` and `end`, else `end`, but never inside a character. */
 function breakBefore(line: string, end: number, least: number): number {
   for (let at = end; at > least; at--) if (GAP.test(line.charAt(at - 1))) return at
   return /[\uD800-\uDBFF]/.test(line.charAt(end - 1)) ? end - 1 : end

@@ -49,7 +49,7 @@ const isConnected = () =>
   vi.waitFor(async () => expect(await runCommand('relay_status')).toMatchObject({ state: 'connected' }))
 const isLogged = (line: string) => vi.waitFor(() => expect(logged).toContain(line))
 
-test('the link opens, tells its language and closes with the application', async () => {
+test('the link to the relay opens, reports the language and closes with the application', async () => {
   openDb()
   await dbExecute("CREATE TABLE settings (key, value); INSERT INTO settings VALUES ('ui_language', 'en')")
   await startRelay(PATIENT)
@@ -67,7 +67,7 @@ test('the link opens, tells its language and closes with the application', async
   expect(window.received('relay-status').map(({ state }) => state)).toEqual(['connecting', 'connected', 'disconnected'])
 })
 
-test('an outside assistant calls tools and reads what became of it', async () => {
+test('an outside assistant can call tools, and reads their results and errors', async () => {
   window = openTestWindow(({ method, tool, args }) => {
     if (method === 'tools/list') return { ok: true, result: { tools: [tool, args] } }
     if (tool === 'silent') return { ok: false }
@@ -102,7 +102,7 @@ test('an outside assistant calls tools and reads what became of it', async () =>
   )
 })
 
-test('a call without an answer is given up, in the language of the link', async () => {
+test('a call without an answer ends with a message in the language of the link', async () => {
   await startRelay(PATIENT)
   await isConnected()
   await runCommand('relay_set_lang', { lang: 'en' })
@@ -120,7 +120,7 @@ test('a call without an answer is given up, in the language of the link', async 
   }
 })
 
-test('frames that make no sense are passed over', async () => {
+test('unreadable frames are ignored, and the link stays open', async () => {
   await startRelay(PATIENT)
   await isConnected()
   for (const frame of ['null', '5', '{"type":"news"}', '{', new Uint8Array([1])]) service.send(frame)
@@ -155,7 +155,7 @@ test.each([
   ['handshake', { connectMs: 30 }, 'connect timed out'],
   ['pong', { pingEveryMs: 20, pongWithinMs: 30 }, 'no pong within 0.03s'],
 ] as const)(
-  'a relay without a %s is left, and quitting does not wait for the next attempt',
+  'the link to a relay that sends no %s is closed, and quitting cancels the next attempt',
   async (omitted, timings, reason) => {
     service.omits.add(omitted)
     await startRelay({ ...RELAY_TIMINGS, ...timings })
@@ -167,19 +167,19 @@ test.each([
   },
 )
 
-test('a pong ends the wait for it, and so keeps the link alive', async () => {
+test('a pong from the relay keeps the link open', async () => {
   const timings = { ...RELAY_TIMINGS, pingEveryMs: 10, pongWithinMs: 60_001 }
   const [begin, end] = [vi.spyOn(globalThis, 'setTimeout'), vi.spyOn(globalThis, 'clearTimeout')]
   await startRelay(timings)
   await vi.waitFor(() => {
     const waits = begin.mock.calls.flatMap(([, ms], call) => (ms === timings.pongWithinMs ? call : []))
-    // A wait that had not ended would still be the only one.
+    // Without a pong, the first wait would go on and no second one would begin.
     expect(waits.length).toBeGreaterThan(1)
     expect(end).toHaveBeenCalledWith(begin.mock.results[waits[0] ?? 0]?.value)
   })
 })
 
-test('a pairing code comes as the relay sent it, or with a reason why there is none', async () => {
+test('the user gets the pairing code that the relay sent, or the reason why there is none', async () => {
   const pair = () => runCommand('relay_request_pairing_code')
   await startRelay(PATIENT)
   await isConnected()
@@ -195,7 +195,7 @@ test('a pairing code comes as the relay sent it, or with a reason why there is n
   await expect(pair()).rejects.toThrow("Can't reach the relay service. Check your network and try again.")
 })
 
-test('a relay that knows the device by another secret refuses it', async () => {
+test('the relay refuses a device that comes with another secret than before', async () => {
   const startWith = async (identity: object) => {
     await writeFile(identityFile, JSON.stringify(identity))
     await startRelay(PATIENT)
@@ -208,7 +208,7 @@ test('a relay that knows the device by another secret refuses it', async () => {
   await expect(runCommand('relay_request_pairing_code')).rejects.toThrow('中转服务拒绝了本机身份（401）')
 })
 
-test('the identity is kept; only a damaged one is replaced, and nobody else may read it', async () => {
+test('the device identity survives a restart unless it is damaged, and only the user may read its file', async () => {
   const stored = async () => JSON.parse(await readFile(identityFile, 'utf8'))
   await startRelay(PATIENT)
   const made = await stored()

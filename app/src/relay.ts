@@ -1,5 +1,5 @@
-// The link to the relay service, through which an outside assistant uses the application's tools. It is kept open, and
-// opened again, for as long as the application runs.
+// The link to the relay service, through which an outside assistant uses the application's tools. While the application
+// runs, a lost link is opened again.
 
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -18,9 +18,9 @@ const ENGLISH_CHOSEN = "SELECT 1 FROM settings WHERE key = 'ui_language' AND val
 
 let status: RelayStatus = { state: 'disconnected', since: Date.now() }
 let identity: DeviceIdentity | null = null
-/** The connection that is open. */
+/** The open connection, if any. */
 let link: WebSocket | null = null
-/** The outside assistant is answered in it. */
+/** The language of the answers to the outside assistant. */
 let language: UiLanguage = 'zh'
 let quitting = new AbortController()
 
@@ -29,7 +29,7 @@ export const relayStatus = (): RelayStatus => status
 /** Null until the relay client has started. */
 export const relayIdentity = (): DeviceIdentity | null => identity
 
-/** Reports its own failures. The database must be open. */
+/** Logs its errors instead of throwing them. The database must be open. */
 export async function startRelay(timings = RELAY_TIMINGS): Promise<void> {
   quitting = new AbortController()
   const { signal } = quitting
@@ -77,7 +77,7 @@ async function runForever(device: DeviceIdentity, timings: typeof RELAY_TIMINGS,
         setState('connected')
       },
       onCall: (call, socket) => void handleCall(call, socket, () => language),
-    }).catch((error: Error) => error.message) // the address may be no address
+    }).catch((error: Error) => error.message) // the configured address may be invalid
     link = null
     setState('disconnected')
     if (quit.aborted) return

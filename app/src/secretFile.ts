@@ -1,5 +1,5 @@
-// Secrets that the application makes for itself, each in a file that only this user can read. Other programs rely on
-// a secret once it exists, so a file that cannot be read is a failure, never a reason to write a new one.
+// Stores secrets that the application creates, each in a file that only this user can read. Other programs rely on a
+// secret once it exists, so a file that cannot be read is an error, never a reason to write a new one.
 
 import { chmod, mkdir, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -16,7 +16,7 @@ export async function readSecret(path: string): Promise<string | null> {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
     throw error
   }
-  // It may come from elsewhere, open to others. Some disks know no permissions, and the secret serves all the same.
+  // A copied file may be readable by others. Some disks have no permissions; the secret is still usable there.
   await chmod(path, ONLY_THIS_USER).catch(() => {})
   return secret
 }

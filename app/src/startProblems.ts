@@ -1,4 +1,4 @@
-// What can keep the application from opening, said in one sentence on the terminal and told by the exit code.
+// Explains on the terminal, in one sentence, why the application could not start, and chooses the exit code.
 
 import { inspect } from 'node:util'
 import { KEYRING_UNAVAILABLE } from '@quillmere/core/keychain/keychain.ts'
@@ -35,7 +35,7 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
   NO_KEY_RING: { exitCode: 5, ...KEYRING_UNAVAILABLE },
 }
 
-/** One sentence for the terminal, in the terminal's language; for a fault of our own, all that is known of it. */
+/** Returns one sentence in the terminal's language. For an unexpected error, returns all its details. */
 export function explain(error: unknown): string {
   const language = systemLanguages(process.env)[0]?.startsWith('zh') ? 'zh' : 'en'
   return explanationOf(error)?.[language] ?? inspect(error)

@@ -13,7 +13,7 @@ afterEach(() => {
 const call = (tool: string, timeoutMs = 1000) => dispatchToFrontend('tools/call', tool, { about: tool }, timeoutMs)
 const reply = (answer: object) => runCommand('mcp_tool_result', answer as never)
 
-test('answers find their calls in any order, however loosely they are written', async () => {
+test('answers reach their calls in any order, even with fields of the wrong type', async () => {
   const window = openTestWindow()
   const calls = [call('first'), call('second'), call('third')]
   const sent = window.received('mcp-tool-call')
@@ -42,12 +42,12 @@ test('a late or repeated answer is dropped with a warning', async () => {
   expect(warn.mock.calls).toEqual([[`[mcp] reply has no receiver (request timed out or already answered): id=${id}`]])
 })
 
-test('without a page the call fails at once', async () => {
+test('without an open window a tool call fails at once', async () => {
   openTestWindow().close()
   await expect(call('any')).rejects.toMatchObject({ kind: 'emit', message: 'no window' })
 })
 
-test('a time-out is told in the language of whoever asks', () => {
+test('the message about a time-out is in the language of the caller', () => {
   expect(timeoutMessage('edit_page', 120_000)).toBe('工具「edit_page」等待 Quillmere 应答超时（超过 120 秒）。')
   expect(timeoutMessage('manage_topics', 225_000)).toBe('导入仍在后台进行，稍后在主题页查看结果。')
   setUiLanguage('en')

@@ -1,4 +1,4 @@
-// The tools run in the interface, their callers live elsewhere. This hands each call to the window and its answer back.
+// Forwards tool calls to the window, where the tools run, and returns the answers to the callers.
 
 import type { ToolCall } from '@quillmere/core/bridge/events.ts'
 import { anything } from './arguments.ts'
@@ -14,7 +14,7 @@ export interface ToolCallReply {
 
 export class DispatchError extends Error {
   override name = 'DispatchError'
-  /** Whether no page was there to take the call, or none answered in time. */
+  /** "emit": no window was open. "timeout": none answered in time. */
   readonly kind: 'emit' | 'timeout'
 
   constructor(kind: DispatchError['kind']) {
@@ -26,7 +26,7 @@ export class DispatchError extends Error {
 const pending = new Map<number, (reply: ToolCallReply) => void>()
 let lastId = 0
 
-/** Fails with a `DispatchError` where no answer comes. */
+/** Rejects with a `DispatchError` if no answer comes. */
 export function dispatchToFrontend(
   method: ToolCall['method'],
   tool: string,
@@ -49,7 +49,7 @@ export function dispatchToFrontend(
   })
 }
 
-/** What a caller is told when its call timed out. An import goes on without it. */
+/** The message for a caller whose call timed out. An import continues in the background. */
 export function timeoutMessage(tool: string, timeoutMs: number, en = isUiEn()): string {
   if (tool === 'manage_topics') {
     return en
@@ -64,7 +64,7 @@ export function timeoutMessage(tool: string, timeoutMs: number, en = isUiEn()): 
 
 const errorText = (value: unknown) => (typeof value === 'string' ? value : null)
 
-// Taken as they come: a refused answer would leave the caller waiting for nothing.
+// Fields of the wrong type are converted, not refused: otherwise the caller would wait for nothing.
 registerCommand(
   'mcp_tool_result',
   { id: Number, ok: Boolean, result: anything, error: errorText },

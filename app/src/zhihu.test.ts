@@ -1,4 +1,4 @@
-// A stand-in site on loopback with pages as the real one has them, read by a real browser.
+// A real browser reads pages from a server on loopback, which are built like those of the real site.
 
 import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
@@ -37,7 +37,7 @@ const data = {
 const PAGES: Record<string, string> = {
   '/question/1/answer/22': `<div class="QuestionHeader-title">湖水</div>
     <script id="js-initialData" type="text/json">${JSON.stringify(data).replaceAll('<', '\\u003c')}</script>`,
-  // Drawn late, and without the data.
+  // Drawn after a delay by a script, and without the embedded data.
   '/question/1/answer/33': `<meta property="og:title" content="湖水为什么变绿？ - 知乎"><div id="root"></div><script>
     setTimeout(() => { document.getElementById('root').innerHTML = ${JSON.stringify(
       `<div class="RichContent-inner"> </div>
@@ -73,7 +73,7 @@ afterAll(async () => {
 
 const decode = (report: string): CaptureProgress => JSON.parse(decodeURIComponent(report))
 
-test('the answer that the address names comes as events, and a new capture ends the one before', async () => {
+test('the answer at the address arrives as events, and a new capture ends the one before', async () => {
   const window = openTestWindow()
   const reports = () => window.received('zhihu-fetch-progress').map(decode)
   const abandoned = `${address}/deleted`
@@ -97,14 +97,14 @@ test('the answer that the address names comes as events, and a new capture ends 
   window.close()
 }, 60_000)
 
-test('an address that no browser opens is refused before a window opens', async () => {
+test('an invalid address is refused before a window opens', async () => {
   const run = (answerUrl: string) => runCommand('zhihu_fetch_run', { answerUrl })
   await expect(run('ftp://www.zhihu.com/question/1/answer/2')).rejects.toThrow(/^URL 无效$/)
   setUiLanguage('en')
   await expect(run('question/1')).rejects.toThrow(/^Invalid URL: ./)
 })
 
-test('a rendered answer is found, and a page without one says at last what stood in the way', async () => {
+test('an answer that a script draws is found, and for a page without one the obstacle is named', async () => {
   const { origin } = new URL(address)
   const capture = await openCapture({
     url: `${origin}/question/1/answer/33`,

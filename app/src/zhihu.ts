@@ -1,5 +1,5 @@
-// Reads an answer on Zhihu in a real browser page, since the site shows it only there. The page's reports go to the
-// interface as they come; its cookies stay, so that whoever has once logged in stays logged in.
+// Reads an answer on Zhihu in a real browser window, since the site shows it only there. The page's reports go to the
+// interface as they arrive. The cookies are kept, so the user has to log in only once.
 
 import { join } from 'node:path'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
@@ -16,7 +16,7 @@ const SAFARI_UA =
 const INTERVAL_MS = 500
 const LIFETIME_MS = 100_000
 
-/** Two windows cannot share the cookies, so each opens once the one before it is gone. */
+/** Two windows cannot share the cookies, so each opens only when the one before has closed. */
 const inOrder = serialQueue()
 let current: CaptureWindow | null = null
 
@@ -53,7 +53,7 @@ function parseAddress(answerUrl: string): string {
 
 function forwardReports(window: CaptureWindow): void {
   const poll = setInterval(async () => {
-    const reports = await window.evaluate(TAKE_REPORTS).catch(() => null) // between two documents there is nothing to ask
+    const reports = await window.evaluate(TAKE_REPORTS).catch(() => null) // fails between two pages
     for (const report of Array.isArray(reports) ? reports : []) emit('zhihu-fetch-progress', String(report))
   }, INTERVAL_MS)
   const end = setTimeout(() => window.close(), LIFETIME_MS)

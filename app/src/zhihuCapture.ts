@@ -1,4 +1,4 @@
-// Finds an answer in its page on Zhihu. All that we know of the site's pages stands here.
+// Finds an answer in its page on Zhihu. Everything that depends on the structure of the site's pages is in this file.
 
 import type { CaptureProgress, ZhihuWall } from '@quillmere/core/bridge/zhihu.ts'
 
@@ -10,12 +10,12 @@ interface Answer {
   html: string
 }
 
-/** Searches again in this interval until it finds the answer or gives up. */
+/** The script searches again after each interval until it finds the answer or gives up. */
 export function zhihuFetchScript(answerUrl: string, intervalMs: number): string {
   return `(${captureAnswer})(${JSON.stringify(answerUrl)}, ${intervalMs})`
 }
 
-/** Takes the reports out of the page. */
+/** Returns the reports that are waiting in the page, and removes them there. */
 export const TAKE_REPORTS = 'window.__ZHFETCH_QUEUE?.splice(0)'
 
 /** Sent to the page as its own source text, so it uses nothing outside itself. */
@@ -31,7 +31,7 @@ function captureAnswer(answerUrl: string, intervalMs: number): void {
     queue.push(encodeURIComponent(JSON.stringify({ ...findings, answerUrl, t: Date.now() })))
   }
 
-  /** Without scripts, styles and what is hidden. */
+  /** The text as the user sees it, without scripts, styles and hidden parts. */
   function visibleText(selector: string): string {
     // biome-ignore lint/performance/useDomNodeTextContent: only what the reader sees tells a wall from an answer
     return document.querySelector<HTMLElement>(selector)?.innerText ?? ''
@@ -52,7 +52,7 @@ function captureAnswer(answerUrl: string, intervalMs: number): void {
         html: answer.content,
       }
     } catch {
-      return null // not there yet, or made otherwise: the rendered page is the second source
+      return null // missing or built differently: the drawn page is searched next
     }
   }
 
@@ -69,7 +69,7 @@ function captureAnswer(answerUrl: string, intervalMs: number): void {
     }
   }
 
-  /** Pictures are loaded late: until then the address stands aside, and a copy of the picture in a "noscript". */
+  /** Until a picture is loaded, its address is in another attribute, and a copy of the picture in a "noscript". */
   function withRealPictures(html: string): HTMLElement {
     const { body } = new DOMParser().parseFromString(html, 'text/html')
     for (const copy of body.querySelectorAll('noscript')) copy.remove()

@@ -1,4 +1,4 @@
-// Loading a module registers its commands. Each is named here once, so the registry is complete before the window opens.
+// Loading a module registers its commands. All are loaded here, so the registry is complete before the window opens.
 
 import './keys.ts'
 import './database.ts'

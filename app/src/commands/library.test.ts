@@ -7,7 +7,7 @@ import { closeDb, dbExecute, dbSelect, openDb } from '../db/index.ts'
 import './library.ts'
 import { runCommand } from './registry.ts'
 
-test('sources move and go on request', async () => {
+test('sources can be moved and deleted', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quillmere-library-'))
   try {
     await migrate(openDb(folder))

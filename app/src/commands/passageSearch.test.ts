@@ -69,7 +69,7 @@ describe('words', () => {
     const other = openNodeSqlite(dbPath(folder))
     expect(await backfillChunkFts(other, 'a')).toBe(1)
     other.close()
-    // The other book's row now lies among this one's.
+    // Now rows of another book lie between those of this one.
     expect((await find('sun light')).sort()).toEqual(['a.0.0', 'a.0.1', 'a.1.1'])
   })
 
@@ -91,7 +91,7 @@ describe('vectors', () => {
     createdAt: 2,
   })
 
-  test('the nearest come first, equals in the order of writing', async () => {
+  test('the nearest passages come first, equally near ones in the order in which they were stored', async () => {
     expect((await nearest([2, 0, 0])).results).toEqual([
       { chunkId: 'a.0.1', score: 1 },
       { chunkId: 'a.1.1', score: 1 },
@@ -105,7 +105,7 @@ describe('vectors', () => {
     await expect(nearest([])).rejects.toThrow('query_embedding 为空')
   })
 
-  test('a book is compared to its last vector, however long it is', async () => {
+  test('every vector of a long book is compared, up to the last', async () => {
     await storeBook(getDb(), 'c', [{ passages: [...Array(2000).fill('rock'), 'rain'] }])
     const { results } = await nearest([0, 1, 0], { bookId: 'c', topK: 9999 })
     expect([results.length, results[0]?.chunkId]).toEqual([2001, 'c.0.2000'])
@@ -123,7 +123,7 @@ describe('vectors', () => {
     expect(await nearest([1, 0, 0])).toEqual({ results: [{ chunkId: 'a.1.1', score: 1 }], skipped: 4 })
   })
 
-  test('a batch replaces vectors, all of them or none', async () => {
+  test('a batch replaces all its vectors or none', async () => {
     const write = (...embeddings: Array<ReturnType<typeof vector>>) =>
       runCommand('write_chunk_embeddings_batch', { embeddings })
     const written = async () =>

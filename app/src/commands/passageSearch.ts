@@ -1,4 +1,4 @@
-// The two indexes of passages. They are searched here, where the segmenter runs and the vectors need not travel.
+// Searches the two indexes of passages in the main process, which has the word segmenter and the vectors at hand.
 
 import { backfillChunkFts } from '@quillmere/core/fts/chunkIndex.ts'
 import { searchChunksFts } from '@quillmere/core/fts/searchChunksFts.ts'
@@ -17,7 +17,7 @@ registerCommand('search_similar_chunks', { ...searchFields, queryEmbedding: list
   db2(() => searchSimilarChunks(executor(), request)),
 )
 
-// On the connection itself: the search keeps what it knows of the index with that object.
+// Passes the connection itself, since the search caches what it knows about the index for that object.
 registerCommand('search_chunks_fts', { ...searchFields, query: text }, (request) =>
   db2(() => searchChunksFts(getDb(), request)),
 )

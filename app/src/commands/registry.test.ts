@@ -10,7 +10,7 @@ import { db2, registerCommand, runCommand } from './registry.ts'
 
 afterEach(() => setUiLanguage('zh'))
 
-test('a misspelt name, a wrong field and a wrong type do not compile', () => {
+test('a misspelt command, a wrong field and a wrong type do not compile', () => {
   const neverRun = () => {
     // @ts-expect-error no such command
     runCommand('get_api_kye', { provider: 'deepseek' })

@@ -1,4 +1,4 @@
-// The commands of the wiki folder. Each is told the folder: the main process remembers none between calls.
+// The commands of the wiki folder. Each call names the folder: the main process remembers none.
 
 import { inLanguage } from '@quillmere/core/wiki/folder/failure.ts'
 import { type CommitOutcome, onCommit, wikiCommit } from '@quillmere/core/wiki/folder/git.ts'

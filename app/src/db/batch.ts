@@ -1,4 +1,4 @@
-// Runs several statements as one: all of them, or none.
+// Runs several statements in one transaction: all of them or none.
 
 import type { BatchStatement } from '@quillmere/core/db/connection.ts'
 import type { Executor } from '@quillmere/core/db/transaction.ts'

@@ -32,7 +32,7 @@ test.each([
   expect(rewritePlaceholders(sql)).toBe(expected)
 })
 
-test('every use fails until the database is open, and again once it is closed', async () => {
+test('statements fail before the database is opened and after it is closed', async () => {
   expect(openDb('elsewhere')).toBe(getDb())
   closeDb()
   expect(() => getDb()).toThrow('Database not loaded')
@@ -42,7 +42,7 @@ test('every use fails until the database is open, and again once it is closed', 
   expect(await shelves()).toEqual([{ name: 'light', books: 3 }])
 })
 
-test('jobs run one after the other, whatever became of the one before', async () => {
+test('jobs run one after the other, even if one fails', async () => {
   const steps: string[] = []
   const slow = enqueue(async () => {
     await executor().execute('BEGIN')
@@ -57,7 +57,7 @@ test('jobs run one after the other, whatever became of the one before', async ()
   expect([steps, (await shelves()).length]).toEqual([['slow', 'next'], 2])
 })
 
-test('a batch is kept whole', async () => {
+test('no other statement runs in the middle of a batch', async () => {
   await executeBatch([])
   await executeBatch([
     { sql: 'INSERT INTO shelves VALUES ($1, $2)', params: ['time', true] },
@@ -91,7 +91,7 @@ test.each<[string, object, string]>([
   await executeBatch([first])
 })
 
-test('no statement writes a file of its own choosing', async () => {
+test('no SQL statement can write to another file', async () => {
   const other = join(folder, 'other.db')
   await expect(dbExecute(`VACUUM INTO '${other}'`)).rejects.toThrow(/authoriz/)
   await expect(dbExecute('ATTACH ? AS other', [other])).rejects.toThrow(/authoriz/)
@@ -99,7 +99,7 @@ test('no statement writes a file of its own choosing', async () => {
   expect(await readdir(folder)).toEqual(['not'])
 })
 
-test('a deleted secret does not stay in the file', async () => {
+test('deleted text is also erased from the database file', async () => {
   await dbExecute("INSERT INTO shelves VALUES ('sk-secret', 1), ('after', 2)")
   await dbExecute('DELETE FROM shelves WHERE books = 1')
   closeDb()

@@ -11,7 +11,7 @@ import { rewritePlaceholders } from './placeholders.ts'
 
 let connection: DbConnection | null = null
 
-/** Opens the database on the first call; every later one answers the same connection. */
+/** Opens the database on the first call. Later calls return the same connection. */
 export function openDb(dataDir?: string): DbConnection {
   if (!connection) {
     const path = dbPath(dataDir)
@@ -31,7 +31,7 @@ export function getDb(): DbConnection {
   return connection
 }
 
-/** Runs the job once every earlier one has settled. Nothing else touches the connection until it is done. */
+/** Runs the job when all earlier ones have ended. Nothing else uses the connection until it is done. */
 export const enqueue = serialQueue()
 
 /** For use inside a queued job. */

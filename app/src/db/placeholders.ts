@@ -1,6 +1,6 @@
 // The interface numbers its placeholders "$1", "$2"; the engine wants "?1", "?2".
 
-// Quoted texts and comments come first, so that a placeholder inside them is passed over with them.
+// Quoted texts and comments match first, so that placeholders inside them are not changed.
 const PLACEHOLDER = /'[^']*'?|"[^"]*"?|`[^`]*`?|--[^\n]*|\/\*[\s\S]*?(?:\*\/|$)|\$(?=[0-9])/g
 
 export function rewritePlaceholders(sql: string): string {

@@ -1,4 +1,4 @@
-// Several statements of a queued job as one: all of them, or none.
+// Runs several statements of a queued job in one transaction: all of them or none.
 
 import { type Executor, inTransaction } from '@quillmere/core/db/transaction.ts'
 import { executor } from './index.ts'

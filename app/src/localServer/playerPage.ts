@@ -1,5 +1,5 @@
 // The page that plays a video inside the interface. It exists because the video site wants an embedding page with a
-// web address. It holds no script and no secret.
+// web address. The page holds no script and no secret.
 
 import type { ServerResponse } from 'node:http'
 import { serviceAddresses } from '@quillmere/core/services.ts'

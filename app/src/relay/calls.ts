@@ -1,14 +1,14 @@
-// Answers what the relay service asks on behalf of an outside assistant. The tool bridge does the work.
+// Answers the calls that the relay service forwards from an outside assistant, through the tool bridge.
 
 import type { ToolCall } from '@quillmere/core/bridge/events.ts'
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { callTimeoutMs } from '@quillmere/core/localServer.ts'
 import { DispatchError, dispatchToFrontend, type ToolCallReply, timeoutMessage } from '../toolBridge.ts'
 
-/** As it arrives: only `type` has been looked at. */
+/** A frame as it arrived. Only its `type` has been checked. */
 export interface CallFrame {
   type: 'call'
-  /** The answer carries it back unchanged. */
+  /** Returned unchanged in the answer. */
   id?: unknown
   method?: unknown
   params?: unknown
@@ -27,7 +27,7 @@ interface Dispatch {
 
 const LIST_TIMEOUT_MS = 20_000
 
-// The numbers of JSON-RPC 2.0.
+// Error codes of JSON-RPC 2.0.
 const METHOD_NOT_FOUND = -32601
 const INVALID_PARAMS = -32602
 const INTERNAL_ERROR = -32603
@@ -49,7 +49,7 @@ export async function handleCall(call: CallFrame, socket: WebSocket, language: (
   else console.warn(`[relay] ${label}: connection dropped before the reply could be sent`)
 }
 
-/** What to ask of the interface, or the answer where there is nothing to ask. */
+/** Returns the request for the interface, or the answer if the call needs none. */
 function planCall({ id, method, params }: CallFrame): Dispatch | AnswerFrame {
   if (method === 'tools/list') return { method, tool: '', args: {}, timeoutMs: LIST_TIMEOUT_MS }
   if (method !== 'tools/call') return errorFrame(id, METHOD_NOT_FOUND, 'Method not found')
@@ -63,7 +63,7 @@ function planCall({ id, method, params }: CallFrame): Dispatch | AnswerFrame {
   return { method, tool, args: args as ToolCall['args'], timeoutMs: callTimeoutMs(tool) }
 }
 
-/** A tool's own failure is a result, so that the outside assistant reads it. */
+/** An error in the tool is sent as a result, so that the outside assistant reads it. */
 function outcomeFrame(
   id: unknown,
   { method, tool, timeoutMs }: Dispatch,

@@ -1,4 +1,4 @@
-// One connection to the relay service, from the first knock to the reason why it ended.
+// One connection to the relay service, from its opening to the reason why it ended.
 
 import type { CallFrame } from './calls.ts'
 
@@ -6,7 +6,7 @@ export const RELAY_TIMINGS = {
   connectMs: 20_000,
   pingEveryMs: 30_000,
   pongWithinMs: 10_000,
-  /** The wait before the next connection grows from the one to the other. */
+  /** The wait before the next attempt doubles from `retryFromMs` up to `retryUpToMs`. */
   retryFromMs: 1000,
   retryUpToMs: 30_000,
 }
@@ -15,7 +15,7 @@ export interface ConnectionOptions {
   url: string
   secret: string
   timings: typeof RELAY_TIMINGS
-  /** The application quits. */
+  /** Aborted when the application quits. */
   quit: AbortSignal
   onOpen(socket: WebSocket): void
   onAcknowledged(): void
@@ -25,19 +25,19 @@ export interface ConnectionOptions {
 const REPLACED = 4001
 const NORMAL_CLOSURE = 1000
 
-/** Fails only where the address is none. */
+/** Resolves to the reason why the connection ended. Rejects only for an invalid URL. */
 export async function connectOnce({ url, secret, timings, quit, ...on }: ConnectionOptions): Promise<string> {
   const { promise, resolve } = Promise.withResolvers<string>()
   const listening = new AbortController()
   const { signal } = listening
-  // Node's client takes headers in this place, a browser's does not.
+  // Node's WebSocket accepts headers as its second argument, a browser's does not.
   const settings = { headers: { Authorization: `Bearer ${secret}` } } as unknown as string[]
   const socket = new WebSocket(url, settings)
   const connectTimer = setTimeout(end, timings.connectMs, 'connect timed out')
   let pingTimer: NodeJS.Timeout | undefined
   let pongTimer: NodeJS.Timeout | undefined
 
-  /** Whatever still arrives on the socket is not heard any more. */
+  /** Ignores everything that still arrives on the socket. */
   function end(reason: string): void {
     for (const timer of [connectTimer, pingTimer, pongTimer]) clearTimeout(timer)
     listening.abort()
@@ -72,7 +72,7 @@ export async function connectOnce({ url, secret, timings, quit, ...on }: Connect
     end('app exit')
   }
 
-  // After an error comes a close, so errors need no listener.
+  // Every error is followed by a "close" event, so errors need no listener.
   socket.addEventListener('open', open, { signal })
   socket.addEventListener('message', receive, { signal })
   socket.addEventListener('close', ({ code }) => end(code === REPLACED ? 'replaced' : `closed by relay (${code})`), {

@@ -1,4 +1,4 @@
-// Who this computer is to the relay service. An outside assistant is paired with this identity, so it is kept for good.
+// This computer's identity at the relay service. Outside assistants are paired with it, so it must never change.
 
 import { randomBytes, randomUUID } from 'node:crypto'
 import { readSecret, writeSecret } from '../secretFile.ts'
@@ -11,7 +11,7 @@ export interface DeviceIdentity {
 const DEVICE_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 const DEVICE_SECRET = /^[0-9a-f]{64}$/i
 
-/** Fails when the file is there but cannot be read, or a new one cannot be written. */
+/** Throws if the file exists but cannot be read, or if a new one cannot be written. */
 export async function loadOrCreateIdentityAt(path: string): Promise<DeviceIdentity> {
   const stored = await readSecret(path)
   const known = stored === null ? null : parseIdentity(stored)
@@ -22,7 +22,7 @@ export async function loadOrCreateIdentityAt(path: string): Promise<DeviceIdenti
   return identity
 }
 
-/** Enough to tell devices apart in a log. */
+/** The start of the id, which is enough to tell devices apart in a log. */
 export function shortId({ device_id }: DeviceIdentity): string {
   return device_id.slice(0, 8)
 }

@@ -1,4 +1,4 @@
-// A window for tests. It keeps the events that reach it, and answers tool calls as the test wants.
+// For tests: a window that records its events and answers tool calls as the test wants.
 
 import type { Events, ToolCall } from '@quillmere/core/bridge/events.ts'
 import { Channels, type Page } from '@quillmere/shell/channels.ts'

@@ -1,4 +1,4 @@
-// Where the sound and the recognised sentences of each source are kept, so that no source is paid for twice.
+// Keeps the sound and the recognised sentences of each source, so that the user never pays twice for one.
 
 import { createHash } from 'node:crypto'
 import { mkdir, readFile, stat } from 'node:fs/promises'
@@ -24,12 +24,12 @@ function userCacheDir(): string {
   }
 }
 
-/** Names the folder of one source. */
+/** The name of a source's folder in the cache. */
 export function fingerprint(text: string): string {
   return createHash('sha1').update(text).digest('hex').slice(0, 16)
 }
 
-/** A file that has changed is another source. */
+/** A changed file gets another fingerprint, so it is transcribed again. */
 export async function fingerprintOfFile(path: string): Promise<string> {
   const found = await stat(path).catch(() => null)
   return fingerprint(found ? `${path}|${found.size}|${Math.floor(found.mtimeMs / 1000)}` : path)
@@ -46,13 +46,13 @@ export async function readTranscript(folder: string): Promise<TranscriptSegment[
     const { segments } = JSON.parse(await readFile(transcriptFile(folder), 'utf8'))
     return Array.isArray(segments) && segments.length > 0 ? segments : null
   } catch {
-    return null // not there yet, or not readable: the service is asked again
+    return null // missing or unreadable: the service is asked again
   }
 }
 
 export async function keepTranscript(folder: string, segments: readonly TranscriptSegment[]): Promise<void> {
   const content = JSON.stringify({ version: 1, model: REMOTE_MODEL, segments })
-  await replaceFile(transcriptFile(folder), content).catch(() => {}) // the transcript itself matters more
+  await replaceFile(transcriptFile(folder), content).catch(() => {}) // the caller still has the transcript
 }
 
 function transcriptFile(folder: string): string {

@@ -1,4 +1,4 @@
-// Transcripts of audio and video sources, and leave to play their files.
+// The commands that transcribe audio and video sources and allow the window to play their files.
 
 import type { TranscriptCleanup } from '@quillmere/core/bridge/transcription.ts'
 import { list, number, optional, record, text } from '../arguments.ts'

@@ -1,4 +1,4 @@
-// Client of the speech-to-text service: takes a sound file or a web address, answers the spoken sentences.
+// Client of the speech-to-text service, which turns a sound file or a web address into sentences.
 
 import { basename } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -22,7 +22,7 @@ const SUBMIT_FAILED = { zh: '提交转写任务失败', en: 'Failed to submit tr
 const POLL_FAILED = { zh: '查询转写任务失败', en: 'Failed to query transcription task' }
 const RESULT_FAILED = { zh: '下载转写结果失败', en: 'Failed to download transcription result' }
 
-/** As much of the service's answers as we read; any of it may be missing or of another type. */
+/** The fields of the service's answers that we use. Any may be missing or of another type. */
 interface ServiceAnswer {
   message?: unknown
   data?: Record<string, unknown>
@@ -40,7 +40,7 @@ interface Recognition {
   }>
 }
 
-/** Puts a file where the service can fetch it for a while, and answers its address there. */
+/** Uploads a file to the service's temporary storage and returns its address there. */
 export async function uploadToDashscope(key: string, filePath: string): Promise<string> {
   const query = new URLSearchParams({ action: 'getPolicy', model: REMOTE_MODEL })
   const { status, body } = await ask(serviceUrl(`/api/v1/uploads?${query}`), POLICY_FAILED, { key })
@@ -74,7 +74,7 @@ export async function uploadToDashscope(key: string, filePath: string): Promise<
   return `oss://${objectKey}`
 }
 
-/** Answers the id of the task that the service has begun. */
+/** Starts a transcription and returns the id of its task. */
 export async function submitTask(key: string, audioUrl: string): Promise<string> {
   const { status, body } = await ask(serviceUrl('/api/v1/services/audio/asr/transcription'), SUBMIT_FAILED, {
     key,
@@ -103,7 +103,7 @@ export async function submitTask(key: string, audioUrl: string): Promise<string>
   throw new Error(tr(`${SUBMIT_FAILED.zh}：${reason}`, `${SUBMIT_FAILED.en}: ${reason}`))
 }
 
-/** Waits for the task's end and answers what the service then says. */
+/** Waits for the end of the task and returns the service's last answer. */
 export async function pollTask(
   key: string,
   taskId: string,
@@ -161,7 +161,7 @@ function isRefused(status: number): boolean {
   return status === 401 || status === 403
 }
 
-/** With a key the request goes to the service itself. */
+/** The key is only given for requests to the service itself, not to its storage. */
 async function ask(
   url: string,
   failure: BothLanguages,
@@ -176,7 +176,7 @@ async function ask(
   }
 }
 
-/** The service and the web client may quote the key in a message, which ours then repeats. */
+/** Removes the key from an error message: the service or the web client may have quoted it. */
 function withoutKey(key: string, message: unknown): string {
   const text = String(message ?? '')
   return key ? text.replaceAll(key, '***') : text

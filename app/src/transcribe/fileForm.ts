@@ -28,7 +28,7 @@ export async function fileForm(fields: Readonly<Record<string, string>>, filePat
     method: 'POST',
     headers: {
       'Content-Type': `multipart/form-data; boundary=${boundary}`,
-      'Content-Length': String(before.length + size + after.length), // the storage takes no form of unknown length
+      'Content-Length': String(before.length + size + after.length), // the storage refuses a form of unknown length
     },
     body: Readable.toWeb(Readable.from(body())),
     duplex: 'half',

@@ -10,18 +10,18 @@ import { messageWithReason } from '../http.ts'
 import { tr } from '../language.ts'
 import { USER_AGENT } from './dashscope.ts'
 
-/** What a download is called whose address does not tell its format. */
+/** The extension of a download whose address does not show its format. */
 const UNKNOWN_AUDIO = 'audio'
 const AUDIO_EXTS = ['mp3', 'm4a', 'wav', 'aac', 'flac', 'ogg', 'opus', UNKNOWN_AUDIO]
 const VIDEO_EXTS = ['mp4', 'mov', 'm4v', 'webm', 'mkv', 'avi']
 const MEDIA_EXTS = new Set([...AUDIO_EXTS, ...VIDEO_EXTS])
 
-/** Only macOS brings a converter. */
+/** Null on systems other than macOS, which bring no converter. */
 export const SYSTEM_CONVERTER = process.platform === 'darwin' ? '/usr/bin/afconvert' : null
 
 const run = promisify(execFile)
 
-/** Answers the real path of an audio or video file, and refuses anything else. */
+/** Returns the real path of an audio or video file, and throws for any other path. */
 export async function validateMediaPath(path: string): Promise<string> {
   const real = await realpath(path).catch(({ message }: Error) => {
     throw new Error(tr(`无法规范化路径 '${path}': ${message}`, `Failed to resolve path '${path}': ${message}`))
@@ -36,7 +36,7 @@ export async function validateMediaPath(path: string): Promise<string> {
   return real
 }
 
-/** Leaves the sound of a media file in `folder` and answers the file to send: the compressed one, where there is one. */
+/** Extracts the sound of a media file into `folder`. Returns the file to send, which is compressed if possible. */
 export async function extractAudio(mediaPath: string, folder: string, converter: string | null): Promise<string> {
   if (!converter) {
     throw new Error(
@@ -64,7 +64,7 @@ export async function extractAudio(mediaPath: string, folder: string, converter:
     await convert(['-f', 'm4af', '-d', 'aac'], compressed)
     return compressed
   } catch {
-    return wave // larger, but as good
+    return wave // larger, but just as usable
   }
 }
 
@@ -82,7 +82,7 @@ export function downloadExtension(url: string): string {
   return MEDIA_EXTS.has(extension.toLowerCase()) ? extension : UNKNOWN_AUDIO
 }
 
-/** Answers the address at which the redirects ended. */
+/** Returns the address after all redirects. */
 export async function downloadAudio(url: string, file: string): Promise<string> {
   const fail = (error: unknown): never => {
     throw new Error(`${tr('下载音频失败', 'Failed to download audio')}: ${messageWithReason(error)}`)
@@ -101,7 +101,7 @@ export async function hasContent(file: string): Promise<boolean> {
   return found !== null && found.size > 0
 }
 
-/** Under its own name a file is always complete: what a broken-off run leaves must never pass for the whole. */
+/** Writes to a draft and renames it, so that an interrupted write is never taken for the complete file. */
 async function writeWhole(file: string, write: (draft: string) => Promise<unknown>): Promise<void> {
   const draft = join(dirname(file), `partial-${basename(file)}`)
   await rm(draft, { force: true })

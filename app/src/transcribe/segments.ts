@@ -1,10 +1,10 @@
-// The sentences of a transcript in the database.
+// Stores the sentences of a transcript in the database.
 
 import type { TranscriptCleanup, TranscriptSegment } from '@quillmere/core/bridge/transcription.ts'
 import { enqueue } from '../db/index.ts'
 import { transaction } from '../db/transaction.ts'
 
-/** A new transcript replaces the old one whole. */
+/** Replaces the book's old transcript completely, or changes nothing if that fails. */
 export function writeSegments(bookId: string, segments: readonly TranscriptSegment[]): Promise<void> {
   return enqueue(() =>
     transaction(async (db) => {

@@ -50,7 +50,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** What the interface has heard since the last look. */
+/** The progress events since the last call. */
 function progress() {
   const heard = window.received('transcribe-progress')
   window = openTestWindow()
@@ -62,7 +62,7 @@ const stored = async () =>
 const podcast = (audioUrl = `${service.origin}/moved/episode.mp3?from=feed`, key = KEY) =>
   transcribeRemote({ bookId: 'b1', audioUrl, key }, POLLING)
 
-test('an episode is fetched and recognised once, however often it is asked for', async () => {
+test('an episode is downloaded and transcribed only once', async () => {
   const { segments, mediaPath } = await podcast()
   expect(segments).toEqual(SEGMENTS)
   expect([mediaPath.endsWith('audio.mp3'), await readFile(mediaPath, 'utf8')]).toEqual([true, EPISODE])
@@ -102,7 +102,7 @@ test('a download that breaks off is never taken for the whole episode', async ()
   await vi.waitFor(async () =>
     expect(await readdir(folder, { recursive: true })).toContainEqual(expect.stringContaining('partial-audio.mp3')),
   )
-  expect(await audioFiles()).toEqual([]) // a program killed now would find nothing later
+  expect(await audioFiles()).toEqual([]) // a process killed now would leave nothing that looks complete
   response.destroy()
   await outcome
   service.replaced.set('GET /episode', [503, ''])
@@ -113,14 +113,14 @@ test('a download that breaks off is never taken for the whole episode', async ()
   expect((await readdir(dirname(mediaPath))).sort()).toEqual(['audio.mp3', 'transcript.json'])
 })
 
-test('an episode whose address names no sound format can be played later', async () => {
+test('an episode can be played even if its address shows no sound format', async () => {
   const { mediaPath } = await podcast(`${service.origin}/episode`)
   expect(mediaPath.endsWith('audio.audio')).toBe(true)
   await runCommand('allow_media_file', { path: mediaPath })
   expect(await assetAllowed(mediaPath)).toBe(true)
 })
 
-/** Like the system's converter, but its result is its own arguments and the media file's text. */
+/** Stands in for the system's converter. It writes its arguments and the media file's text. */
 async function standInConverter(): Promise<string> {
   const program = join(folder, 'converter')
   const script = `#!/bin/sh
@@ -136,7 +136,7 @@ async function media(content: string, name = 'talk.MP4'): Promise<string> {
   return join(folder, name)
 }
 
-test.skipIf(process.platform === 'win32')('a media file: its sound is sent, and only once', async () => {
+test.skipIf(process.platform === 'win32')('the sound of a media file is sent to the service only once', async () => {
   const options = { ...POLLING, converter: await standInConverter() }
   const input = { bookId: 'b1', mediaPath: await media('talk'), key: ` ${KEY}\n` }
   const running = transcribeMedia(input, options)
@@ -153,7 +153,7 @@ test.skipIf(process.platform === 'win32')('a media file: its sound is sent, and 
   expect(phases()).toContain('upload')
 })
 
-test.skipIf(process.platform === 'win32')('a conversion that fails leaves nothing that passes for sound', async () => {
+test.skipIf(process.platform === 'win32')('a failed conversion leaves no sound file behind', async () => {
   const options = { ...POLLING, converter: await standInConverter() }
   const mediaPath = await media('not as WAVE')
   await expect(transcribeMedia({ bookId: 'b1', mediaPath, key: KEY }, options)).rejects.toThrow(
@@ -206,7 +206,7 @@ test.each<[string, string, number, unknown, string]>([
   ['a damaged result', 'GET /result', 200, '{"transcripts":', '转写结果非法 JSON'],
   ['silence', 'GET /result', 200, { transcripts: [{}, { sentences: [] }] }, '转写返回 0 句，请确认音频里有语音内容'],
 ])(
-  '%s is told, and nothing is kept as a transcript',
+  'the user is told about %s, and the next attempt starts again',
   async (_name, route, status, body, message) => {
     service.replaced.set(route, [status, body])
     await expect(podcast()).rejects.toThrow(new Error(message))
@@ -216,7 +216,7 @@ test.each<[string, string, number, unknown, string]>([
   20_000,
 )
 
-test('an upload that is refused says why', async () => {
+test('a refused upload says why', async () => {
   const file = await media('sound', 'audio.m4a')
   const upload = (key = KEY) => uploadToDashscope(key, file)
   await expect(upload('wrong')).rejects.toThrow('[AUTH] 百炼 API Key 无效或未授权（HTTP 401）')
@@ -246,7 +246,7 @@ test('a long recording is sent without being held in memory', async () => {
   expect(held).toBeLessThan(100_000_000)
 }, 20_000)
 
-test('what cannot be transcribed is refused', async () => {
+test('a missing key, an unsuitable file and an unsupported system are refused with a reason', async () => {
   const ask = (mediaPath: string, key = KEY) =>
     runCommand('transcribe_media', { input: { bookId: 'b1', mediaPath, key } })
   const video = await media('talk')
@@ -260,7 +260,7 @@ test('what cannot be transcribed is refused', async () => {
   expect(phases()).toEqual(['extract'])
 })
 
-test('a transcript is replaced whole or not at all, and cleaned up sentence by sentence', async () => {
+test('a transcript is replaced completely or not at all, and cleaned up sentence by sentence', async () => {
   await writeSegments('b1', SEGMENTS)
   const updates = [
     { idx: 1, cleanText: '为什么？！', paragraph: 0 },

@@ -1,4 +1,4 @@
-// Turns the sound of a media file or a podcast episode into the sentences of a book, and tells how far it is.
+// Transcribes a media file or a podcast episode into the sentences of a book, and reports the progress.
 
 import { join } from 'node:path'
 import type { TranscriptSegment } from '@quillmere/core/bridge/transcription.ts'
@@ -48,13 +48,13 @@ export async function transcribeMedia(
     try {
       return await runAsyncTranscription({ bookId, key }, folder, upload, pollIntervalMs)
     } catch (error) {
-      await deleteExtractedAudio(folder) // the next attempt starts from the media file again
+      await deleteExtractedAudio(folder) // the next attempt extracts the sound again
       throw error
     }
   })
 }
 
-/** The service fetches the episode itself; our own copy is for the reader to play. */
+/** The service downloads the episode itself. Our copy is for playing it in the reader. */
 export async function transcribeRemote(
   input: Job & { audioUrl: string },
   { pollIntervalMs }: { pollIntervalMs?: number } = {},
@@ -94,7 +94,7 @@ async function withInflight<T>(source: string, busy: string, work: () => Promise
   }
 }
 
-/** Asks the service only for what is not yet known, and `audioAddress` only then. */
+/** Uses the cached transcript if there is one. Only otherwise calls `audioAddress`, which may upload the sound. */
 async function runAsyncTranscription(
   { bookId, key }: Job,
   folder: string,

@@ -1,8 +1,8 @@
-// Which of two versions is the later one, by the precedence rules of Semantic Versioning 2.0.0.
+// Compares two versions by the precedence rules of Semantic Versioning 2.0.0.
 
 const VERSION = /^v?(\d+)\.(\d+)\.(\d+)(?:-([\dA-Za-z-]+(?:\.[\dA-Za-z-]+)*))?(?:\+.*)?$/
 
-/** Positive when `a` is the later one. A text that is no version equals everything, so that it never offers an update. */
+/** Positive when `a` is later. An invalid version counts as equal to any other, so that it never offers an update. */
 export function compareVersions(a: string, b: string): number {
   const [left, right] = [VERSION.exec(a.trim()), VERSION.exec(b.trim())]
   if (!left || !right) return 0

@@ -1,5 +1,5 @@
-// Gets files from the update feed. A package counts only with the digest that the feed has announced for it, and a
-// server that falls silent ends the attempt: the dialog that waits for it cannot be closed.
+// Downloads files from the update feed. A package must have the digest that the feed announced, and a server that stops
+// sending ends the attempt, since the dialog that waits for the download cannot be closed.
 
 import { createHash } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
@@ -7,7 +7,7 @@ import { messageWithReason } from '../http.ts'
 import { tr } from '../language.ts'
 import type { PackageFile } from './manifest.ts'
 
-/** The total is 0 when nobody knows it. */
+/** `total` is 0 when the size is unknown. */
 export type Progress = (downloaded: number, total: number) => void
 
 const SILENCE_MS = 60_000
@@ -19,7 +19,7 @@ export async function fetchText(url: string): Promise<string> {
   return Buffer.concat(chunks).toString()
 }
 
-/** Writes a new file. What a failed attempt leaves there is the caller's to remove. */
+/** Writes a new file. If this fails, the caller removes what is left of it. */
 export async function downloadPackage(
   { url, sha512, size = 0 }: PackageFile,
   file: string,
@@ -48,7 +48,7 @@ export async function downloadPackage(
   }
 }
 
-/** The body of a successful answer, each chunk with the length that the server has promised for the whole, or 0. */
+/** Yields the chunks of a successful response, each with the announced length of the whole body, or 0. */
 async function* receive(url: string): AsyncGenerator<{ chunk: Uint8Array; length: number }> {
   const silence = new AbortController()
   const timer = setTimeout(() => {
@@ -67,6 +67,6 @@ async function* receive(url: string): AsyncGenerator<{ chunk: Uint8Array; length
     throw new Error(messageWithReason(error), { cause: error })
   } finally {
     clearTimeout(timer)
-    silence.abort() // lets go of an answer that was not read to its end
+    silence.abort() // also cancels a response that was not read to its end
   }
 }

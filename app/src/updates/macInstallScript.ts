@@ -1,7 +1,7 @@
-// The shell script that swaps the application's bundle for a new one. It outlives the application, since it must wait
-// for its end, and leaves a working application behind whatever fails.
+// The shell script that replaces the application's bundle by a new one. It runs on after the application, whose end it
+// waits for, and leaves a working application even if a step fails.
 
-/** Called with the process to wait for, the new bundle and the one to replace. */
+/** The script's arguments are the process to wait for, the new bundle and the bundle to replace. */
 export function macInstallScript(ditto: string): string {
   return `#!/bin/sh
 PID=$1

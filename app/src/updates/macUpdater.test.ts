@@ -1,4 +1,4 @@
-// The whole road on a machine without the system's tools: stand-ins with the same arguments take their place.
+// Tests whole updates on any system: stand-ins with the same arguments replace the tools of macOS.
 
 import { execFile, execFileSync, spawn } from 'node:child_process'
 import {
@@ -79,7 +79,7 @@ function announce(version: string, archive: Uint8Array, digest = sha512(archive)
 const updater = (runsFrom = executable) =>
   macUpdater({ feedUrl: feed.url, quit: () => {} }, { executable: runsFrom, ditto })
 
-test('an update is found, checked and unpacked, and takes the place of the old version once that has ended', async () => {
+test('an update is found, checked and unpacked, and replaces the old version after that has ended', async () => {
   const program = `
     import { macUpdater } from ${JSON.stringify(join(import.meta.dirname, 'macUpdater.ts'))}
     const updater = macUpdater({ feedUrl: ${JSON.stringify(feed.url)}, quit: () => process.exit() }, ${JSON.stringify({ executable, ditto })})
@@ -135,7 +135,7 @@ test.each([
   expect(await updates.install()).toBe(false)
 })
 
-test('a version that is no newer is not offered, nor installed when it was withdrawn', async () => {
+test('an older version is not offered, and an update that was withdrawn is not installed', async () => {
   const updates = updater()
   await updates.check()
   announce('0.1.0', packedApplication())
@@ -143,7 +143,7 @@ test('a version that is no newer is not offered, nor installed when it was withd
   await expect(updates.download(() => {})).rejects.toThrow('请先检查更新')
 })
 
-test('a package with another digest is removed unopened', async () => {
+test('a package with the wrong digest is deleted without being unpacked', async () => {
   writeProgram('ditto', 'touch "$HOME/unpacked"')
   const archive = packedApplication()
   for (const digest of [sha512('other'), Buffer.from(sha512(archive), 'base64').toString('hex')]) {

@@ -1,4 +1,4 @@
-// Updates on macOS: the application replaces its own bundle where the system lets it, and offers a disk image elsewhere.
+// Updates on macOS: the application replaces its own bundle if the system allows that, else it offers a disk image.
 
 import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -15,9 +15,9 @@ import { type PackageFile, parseUpdateManifest } from './manifest.ts'
 import type { Updater, UpdaterOptions } from './systemUpdater.ts'
 
 interface MacSystem {
-  /** The program that runs now. */
+  /** The path of the running program. */
   executable?: string
-  /** Unpacks archives and copies bundles. */
+  /** The path of the system's tool that unpacks archives and copies bundles. */
   ditto?: string
 }
 
@@ -25,7 +25,7 @@ export function macUpdater(
   { feedUrl, quit }: UpdaterOptions,
   { executable = process.execPath, ditto = '/usr/bin/ditto' }: MacSystem = {},
 ): Updater {
-  /** What the last check found that the application can install itself. */
+  /** The update that the last check found, if the application can install it itself. */
   let pending: { zip: PackageFile; bundle: string } | null = null
   let ready: { newBundle: string; bundle: string } | null = null
 
@@ -84,10 +84,10 @@ export function macUpdater(
   }
 }
 
-/** The bundle that the program runs from, when it may be replaced where it lies. */
+/** Returns the bundle that the program runs from, or null if it cannot be replaced there. */
 async function replaceableBundle(executable: string): Promise<string | null> {
   const [, bundle] = /^(.+?\.app)\/Contents\/MacOS\/[^/]+$/.exec(executable) ?? []
-  // The system runs a quarantined application from a copy elsewhere.
+  // The system runs a quarantined application from a temporary copy.
   if (!bundle || bundle.includes('/AppTranslocation/')) return null
   const checks = [bundle, dirname(bundle)].map((folder) => access(folder, constants.W_OK))
   return Promise.all(checks).then(

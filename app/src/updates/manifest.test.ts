@@ -3,7 +3,7 @@ import { parseUpdateManifest } from './manifest.ts'
 
 const FILES = 'files:\n  - url: a.zip\n    sha512: abc=\n'
 
-test('a manifest as the feed writes it', () => {
+test('a manifest is read in the form in which the feed writes it', () => {
   const text = `# made by the release script
 version: 1.4.0
 files:

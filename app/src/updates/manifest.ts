@@ -1,10 +1,10 @@
-// Reads the file in which the update feed announces its newest version. It is YAML, of which the feed uses little.
+// Reads the file in which the update feed announces its newest version: the small part of YAML that the feed uses.
 
 export interface PackageFile {
   url: string
   /** SHA-512 in Base64. */
   sha512: string
-  /** Counts where the server does not tell it. */
+  /** Used if the server does not send the length. */
   size?: number
 }
 
@@ -35,7 +35,7 @@ export function parseUpdateManifest(text: string): UpdateManifest {
   return { version: texts.version, files, ...Object.fromEntries(given) }
 }
 
-/** A key at the very start of the text; what is indented belongs to the key above it. */
+/** Returns null for indented lines, which belong to the key above them. */
 function readEntry(line: string): { key: string; rest: string } | null {
   const [, key, rest] = /^(\w+):(.*)$/.exec(line) ?? []
   return key !== undefined && rest !== undefined ? { key, rest } : null

@@ -1,4 +1,4 @@
-// What the updater of each operating system provides.
+// The interface that the updater of each operating system implements.
 
 import type { UpdateOffer } from '@quillmere/core/bridge/windowBridge.ts'
 import type { Progress } from './download.ts'
@@ -6,13 +6,13 @@ import type { Progress } from './download.ts'
 export interface Updater {
   check(): Promise<UpdateOffer | null>
   download(onProgress: Progress): Promise<void>
-  /** Ends the application and answers true, unless there is nothing to install. */
+  /** Ends the application and returns true, or returns false if there is nothing to install. */
   install(): Promise<boolean>
 }
 
 export interface UpdaterOptions {
   /** The folder that holds the update server's files, with a slash at its end. */
   feedUrl: string
-  /** Ends the application in order. */
+  /** Closes the application normally, so that it saves its data. */
   quit(): void
 }

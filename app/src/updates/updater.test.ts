@@ -48,7 +48,7 @@ test.each([
   setUiLanguage('zh')
 })
 
-test('a page that was loaded anew joins the download of the old one, and only it hears of the progress', async () => {
+test('after a reload the page joins the running download, and the progress goes only to the new page', async () => {
   const channels = register('win32')
   const heard: unknown[] = []
   const pageNamed = (name: string): Page => ({ alive: true, send: (...message) => heard.push([name, ...message]) })

@@ -1,4 +1,4 @@
-// Looks for a newer version of the application, gets it and changes over to it, where the system allows that.
+// Checks for a newer version of the application, downloads it and installs it, on the systems that support this.
 
 import type { Events } from '@quillmere/core/bridge/events.ts'
 import { serviceAddresses } from '@quillmere/core/services.ts'
@@ -31,7 +31,7 @@ export function registerUpdater(
     if (!updater) {
       throw new Error(tr('这个系统不支持自动更新', 'Automatic updates are not supported on this system'))
     }
-    // A page that was loaded anew joins the download that the old one began.
+    // After a reload the new page joins the download that the old one started.
     asking = page
     download ??= updater
       .download((downloaded, total) => {
@@ -44,7 +44,7 @@ export function registerUpdater(
   })
 }
 
-/** True when it has begun: the application then ends by itself and starts again in the new version. */
+/** Returns true if the installation has begun. The application then ends, and the new version starts. */
 export async function installDownloadedUpdate(): Promise<boolean> {
   return (await updater?.install()) ?? false
 }

@@ -1,4 +1,4 @@
-// The real client, fed by a server on loopback. Its installer is a shell script here.
+// Runs the real update client with a server on loopback and a shell script as the installer.
 
 import { chmodSync, globSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sha512, startTestFeed, type TestFeed } from './testing/testFeed.ts'
 import { windowsUpdater } from './windowsUpdater.ts'
 
-/** The client asks for the one of the system that it runs on. */
+/** The client asks for the manifest of the system on which it runs. */
 const MANIFESTS = ['latest.yml', 'latest-mac.yml', 'latest-linux.yml', 'latest-linux-arm64.yml']
 
 let home: string
@@ -32,7 +32,7 @@ function announce(version: string, installer: string, notes = '"  "'): void {
   for (const name of MANIFESTS) feed.files[name] = manifest
 }
 
-test('an installer is found, checked and started as the application ends', async () => {
+test('an installer is found, checked and started when the application ends', async () => {
   const installer = `#!/bin/sh\necho "$@" >'${home}/arguments'\n`
   const updates = windowsUpdater({ feedUrl: feed.url, quit })
   announce('0.1.0', installer)
@@ -50,7 +50,7 @@ test('an installer is found, checked and started as the application ends', async
   await vi.waitFor(() => expect(readFileSync(join(home, 'arguments'), 'utf8')).toBe('--updated --force-run\n'))
 })
 
-test('an installer with another digest is removed', async () => {
+test('an installer with the wrong digest is deleted', async () => {
   announce('99.0.0', 'as announced')
   feed.files['Setup.exe'] = 'something else'
   const updates = windowsUpdater({ feedUrl: feed.url, quit })

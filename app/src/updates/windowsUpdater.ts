@@ -1,5 +1,5 @@
-// Updates on Windows, through the client that goes with the usual installers. It was made for another runtime: this
-// tells it where it is, and gives it our downloads in place of that runtime's network.
+// Updates on Windows, through the client that belongs to the usual installers. It was made for another runtime, so this
+// file supplies the paths and the downloads that it expects from there.
 
 import { join } from 'node:path'
 import type { NsisUpdater } from 'electron-updater'
@@ -42,7 +42,7 @@ export function windowsUpdater({ feedUrl, quit }: UpdaterOptions): Updater {
   }
 }
 
-/** Loaded only here, since no other system needs it. */
+/** Loads the client on first use, since no other system needs it. */
 async function createClient(feedUrl: string): Promise<NsisUpdater> {
   const { NsisUpdater } = await import('electron-updater')
   const { getAppCacheDir } = await import('electron-updater/out/AppAdapter.js')
@@ -54,7 +54,7 @@ async function createClient(feedUrl: string): Promise<NsisUpdater> {
     baseCachePath: getAppCacheDir(),
     userDataPath: join(getAppCacheDir(), 'quillmere-updater'),
     whenReady: async () => {},
-    // We end the application ourselves.
+    // Our own code ends the application.
     quit() {},
     relaunch() {},
     onQuit() {},
@@ -63,7 +63,7 @@ async function createClient(feedUrl: string): Promise<NsisUpdater> {
   updater.setFeedURL({ provider: 'generic', url: feedUrl })
   updater.autoDownload = false
   updater.autoInstallOnAppQuit = false
-  // Both need more of a network than ours.
+  // Both need requests that our replacement for the network does not support.
   updater.disableDifferentialDownload = true
   updater.disableWebInstaller = true
   updater.logger = null
@@ -82,7 +82,7 @@ interface DownloadOptions {
   onProgress?(progress: { transferred: number; total: number }): void
 }
 
-/** What the client asks of a network. The headers that it wants to send would tell installations apart. */
+/** Replaces the network that the client expects. Drops its headers, which would identify the installation. */
 const network = {
   request: ({ protocol, hostname, port, path }: RequestOptions) =>
     fetchText(`${protocol}//${hostname}${port ? `:${port}` : ''}${path}`),

@@ -1,4 +1,4 @@
-// For tests: a relay service on loopback. It knows each device by the secret that it first came with.
+// For tests: a relay service on loopback. It remembers the secret with which each device first connected.
 
 import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
@@ -11,15 +11,15 @@ export interface RelayService {
   readonly frames: unknown[]
   /** Code and reason of each closed link. */
   readonly closed: Array<[code: number, reason: string]>
-  /** What it leaves undone. */
+  /** The steps that the service leaves out. */
   readonly omits: Set<'handshake' | 'acknowledgement' | 'pong'>
-  /** The answer to the next requests for a pairing code; none leaves them waiting. */
+  /** The answer to requests for a pairing code. With null they wait. */
   pairing: [status: number, body: string] | null
-  /** Asks the device that came last, and waits for its answer. */
+  /** Sends a call to the device that connected last, and waits for its answer. */
   call(method: unknown, params?: unknown): Promise<unknown>
-  /** Sends the device that came last anything at all. */
+  /** Sends any data to the device that connected last. */
   send(data: string | Uint8Array): void
-  /** Ends the link; without a code as a broken line does. */
+  /** Closes the link with this code, or breaks it off without one. */
   drop(code?: number): void
   close(): void
 }

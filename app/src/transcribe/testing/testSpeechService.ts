@@ -9,16 +9,16 @@ import { buffer } from 'node:stream/consumers'
 export const KEY = 'sk-4f1d09'
 export const EPISODE = 'sound of an episode'
 
-/** An answer's status and body, or whatever the function does with the connection. */
+/** A status and a body, or a function that writes the response itself. */
 type Answer = [status: number, body: unknown] | ((response: ServerResponse) => void)
 
 export interface SpeechService {
   readonly origin: string
-  /** What was asked for, in order. */
+  /** The method and path of each request, in order. */
   readonly requests: string[]
   /** The sound of the last task: the uploaded bytes, or the address of an episode. */
   sound(): string | undefined
-  /** By method and path; in place of the usual answer. */
+  /** Answers that replace the usual ones, by method and path. */
   readonly replaced: Map<string, Answer>
   close(): void
 }

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 
 export interface TestFeed {
   url: string
-  /** By name; a function answers in its own way. */
+  /** The files by name. A function writes the response itself. */
   files: Record<string, string | Uint8Array | ((response: ServerResponse) => void)>
   close(): void
 }
