@@ -136,7 +136,7 @@ describe('list', () => {
     }
   })
 
-  test('a kind with too many items answers with its spread, and with a page once an offset is given', async () => {
+  test('a kind with too many items is answered with counts by topic, or with a page from an offset', async () => {
     const ids = range(125).map((n) => `s${n}`)
     const files = range(24).map((n) => [`questions/T${n}.md`, topic('未解答', ids.slice(n * 5, n * 5 + 4))])
     await resetTools({ files: Object.fromEntries(files), books: ids.map((id) => ({ id })), language: 'zh' })
@@ -226,7 +226,7 @@ describe('search', () => {
     expect(await read('Stray', { topic })).toMatchObject({ text: 'A pond of nobody.' })
   })
 
-  test('beyond twenty hits the best are kept, and the spread counts all', async () => {
+  test('of more than twenty hits the best are shown, and the counts by topic include all', async () => {
     const ids = range(21).map((n) => `s${n}`)
     await resetTools({
       files: { 'questions/Lakes.md': topic('未解答', ['s0']) },
@@ -259,7 +259,7 @@ describe('search', () => {
 })
 
 describe('read', () => {
-  test('a page comes with its modules folded and with those who point at it; a module with its source', async () => {
+  test('a page comes with module placeholders and the pages that link to it; a module with its source', async () => {
     await resetTools(lakes)
     expect(await browse({ action: 'read', page: 'turnover' })).toEqual({
       kind: '概念',
@@ -340,7 +340,7 @@ describe('read', () => {
     expect((await search('pond')).data_note).toBeUndefined()
   })
 
-  test('a source is read and mapped by the link that pages have to it, which its text comes with', async () => {
+  test('a source can be read and mapped by the link that pages use for it, which `read` returns', async () => {
     await resetTools(lakes)
     for (const link of [
       '[[book:walden00]]',
@@ -392,7 +392,7 @@ describe('map', () => {
     })
   })
 
-  test('relations are told in their own direction, as far as the hops reach', async () => {
+  test('relations keep their direction, and reach as far as the hops', async () => {
     await resetTools({ ...lakes, language: 'zh' })
     const near = await map('Walden notes', { kind: 'EXCERPT', format: 'detailed', topic: 'Lakes' })
     const center = { title: 'Walden notes', type: '摘录', path: 'excerpts/Walden notes.md' }

@@ -77,7 +77,7 @@ function documentFacts(mainRel: string, sources: AppContextSources): Facts {
   const tabs = tabSet?.tabs ?? []
   if (main.type !== 'question')
     return { view: 'document', ...focusFacts(focusedRel, sources), ...tabFacts(tabs, sources) }
-  // A topic's own tab is its listing, and no page to speak of.
+  // A topic's own tab shows its listing, which is no page.
   const besideTopic = tabs.filter((tab) => !tab.main)
   return {
     view: 'topic',

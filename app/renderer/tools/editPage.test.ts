@@ -379,7 +379,7 @@ describe('when git fails', () => {
     expect([wiki.read('concepts/Dreams.md'), wiki.exists('entities/Owl.md')]).toEqual([`${HEAD}\nOnly.\n`, false])
   })
 
-  test('so it is with the rewrite of a briefing and the deletion of a topic', async () => {
+  test('the same holds for rewriting a briefing and for deleting a topic', async () => {
     const wiki = await resetTools({
       files: {
         '.gitignore': 'concepts/\n',
@@ -425,7 +425,7 @@ describe('beside other writers', () => {
     expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY.replace('First', '[[New]]')}\nA\n\nB\n\nC\n\nD\n\nE\n\nF\n`)
   })
 
-  test('a page that another program has just written is the one that is meant', async () => {
+  test('a title leads to a page that another program has just written', async () => {
     const wiki = await start({ '输出/Sleep well and dream.md': HEAD })
     await edit({ position: 'end', new_text: 'Indexed.' })
     wiki.write('输出/Sleep well.md', `${HEAD}\nTheirs.\n`)

@@ -44,7 +44,7 @@ test.each([
   expect(parseToolCall(payload)).toEqual(call)
 })
 
-test('each valid call gets one reply, and a reply that cannot be sent fails nothing', async () => {
+test('each valid call gets one reply, and a reply that cannot be sent does no harm', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   sendReply.mockRejectedValueOnce(new Error('closed'))
   for (const [id, tool] of ['constructor', 'Check_Feeds', '', 'get_app_context'].entries())

@@ -12,10 +12,10 @@ interface LastSelection {
   held?: string
 }
 
-/** The newest one outside the assistant. */
+/** The newest selection outside the assistant. */
 let last: LastSelection | null = null
 
-/** `assistant` is a selector for the elements that the user asks in. Returns the way to stop. */
+/** `assistant` is a selector for the elements that the user asks in. Returns a function that stops it. */
 export function holdSelectionWhileIn(assistant: string): () => void {
   const isInAssistant = (node: Node | null) => Boolean(node && elementAt(node)?.closest(assistant))
 
@@ -67,7 +67,7 @@ function forget(): void {
   last = null
 }
 
-/** Nothing once that text has been rewritten, or its screen was left. */
+/** Undefined once that text has been rewritten, or its screen was left. */
 function heldText(): string | undefined {
   if (!last?.held || last.range.toString() !== last.held) return undefined
   return isShown(elementAt(last.range.commonAncestorContainer)) ? last.text : undefined

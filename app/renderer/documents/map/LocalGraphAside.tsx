@@ -20,13 +20,13 @@ interface RelatedConceptsProps {
 
 interface LocalGraphAsideProps extends RelatedConceptsProps {
   tier: 'full' | 'text'
-  /** `page` is the shell's own, whose facts are `aside`. */
+  /** `page` is the shell's own page, and `aside` holds its facts. */
   isMain: boolean
   aside: ReactNode
   graphHeight: number
   onGraphContainer(element: HTMLElement | null): void
   onResetMap(): void
-  /** Each step opens the popover. */
+  /** Opens the popover whenever this number grows. */
   revealRequest: number
 }
 
@@ -66,7 +66,7 @@ function NarrowAside(props: LocalGraphAsideProps & { facts: ReactNode }) {
 
   useEffect(() => {
     if (!isOpen) return
-    // Before the tabs hear it, which would close one.
+    // Runs before the listener of the tabs, which would close one.
     function closeOnEscape(event: KeyboardEvent): void {
       if (event.key !== 'Escape' || isComposing(event) || isFullMapOpen()) return
       if (event.target instanceof Element && event.target.closest('[data-assistant-panel]')) return

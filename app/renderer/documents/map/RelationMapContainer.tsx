@@ -1,4 +1,4 @@
-// A slot for the shell's map, which always follows the one that is on screen.
+// A slot for the shell's map, which is always drawn into the slot that is on screen.
 
 import { X } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'

@@ -9,10 +9,10 @@ import { allTabs, bookIdFromTabRel, bookTabRel, type PageTabsState } from '../..
 import type { DocumentShellProps, ShellActions } from '../shellProps.ts'
 import type { ShellMapState } from './useShellMap.ts'
 
-/** Of the map that stands in place of a topic's note. */
+/** The height of the map that stands in place of a topic's note. */
 export const SHELL_MAP_HEIGHT = 340
 export const DRAWER_MAP_HEIGHT = 300
-/** Below either of the two. */
+/** The legend below either of the two. */
 export const MAP_LEGEND_HEIGHT = 26
 export const localGraphHeight = ({ outputMap }: DocumentShellProps) => (outputMap ? 520 : 460)
 

@@ -20,7 +20,7 @@ interface MapState {
   /** Counters: each step sends the view back to its centre, or opens the local graph's popover. */
   homeRequest: number
   revealRequest: number
-  /** The link goes in once the map has left the window, and the editor can have the keyboard again. */
+  /** The page to cite once the map no longer covers the window, and the editor can have the focus again. */
   pendingCite: WikiPageEntry | null
 }
 
@@ -37,9 +37,9 @@ export function useShellMap(tabs: PageTabsState, shell: DocumentShellProps) {
 
   const change = (changes: Partial<MapState>) => setState((old) => ({ ...old, ...changes }))
 
-  /** Each step ends the wait of an expansion that was asked for before. */
+  /** Raising it cancels an expansion that still waits for the page to be saved. */
   const generation = useRef(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder or page is such a step
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder or page cancels it too
   useEffect(() => () => void generation.current++, [owner])
 
   async function expand(): Promise<void> {
@@ -86,7 +86,7 @@ export function useShellMap(tabs: PageTabsState, shell: DocumentShellProps) {
     setContainer,
     isShown: root !== null && isAskedFor,
     showsDrawer: isTopic && state.isDrawerOpen && !isInline,
-    /** Not said of a topic whose graph is still to come. */
+    /** False while the topic's graph is still being built. */
     isEmptyTopic: root !== null && !hasMembers && !(loading && graph.nodes.length === 0),
   }
 }

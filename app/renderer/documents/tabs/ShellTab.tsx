@@ -18,7 +18,7 @@ interface ShellTabProps {
   tab: PageTab
   label: TabLabel
   isActive: boolean
-  /** The tab that the keyboard reaches its strip by. */
+  /** The one tab of its strip at which the Tab key stops. */
   isTabStop: boolean
   isDragged: boolean
   /** Pixels away from its place; null while no tab is dragged. */
@@ -29,7 +29,7 @@ interface ShellTabProps {
   onDragStart(event: PointerEvent<HTMLElement>): void
 }
 
-/** A short line in the gap before the tab, between two tabs that have no ground of their own. */
+/** A short line in the gap before the tab, between two tabs that have no background of their own. */
 const SEPARATOR =
   'before:absolute before:-left-px before:h-3.5 before:w-px before:bg-line-2 first:before:hidden hover:before:hidden [:hover+&]:before:hidden [[data-raised]+&]:before:hidden'
 

@@ -29,7 +29,7 @@ export function TabPanel({ tabId, column, isActive, isFocused, keepsLayout, onFo
     if (!isShown) leave(panel.current)
   }, [isShown])
   useLayoutEffect(() => {
-    // Only a keyboard that is nowhere, or in a hidden tab: never one that the user is typing with.
+    // Takes the focus only if nothing has it, or something in a hidden tab: never from where the user is typing.
     const holder = document.activeElement
     if (isFocused && (holder === document.body || holder?.closest('[data-hidden-panel]'))) focusTabPanel(panel.current)
   }, [isFocused])
@@ -75,7 +75,9 @@ function leave(panel: Element | null): void {
   if (selection && panel?.contains(selection.anchorNode)) selection.removeAllRanges()
 }
 
-/** Takes the keyboard from wherever it is. In a panel that never had it, it goes to a source that scrolls, or to nothing. */
+/**
+ * Moves the focus to what had it last in this panel. If nothing had, it goes to a source that scrolls, or to nothing.
+ */
 export function focusTabPanel(panel: Element | null | undefined): void {
   if (!panel || panel.contains(document.activeElement)) return
   leave(document.body)
@@ -86,7 +88,7 @@ export function focusTabPanel(panel: Element | null | undefined): void {
   }
   const { editor } = last.element as TiptapEditorHTMLElement
   if (editor) {
-    // It knows its own caret. Meanwhile it may have taken in a citation, and the old range may lie inside that.
+    // The editor knows its own caret. Meanwhile it may have taken in a citation, and the old range may lie inside that.
     editor.view.focus()
     return
   }

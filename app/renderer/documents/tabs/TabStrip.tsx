@@ -33,7 +33,7 @@ export interface TabStripProps {
   onTogglePin(tabId: string): void
   onSplit(tabId: string): void
   onOpenPage(rel: string): void
-  /** Without it, every tab's menu offers that. */
+  /** Whether a tab's menu offers to open its page on its own. When absent, every tab's menu does. */
   canOpenPage?: ((rel: string) => boolean) | undefined
   onDragStart(event: PointerEvent<HTMLElement>, tab: PageTab, paneId: string): void
   onClosePane?: (() => void) | undefined
@@ -55,7 +55,7 @@ export function TabStrip(props: TabStripProps) {
 
   return (
     <div data-tab-strip={pane.id} className="flex h-9 min-w-0 items-end bg-hover pr-2 pl-[calc(var(--gutter)-10px)]">
-      {/* A tab stands between its own buttons, which a list of tabs may not hold. */}
+      {/* The list owns its tabs but does not contain them: they stand beside buttons, which a list of tabs may not hold. */}
       <div role="tablist" aria-label={t('tabs.label')} aria-owns={shown.map(({ id }) => id).join(' ')} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of its tabs */}
       <div

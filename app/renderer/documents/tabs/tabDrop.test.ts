@@ -30,8 +30,8 @@ test.each<[number, number, TabDropTarget | null]>([
 
 test.each<[string, string, number, number[]]>([
   ['tabs that are passed make room', 'a', 3, [0, 0, 7, -100, -100]],
-  ['pinned tabs make none for an unpinned one', 'c', 0, [0, 0, 100, 100, 7]],
-  ['unpinned tabs make none for a pinned one', 'p', 3, [0, 7, 0, 0, 0]],
+  ['pinned tabs make no room for an unpinned one', 'c', 0, [0, 0, 100, 100, 7]],
+  ['a pinned tab cannot push unpinned ones aside', 'p', 3, [0, 7, 0, 0, 0]],
   ['a tab from the other pane pushes the rest aside', 'other', 2, [0, 0, 0, 100, 100]],
 ])('%s', (_name, tabId, index, shifts) => {
   const pane = tabsFrom('M* +p a b c').panes[0] as TabPane

@@ -85,7 +85,7 @@ export function testBook(id: string, fields: Partial<Book> = {}): Book {
   }
 }
 
-/** Between two of these, reads may come back and draw as they do in the application. */
+/** Only `action` runs inside `act`: between two calls, reads may finish and draw as they do in the application. */
 async function run(action: () => unknown): Promise<void> {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   await act(async () => action())

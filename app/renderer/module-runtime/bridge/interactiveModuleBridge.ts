@@ -1,5 +1,6 @@
 // The script that a module's frame loads first, and again for each of the module's own scripts. The first copy is the
-// frame's side of the protocol; the others only make a text run, since the frame's policy refuses inline scripts.
+// frame's side of the protocol; the others only run a text as a script, since the frame's policy refuses inline
+// scripts.
 import { type FrameMessageType, type HostMessageType, MODULE_CHANNEL, type ModuleFrameMessage } from '../protocol.ts'
 import { reportHeights } from './heightReports.ts'
 import { guardInput, pauseInputWhileTextEditing } from './inputGuards.ts'

@@ -57,7 +57,7 @@ test('a refresh that outlasts the wait says so, and goes on', async () => {
   expect(await deps.refreshDueFeeds(10_000)).toBe(true)
 })
 
-test('a refresh in which no due feed could be fetched is none, but one dead feed among living ones is no matter', async () => {
+test('a refresh fails when no due feed could be fetched, but not because of one dead feed', async () => {
   const site = await openFeedSite()
   onTestFinished(() => void site.close())
   const [gone, alive] = [`${site.origin}/gone`, site.publish('/alive', { title: 'Rivers' })]

@@ -93,8 +93,8 @@ export const feedKeepingDeps: FeedKeepingDeps = {
 }
 
 /**
- * A feed that had failed before says nothing about the others, and while it waits for its next attempt it is not due:
- * then all feeds count.
+ * Whether at least one judged feed was fetched. Feeds that had failed before are not judged, unless no other was due (a
+ * failing feed waits for its next attempt): then all feeds are.
  */
 function haveSomeSucceeded(before: readonly McpFeed[], due: ReadonlySet<string>, after: readonly McpFeed[]): boolean {
   const newlyTried = new Set(before.filter(({ id, lastError }) => due.has(id) && !lastError).map(({ id }) => id))

@@ -67,7 +67,7 @@ export function changePresentPage(
 }
 
 async function chosenRoot(): Promise<string | null> {
-  // Until then the index may lead to the old file.
+  // While a rename runs, the index may still lead to the old file.
   await renamesEnded()
   if (!useWikiStore.getState().isRootKnown) await useWikiStore.getState().loadRoot()
   return useWikiStore.getState().root

@@ -50,7 +50,7 @@ export interface BookSearchResult {
   contextNoteSourceChars?: number
   directRead?: true
   sourceCoverage: SourceCoverage
-  /** On the first record of a reading by contents: those contents, and how to answer from them. */
+  /** Only on the first record of a reading by the table of contents: that table, and how to answer from it. */
   coverageContext?: string
 }
 

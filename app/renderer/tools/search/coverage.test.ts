@@ -89,7 +89,7 @@ describe('a whole book', () => {
     expect(await read('book:a')).toMatchObject({ ids, contextText, verdict: ids && 'partial structural_sample' })
   })
 
-  test('with damaged contents gives its first real chapter; what is no book gives nothing', async () => {
+  test('with damaged contents gives its first real chapter, and an unknown target gives nothing', async () => {
     await storeBook(database.connection, 'a', long('Cover', '1', '2'), { toc: '{' })
     expect(await read('book:a')).toMatchObject({ ids: 'a.1.0', contextText: expect.stringMatching(/^目录：未提供\n/) })
     for (const ref of ['book:b', 'topic:a', 'a']) expect(await read(ref)).toMatchObject({ ids: '', contextText: '' })
@@ -137,7 +137,7 @@ test.each<[Partial<SectionRequest>, [string, number | undefined, number, boolean
   [{ paragraphId: 'a.0.15', before: 50, after: -1 }, ['a', 5, 11, false]],
   [{ paragraphId: 'a.0.15', before: 0, after: 50 }, ['a', 15, 21, false]],
   [{ paragraphId: 'none' }, ['a', undefined, 0, false]],
-])('the section %j', async (request, expected) => {
+])('a section is as long as asked, within its limits: %j', async (request, expected) => {
   await store([{ passages: ofLengths(...Array(40).fill(100)) }])
   const { bookId, segments, truncated } = await readSection({ bookId: 'a', ...request })
   expect([bookId, segments[0]?.seq, segments.length, truncated]).toEqual(expected)

@@ -18,7 +18,7 @@ const HAN_TERM_LENGTHS = [4, 3, 2] as const
 const SENTENCE_END = /[.!?。！？…]["'”’)\]]*/g
 const SPAN_END = /[.!?。！？…]+["'”’)\]]*|[\r\n]+/g
 
-/** The end is not part of it. */
+/** `end` is the offset after the last character. */
 export interface Span {
   start: number
   end: number

@@ -9,7 +9,7 @@ export interface SectionRequest {
   bookId: string
   /** Either this or `paragraphId`. */
   chapterId?: string
-  /** Is read in whichever book it stands. */
+  /** The passage is found in any book, whatever `bookId` says. */
   paragraphId?: string
   before?: number
   after?: number
@@ -39,7 +39,7 @@ interface Place {
   bookId: string
   chapterId: string
   chapterTitle: string | null
-  /** Of the passage that was asked for. */
+  /** The place of the passage that was asked for. */
   seq?: number
 }
 

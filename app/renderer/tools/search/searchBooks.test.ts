@@ -102,7 +102,7 @@ test('resolved targets take the place of the named ones, even when there are non
   expect(await found('rock', ['book:note'], { resolvedTargetRefs: [] })).toBe(await found('rock'))
 })
 
-test.each(['', 'refused'])('with the key "%s" only short books answer, whole', async (key) => {
+test.each(['', 'refused'])('with the key "%s" only short books are found, and read whole', async (key) => {
   apiKey = key
   const whole = {
     directRead: true,
@@ -115,7 +115,7 @@ test.each(['', 'refused'])('with the key "%s" only short books answer, whole', a
   ])
 })
 
-test('what was found is answered when its neighbours cannot be read', async () => {
+test('the passages found are returned even if their neighbours cannot be read', async () => {
   const fetchNeighborChunks = () => Promise.reject(new Error('down'))
   expect(await searchBooks(input('rock', ['chapter:optics:1.xhtml']), { fetchNeighborChunks })).toHaveLength(1)
 })

@@ -76,7 +76,7 @@ async function findHits(
   return operations.searchSimilarChunks(bookId, query, BOOK_SEARCH_TOP_K, { rerank: true, chapterChunkIds })
 }
 
-/** The results to append. A book that was read whole has no passage left to lend. */
+/** Returns the results to append. A book that was read whole has no neighbours to add. */
 async function expandStructuralNeighbors(
   results: readonly BookSearchResult[],
   { action, bookTitles }: BookSearchInput,
