@@ -4,7 +4,7 @@
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
 
-/** Moves the suffix " ^id" out of the text. At the end of code or of a link's words it is no suffix. */
+/** Moves the suffix " ^id" from the text into the attribute. At the end of code or of a link's words it stays text. */
 export function liftBlockId(node: EditorNode): EditorNode {
   const last = node.content?.at(-1)
   const suffix = BLOCK_ID_TAIL.exec(last?.text ?? '')
@@ -30,7 +30,7 @@ export function lowerBlockId(node: EditorNode): EditorNode {
   }
 }
 
-/** Takes a top-level node. */
+/** Takes a top-level node, and puts its block ids into attributes where blocks can be cited, else into the text. */
 export function placeBlockIds(node: EditorNode, isCitable = true): EditorNode {
   if (canHaveBlockId(node.type)) {
     if (!isCitable) return lowerBlockId(node)

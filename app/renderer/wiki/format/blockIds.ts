@@ -25,7 +25,7 @@ const TASK_BOX = /^\[[ xX]\] /
 /** A row of a table, a line of a container, a rule, or the line under a heading. */
 const MARKUP_LINE = /^[ \t]*(?:\||:::|(?:-{3,}|\*{3,}|_{3,}|={3,})[ \t]*$)/
 
-/** One of its own: the editor teaches the wiki's constructs to the one that it uses. */
+/** An instance of its own, without the wiki's constructs that the editor adds to its parser. */
 const plainMarkdown = new Marked()
 
 export function newBlockId(): string {
@@ -38,7 +38,7 @@ export function stripBlockId(line: string): string {
   return line.replace(BLOCK_ID_TAIL, '')
 }
 
-/** Neither indented code, nor the start of a list item, nor a line of a quote. */
+/** False for indented code, for the start of a list item and for a line of a quote. */
 export function isParagraphLine(line: string): boolean {
   return !/^(?: {4}|\t|[ \t]*(?:>|(?:[-*+]|\d+[.)])[ \t]))/.test(line)
 }

@@ -12,7 +12,7 @@ const ENTRY = /(?:[ \t>]*\n)*[^\n]+\n?/g
 /** All before an entry's words: empty lines, indentation, and the marks of quotes, items and headings. */
 const LEAD = /^[ \t>\n]*(?:(?:[-*+]|\d+[.)]|#+)[ \t]+[ \t>]*)*/
 
-/** These have a normal form, which a change brings about. */
+/** Blocks that take a normal form as soon as they are changed. */
 const NORMALIZED_TYPES = new Set(['wikiContainer', 'table'])
 
 /** The source's spelling is only guessed: a guess counts when it reads back as the changed block. */
@@ -43,7 +43,7 @@ export function createSpeller(sources: readonly SourceBlock[]): Speller {
   }
 }
 
-/** For a source that has a line for each of the writer's. New lines begin as their neighbours do. */
+/** For a source with as many lines as the writer's text. New lines begin as their neighbours do. */
 function byPairedLines(source: string, written: readonly string[], changed: readonly string[]): string | null {
   const sourceEntries = entriesOf(source)
   if (sourceEntries.length !== written.length) return null
@@ -61,7 +61,7 @@ function byPairedLines(source: string, written: readonly string[], changed: read
   return spelled.join('').replace(/^\n+/, '').slice(0, -1)
 }
 
-/** For a source with other lines than the writer's: an underlined heading, code without a fence. */
+/** For a source whose lines differ from the writer's: an underlined heading, code without a fence. */
 function byReplacedWords(source: string, written: readonly string[], changed: readonly string[]): string | null {
   if (written.length !== changed.length) return null
   return written.reduce((guess, entry, index) => {

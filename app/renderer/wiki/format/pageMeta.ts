@@ -82,7 +82,7 @@ export function toWikiMeta(data: HeaderData): { meta: PageMeta; warnings: string
   return { meta, warnings }
 }
 
-/** Trimmed, without empty ones, each where it first occurs. */
+/** Trims the ids, and leaves out empty ones and repetitions. */
 export function distinctIds(ids: readonly string[]): string[] {
   return [...new Set(ids.map((id) => id.trim()).filter(Boolean))]
 }

@@ -11,7 +11,7 @@ export interface SourceBlock {
   gapBefore: string
 }
 
-/** Gaps and texts, then the tail, give the body again. */
+/** Each block's `gapBefore` and `text`, then the tail, give the body again. */
 export interface PageSource {
   blocks: SourceBlock[]
   tail: string
@@ -42,7 +42,7 @@ export function emptyParagraph(): EditorNode {
   return { type: 'paragraph', attrs: { blockId: null } }
 }
 
-/** Of a text with both kinds, the more frequent. Null for a single line. */
+/** The line end that is more frequent in the text; null for a single line. */
 export function usualLineEnd(text: string): string | null {
   const ends = text.match(/\r?\n/g)
   return ends && (ends.filter((end) => end === '\n').length * 2 >= ends.length ? '\n' : '\r\n')

@@ -16,7 +16,7 @@ const EMPTY_PARAGRAPH = '&nbsp;'
 const HAS_EMPTY_LINE = /\n[ \t\r]*\n/
 
 interface Block extends ComparedBlock {
-  /** Its last text as a changed block, which depends on its origin. */
+  /** The text that was last written for it as a changed block. It depends on the block's origin. */
   changed?: { origin: number | undefined; text: string }
   /** The last decision about what joins it to the text above. */
   seam?: Seam & { aboveText: string; wanted: Seam }

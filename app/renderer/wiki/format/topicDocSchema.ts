@@ -16,7 +16,7 @@ export function checkTopicDocSchema(doc: EditorNode): void {
   wikiEditorSchema().nodeFromJSON(doc).check()
 }
 
-/** The text's own document when it is one. */
+/** Returns the native document that the text holds, or makes one of a markdown page. */
 export function toNativeTopicDoc(text: string): NativeTopicDoc {
   const native = parseNativeTopicDoc(text)
   if (native) return native

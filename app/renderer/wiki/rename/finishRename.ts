@@ -11,7 +11,7 @@ import { noteBegunRename, readBegunRename } from './begunRename.ts'
 
 const NOTICE_MS = 20_000
 
-/** At the start. Fails while the folder cannot be read; the next start then tries again. */
+/** Called at the application's start. Fails while the folder cannot be read; the next start then tries again. */
 export async function finishCutOffRename(): Promise<void> {
   const begun = await readBegunRename()
   if (!begun) return

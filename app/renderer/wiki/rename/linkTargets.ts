@@ -25,7 +25,7 @@ export function rewriteLinkInner(inner: string, newRel: string, matches: LinkTes
   return rewriteLinkTarget(inner.slice(0, end), newRel) + inner.slice(end)
 }
 
-/** The whole link. */
+/** Returns the whole link, brackets included. */
 export function rewriteWikiLink(inner: string, newRel: string, matches: LinkTest): string {
   return `[[${rewriteLinkInner(inner, linkableName(newRel), matches)}]]`
 }

@@ -11,7 +11,7 @@ const openMaps = new Set<{ root: string; apply(change: LayoutChange): void }>()
 
 export const useIsRenaming = create(() => false)
 
-/** Halfway through a rename, pages name a topic that the index lacks. No map is laid out by that. */
+/** Halfway through a rename, pages name a topic that the index lacks, so no map is laid out until it has ended. */
 export function withMapsPaused(rename: () => Promise<void>): Promise<void> {
   useIsRenaming.setState(true)
   return rename().finally(() => useIsRenaming.setState(false))
@@ -24,7 +24,7 @@ export function onPlaceHandedOn(root: string, apply: (change: LayoutChange) => v
   return () => void openMaps.delete(map)
 }
 
-/** Before the index learns of the new path. The old place stays until a complete map forgets it. */
+/** To be called before the index learns of the new path. The old place stays until a complete map forgets it. */
 export async function handOnPlace(root: string, rel: string, newRel: string): Promise<void> {
   const change = renaming(pageNodeId(rel), pageNodeId(newRel))
   const { positions, groups } = change(await readStoredLayout(root))

@@ -36,7 +36,7 @@ import { rewriteTopicLinksInText } from './rewriteLinks.ts'
 
 /** Each waits mostly for the disk. An ending gives a rename only three seconds. */
 const REWRITES_AT_ONCE = 16
-/** In the notice of a rename that could not reach every page. */
+/** How many characters the notice spends on the names of the pages that a rename could not reach. */
 const NAMED_PAGES_LENGTH = 120
 
 export type NewNameVerdict =
@@ -49,7 +49,7 @@ export function caseOnlyRenameMessage(): string {
   return i18n.t('topics:errors.caseOnly')
 }
 
-/** What would come of giving a summary, concept or entity the name that the user typed. */
+/** Returns what would come of giving a summary, concept or entity the name that the user typed. */
 export function validateKnowledgeName(page: {
   index: WikiIndex
   tree: readonly WikiTreeEntry[]
@@ -186,7 +186,7 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   useWikiStore.getState().noteRelMoves(root, [{ from: rel, to: newRel }])
 }
 
-/** This very rename has made the new file before a kill, and neither page has changed since. */
+/** Whether a kill cut off this very rename after the new file was made, and neither page has changed since. */
 async function wasCutOff({ root, rel, newRel }: BegunRename, newText: string): Promise<boolean> {
   const begun = await readBegunRename()
   if (begun?.root !== root || begun.rel !== rel || begun.newRel !== newRel) return false
@@ -197,7 +197,7 @@ async function wasCutOff({ root, rel, newRel }: BegunRename, newText: string): P
 export function pagesReferringTo(index: WikiIndex, rel: string): WikiPageEntry[] {
   const linking = new Set(index.backlinks.get(rel))
   const naming = new Set(pagesNamingTopic(index, titleOfRel(rel)))
-  // The last for a `topic` that is written as a path.
+  // `pageTopicRels` also finds a `topic` that is written as a path.
   const refers = (page: WikiPageEntry) =>
     linking.has(page.rel) || naming.has(page) || pageTopicRels(page, index).includes(rel)
   return [...index.byRel.values()].filter((page) => page.rel !== rel && refers(page))
@@ -207,7 +207,7 @@ async function rewriteReferringPage(root: string, rel: string, transform: (text:
   await rewritePage(root, rel, transform, (texts) => markUserRewrite(root, rel, texts, { transform }).catch(() => {}))
 }
 
-/** They are no pages of the index, but each links the topics and pages that it is about. */
+/** Briefings are not in the index, but each links the topics and pages that it is about. */
 async function rewriteBriefings(root: string, rewrite: Transform, skip: Skip): Promise<void> {
   const files = (await listTree(root)).filter(({ isDir, relPath }) => !isDir && relPath.startsWith(`${DIGEST_DIR}/`))
   const read = bulkReader(root)

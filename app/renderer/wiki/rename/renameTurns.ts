@@ -14,7 +14,7 @@ export async function renameInTurn(rename: () => Promise<void>): Promise<void> {
   await awaitedByEnding(renaming).finally(() => running.delete(renaming))
 }
 
-/** Must not be called by a rename. */
+/** A rename must not call this: it would wait for itself. */
 export async function renamesEnded(): Promise<void> {
   while (running.size > 0) await Promise.allSettled(running)
 }

@@ -19,7 +19,7 @@ export interface ReviewState {
   editedByUser: boolean
 }
 
-/** Both flags are only ever set. */
+/** A flag that is set is never cleared. */
 export interface PageAttribution {
   user: boolean
   ai: boolean
@@ -162,7 +162,10 @@ export async function readReviewState(root: string, rel: string, ports = DATABAS
   return (await readReviewStates(root, [rel], ports)).get(rel) ?? null
 }
 
-/** Of the given pages, or else of all. Snapshots are whole pages, so a large folder is better read in portions. */
+/**
+ * Reads the states of the given pages, or else of all. Snapshots are whole pages, so a large folder is better read in
+ * portions.
+ */
 export function readReviewStates(
   root: string,
   rels: readonly string[] | null = null,

@@ -46,7 +46,7 @@ describe('changes', () => {
     expect(reviewChangesBetween(page(snapshot), page(current)).map(told)).toEqual(expected)
   })
 
-  test('the steps of a difference tell removals first', () => {
+  test('a difference lists removals before additions', () => {
     const steps = diffBlocks(splitBlocks(page('ABC')).blocks, splitBlocks(page('AXC')).blocks)
     expect(steps.map(({ kind, block, oldIndex, newIndex }) => [kind, block.text, oldIndex, newIndex])).toEqual([
       ['removed', 'B', 1, 1],

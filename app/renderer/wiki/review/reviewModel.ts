@@ -16,12 +16,12 @@ interface ReviewPair {
   changes: ReviewChange[]
 }
 
-/** Changes of the frontmatter included. Their texts are the compared ones. */
+/** Includes changes of the frontmatter. `oldText` and `newText` are the texts by which the blocks are compared. */
 export function reviewChangesBetween(snapshot: string, current: string): ReviewChange[] {
   return splitReviewPair(snapshot, current).changes
 }
 
-/** The new snapshot; the old one when there is no such change. */
+/** Returns the new snapshot; the old one when there is no such change. */
 export function acceptReviewChange(snapshot: string, current: string, changeId: string): string {
   const pair = splitReviewPair(snapshot, current)
   const change = pair.changes.find(({ id }) => id === changeId)
@@ -35,7 +35,7 @@ export function acceptReviewChange(snapshot: string, current: string, changeId: 
   return pair.current.native && !splitBlocks(current).native ? joinBlocks(pair.current) : current
 }
 
-/** The new text of the page; the same text when there is no such change. */
+/** Returns the new text of the page; the same text when there is no such change. */
 export function revertReviewChange(current: string, snapshot: string, changeId: string): string {
   return revertChanges(current, snapshot, ({ id }) => id === changeId)
 }

@@ -104,12 +104,12 @@ export const InteractiveModule = Node.create({
   renderMarkdown: ({ attrs }) => serializeModuleFence({ ...MODULE_DEFAULTS, ...attrs }),
 })
 
-/** The node's own HTML rules carry it; an HTML attribute of the same name does not count. */
+/** An attribute that only the node's own HTML rules write and read. An HTML attribute of its name does not count. */
 function unrendered(value: unknown) {
   return { default: value, rendered: false, parseHTML: () => null }
 }
 
-/** Without the empty lines inside the fences and the blanks after them. Elsewhere blanks can be a line break. */
+/** Leaves out the empty lines inside the fences and the blanks after them. Elsewhere blanks can be a line break. */
 function withoutSpacing(container: string): string {
   const [opening = '', ...lines] = container.split('\n')
   const closing = lines.pop() ?? ''

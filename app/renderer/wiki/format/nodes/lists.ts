@@ -81,7 +81,7 @@ function writeItem(marker: string, box: string, item: JSONContent, helpers: Mark
   const blocks = writeChildren(item, helpers)
   for (const [index, child] of (item.content ?? []).entries()) {
     const block = blocks[index] ?? ''
-    // After a box an empty first paragraph still fills the line.
+    // After a task's box, an empty first paragraph still fills the line.
     if (block === '' && !(index === 0 && box)) continue
     if (above) text += needsEmptyLine(above, child, block) ? '\n\n' : '\n'
     // "- ---" is a rule, not an item that holds one.
@@ -93,6 +93,6 @@ function writeItem(marker: string, box: string, item: JSONContent, helpers: Mark
 
 function needsEmptyLine(above: JSONContent, below: JSONContent, belowText: string): boolean {
   if (OPEN_ENDED.has(above.type ?? '') || NO_CLEAR_START.has(below.type ?? '')) return true
-  // Under text, "-" alone underlines a heading, and a list must begin with 1.
+  // Directly under text, a "-" alone underlines a heading, and only a number 1 begins a list.
   return above.type === 'paragraph' && /^(?:(?:-|1\.) (?:\n|$)|(?!1\.)\d+\. )/.test(belowText)
 }

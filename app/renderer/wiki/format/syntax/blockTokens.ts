@@ -44,7 +44,7 @@ interface BlockSyntax {
   name: string
   /** What the block's first line begins with. */
   opening: string
-  /** The block at the very start of the text. */
+  /** Returns the block at the very start of the text. */
   match(text: string): string | null
   /** What the block holds in turn, if that is blocks. */
   inner?(block: string): string | undefined

@@ -95,7 +95,7 @@ function spansOf(pieces: readonly Piece[]): Span[] {
         .map((piece) => ({ ...piece, marks: piece.marks.filter(({ type }) => type !== mark.type) })),
     )
     if (isEmphasisName(mark.type)) {
-      // A delimiter with white space inside it is none.
+      // Markdown ignores a delimiter with white space on its inner side.
       const words = inner.trim()
       const wordsStart = inner.indexOf(words)
       add(inner.slice(0, wordsStart))

@@ -118,7 +118,7 @@ function retyped(type: string, raw: string): never {
   return { type, raw, text: raw } as never
 }
 
-/** Nothing before an opening delimiter means that it may open, whatever follows it. */
+/** Empty beside a CJK character: a delimiter with nothing before it may open emphasis, whatever follows. */
 function characterBefore(text: string, before: string): string {
   const [inside = ''] = text.slice(0, 6).replace(/^[*~]+/, '')
   return hasCjk(before + inside) ? '' : before
