@@ -1,5 +1,5 @@
-// Gets the browser going as early as it can be. Most of a start is spent waiting for it, so nothing is loaded before
-// that it does not need: it is told of a port behind which the server appears while it boots.
+// Starts the browser as early as possible, since most of a start is spent waiting for it. Before that, only what the
+// browser needs is loaded. It is given a port at which the server begins to answer while the browser boots.
 
 import type { Server as HttpServer } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
@@ -19,15 +19,15 @@ export interface BootOptions {
 
 export interface Booted {
   readonly browser: Browser
-  /** For a browser that has ended at its start. Null when the machine has no other. */
+  /** Starts another browser when one has ended at its start. Null when the machine has no other. */
   startNextBrowser(): Browser | null
   /** The address at which the window sees our server, whatever its port. */
   readonly origin: string
   readonly devServer: URL | undefined
-  /** Answers from here on; what the browser asked before has waited. */
+  /** From now on this server answers the browser, also the requests that have waited for it. */
   serve(server: HttpServer): void
   stopListening(): void
-  /** What started a second time before has waited. */
+  /** From now on the listener handles second starts, also those that have waited for it. */
   onSecondStart(listener: OnSecondStart): void
 }
 
@@ -69,17 +69,22 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
   const { port } = listener.address() as AddressInfo
   const start = (executable: string) =>
     startBrowser({
-      ...{ executable, profileDir, width, height },
+      executable,
+      profileDir,
+      width,
+      height,
       url: devServer?.href ?? `${origin}/index.html`,
       resolverRules: [`MAP ${hostAndPort(origin)} 127.0.0.1:${port}`],
       flags: [
-        // Whoever drives the window does so also while another one covers it.
+        // A test driver also has to reach a window that another one covers.
         ...(debugPort ? [`--remote-debugging-port=${debugPort}`, '--disable-backgrounding-occluded-windows'] : []),
         ...(devServer && !debugPort ? ['--auto-open-devtools-for-tabs'] : []),
       ],
     })
   return {
-    ...{ browser: start(preferred), origin, devServer },
+    browser: start(preferred),
+    origin,
+    devServer,
     startNextBrowser() {
       const executable = executables.next().value
       return executable ? start(executable) : null

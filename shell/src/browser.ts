@@ -25,7 +25,7 @@ export interface BrowserOptions {
   url: string
   width: number
   height: number
-  /** In the browser's own words, as in "MAP a.localhost:80 127.0.0.1:8080". */
+  /** Rules in the browser's own syntax, as in "MAP a.localhost:80 127.0.0.1:8080". */
   resolverRules?: readonly string[]
   flags?: readonly string[]
 }
@@ -50,9 +50,9 @@ const FLAGS = [
   '--disable-sync',
   '--disable-background-networking',
   '--disable-component-update',
-  // It looks for updates of its parts in spite of that.
+  // The browser looks for updates of its components in spite of the flag above.
   '--component-updater=url-source=about:blank',
-  // It asks its maker who is logged in. To this port it opens no connection.
+  // The browser asks its maker's server which account is logged in. It never connects to this port.
   '--gaia-url=http://127.0.0.1:9',
   '--disable-domain-reliability',
   '--disable-client-side-phishing-detection',
@@ -80,16 +80,16 @@ const FLAGS = [
     'LocalNetworkAccessChecks',
     'NetworkTimeServiceQuerying',
     'PreconnectToSearch',
-    // It asks the name server's company over the web as soon as it knows the server's address.
+    // Contacts the company behind the name server over the web as soon as the server's address is known.
     'DnsOverHttpsUpgrade',
-    // It keeps the first page after a start from using the scripts that earlier starts have compiled.
+    // Keeps the first page after a start from using the scripts that earlier starts have compiled.
     'BackgroundResourceFetch',
-    // It starts a second page process beside the one that the window waits for.
+    // Starts a second page process beside the one that the window waits for.
     'SpareRendererForSitePerProcess',
   ].join(',')}`,
 ]
 
-/** Where the browser fetches a dictionary from that the system's own speller lacks. Behind a proxy this does not help. */
+/** The host from which the browser fetches missing dictionaries. Behind a proxy, blocking it has no effect. */
 const DICTIONARIES = 'redirector.gvt1.com'
 
 const GRAPHICS_DEVICES = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg']
@@ -103,11 +103,11 @@ const PREFERENCES: Preferences = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
-  // It looks up and connects to nothing ahead of time. Otherwise a link that the pointer rests on, or a hint in a
-  // module, carries words out in the name of a host.
+  // The browser looks up no host and connects to none ahead of time. Otherwise a link that the pointer rests on, or a
+  // hint in a module, carries words out in the name of a host.
   net: { network_prediction_options: 2 },
-  // Linux lends the browser no speller, so it would fetch a dictionary once the user types a word. It takes the list for
-  // empty only when the older setting for a single one is empty as well.
+  // Linux has no spell checker for the browser, which would fetch a dictionary once the user types a word. The list of
+  // dictionaries counts as empty only when the older setting for a single one is empty as well.
   ...(process.platform === 'linux' && { spellcheck: { dictionaries: [], dictionary: '' } }),
 }
 
@@ -115,7 +115,7 @@ export function findBrowser(): string | undefined {
   return findBrowsers().next().value
 }
 
-/** The preferred one first. The search goes only as far as it is followed. */
+/** Yields the preferred browser first, and searches only as far as the caller asks. */
 export function* findBrowsers(): Generator<string, undefined> {
   const found = new Set<string>()
   for (const path of candidates()) {
@@ -149,8 +149,14 @@ function candidates(): string[] {
     }
     default: {
       const names = [
-        ...['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'],
-        ...['microsoft-edge-stable', 'microsoft-edge', 'brave-browser', 'brave'],
+        'chromium',
+        'chromium-browser',
+        'google-chrome-stable',
+        'google-chrome',
+        'microsoft-edge-stable',
+        'microsoft-edge',
+        'brave-browser',
+        'brave',
       ]
       const dirs = (process.env.PATH ?? '').split(delimiter).filter((dir) => dir !== '')
       return names.flatMap((name) => dirs.map((dir) => join(dir, name)))
@@ -179,7 +185,8 @@ export function startBrowser(options: BrowserOptions): Browser {
     ...(options.flags ?? []),
     `--app=${options.url}`,
   ]
-  // Its own group, so that a Control+C in the terminal lets the main process close it in order.
+  // The browser gets a process group of its own, so that after a Control+C in the terminal the main process can still
+  // close it in order.
   const child = spawn(options.executable, flags, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     detached: process.platform !== 'win32',
@@ -204,17 +211,17 @@ export function startBrowser(options: BrowserOptions): Browser {
 function linuxFlags(): string[] {
   const languages = systemLanguages(process.env)
   return [
-    // Without its language pack, a package of its own, the browser takes every user for English.
+    // Without its language pack, which is a separate package, the browser assumes that every user reads English.
     ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),
-    // One process less to wait for. Elsewhere that process has a sandbox, which is worth the time.
+    // Saves the start of a process for the network. On other systems it has a sandbox, which is worth the time.
     '--enable-features=NetworkServiceInProcess2',
-    // Without a graphics card it would try one driver after the other before it draws by itself.
+    // Without a graphics card the browser would try one driver after the other before it draws in software.
     ...(GRAPHICS_DEVICES.some(existsSync) ? [] : ['--disable-gpu']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]
 }
 
-/** Also in a profile that an earlier version has made. */
+/** Writes our preferences into the profile, also into one that an earlier version has made. */
 function prepareProfile(profileDir: string): void {
   const file = join(profileDir, 'Default', 'Preferences')
   const preferences = readPreferences(file)
@@ -232,7 +239,7 @@ function readPreferences(file: string): Preferences {
   }
 }
 
-/** Answers whether that has changed anything. */
+/** Sets the wanted preferences. Returns whether that has changed anything. */
 function apply(wanted: Preferences, preferences: Preferences): boolean {
   const changes = Object.entries(wanted).map(([name, value]) => {
     const present = preferences[name]

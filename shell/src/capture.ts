@@ -27,7 +27,7 @@ export async function openCapture(options: CaptureOptions): Promise<CaptureWindo
   const { profileDir, width, height, userAgent, visible, url, script } = options
   const executable = findBrowser()
   if (!executable) throw new Error('No browser of the Chromium family was found')
-  // The pipe alone would make the page say that a program drives it.
+  // The second flag hides from the page that a program drives the browser.
   const flags = [
     `--user-agent=${userAgent}`,
     '--disable-blink-features=AutomationControlled',
@@ -35,7 +35,7 @@ export async function openCapture(options: CaptureOptions): Promise<CaptureWindo
   ]
   const browser = startBrowser({ executable, profileDir, width, height, flags, url: 'about:blank' })
   try {
-    // It ends at once when another browser holds the profile.
+    // The browser ends at once when another one holds the profile.
     const failed = browser.ended.then(() => Promise.reject(new Error('The browser ended right after its start')))
     const page = await Promise.race([takeFirstPage(browser.tools), failed])
     const evaluate = async (expression: string): Promise<unknown> => {
@@ -46,9 +46,9 @@ export async function openCapture(options: CaptureOptions): Promise<CaptureWindo
     browser.tools.on('Page.domContentEventFired', () => {
       evaluate(script).catch(() => {}) // the page may have moved on; its next document gets the script again
     })
-    // Given without metadata, the name also silences the client hints, which would name another browser.
+    // Set without metadata, the user agent also switches off the client hints, which would name another browser.
     await Promise.all([page.send('Page.enable'), page.send('Emulation.setUserAgentOverride', { userAgent })])
-    page.send('Page.navigate', { url }).catch(() => {}) // whoever waits for the page sees that nothing comes
+    page.send('Page.navigate', { url }).catch(() => {}) // the caller waits for the page, and sees that nothing comes
     void page.closed.then(() => browser.close())
     return { closed: browser.ended, evaluate, close: () => browser.close() }
   } catch (error) {

@@ -26,7 +26,7 @@ export class Channels {
     this.#messages.set(channel, handler)
   }
 
-  /** Sends to every page that is alive, and answers whether there was one. */
+  /** Sends to every page that is alive, and returns whether there was one. */
   broadcast(channel: string, ...args: unknown[]): boolean {
     const alive = [...this.#pages].filter((page) => page.alive)
     for (const page of alive) page.send(channel, ...args)

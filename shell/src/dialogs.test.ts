@@ -51,7 +51,7 @@ test.each<[string, (run: RunProgram) => Dialogs, chosen: string, cancel: Partial
   ['kdialog', withoutZenity(linuxDialogs), `${strange.join('\n')}\n`, { code: 1 }, { code: 134, errors: 'no display' }],
   ['osascript', macDialogs, `${JSON.stringify(strange)}\n`, { output: 'null\n' }, { code: 1, errors: 'no display' }],
   ['PowerShell', windowsDialogs, base64('C:\\书 é.pdf\nC:\\b.pdf'), {}, { code: 1, errors: 'no display' }],
-])('%s: paths arrive whole, and a failure is no cancel', async (program, dialogsWith, chosen, cancel, failure) => {
+])('%s: paths arrive whole, and a failure rejects', async (program, dialogsWith, chosen, cancel, failure) => {
   const paths = program === 'PowerShell' ? ['C:\\书 é.pdf', 'C:\\b.pdf'] : strange
   expect(await dialogsWith(standIn(() => ({ output: chosen })).run).open({ multiple: true })).toEqual(paths)
 

@@ -1,5 +1,5 @@
-// The last words with the page: before any ending it may finish its writes, and it may keep a user from closing the
-// window over text that could not be saved. A page that hangs does neither for long.
+// Before any ending the page may finish its writes, and it may keep the user from closing the window over text that
+// could not be saved. A page that hangs does neither for long.
 
 import type { Channels } from './channels.ts'
 
@@ -22,7 +22,7 @@ export function pageEnding(channels: Channels): PageEnding {
     for (const answer of waiting.values()) answer(null)
   })
 
-  /** Answers null where there is no page. */
+  /** Resolves with the page's answer, or with null when there is no page. */
   async function ask(channel: string): Promise<unknown> {
     const id = ++lastId
     const { promise, resolve } = Promise.withResolvers()

@@ -1,2 +1,2 @@
-/** What the process ends with when it wants to be started again. */
+/** The exit code by which the process asks its launcher to start it again. */
 export const RELAUNCH_EXIT_CODE = 75

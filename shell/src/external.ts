@@ -19,7 +19,7 @@ function openerFor(target: string): string[] {
     case 'darwin':
       return ['open', '--', target]
     case 'win32':
-      // Takes the address as one argument and starts no command line, where "&" would begin a second command.
+      // This program takes the address as one argument. In a command line, "&" would begin a second command.
       return ['rundll32', 'url.dll,FileProtocolHandler', target]
     default:
       return ['xdg-open', target]

@@ -40,7 +40,7 @@ test.each([
   }
 })
 
-test('an empty file, a folder and a missing file', async () => {
+test('an empty file is served, and a folder counts as not found like a missing file', async () => {
   const answers = await Promise.all([
     serveFile(join(folder, 'empty.txt'), {}),
     serveFile(join(folder, 'empty.txt'), { range: 'bytes=0-' }),

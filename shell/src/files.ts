@@ -1,4 +1,4 @@
-// Answers for files on disk, whole or in part, so that players can seek.
+// Serves files from the disk, whole or in part, so that players can seek.
 
 import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
@@ -68,7 +68,7 @@ export function textAnswer(status: number, body: string): SchemeAnswer {
   return { status, headers: { 'Content-Type': 'text/plain; charset=utf-8' }, body }
 }
 
-/** One range only; anything else counts as no range. Where it holds no byte, its start lies behind its end. */
+/** Reads a header with one range; any other counts as no range. A range without a byte has its start behind its end. */
 function parseRange(header: string | undefined, size: number): { start: number; end: number } | null {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!first && !last) return null

@@ -1,4 +1,4 @@
-// Each of our browsers shows one page. This takes hold of it and closes whatever else wants to open.
+// Each of our browsers shows one page. `takeFirstPage` connects to it and closes every other page that opens.
 
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { DevTools } from './pipe.ts'
@@ -36,7 +36,7 @@ export function takeFirstPage(tools: DevTools, onOther?: (url: string) => void):
   })
 }
 
-/** A new window is there a moment before it knows its address. */
+/** Waits for the address of the new window, which is known a moment after the window has opened. */
 async function closeOtherPage(tools: DevTools, targetId: string, onAddress?: (url: string) => void): Promise<void> {
   let address: string | undefined
   for (let waited = 0; onAddress && !address && waited < ADDRESS_PATIENCE_MS; waited += ADDRESS_POLL_MS) {

@@ -36,7 +36,7 @@ async function inspect(bytes: Uint8Array) {
   }
 }
 
-/** What a camera writes that was held another way up. */
+/** The file as a camera writes it that was held another way up. */
 function withOrientation(jpeg: Buffer, orientation: number): Buffer {
   const tag = [0x12, 0x01, 3, 0, 1, 0, 0, 0, orientation, 0, 0, 0]
   const exif = Buffer.from([...Buffer.from('Exif\0\0II*\0'), 8, 0, 0, 0, 1, 0, ...tag, 0, 0, 0, 0])
@@ -81,7 +81,7 @@ test.each([
   await expect(decodePicture(bytes)).rejects.toThrow(message)
 })
 
-/** A sound beginning that promises more pixels than any machine can hold. */
+/** A valid header that claims more pixels than any machine can hold. */
 function hugePng(side: number): Buffer {
   const png = halfRed(9, 9).toBuffer('image/png')
   png.writeUInt32BE(side, 16)

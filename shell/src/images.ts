@@ -13,10 +13,10 @@ export interface Picture {
   toJpeg(quality: number): Promise<Uint8Array>
 }
 
-// Four bytes each: a file of a few kilobytes can otherwise unpack to more memory than the machine has.
+// A pixel takes four bytes, and a file of a few kilobytes can unpack to more memory than the machine has.
 const MAX_PIXELS = 2 ** 28
 
-/** Opens a file or its bytes, upright as the camera meant it. Rejects what is no picture that this machine reads. */
+/** Opens a file or its bytes, turned as the camera noted. Rejects when they are not a picture that can be decoded. */
 export async function decodePicture(source: string | Uint8Array): Promise<Picture> {
   const image = new Image()
   image.src = typeof source === 'string' ? await readFile(source) : source

@@ -7,7 +7,7 @@ import type { letterReader, writeLetter } from './wire.ts'
 
 export interface PageConnection {
   origin: string
-  /** Known to this script alone; without it the server takes no socket. */
+  /** Known to this script alone; the server refuses a socket without it. */
   token: string
   platform: string
   development: boolean
@@ -44,10 +44,12 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
     return plainKeys.has(key)
   }
 
-  // Last in line: the page sees every key first and may use it. Untrusted code could stop an event on its way here.
+  // The page sees every key first and may use it. In an untrusted frame this listener comes first, since the frame's
+  // code could stop the event.
   const order = { capture: isUntrustedFrame }
   window.addEventListener('keydown', (event) => belongsToBrowser(event) && event.preventDefault(), order)
-  // A field of the page may stop its keys, so that the list around it does not hear them. The browser is not to, either.
+  // A field of the page may stop its keys, so that the list around it does not hear them. The browser must not act on
+  // them either.
   window.addEventListener(
     'keydown',
     (event) => {
@@ -205,8 +207,18 @@ export function connectPage(
       for (const file of files) transfer.items.add(file)
       const { target, clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event
       const again = new DragEvent('drop', {
-        ...{ bubbles: true, cancelable: true, composed: true, dataTransfer: transfer },
-        ...{ clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey },
+        bubbles: true,
+        cancelable: true,
+        composed: true,
+        dataTransfer: transfer,
+        clientX,
+        clientY,
+        screenX,
+        screenY,
+        ctrlKey,
+        shiftKey,
+        altKey,
+        metaKey,
       })
       Object.defineProperty(window, connection.dropKey, { value: files, configurable: true })
       request('shell:dropped')

@@ -5,8 +5,12 @@ import { WebSocket } from 'ws'
 import { createPageServer } from './server.ts'
 
 const server = createPageServer({
-  ...{ origin: 'http://app.localhost', token: 'token', cookie: { name: 'shell', value: 'secret' } },
-  ...{ ready: Promise.resolve(), handlers: new Map(), onSocket: () => {} },
+  origin: 'http://app.localhost',
+  token: 'token',
+  cookie: { name: 'shell', value: 'secret' },
+  ready: Promise.resolve(),
+  handlers: new Map(),
+  onSocket: () => {},
 })
 await once(server.http.listen(0, '127.0.0.1'), 'listening')
 afterAll(() => {
@@ -15,13 +19,13 @@ afterAll(() => {
 })
 
 test.each([
-  ['all that our page has', {}, 'open'],
+  ['everything that our page sends', {}, 'open'],
   ['another token', { token: 'guess' }, 'refused'],
   ['another host', { Host: 'rebound.test' }, 'refused'],
   ['another origin', { Origin: 'http://127.0.0.1:17872' }, 'refused'],
   ['the origin of a sandboxed frame', { Origin: 'null' }, 'refused'],
   ['another cookie', { Cookie: 'shell=secret2' }, 'refused'],
-])('a socket with %s', async (_case, changed, outcome) => {
+])('only our own page gets a socket: %s', async (_case, changed, outcome) => {
   const ours = { token: 'token', Host: 'app.localhost', Origin: 'http://app.localhost', Cookie: 'a=b; shell=secret' }
   const { token, ...headers } = { ...ours, ...changed }
   const socket = new WebSocket(`ws://127.0.0.1:${(server.http.address() as AddressInfo).port}/~bridge?${token}`, {

@@ -100,7 +100,7 @@ async function answer(
     if (request.method === 'HEAD') response.end()
     else await sendBody(result.body, response)
   } catch {
-    // The request could not be understood, the file changed under us, or the page lost interest midway.
+    // The request could not be understood, the file changed while it was read, or the page cancelled the request.
     if (response.headersSent) response.destroy()
     else refuse(response, 400)
   }

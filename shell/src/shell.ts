@@ -21,9 +21,9 @@ import { letterReader, writeLetter } from './wire.ts'
 const AGREEMENT_MS = 4000
 
 export interface ShellOptions<T> {
-  /** Puts the application's own object into the page. Sent there as source text, so it may use nothing outside itself. */
+  /** Puts the application's own object into the page. Sent as source text, so it may use nothing outside itself. */
   expose: (transport: PageTransport, exposed: T) => void
-  /** Plain data that the function gets as well. */
+  /** Plain data that is passed to `expose`. */
   exposed: T
   development: boolean
   /** Development and tests only: a file of prepared answers to dialogs. */
@@ -62,7 +62,12 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
   const ready = Promise.withResolvers<void>()
   let hasShownPage = false
   const server = createPageServer({
-    ...{ origin, token, cookie, devServer, handlers, ready: ready.promise },
+    origin,
+    token,
+    cookie,
+    devServer,
+    handlers,
+    ready: ready.promise,
     onSocket(socket) {
       hasShownPage = true
       connectSocket(channels, socket)
@@ -73,12 +78,12 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
   const opened = Promise.withResolvers<AppWindow>()
   booted.onSecondStart(showWindow)
 
-  /** For a second start. Answers false when the window is closing: that start then opens the next one. */
+  /** Runs for a second start. Returns false when the window is closing: that start then opens the next one. */
   async function showWindow(): Promise<boolean> {
     try {
       await (await opened.promise).bringToFront()
     } catch {
-      return false // it has gone
+      return false // the window has gone
     }
     // A page that takes longer to agree asks the user something first, in the window that is now in front.
     const asksUser = sleep(AGREEMENT_MS, false, { ref: false })
@@ -117,12 +122,16 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
   async function takeWindowOfAnyBrowser(): Promise<AppWindow> {
     const taken = takeWindow(browser, {
       connection: { origin, token, dropKey, platform: process.platform, development: options.development },
-      ...{ cookie, expose: options.expose, exposed: options.exposed, onLeave: leave, onCloseWish },
+      cookie,
+      expose: options.expose,
+      exposed: options.exposed,
+      onLeave: leave,
+      onCloseWish,
     })
     try {
       return await Promise.race([taken, browser.ended.then(() => Promise.reject(new Error('The browser has ended')))])
     } catch (error) {
-      // The next one needs the profile.
+      // The next browser needs the profile.
       await browser.close()
       const next = booted.startNextBrowser()
       if (!next) throw new ShellError('BROWSER_ENDED', error)
@@ -192,7 +201,7 @@ function connectSocket(channels: Channels, socket: WebSocket): void {
   }
 }
 
-/** Small messages share their memory with others, which must not be handed on. */
+/** Copies a message that shares its buffer with others, as small ones do, since those must not be handed on. */
 function ownBytes(data: Buffer): Uint8Array {
   const isAlone = data.byteLength === data.buffer.byteLength
   return isAlone ? new Uint8Array(data.buffer) : Uint8Array.from(data)

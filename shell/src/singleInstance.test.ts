@@ -10,7 +10,7 @@ const profile = () => mkdtempSync(join(tmpdir(), 'instance-'))
 const starts = (dir: string, answer: () => Promise<boolean>) =>
   Promise.all(Array.from({ length: 20 }, () => becomeOnlyInstance(dir, answer)))
 
-/** As a run leaves it that was killed. */
+/** Leaves a socket behind, as a run does that was killed. */
 async function leaveSocket(dir: string, run: number): Promise<void> {
   const server = createServer()
   await new Promise<void>((resolve) => server.listen(join(dir, 'draft'), resolve))
@@ -19,7 +19,7 @@ async function leaveSocket(dir: string, run: number): Promise<void> {
 }
 
 test.skipIf(process.platform === 'win32')(
-  'of many starts at once one opens, also after a run that was killed',
+  'of many starts at once exactly one opens the window, also after a run that was killed',
   async () => {
     for (let round = 0; round < 20; round++) {
       const dir = profile()

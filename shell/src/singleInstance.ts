@@ -10,17 +10,17 @@ const LONGEST_FOLDER = 80
 /** A first start can take this long on a busy machine, and a second one waits for its window. */
 const PATIENCE_MS = 30_000
 
-/** Answers whether the window has come forward; false when the application is ending. */
+/** Resolves with true once the window has come forward, or with false when the application is ending. */
 export type OnSecondStart = () => Promise<boolean>
 
 interface Place {
   /** Where the latest run listens, or has listened. */
   address: string
-  /** Takes the place of that run, which has ended. False when another start was faster. */
+  /** Takes the place of that run, which has ended. Resolves with false when another start was faster. */
   claim(onSecondStart: OnSecondStart): Promise<boolean>
 }
 
-/** Becomes the one instance and answers true, or answers false once the one that runs has shown its window. */
+/** Resolves with true when this start is the only instance, or with false once the running one has shown its window. */
 export async function becomeOnlyInstance(
   profileDir: string,
   onSecondStart: OnSecondStart,
@@ -37,7 +37,7 @@ export async function becomeOnlyInstance(
   throw Object.assign(new Error('Another run neither shows its window nor ends'), { code: 'NOT_ANSWERING' })
 }
 
-/** The system frees such a name with the process. */
+/** A named pipe. The system frees its name when the process ends. */
 function pipePlace(profileDir: string): Place {
   const address = `\\\\.\\pipe\\${shortName(profileDir)}`
   return { address, claim: async (onSecondStart) => (await listen(address, onSecondStart)) !== null }
@@ -62,7 +62,7 @@ function socketPlace(profileDir: string): Place {
         linkSync(draft, addressOf(latest + 1))
       } catch (error) {
         server?.close()
-        // A disk that takes no sockets or links keeps nobody from starting.
+        // The application also starts on a disk that supports no sockets or links.
         return (error as NodeJS.ErrnoException).code !== 'EEXIST'
       }
       rmSync(draft)
@@ -73,7 +73,7 @@ function socketPlace(profileDir: string): Place {
 }
 
 function shortName(profileDir: string): string {
-  // Most starts do without it, and loading it would hold up the browser.
+  // Loads the module only here: most starts do not need it, and loading it would hold up the browser.
   const { createHash } = process.getBuiltinModule('node:crypto')
   return `instance-${createHash('sha256').update(profileDir).digest('hex').slice(0, 16)}`
 }
@@ -89,7 +89,7 @@ function wake(address: string, patienceMs: number): Promise<'shown' | 'ended' | 
   })
 }
 
-/** Null where that is not possible. */
+/** Listens for second starts. Resolves with null when nothing can listen at the address. */
 function listen(address: string, onSecondStart: OnSecondStart): Promise<Server | null> {
   return new Promise((resolve) => {
     const server = createServer(async (socket) => {

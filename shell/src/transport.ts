@@ -1,9 +1,9 @@
-// What the shell hands to the application's function in the page.
+// What the shell hands to `expose`, the application's own function in the page.
 
 export interface EndingHandler {
   /** Finishes what the page is writing. The shell waits for it, but not for ever. */
   finish(): Promise<void>
-  /** Asked afterwards, when it was the user who closed the window. False keeps it open. */
+  /** Called after `finish` when the user closes the window. False keeps the window open. */
   mayClose(): Promise<boolean>
 }
 
@@ -12,10 +12,10 @@ export interface PageTransport {
   readonly platform: string
   request(channel: string, ...args: unknown[]): Promise<unknown>
   post(channel: string, ...args: unknown[]): void
-  /** Returns the way to stop listening. */
+  /** Returns the function that stops listening. */
   listen(channel: string, listener: (...args: never[]) => void): () => void
   /** The local path of a dropped file; empty for any other. */
   pathForFile(file: unknown): string
-  /** Replaces the handler before it. */
+  /** Sets the handler, in place of an earlier one. */
   onEnding(handler: EndingHandler): void
 }

@@ -15,9 +15,9 @@ export interface WindowOptions<T> {
   cookie: { name: string; value: string }
   expose: (transport: PageTransport, exposed: T) => void
   exposed: T
-  /** A page or window that the application does not show itself. */
+  /** Called with the address of a page or window that the application does not show itself. */
   onLeave(url: string): void
-  /** The user wants to close the window, which stays open until its browser is closed. */
+  /** Called when the user wants to close the window, which stays open until its browser is closed. */
   onCloseWish(): void
 }
 
@@ -25,7 +25,7 @@ export interface AppWindow {
   /** Resolves when the user has closed the window. */
   readonly closed: Promise<void>
   bringToFront(): Promise<void>
-  /** The local paths of the files that the page has just laid down; an empty text for a file that has none. */
+  /** The local paths of the files that the page has just put under `dropKey`; empty for a file without a path. */
   droppedPaths(): Promise<string[]>
 }
 
@@ -44,7 +44,7 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
     verdict.catch(() => {}) // the frame may be gone by now
   })
 
-  // The page objects to every unloading. Unless it is being loaded anew, that comes from the close button.
+  // The page objects to every unload. Unless it is reloading, the unload comes from the close button.
   let isReloading = false
   tools.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
     if (frameId === targetId) isReloading = !/sameDocument/i.test(navigationType)
@@ -64,7 +64,7 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
   const { origin, development } = connection
   const exposeData = `(transport) => (${expose})(transport, ${JSON.stringify(exposed)})`
   const connect = `(${connectPage})(${JSON.stringify(connection)}, ${writeLetter}, ${letterReader}, ${exposeData})`
-  // The page waits for what it cannot do without; the rest is in force a moment later.
+  // The page waits for these commands. The later ones may take effect after it has begun to load.
   const needed = Promise.all([
     send('Page.enable'),
     send('Page.addScriptToEvaluateOnNewDocument', { source: `(${guardPage})(${development})` }),
@@ -103,10 +103,10 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
 
 /**
  * While the pipe is attached the browser waits for a frozen page for ever, so its close button would do nothing and we
- * would not hear of it. Ending the script lets the page save and close. Answers the way to stop watching.
+ * would not hear of it. Ending the script lets the page save and close. Returns the function that stops watching.
  */
 function endEndlessScripts(send: BrowserPage['send']): () => void {
-  // Counted rather than timed: a machine that wakes from sleep has missed none.
+  // Counts pings instead of time, since a machine that wakes from sleep has missed none.
   let unanswered = 0
   const timer = setInterval(() => {
     if (unanswered++ === MISSED_PINGS_OF_A_HANG) {

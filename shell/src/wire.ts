@@ -8,7 +8,7 @@ export interface Letter {
   enclosed: Array<Uint8Array<ArrayBuffer>>
 }
 
-/** What JSON cannot carry, with the way to its place. */
+/** A value that JSON cannot carry, with the path to its place in the message. */
 type Taken = { path: string[]; enclosed: number } | { path: string[]; digits: string }
 
 export function writeLetter(message: unknown): Letter {
@@ -43,7 +43,7 @@ export function writeLetter(message: unknown): Letter {
   return { text: JSON.stringify({ enclosed: enclosed.length, taken, message: rest }), enclosed }
 }
 
-/** Takes what arrives, piece by piece, and hands on each message once it is whole. */
+/** Returns a function that takes the arriving pieces and calls `onMessage` for each message that is complete. */
 export function letterReader(onMessage: (message: unknown) => void): (data: string | Uint8Array) => void {
   let letter: { enclosed: number; taken: Taken[]; message: unknown } | undefined
   let received: Uint8Array[] = []

@@ -27,7 +27,7 @@ export interface QuestionOptions {
   cancelLabel: string
 }
 
-/** A dialog that could not be shown rejects; only the user's own cancel answers as one. */
+/** Each method rejects when the dialog could not be shown. Only the user's own cancel counts as one. */
 export interface Dialogs {
   /** The chosen paths; empty when the user cancels. */
   open(options: OpenOptions): Promise<string[]>
