@@ -24,7 +24,7 @@ test('what another program writes between the read and the write is kept', async
   expect([wiki.read(REL), recorded, wiki.commits()]).toEqual([change.after, [change], [`wiki: 更新 ${REL}`]])
 })
 
-test('a page that never holds still is given up, in words for the user', async () => {
+test('a page that another program writes without a pause is not changed, and the user hears of it', async () => {
   const wiki = await resetWiki({ [REL]: '' })
   wiki.before('wiki_write_file', () => wiki.write(REL, `${wiki.read(REL)}x`))
   const error = await changePage(wiki.root, REL, () => 'ours').catch((error) => error)

@@ -74,7 +74,7 @@ export function changeOrCreatePage(
 
 /** Apart from the write and outside the page's queue, so that the page's next save need not wait for git. */
 export async function commitChange(root: string, rel: string, change: PageChange<string | null>): Promise<void> {
-  // A creation has committed itself. After a failure the folder's next commit carries the change.
+  // A new page was committed when it was created. After a failure the folder's next commit carries the change.
   if (change.before !== null && change.after !== change.before) await commitWiki(root, rel).catch(() => {})
 }
 

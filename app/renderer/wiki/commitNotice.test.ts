@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
 import { tellOfMissingCommits } from './commitNotice.ts'
 
-test('a hook that prints a line for every page does not cover the window, and tells once', () => {
+test('the notice of a hook that prints a line for every page stays short, and appears once', () => {
   const notices = vi.spyOn(toast, 'warning')
   let tell = (_payload: object) => {}
   setPlatform({

@@ -34,7 +34,7 @@ export async function findKeptText(root: string, rel: string): Promise<KeptText 
   return ofRel.find((kept) => kept.root === root) ?? takeOverFromMovedFolder(root, ofRel)
 }
 
-/** Such a text would go with the application. */
+/** True while a kept text is only in memory, and would be lost at the application's end. */
 export function isKeptTextInMemoryOnly(): boolean {
   return !isStored && applyAll(unreadChanges, known ?? []).length > 0
 }

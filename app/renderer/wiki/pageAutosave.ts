@@ -88,7 +88,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
   async function save(): Promise<boolean> {
     stopSaveTimer()
     firstEditAt = undefined
-    // A running write may be taking the file away from a text that has since gone back to the old one.
+    // While a write is running, the file is about to hold another text, even if the page is back at the old one.
     if (!isWriting && !page.isUnsaved()) return true
     return inQueueOfOpenPage(page, async () => {
       const isHeld = isPageHeld(root, page.rel)

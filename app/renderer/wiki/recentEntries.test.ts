@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { pushRecentEntry, type RecentEntry, readRecentEntries, renameRecentEntry } from './recentEntries.ts'
 
-test('the last place comes first, once, and the twenty-first goes', () => {
+test('the page opened last comes first and only once, and twenty are kept', () => {
   const source = (key: string): RecentEntry => ({ kind: 'reader', key })
   for (let n = 1; n <= 21; n++) pushRecentEntry(null, source(`${n}`))
   pushRecentEntry(null, source('2'))
@@ -12,7 +12,7 @@ test('the last place comes first, once, and the twenty-first goes', () => {
   expect(readRecentEntries('/w')).toEqual([])
 })
 
-test('a page that moves keeps its place, and what is no entry is passed over', () => {
+test('a page that moves keeps its place in the list, and damaged entries are left out', () => {
   const stored = [{ kind: 'reader', key: 'a' }, { kind: 'wiki', key: 'a', more: 1 }, { kind: 'wiki', key: '' }, 7, null]
   localStorage.setItem('velto.recent:/w', JSON.stringify(stored))
   renameRecentEntry('/w', 'a', { kind: 'outputDoc', key: 'b' })

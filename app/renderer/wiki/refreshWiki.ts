@@ -21,7 +21,7 @@ export async function refreshChangedPages(root: string, rels: readonly string[])
   refreshSoon()
 }
 
-/** The index as the folder is now, for an operation that would do harm on an older one. Fails without it. */
+/** Returns the index of the folder as it is now, for an operation that would do harm on an older one, or fails. */
 export async function freshWikiIndex(root: string): Promise<WikiIndex> {
   await useWikiIndexStore.getState().refresh()
   const { index, indexedRoot, error, errorReason } = useWikiIndexStore.getState()

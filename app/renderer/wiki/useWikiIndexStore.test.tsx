@@ -19,7 +19,7 @@ const marksOf = (rel: string) => ({ ...store().attribution.get(rel), review: sto
 /** The listings and reads since the last call. */
 const takeReads = () => wiki.calls.splice(0).map(({ rel }) => rel ?? 'list')
 
-/** The command waits until the answered function is called. */
+/** Holds the command back until the returned function is called. */
 function hold(command: 'wiki_list_tree' | 'wiki_read_file'): () => void {
   const { promise, resolve } = Promise.withResolvers<void>()
   wiki.before(command, () => promise)

@@ -26,7 +26,7 @@ interface WikiIndexState extends EditMarks {
   loading: boolean
   /** Why the last full refresh failed; the index is then the one before. */
   error: string | null
-  /** What the folder said then, such as that it is no longer there. */
+  /** The reason for that failure, such as that the folder is no longer there. */
   errorReason: string | null
   warnings: readonly string[]
   /** Settles when the index holds all that was written before the call; the marks follow later. Never fails. */
@@ -113,7 +113,7 @@ export function isIndexYoungerThan(ageMs: number): boolean {
   return work !== null && performance.now() - work.scannedAt < ageMs
 }
 
-/** Loads the chosen folder and indexes it, as every one that is chosen later. Returns the way to stop. */
+/** Loads and indexes the chosen folder, now and whenever the user chooses another. Returns the way to stop. */
 export function followWikiRoot(): () => void {
   const stop = useWikiStore.subscribe(({ root }, before) => {
     if (root !== before.root) void useWikiIndexStore.getState().refresh()
@@ -161,7 +161,7 @@ async function scan(work: FolderWork): Promise<void> {
   if (index) work.scannedAt = startedAt
   if (work !== currentWork) return
   const loading = work.waitingScan !== null
-  // The folder was left, and no scan of the next has begun that would end the wait of whoever waits for `loading`.
+  // The user has left the folder, and no scan of the next one has begun that would end `loading` for those who wait.
   if (!isWanted(work)) return useWikiIndexStore.setState({ loading })
   useWikiIndexStore.setState(
     index

@@ -82,7 +82,7 @@ export function pageTypeOfRelWithSources(rel: string): WikiPageType | null {
   return type === 'output' && !isOutputDocRel(rel) ? null : type
 }
 
-/** For a folder. */
+/** Whether pages of the index may lie in this folder. */
 export function mayHoldPages(rel: string): boolean {
   return pageTypeOfRel(`${rel}/a.md`) !== null
 }

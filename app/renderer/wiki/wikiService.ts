@@ -13,7 +13,7 @@ import { readSetting, saveSetting } from '../db/settings.ts'
 import { currentUiLanguage, i18n } from '../i18n/index.ts'
 import { confirmDialog, invoke, isDesktop, openDialog } from '../platform/index.ts'
 
-/** The pages of one answer are parsed without a break. */
+/** The interface parses all pages of one message without a break, so a message must not hold too many. */
 const PAGES_PER_MESSAGE = 32
 
 export const WIKI_PINNED_FILES: readonly string[] = [GUIDE_REL]

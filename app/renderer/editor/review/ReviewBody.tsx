@@ -98,7 +98,7 @@ export function ReviewBody(props: ReviewBodyProps) {
       {rows.map(({ key, text, kind, change }, index) => {
         const stretch = Math.floor(index / STRETCH_ROWS)
         const row = { 'data-stretch': stretch, 'data-review-row': change?.id }
-        // Or the rows around the cited one would get their heights only afterwards, and push it out of view.
+        // Rows near the cited one are drawn at once: if they got their heights later, they would push it out of view.
         const isNearCited = cited >= 0 && Math.abs(index - cited) <= STRETCH_ROWS
         if (!drawn.has(stretch) && !isNearCited) {
           // It holds its markdown, never laid out, so that a copy of the whole page includes it.

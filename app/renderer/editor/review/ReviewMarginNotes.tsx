@@ -48,7 +48,7 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
   )
   useLayoutEffect(() => () => setLiveReviewConfig(editor, null), [editor])
 
-  // The last change may also go by the user's own editing.
+  // The user's own editing can settle the last change too.
   const finished = useLiveReview(editor, ({ config, changes }) => (changes.length === 0 ? config : null))
   const reported = useRef<typeof finished>(null)
   useEffect(() => {
@@ -169,7 +169,7 @@ const MarginNote = memo(function MarginNote({ side, open, actions, setOpenId, ..
   )
 })
 
-/** The changes as cards take them. */
+/** Returns the changes in the form that the cards need. */
 function useCardChanges(editor: Editor): Array<{ key: string; change: ReviewChange }> {
   const ids = useLiveReview(editor, ({ changes }) => changes.map(({ id }) => id).join())
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same ids mean the same changes

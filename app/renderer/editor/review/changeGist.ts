@@ -25,7 +25,7 @@ export function gistOfChange({ kind, oldText = '', newText = '', isNode = false 
   return changeGist(before, after)
 }
 
-/** The first place where the texts differ. */
+/** What was removed and added at the first place where the texts differ. */
 export function changeGist(oldText: string, newText: string, max = REWRITE_SIDE_LENGTH): ChangeGist | null {
   if (oldText === newText) return null
   const [oldTokens, newTokens] = [wordTokens(oldText), wordTokens(newText)]

@@ -103,7 +103,8 @@ export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks, of
 
 function mergeReviewed(base: Blocks, ours: Blocks, theirs: Blocks, offersReplaced: boolean): EditorNode[] {
   const pending = liveReviewChanges(theirs, base)
-  // Where blocks are alike or were moved, the places of several undos cannot be told from the texts. No need to.
+  // If the user has only undone changes, the others are simply undone as well. Where blocks are alike or were moved,
+  // the texts would not tell the places of several undos.
   const left = liveReviewChanges(theirs, ours)
   if (areAmong(left, pending)) return withChangesUndone(ours, left)
 
@@ -157,7 +158,7 @@ export function mergeRewrittenBlocks(base: Blocks, ours: Blocks, theirs: Blocks)
 
 function mergeRewritten(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
   const rewrites = runsBetween(base, theirs)
-  /** Without what `theirs` has just there too. */
+  /** Returns the user's new blocks, without those that `theirs` has in the same place too. */
   function newBlocks({ from, to, bFrom, bTo }: DiffRun): Blocks {
     const beside = rewrites.filter((run) => run.from <= to && from <= run.to)
     const theirTexts = beside.flatMap((run) => theirs.slice(run.bFrom, run.bTo).map(textOf))
@@ -296,14 +297,17 @@ function runsBetween(oldBlocks: Blocks, newBlocks: Blocks): DiffRun[] {
   return diffRuns(oldBlocks.map(textOf), newBlocks.map(textOf))
 }
 
-/** What the user's edits are told by. A module sets its state by itself, and must not pass its own review that way. */
+/**
+ * The text by which the user's edits are recognised. A module sets its state by itself, and must not pass its own
+ * review that way.
+ */
 function textOf(block: EditorNode): string {
   const stateless = statelessNodes.get(block) ?? withoutModuleState(block)
   statelessNodes.set(block, stateless)
   return compared(stateless).text
 }
 
-/** A node that holds no module is answered as it is. */
+/** Returns the same node when it holds no module. */
 function withoutModuleState(node: EditorNode): EditorNode {
   if (node.type === 'interactiveModule') return { ...node, attrs: { ...node.attrs, state: {} } }
   const content = node.content?.map(withoutModuleState)

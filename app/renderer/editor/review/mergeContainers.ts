@@ -19,7 +19,7 @@ export interface ContainerMerge {
   into: 'both' | 'theirs'
 }
 
-/** The same versions, in which the containers that both sides changed need no more merging. */
+/** Returns the versions with those containers merged that both sides changed. */
 export function mergeContainers(versions: Versions<Blocks>, merge: ContainerMerge): Versions<Blocks> {
   return mergePairs(carryLeafEdits(versions, merge), merge)
 }
@@ -31,7 +31,7 @@ export function mergeContainers(versions: Versions<Blocks>, merge: ContainerMerg
 function carryLeafEdits(versions: Versions<Blocks>, { textOf, into }: ContainerMerge): Versions<Blocks> {
   const leaves = { base: leavesOf(versions.base), ours: leavesOf(versions.ours), theirs: leavesOf(versions.theirs) }
   const [inOurs, inTheirs] = [leaves.ours, leaves.theirs].map((side) => leafPartners(leaves.base, side, textOf))
-  // With its rows and columns it is known better which cell is which.
+  // Cells are left to the merge of their table, which tells them by row and column.
   const left = new Set([...cellLeavesOf(versions.base), ...(into === 'theirs' ? versions.base : [])])
   for (const [index, old] of leaves.base.entries()) {
     const [ourIndex = -1, theirIndex = -1] = [inOurs?.[index], inTheirs?.[index]]
@@ -111,7 +111,7 @@ function mergeContentOf(
   return lacksWords ? [{ type: 'paragraph', attrs: { blockId: null } }, ...merged] : merged
 }
 
-/** Cells are told by their places, and so is the first row. */
+/** Merges by place: the cells of a row, and the first row of a table. */
 function mergeEach({ base, ours, theirs }: Versions<Blocks>, merge: ContainerMerge): EditorNode[] {
   const places = Array.from({ length: Math.max(ours.length, theirs.length) }, (_, place) => place)
   return places.flatMap((place) => {

@@ -40,8 +40,8 @@ export function tryPageBlocks(text: string, rel: string): Blocks | null {
 }
 
 /**
- * `frame` gives the header, the materials, the ending and the spelling of the blocks that it has too. The blocks must have been
- * read from page texts: they are remembered as those of the result.
+ * `frame` gives the header, the materials, the ending and the spelling of the blocks that it has too. The blocks must
+ * have been read from page texts: they are remembered as those of the result.
  */
 export function blocksToPageText(blocks: Blocks, frame: string, rel: string): string {
   const doc = { type: 'doc', content: blocks.length > 0 ? [...blocks] : [{ type: 'paragraph' }] }

@@ -37,7 +37,7 @@ export function withSameColumns(tables: Versions<Rows>, textOf: TextOf): Version
   return { base: arranged('base'), ours: arranged('ours'), theirs: arranged('theirs') }
 }
 
-/** Only a pasted table has such, until it is saved. */
+/** Only a pasted table has joined cells, until it is saved. */
 export function hasJoinedCells({ type, content = [] }: EditorNode): boolean {
   const cells = type === 'table' ? content.flatMap((row) => row.content ?? []) : []
   return cells.some(({ attrs }) => (attrs?.colspan ?? 1) !== 1 || (attrs?.rowspan ?? 1) !== 1)
@@ -91,7 +91,7 @@ function mergedColumns(tables: Versions<Rows>, textOf: TextOf): Column[] {
   return columns
 }
 
-/** In the first row a header cell, with the alignment that its column has where it stands. */
+/** Returns an empty cell with the alignment that its column has where it stands; in the first row, a header cell. */
 function emptyCell({ base, ours, theirs }: Versions<Rows>, column: Column, row: EditorNode): EditorNode {
   const model = [
     [base, column.base],

@@ -53,7 +53,7 @@ function citableText(paragraph: string, blockId: string): string {
   return blocks.flatMap(citableBlocksIn).some(({ attrs }) => attrs?.blockId === blockId) ? text : `\\${text}`
 }
 
-/** One for each line. */
+/** Returns one paragraph for each line with words. */
 function excerptParagraphs(text: string): string[] {
   return text
     .split(/[\r\n]/)

@@ -37,7 +37,7 @@ test.each([
   ['Notes', [' notes', 'Notes 2'], 'Notes 3'],
   ['Claude', [], 'Claude 2'],
   ['???', [], 'Untitled source'],
-])('the page of the source "%s"', (title, taken, name) => {
+])('the page of the source "%s" gets a file name that is free', (title, taken, name) => {
   expect(bookPageFileName(title, taken)).toBe(name)
 })
 

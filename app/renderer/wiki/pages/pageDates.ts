@@ -12,7 +12,7 @@ export function formatDay(date = new Date()): string {
   return localDate(date.getTime())
 }
 
-/** Counts calendar days: a minute before midnight is a day ago a minute after it. Null for what is no time. */
+/** Counts calendar days: a minute before midnight is a day ago a minute after it. Null when `ms` is not a time. */
 export function formatRelativeEdited(ms: number | null | undefined, now = Date.now()): string | null {
   if (!ms || ms < 0 || !Number.isFinite(ms)) return null
   // Rounded, since a day with a clock change has 23 or 25 hours.

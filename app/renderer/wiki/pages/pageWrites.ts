@@ -1,5 +1,5 @@
-// Creates, changes and deletes pages on the user's behalf, and records that in the page's review state. A failure to record
-// never fails the write: the page is on the disk, and the next scan puts its state right.
+// Creates, changes and deletes pages on the user's behalf, and records that in the page's review state. A failure to
+// record never fails the write: the page is on the disk, and the next scan puts its state right.
 
 import { type ChangeOptions, changePage, commitChange, inPageQueue, type PageChange } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
@@ -27,8 +27,8 @@ export function createPage(root: string, rel: string, { content, attribution }: 
 }
 
 /**
- * The names that the caller knows as taken may be out of date, so a failure is tried again under the path that
- * `freeRel` gives for those that have failed. Returns the new page's path.
+ * Returns the new page's path. The caller's list of taken names may be out of date, so a failed creation is tried again
+ * under another path: `freeRel` gets the paths that have failed so far.
  */
 export async function createPageUnderFreeName(
   root: string,

@@ -73,7 +73,7 @@ test("the source's page is found by its id, whatever it is called", async () => 
   expect(withoutIds(wiki.read('excerpts/Renamed.md'))).toBe(`${HEAD}My own note.\n\nOne [[book:b1]] ^id\n`)
 })
 
-test('a failure is said, and the next try uses the page that it left', async () => {
+test('the user hears of a failure, and the next try uses the page that it left', async () => {
   const wiki = await resetWiki()
   const mend = wiki.fail('wiki_write_file')
   expect([await save({ text: 'One' }), lastNotice()]).toEqual([null, 'disk failure'])

@@ -16,7 +16,7 @@ export interface NewExcerpt extends Excerpt {
   bookTitle: string
 }
 
-/** From looking for the source's page until the index knows it: two quick excerpts would otherwise make two pages. */
+/** Excerpts take turns until the index knows the source's page: two quick ones would otherwise make two pages. */
 const inTurn = serialQueue()
 
 /** The function tells the user how it went, and returns null when nothing was saved. */

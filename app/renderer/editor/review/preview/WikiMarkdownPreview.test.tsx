@@ -55,8 +55,12 @@ test.each([
   ['colons before words are text', 'note:this[x] at 10:30\n\n::leaf{a=1}', 'note:this[x] at 10:30 ::leaf{a=1}'],
   ['an unknown container shows its content', ':::warning\ninside\n:::', 'inside'],
   ['emphasis ends after Chinese punctuation', '**重点。**然后', '重点。然后'],
-  ['a module stands for itself', '```quillmere-module {"title":" Clock "}\n<p>code</p>\n```', 'Custom module: Clock'],
-  ['also with a broken first line', '```quillmere-module {\n```', 'Custom module'],
+  [
+    'a module is shown by its title',
+    '```quillmere-module {"title":" Clock "}\n<p>code</p>\n```',
+    'Custom module: Clock',
+  ],
+  ['a module with a broken first line is shown without one', '```quillmere-module {\n```', 'Custom module'],
 ])('%s', (_name, body, text) => {
   expect(show(body).element.textContent.replace(/\s+/g, ' ').trim()).toBe(text)
 })
