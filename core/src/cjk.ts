@@ -1,4 +1,4 @@
-// What holds for Chinese, Japanese and Korean texts wherever they are searched or read.
+// Rules for Chinese, Japanese and Korean text, shared by the search and the readers.
 
 /**
  * One Chinese, Japanese or Korean character or punctuation mark, as a pattern for the flag "u". These scripts need no
@@ -8,13 +8,13 @@ export const CJK = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Han
 
 const RADICAL = /[\u2e80-\u2fd5]/g
 
-/** Each radical before its character, where the compatibility form is not the common one. */
+/** Pairs of a radical and its character, for radicals whose Unicode compatibility form is not the common character. */
 const RADICAL_PAIRS =
   '⼾户⺎兀⺒巳⺓幺⺠民⻄西⻅见⻆角⻉贝⻋车⻑長⻓长⻔门⻘青⻙韦⻚页⻛风⻜飞⻝食⻢马⻣骨⻤鬼⻥鱼⻦鸟⻧卤⻨麦⻩黄⻪黾⻫斉⻬齐⻭歯⻮齿⻯竜⻰龙⻱龜⻲亀'
 
 /**
  * A PDF, such as one that a browser has printed, may hold radicals in place of the characters that look the same:
- * U+2F64 for U+7528, "用". The answer has the characters, and the same length.
+ * U+2F64 for U+7528, "用". Returns the text with the characters, in the same length.
  */
 export function withoutRadicals(text: string): string {
   return text.replace(RADICAL, (radical) => {

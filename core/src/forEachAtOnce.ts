@@ -1,8 +1,8 @@
-// Many jobs that mostly wait, with only so many under way at a time.
+// Runs many jobs that mostly wait, with a limit on how many run at the same time.
 
-/** Begins the jobs in order. A job handles its own failure: one that fails here does not stop the others. */
+/** Starts the jobs in order. Each job should handle its own errors; if one fails, the others still run. */
 export async function forEachAtOnce<T>(items: Iterable<T>, limit: number, job: (item: T) => unknown): Promise<void> {
-  // One iterator for all: each worker takes the next item that is left.
+  // All workers share this iterator, so each takes the next remaining item.
   const remaining = [...items].values()
   async function work(): Promise<void> {
     for (const item of remaining) await job(item)

@@ -1,4 +1,4 @@
-// Tells an object with named fields from every other value, such as what a stranger's JSON holds.
+// Checks whether an unknown value, such as parsed JSON, is an object with named fields.
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)

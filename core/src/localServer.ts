@@ -1,4 +1,4 @@
-// What the application's loopback server and its callers in other processes agree on.
+// Ports and time limits that the application's loopback server shares with its callers in other processes.
 
 /** The server takes the first that is free; callers look for it in the same order. */
 export const PORT_CANDIDATES: readonly number[] = [17872, 17873, 17874, 17875, 17876]

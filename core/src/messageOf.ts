@@ -1,4 +1,4 @@
-// What a failure says, whatever was thrown.
+// Returns the message of any thrown value.
 
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error)

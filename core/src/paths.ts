@@ -1,5 +1,5 @@
-// Where the application keeps its own data, and what the files there are called. Nothing here touches the disk:
-// whoever writes a file makes the folders above it.
+// The paths of the application's own data. Nothing here touches the disk: whoever writes a file must create the folders
+// above it.
 
 import { homedir } from 'node:os'
 import { join } from 'node:path'

@@ -1,11 +1,11 @@
-// A request to a service that is sometimes busy: tried again a little later, and given up in time.
+// Sends a request to a service that may be busy, and repeats it after a wait, up to a limit.
 
 export type SendRequest = (url: string, request: RequestInit) => Promise<Response>
 
 export interface RetryPolicy {
   /** Attempts after the first. */
   retries: number
-  /** For each attempt, until the answer begins. */
+  /** The limit of each attempt until the answer begins. */
   timeout?: { ms: number; error(): Error; isRetried: boolean }
   signal?: AbortSignal | undefined
   pause?: ((ms: number) => Promise<void>) | undefined
@@ -16,7 +16,7 @@ export const backoffMs = (retry: number): number => 500 * 2 ** retry
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
-/** Resolves with the last answer, whatever its status. */
+/** Resolves to the last response, whatever its status. */
 export async function retryingFetch(
   send: SendRequest,
   url: string,

@@ -1,4 +1,4 @@
-// Jobs that must not overlap: each starts once the one before it has settled, whether it succeeded or failed.
+// Runs jobs that must not overlap: each starts when the one before has succeeded or failed.
 
 export function serialQueue(): <T>(job: () => T | Promise<T>) => Promise<T> {
   let last: Promise<unknown> = Promise.resolve()

@@ -1,4 +1,4 @@
-// Every outside service whose address the program holds. The address is a setting: the variable replaces it.
+// The addresses of all outside services. An environment variable can replace each of them.
 
 export const SERVICES = {
   relay: { address: 'https://relay.quillmere.example', variable: 'QUILLMERE_RELAY_URL' },
@@ -9,22 +9,22 @@ export const SERVICES = {
   siliconflow: { address: 'https://api.siliconflow.cn', variable: 'QUILLMERE_SILICONFLOW_URL' },
   /** Speech to text. */
   dashscope: { address: 'https://dashscope.aliyuncs.com', variable: 'QUILLMERE_DASHSCOPE_URL' },
-  /** The folder in which the newest version lies. */
+  /** The folder with the files of the newest version. */
   updates: { address: 'https://updates.quillmere.example', variable: 'VELTO_UPDATE_URL' },
-  /** Answers what a post on X says. */
+  /** Returns the text of a post on X. */
   fxtwitter: { address: 'https://api.fxtwitter.com', variable: 'QUILLMERE_FXTWITTER_URL' },
   /** Makes feeds for sites that have none. The user may choose another instance. */
   rsshub: { address: 'https://rsshub.app', variable: 'QUILLMERE_RSSHUB_URL' },
-  // Sites whose pages are read by rules of their own: links to them are recognised by these addresses.
+  // Sites whose pages are imported by special rules. Links to them are recognised by these addresses.
   zhihu: { address: 'https://www.zhihu.com', variable: 'QUILLMERE_ZHIHU_URL' },
   wechat: { address: 'https://mp.weixin.qq.com', variable: 'QUILLMERE_WECHAT_URL' },
   xiaoyuzhou: { address: 'https://www.xiaoyuzhoufm.com', variable: 'QUILLMERE_XIAOYUZHOU_URL' },
   fireside: { address: 'https://fireside.fm', variable: 'QUILLMERE_FIRESIDE_URL' },
-  // Hosts of pictures that refuse other people's pages.
+  // Hosts of pictures that refuse requests from other sites' pages.
   wechatPictures: { address: 'https://mmbiz.qpic.cn', variable: 'QUILLMERE_WECHAT_PICTURES_URL' },
   wechatPortraits: { address: 'https://mmbiz.qlogo.cn', variable: 'QUILLMERE_WECHAT_PORTRAITS_URL' },
   zhihuPictures: { address: 'https://zhimg.com', variable: 'QUILLMERE_ZHIHU_PICTURES_URL' },
-  // Where the user gets a key from each provider.
+  // The pages where the user gets an API key from each provider.
   deepseekConsole: {
     address: 'https://platform.deepseek.com/api_keys',
     variable: 'QUILLMERE_DEEPSEEK_CONSOLE_URL',

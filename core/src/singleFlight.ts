@@ -1,6 +1,6 @@
-// Background work that runs once at a time, and once more when it was asked for meanwhile.
+// Runs background work one at a time, and once more if it was requested meanwhile.
 
-/** Every caller waits for the last run and gets its failure; a failed run does not swallow a request. */
+/** Every caller waits for the last run and gets its error. After a failed run, a waiting request still runs. */
 export function singleFlight(run: () => Promise<void>): () => Promise<void> {
   let active: Promise<void> | null = null
   let isAskedAgain = false

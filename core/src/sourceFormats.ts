@@ -1,4 +1,4 @@
-// The formats of the library's sources, and the files that become one. The import, the dialog that chooses files and the
+// The formats of the library's sources, and their files' extensions. The import, the dialog that chooses files and the
 // main process, which refuses to read other files, all follow this list.
 
 export type BookFormat = 'epub' | 'pdf' | 'article' | 'transcript'

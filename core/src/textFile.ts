@@ -1,6 +1,6 @@
-// A text file is kept in the library as an article. The reader and the tools must both tell it from one in HTML.
+// An imported text file is stored as an article. The reader and the tools must tell it from an article in HTML.
 
-/** The stored text of such a source is the file's own, and no markup, whatever it looks like. */
+/** If true, the stored text is plain text, even if it looks like markup. */
 export function isTextFile({ filePath, sourceUrl }: { filePath: string; sourceUrl?: string | undefined }): boolean {
   return !sourceUrl && /\.txt$/i.test(filePath)
 }

@@ -1,10 +1,10 @@
-// Long work on the interface's thread, cut into slices between which keys and clicks are answered.
+// Splits long work on the interface's thread into slices, so that keys and clicks are handled in between.
 
 import { serialQueue } from './serialQueue.ts'
 
 const SLICE_MS = 8
 
-/** Sixteen feeds are read at once; side by side, their slices would add up to a pause. */
+/** Up to sixteen feeds are read at once. Without this queue their slices would run together into a long pause. */
 const oneSliceAtATime = serialQueue()
 
 /** For work that cannot be cut. */
@@ -23,7 +23,7 @@ export async function inSlices<T>(values: readonly T[], work: (value: T) => void
   }
 }
 
-/** By a message, since the timers of a hidden window run as seldom as once a minute. */
+/** Uses a message, since timers in a hidden window may fire only once a minute. */
 function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel()
   return new Promise((resolve) => {

@@ -1,13 +1,13 @@
-// The pieces of page syntax that every process must read alike: wiki links, block ids, and the rule that a page's
-// title is its file name and never a heading of its body.
+// The page syntax that every process must read in the same way: wiki links, block ids, and the rule that a page's
+// title is its file name and not a heading in its body.
 
 /** The marker of a level-1 heading. Group 1: the spaces before it. */
 export const ATX_H1 = /^( {0,3})#(?=[ \t]|$)/
 
-/** Makes a paragraph or heading citable. Group 1: the id. */
+/** The block id by which other pages cite a paragraph or heading. Group 1: the id. */
 export const BLOCK_ID_TAIL = /[ \t]\^([a-z0-9]{4,12})[ \t]*$/
 
-/** The pattern of what stands between "[[" and "]]": one line, with at most one level of square brackets. */
+/** The pattern of the text between "[[" and "]]": one line, with at most one level of square brackets. */
 export function wikiLinkText(exclude = ''): string {
   const plain = `[^\\[\\]\\n${exclude.replace(/[\\\][^-]/g, '\\$&')}]`
   return `(?:${plain}|\\[${plain}*\\])+`
@@ -25,7 +25,7 @@ export function sameTitle(a: string, b: string): boolean {
   return plain(a) === plain(b)
 }
 
-/** The words of a level-1 heading line, without marker, block id and closing hashes. */
+/** The text of a level-1 heading line, without marker, block id and closing hashes. */
 export function headingText(line: string): string {
   return line
     .replace(ATX_H1, '')
@@ -37,7 +37,7 @@ export function headingText(line: string): string {
 export type LeadingTitleChange = 'none' | 'removed' | 'demoted'
 
 /**
- * A body does not begin with a level-1 heading: one that repeats the title goes, any other becomes level 2. A heading
+ * Removes a level-1 heading at the start of the body if it repeats the title, and makes any other level 2. A heading
  * with a block id always stays, since other pages may cite it.
  */
 export function normalizeLeadingTitle(body: string, pageTitle: string): { body: string; change: LeadingTitleChange } {

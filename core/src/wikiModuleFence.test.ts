@@ -12,7 +12,7 @@ const OPEN = '```quillmere-module {}'
 const FENCE = `${OPEN}\n<p>a</p>\n\`\`\``
 const prefixed = (prefix: string, text: string) => text.replace(/^/gm, prefix)
 
-test('a fence is written in a fixed order, without empty members, and longer than any run in its source', () => {
+test("a module's fence has its members in a fixed order and more backticks than any run in the source", () => {
   const attrs = { html: '<b>', code: 'a\n`````\nb', texts: {}, state: { 数: 1 }, width: 50, title: '`x`', version: 1 }
   expect(serializeModuleFence({ ...attrs, format: 'react', layout: 'left' })).toBe(
     '``````quillmere-module {"version":1,"title":"\\u0060x\\u0060","format":"react","layout":"left","width":50,' +
@@ -41,7 +41,7 @@ test.each([
   ['a closing line that is too short', `\`${OPEN}\n\`\`\``],
   ['another tag', '```quillmere-modules {}\n```'],
   ['one line', OPEN],
-])('%s is no module', (_name, text) => {
+])('%s is not read as a module', (_name, text) => {
   expect(parseModuleFence(text)).toBeNull()
 })
 

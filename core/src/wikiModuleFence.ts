@@ -156,7 +156,7 @@ function parseJsonObject(text: string): Record<string, unknown> | null {
   }
 }
 
-/** Yields line after line without its line end, so that matching at the start of a long page does not split all of it. */
+/** Yields the lines without their line ends, one by one, so that a match at the start does not split a long page. */
 function* linesOf(text: string): Generator<{ text: string; start: number }, undefined> {
   for (let start = 0; start <= text.length; ) {
     const lineBreak = text.indexOf('\n', start)

@@ -28,7 +28,7 @@ test.each([
   expect(moduleAttrIssue(attrs)).toBe(issue)
 })
 
-test('a small value that would unfold without end is refused', () => {
+test('a small value that would become huge as JSON is refused', () => {
   let doubled: unknown[] = []
   for (let depth = 0; depth < 60; depth++) doubled = [doubled, doubled]
   const circle: Record<string, unknown> = {}
@@ -51,7 +51,7 @@ test.each([
   expect(problem && [problem.kind, problem.offset]).toEqual(expected)
 })
 
-test('a problem names its size, or the beginning of its tag', () => {
+test('the report of a problem has the size of the source or the beginning of the tag', () => {
   const tag = `<p onclick="${'x'.repeat(200)}">`
   expect(checkModuleHtml(tag)?.detail).toBe(tag.slice(0, 120))
   expect(checkModuleHtml('字'.repeat(200_000))).toEqual({ kind: 'too-large', offset: 0, detail: '600000' })

@@ -1,5 +1,5 @@
 // The attributes of an interactive module with their limits, and the checks that the editor, the
-// module's frame and the assistant's page-editing tool all apply. The checks answer; none throws.
+// module's frame and the assistant's page-editing tool all apply. The checks return their result and never throw.
 
 export const MODULE_FORMATS = ['html', 'react'] as const
 export const MODULE_LAYOUTS = ['block', 'left', 'right'] as const
@@ -94,7 +94,7 @@ export const MODULE_RUNTIME_PATH = '/module-runtime/react.js'
 /** `ModuleExports`, as the build read them from the runtime. */
 export const MODULE_EXPORTS_PATH = '/module-runtime/exports.json'
 
-/** How the source of a React module becomes a script: the same for the frame's compiler and for the assistant's check. */
+/** How a React module's source is turned into a script, by the frame's compiler and by the assistant's check. */
 export const MODULE_TRANSFORM_OPTIONS = {
   transforms: ['typescript', 'jsx', 'imports'] as Array<'typescript' | 'jsx' | 'imports'>,
   jsxRuntime: 'automatic',
@@ -131,7 +131,7 @@ export const unknownModuleAttrKeys = (attrs: object): string[] =>
 /** Whether the value is an object that JSON keeps unchanged, in at most `limit` bytes. */
 export function isModuleJsonObject(value: unknown, limit = MODULE_STATE_LIMIT): value is ModuleState {
   if (!isPlainObject(value)) return false
-  // A small message can name one array a billion times over, so the size is bounded along the way.
+  // A small message can contain the same array a billion times, so the size is already limited while it is converted.
   let leastBytes = 0
   function admit(this: Record<string, unknown>, key: string): unknown {
     const member = this[key] // JSON.stringify hands over a date already turned into text.
@@ -194,7 +194,7 @@ const NAMED_REFERENCES = new Map(
 )
 
 /**
- * Finds what the frame's content policy would block without a word, so that the author learns why a
+ * Finds what the frame's content policy would block silently, so that the author learns why a
  * module does nothing. This is a light scan, not a parser: safety comes from the policy.
  */
 export function checkModuleHtml(html: string): ModuleHtmlProblem | null {

@@ -7,16 +7,16 @@ export interface AgentAttachment {
   id: string
   kind: AttachmentKind
   name: string
-  /** Of the file as it was given, in bytes. */
+  /** The size of the original file in bytes. */
   size: number
   path: string
   /** Images only. */
   mime?: string
-  /** Where the text of a PDF or an EPUB lies once it has been taken out, or of a text file that had to be rewritten. */
+  /** The path of the extracted text of a PDF or EPUB, or of the readable copy of a text file. */
   textPath?: string
 }
 
-/** In one message. */
+/** The most attachments in one message. */
 export const AGENT_ATTACHMENTS_MAX = 9
 export const AGENT_IMAGE_MAX_BYTES = 50 * 1024 * 1024
 export const AGENT_FILE_MAX_BYTES = 200 * 1024 * 1024
@@ -62,7 +62,7 @@ export function extensionsOfKind(kind: AttachmentKind): readonly string[] {
   return KIND_EXTS[kind] ?? []
 }
 
-/** The name's extension decides, and the MIME type only where that says nothing. */
+/** Goes by the name's extension, and by the MIME type only if the extension is unknown. */
 export function attachmentKind(name: string, mime = ''): AttachmentKind {
   const extension = name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toLowerCase() : ''
   for (const [kind, extensions] of Object.entries(KIND_EXTS)) {
@@ -79,7 +79,7 @@ export function isAttachmentId(text: string): boolean {
   return ATTACHMENT_ID.test(text)
 }
 
-/** The attachments that a stored chat mentions. Its messages are texts within texts, so their quotes are escaped. */
+/** Returns the ids of the attachments in a stored chat. Its messages are JSON inside JSON, so quotes may be escaped. */
 export function attachmentIdsIn(raw: string): Set<string> {
   return new Set(Array.from(raw.replaceAll('\\"', '"').matchAll(ATTACHMENT_MENTION), ([, id = '']) => id))
 }

@@ -1,11 +1,11 @@
-// What the main process and the assistant's own process say to each other, and what the interface hears of it.
+// The messages between the main process and the assistant's process, and the events that reach the interface.
 
 import type { AgentAttachment } from './attachments.ts'
 
 /** A passage that the user selected somewhere in the application and asks about. */
 export interface ChatQuote {
   text: string
-  /** Only where the selection was longer. */
+  /** Set if the selection was longer than the quote. */
   truncated?: boolean
   source:
     | { kind: 'page'; title: string; path: string }
@@ -26,7 +26,7 @@ export interface PageChange {
 export interface Question {
   question: string
   options?: string[]
-  /** One option may be chosen unless this is set. */
+  /** Set if several options may be chosen. */
   multiple?: boolean
 }
 
@@ -36,17 +36,17 @@ export type AgentErrorKind =
   | 'quota'
   | 'network'
   | 'other'
-  /** The model ended its turn without a word. */
+  /** The model ended its turn without any text. */
   | 'empty'
-  /** The answer has reached the greatest length that the service allows. */
+  /** The answer was cut off at the length limit of the service. */
   | 'cut'
 
 export type AgentEvent =
-  /** The oldest message that still waited is in the chat's file now, and the model is about to read it. */
+  /** The oldest waiting message has been added to the chat's file, and the model reads it next. */
   | { type: 'message_taken' }
   | { type: 'text' | 'thinking'; delta: string }
   | { type: 'tool_start'; id: string; tool: string; args: Record<string, unknown> }
-  /** `error` also tells what failed of a call that did the rest. */
+  /** `error` is also set when only a part of the call failed. */
   | { type: 'tool_end'; id: string; tool: string; ok: boolean; error?: string }
   | { type: 'page_change'; change: PageChange }
   | { type: 'compaction_start' }
@@ -74,7 +74,7 @@ export interface HostStartOptions {
   model?: string
   /** The chat model's key; absent where the user has given none. */
   apiKey?: string
-  /** Every key that the host may use, by provider. It reads none by itself. */
+  /** All API keys that the host may use, by provider. It never reads the key ring. */
   keys: Record<string, string>
   allowBash: boolean
 }
@@ -92,12 +92,12 @@ export interface SessionSummary {
   modified: number
 }
 
-/** Everything that the host can be asked: what goes with it, and what a successful reply holds. */
+/** All requests that the host answers: the fields of each, and the result of a successful reply. */
 export interface HostOperations {
   /** Loads the runtime, which the first start would otherwise wait for. */
   prepare: { fields: object; result: null }
   start: { fields: { options: HostStartOptions }; result: AgentSession }
-  /** Answered as soon as the turn has begun; the turn itself arrives as events. */
+  /** The reply comes as soon as the turn has begun. The turn itself arrives as events. */
   send: { fields: { text: string; attachments: readonly AgentAttachment[]; quote?: ChatQuote }; result: null }
   stop: { fields: object; result: null }
   answer: { fields: { id: string; value: unknown }; result: null }

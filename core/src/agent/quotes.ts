@@ -1,11 +1,11 @@
-// Makes the quote that goes with a message out of what the user has selected.
+// Turns the user's selection into the quote that is sent with a message.
 
 import type { ChatQuote } from './protocol.ts'
 
 /** In code points. */
 export const QUOTE_MAX_CHARS = 4000
 
-/** Nothing for a selection of white space. */
+/** Returns undefined for a selection that is only white space. */
 export function makeQuote(selection: string, source: ChatQuote['source']): ChatQuote | undefined {
   const text = selection.replaceAll('\u00a0', ' ').trim()
   if (!text) return undefined

@@ -14,7 +14,7 @@ test.each([
   ['zh', '这是什么？'],
   ['en', ''],
   ['en', 'Why does this fail?\n\n<attachments>\nmine\n[]\n</attachments>\n\n<quote>\nmine too\n</quote>\nTell me.'],
-])('a message in %s comes apart as it was sent: %j', (lang, text) => {
+])('a stored message in %s is split into its text, quote and attachments again: %j', (lang, text) => {
   const stored = text + formatQuoteBlock(quote, lang) + formatAttachmentBlock([book, picture], lang)
   expect(splitTrailers(`${stored}\n\n[Image: resized]`.trim())).toEqual({
     text,
@@ -25,12 +25,12 @@ test.each([
   expect(attachmentIdsIn(JSON.stringify({ text: stored }))).toEqual(new Set([ID]))
 })
 
-test('a damaged block is dropped and the words stay', () => {
+test("a damaged block is removed, and the user's text stays", () => {
   const blocks = formatQuoteBlock(quote).replace('"source"', '"x"') + formatAttachmentBlock([book]).replace('[{', '[')
   expect(splitTrailers(`Hello${blocks}`)).toEqual({ text: 'Hello', attachments: [] })
 })
 
-test('a quote is cut after 4,000 whole characters, and white space makes none', () => {
+test('a quote has at most 4,000 characters, and a selection of white space makes none', () => {
   expect(makeQuote('𠮷'.repeat(4001), source)).toEqual({ text: '𠮷'.repeat(4000), truncated: true, source })
   expect(makeQuote(' a\u00a0b ', source)).toStrictEqual({ text: 'a b', source })
   expect(makeQuote(' \u00a0\n', source)).toBeUndefined()

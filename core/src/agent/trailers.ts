@@ -9,12 +9,12 @@ import type { ChatQuote } from './protocol.ts'
 /** A picture reaches the model as a picture, so its row has no path. */
 export type AttachmentRow = Omit<AgentAttachment, 'path' | 'mime'> & { path?: string }
 
-// Stored chats are recognised by these two texts: whoever changes them must go on finding the old words.
+// The blocks of stored chats are found by these two texts. If you change them, keep finding the old ones too.
 const ATTACHMENTS_NOTE: BothLanguages = {
   zh: '用户这条消息附了这些文件（只在这次对话里用，不在 wiki 里）。图片已经直接给你看了；其他的用 read 读（PDF / EPUB 读 textPath，是转好的文字），长的用 offset/limit 分段读。',
   en: 'The user attached these files to this message (they are not in the wiki). Images are shown to you directly; read the others with read (path, or textPath for PDF/EPUB converted to text), using offset/limit for long files.',
 }
-/** After the note, which it must leave as it is. */
+/** Stands after the note above, which stored chats must keep unchanged. */
 const REWRITTEN_TEXT_NOTE: BothLanguages = {
   zh: '文本文件带 textPath 的，读 textPath，不读 path：编码和过长的行已经转好。',
   en: ' For a text file with a textPath, read that instead of path: its encoding and its overlong lines have been converted.',
@@ -66,7 +66,7 @@ export function formatQuoteBlock(quote: ChatQuote | undefined, lang?: string): s
   return block('quote', note, { text, truncated: truncated || undefined, source })
 }
 
-/** What follows the block goes too: the runtime adds remarks there about pictures that it has resized. */
+/** Also removes what follows the block: the runtime adds remarks there about pictures that it has resized. */
 export function splitAttachmentBlock(text: string): { text: string; attachments: AttachmentRow[] } {
   const found = findBlock(text, 'attachments', ATTACHMENTS_NOTE)
   if (!found) return { text, attachments: [] }
@@ -80,7 +80,7 @@ export function splitQuoteBlock(text: string): { text: string; quote?: ChatQuote
   return isQuote(found.value) ? { text: rest, quote: found.value } : { text: rest }
 }
 
-/** A stored message as the user sent it. */
+/** Splits a stored message into the parts that the user sent. */
 export function splitTrailers(stored: string): { text: string; quote?: ChatQuote; attachments: AttachmentRow[] } {
   const { text, attachments } = splitAttachmentBlock(stored)
   return { ...splitQuoteBlock(text), attachments }
@@ -90,7 +90,7 @@ function block(tag: string, note: string, value: unknown): string {
   return `\n\n<${tag}>\n${note}\n${JSON.stringify(value)}\n</${tag}>`
 }
 
-/** The last one, since ours follows whatever the user has pasted. */
+/** Finds the last such block, since ours stands after any text that the user has pasted. */
 function findBlock(text: string, tag: string, { zh, en }: BothLanguages) {
   const start = Math.max(...[zh, en].map((opening) => text.lastIndexOf(`<${tag}>\n${opening}`)))
   const closing = `\n</${tag}>`
@@ -104,7 +104,7 @@ function parsed(json: string): unknown {
   try {
     return JSON.parse(json)
   } catch {
-    // A damaged block still is no part of the user's words.
+    // A damaged block is removed as well: it is not the user's text.
     return null
   }
 }

@@ -1,4 +1,4 @@
-// Every command that the interface can ask of the main process: one row here, one handler there.
+// Every command that the interface can send to the main process. Each has one row here and one handler there.
 // Both sides import this table, so a misspelt name or a wrong field does not compile.
 
 import type { AgentAttachment } from '../agent/attachments.ts'
@@ -16,7 +16,7 @@ import type { TranscriptCleanup, TranscriptSegment } from './transcription.ts'
 
 type NoArguments = Record<string, never>
 
-/** The user types it into the outside assistant, which may then reach the application. */
+/** The user enters this code in the outside assistant, which then gets access to the application. */
 export interface PairingCode {
   code: string
   /** Milliseconds since the epoch. */
@@ -40,15 +40,15 @@ export interface Commands {
   relay_request_pairing_code: { args: NoArguments; result: PairingCode }
   /** All statements or none. */
   db_execute_batch: { args: { statements?: readonly BatchStatement[] }; result: null }
-  /** With everything that the database holds about the book. */
+  /** Deletes the book and all its rows in other tables. */
   delete_book_with_degrade: { args: { input: { bookId: string } }; result: null }
-  /** Its books stay in the library. */
+  /** Deletes the topic. Its books stay in the library. */
   delete_topic_with_degrade: { args: { topicId: string }; result: null }
   move_book_to_topic: {
     args: { input: Omit<BookMove, 'topicId'> & { topicId?: string | null } }
     result: null
   }
-  /** Replaces what search knows of the chapter. */
+  /** Replaces the stored passages of the chapter. */
   write_chapter_phase1: {
     args: {
       chapterChunk: ChapterChunk
@@ -60,11 +60,11 @@ export interface Commands {
   update_chunk_contexts_batch: { args: { items?: readonly ChunkContext[] }; result: null }
   search_similar_chunks: { args: VectorRequest; result: VectorAnswer }
   search_chunks_fts: { args: FtsRequest; result: { results: ScoredChunk[] } }
-  /** Answers how many passages of the book the full-text index lacked. */
+  /** Returns how many passages of the book were missing in the full-text index. */
   backfill_chunk_fts: { args: { bookId: string }; result: number }
   /** All vectors or none. */
   write_chunk_embeddings_batch: { args: { embeddings?: readonly ChunkEmbedding[] }; result: null }
-  /** Fails for a folder that must not be a wiki. Answers whether it holds other files, so that the user is asked first. */
+  /** Throws for a folder that must not be a wiki. Returns true if it holds other files: then ask the user first. */
   wiki_check_root: { args: { root: string }; result: boolean }
   /** Gives a folder the guide and the page folders that it lacks. */
   wiki_seed: { args: { root: string; lang?: string }; result: null }
@@ -79,7 +79,7 @@ export interface Commands {
     args: { root: string; rel: string; content: string; commit?: boolean; base?: string | undefined }
     result: null
   }
-  /** Fails when the page exists. */
+  /** Throws if the page exists. */
   wiki_create_file: {
     args: {
       root: string
@@ -91,7 +91,7 @@ export interface Commands {
     result: null
   }
   /**
-   * With `base`, only a page that holds exactly that text is deleted. Answers the older markdown that a topic had beside
+   * With `base`, only a page with exactly that text is deleted. Returns the older markdown that a topic had beside
    * its native document, for `wiki_create_file` to put back. With `renamedTo`, that moves beside the document there.
    */
   wiki_delete_file: {
@@ -108,11 +108,11 @@ export interface Commands {
   wiki_ensure_dir: { args: { root: string; dir: string }; result: null }
   /** Commits the whole folder; `rel` only goes into the message. */
   wiki_commit: { args: { root: string; rel?: string | null; message?: string | null }; result: null }
-  /** No write fails because its commit does. This tells whether the last one did, and what git records of the pages. */
+  /** A write succeeds even if its commit fails. This tells whether the last one did, and if git records the pages. */
   wiki_history: { args: { root: string; rels: string[] }; result: HistoryState }
-  /** Commits what is pending, and fails where the history cannot hold what a tool is about to remove of the pages. */
+  /** Commits pending changes. Throws if the history does not hold what a tool is about to remove. */
   wiki_keep_in_history: { args: { root: string; rels: string[]; removed: RemovedPart }; result: null }
-  /** The book's sentences are stored before they are answered. */
+  /** The sentences are also stored for the book. */
   transcribe_media: {
     args: { input: { bookId: string; mediaPath: string; key: string } }
     result: TranscriptSegment[]
@@ -123,32 +123,32 @@ export interface Commands {
     result: { segments: TranscriptSegment[]; mediaPath: string }
   }
   write_transcript_cleanup: { args: { bookId: string; updates?: readonly TranscriptCleanup[] }; result: null }
-  /** Until the application ends, the window may play this audio or video file. */
+  /** Lets the window play this audio or video file until the application ends. */
   allow_media_file: { args: { path: string }; result: null }
-  /** Gets the assistant's process ready, so that the first `agent_start` is as quick as the later ones. */
+  /** Starts the assistant's process early, so that the first `agent_start` is as fast as later ones. */
   agent_prepare: { args: NoArguments; result: null }
   /** Without `open` a new chat begins. */
   agent_start: { args: { open?: string; model?: string; allowBash?: boolean }; result: AgentSession }
   /** The answer itself arrives as events. */
   agent_send: { args: { text?: string; attachments?: readonly AgentAttachment[]; quote?: ChatQuote }; result: null }
   agent_stop: { args: NoArguments; result: null }
-  /** To a question or a confirmation that came as an event. */
+  /** Answers a question or a confirmation that came as an event. */
   agent_answer: { args: { id: string; value?: unknown }; result: null }
   agent_set_model: { args: { model: string }; result: null }
   agent_close: { args: NoArguments; result: null }
   agent_list_sessions: { args: NoArguments; result: SessionSummary[] }
   agent_rename_session: { args: { path: string; name?: string }; result: null }
   agent_delete_session: { args: { path: string }; result: null }
-  /** A local file, or the content of one that has no path, as a pasted picture. */
+  /** Takes a local file, or the content of one without a path, such as a pasted picture. */
   agent_attach_add: {
     args: { path?: string; bytes?: Uint8Array; name?: string; mime?: string }
     result: AgentAttachment
   }
-  /** Keeps the text of an attachment beside it and answers the path. */
+  /** Stores the text of an attachment beside it and returns the path. */
   agent_attach_text: { args: { id: string; name?: string; text: string }; result: string }
   agent_attach_remove: { args: { id: string }; result: null }
   agent_attach_open: { args: { path: string }; result: null }
-  /** Answers the path of the local copy. */
+  /** Returns the path of the local copy. */
   download_article_image: {
     args: { url: string; destDir: string; fileName: string; referer?: string }
     result: string
@@ -156,7 +156,7 @@ export interface Commands {
   /** Opens the page of an answer; what it finds comes as events. Ends an earlier capture. */
   zhihu_fetch_run: { args: { answerUrl: string; visible?: boolean }; result: null }
   zhihu_fetch_close: { args: NoArguments; result: null }
-  /** Only a development build has these two. */
+  /** The next two exist only in a development build. */
   preview_git_state: { args: NoArguments; result: PreviewState }
   preview_switch: { args: { branch: string }; result: { newSha: string; mainProcessChanged: boolean } }
 }

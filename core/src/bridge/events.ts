@@ -7,11 +7,11 @@ import type { TranscribeProgress } from './transcription.ts'
 /** The link through which an outside assistant reaches the application. */
 export interface RelayStatus {
   state: 'disconnected' | 'connecting' | 'connected'
-  /** When that began, in milliseconds since the epoch. */
+  /** The start of this state, in milliseconds since the epoch. */
   since: number
 }
 
-/** A call from outside of one of the interface's tools. It is answered with the command `mcp_tool_result`. */
+/** A call of one of the tools from another process. The interface answers with the command `mcp_tool_result`. */
 export interface ToolCall {
   id: number
   method: 'tools/call' | 'tools/list'
@@ -20,13 +20,13 @@ export interface ToolCall {
   args: Record<string, unknown>
 }
 
-/** A page as the browser extension saw it. */
+/** A web page that the browser extension captured. */
 export interface ExtensionPayload {
   url: string
   title: string
   /** May be empty for the page of a video. */
   html: string
-  /** These two come unchecked. */
+  /** The next two have not been checked. */
   siteName: unknown
   capturedAt: unknown
 }
@@ -39,7 +39,7 @@ export interface Events {
   'transcribe-progress': TranscribeProgress
   /** One `CaptureProgress`, as the page has encoded it. */
   'zhihu-fetch-progress': string
-  /** The wiki folder's git did not take a commit. */
+  /** A commit in the wiki folder failed. */
   'wiki-not-committed': HistoryState
   'update-progress': { downloaded: number; total: number }
 }

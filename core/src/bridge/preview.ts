@@ -1,8 +1,8 @@
-// What a development build tells about the source tree that it runs from.
+// The state of the source tree from which a development build runs.
 
 export interface PreviewBranch {
   name: string
-  /** Short, as everywhere here. */
+  /** A short hash, like all in this file. */
   sha: string
   subject: string
   /** Seconds since the epoch. */
@@ -10,12 +10,12 @@ export interface PreviewBranch {
 }
 
 export interface PreviewState {
-  /** The tree is the one kept for looking at other branches. */
+  /** True for the working tree that is reserved for looking at other branches. */
   isPreview: boolean
   headSha: string
   currentBranch: string | null
-  /** There are changes that no commit holds. */
+  /** True if there are changes that are not committed. */
   dirty: boolean
-  /** The last changed first. */
+  /** The branches, the last changed first. */
   branches: PreviewBranch[]
 }

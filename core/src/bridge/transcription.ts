@@ -1,4 +1,4 @@
-// What the main process and the interface say to each other about recognised speech.
+// The data about transcripts that the main process and the interface exchange.
 
 /** One spoken sentence. */
 export interface TranscriptSegment {
@@ -10,7 +10,7 @@ export interface TranscriptSegment {
   speakerId: number | null
 }
 
-/** A sentence with its punctuation put right, and the paragraph it belongs to. */
+/** A sentence with corrected punctuation, and the paragraph to which it belongs. */
 export interface TranscriptCleanup {
   idx: number
   cleanText: string

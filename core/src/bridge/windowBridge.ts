@@ -9,7 +9,7 @@ export type Unsubscribe = () => void
 
 export interface FileFilter {
   name: string
-  /** Without the dot. */
+  /** File extensions without the dot. */
   extensions: string[]
 }
 
@@ -43,7 +43,7 @@ export interface HttpResponseHead {
   status: number
   statusText: string
   headers: HeaderPairs
-  /** Where the redirects ended. */
+  /** The address after all redirects. */
   url: string
 }
 
@@ -64,7 +64,7 @@ export interface WindowBridge {
   readonly platform: string
   readonly services: ServiceAddresses
   invoke<K extends CommandName>(command: K, args?: Commands[K]['args']): Promise<Commands[K]['result']>
-  /** A captured page or a tool call that came before its first listener is handed to that. */
+  /** A captured page or a tool call that arrived early is passed to the first listener. */
   onEvent<K extends EventName>(name: K, handler: (payload: Events[K]) => void): Unsubscribe
   db: {
     load(url: string): Promise<true>
@@ -79,7 +79,7 @@ export interface WindowBridge {
     onError(handler: (id: string, message: string) => void): Unsubscribe
   }
   openUrl(url: string): Promise<void>
-  /** The local path of a dropped file; empty for one that has none, as a pasted picture. */
+  /** The local path of a dropped file. Empty for one without a path, such as a pasted picture. */
   pathForFile(file: unknown): string
   dialog: {
     open(options?: OpenDialogOptions): Promise<string | string[] | null>
@@ -87,7 +87,7 @@ export interface WindowBridge {
     confirm(message: string, options?: ConfirmDialogOptions): Promise<boolean>
   }
   fs: {
-    /** Whole, unless a part is asked for. */
+    /** Reads the whole file, or only `part`. */
     readFile(path: string, part?: FilePart): Promise<Uint8Array>
     /** In bytes. */
     fileSize(path: string): Promise<number>
@@ -99,7 +99,7 @@ export interface WindowBridge {
     relaunch(): Promise<void>
     checkUpdate(): Promise<UpdateOffer | null>
     downloadUpdate(): Promise<void>
-    /** Every ending waits for `finish`, 3 s at most. The close button then asks `mayClose`. */
+    /** Every ending waits up to 3 s for `finish`. If the user closes the window, `mayClose` is called after it. */
     onEnding(handler: { finish(): Promise<void>; mayClose(): Promise<boolean> }): void
   }
 }

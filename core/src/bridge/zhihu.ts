@@ -1,10 +1,10 @@
-// What the page that captures an answer reports on its way, as JSON text in URI encoding.
+// The reports of the page from which an answer is captured. Each is sent as URI-encoded JSON.
 
-/** What stands between the page and its answer, as far as the page shows it. */
+/** The obstacle that the page shows in place of the answer. */
 export type ZhihuWall = 'zse-ck-challenge' | 'risk-wall' | 'login-wall'
 
 export type CaptureProgress = {
-  /** The address that was asked for. Whoever waits for another one must not take this answer for theirs. */
+  /** The requested address, by which a listener ignores reports of another capture. */
   answerUrl: string
   /** The page's clock, in milliseconds since the epoch. */
   t: number
@@ -12,13 +12,13 @@ export type CaptureProgress = {
   | { stage: 'init'; hostname: string }
   | {
       stage: 'content'
-      /** The data that the page was made from, or the page itself. */
+      /** Where the answer was found: in the data embedded in the page, or in the drawn page. */
       source: 'initialData' | 'dom'
       title: string
       author: string
       voteup?: number
       charCount: number
-      /** As the site has it: sanitise it before use. */
+      /** Unchanged from the site: sanitise it before use. */
       contentHtml: string
     }
   | { stage: 'waiting'; try: number; wall: ZhihuWall | null }

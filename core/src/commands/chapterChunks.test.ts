@@ -86,7 +86,7 @@ test('a passage is found by its context, but not by the title of its book', asyn
   expect((await db.rows('chunk_fts')).length).toBe(3)
 })
 
-test('a library without the full-text index takes passages all the same', async () => {
+test('passages can also be stored in a library without the full-text index', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   await db.connection.execute('DROP TABLE chunk_fts')
   await writeChapter('one', 'a', ['Light'])

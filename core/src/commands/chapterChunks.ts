@@ -1,4 +1,4 @@
-// Writes what search finds of a book: its chapters, cut into passages and sentences, and the full-text index of them.
+// Stores a book for the passage search: its chapters as passages and sentences, and the full-text index of them.
 
 import { type Executor, inTransaction } from '../db/transaction.ts'
 import { chunkFtsTableExists, type IndexedPassage, indexPassage } from '../fts/chunkIndex.ts'
@@ -106,7 +106,7 @@ export async function writeChapterPhase1(
   })
 }
 
-/** The index then finds a passage by its context as well. Passages that no longer exist are passed over. */
+/** Stores the contexts, by which the index then also finds the passages. Ignores passages that no longer exist. */
 export async function updateChunkContextsBatch(db: Executor, contexts: readonly ChunkContext[]): Promise<void> {
   await inTransaction(db, async () => {
     const isIndexed = await chunkFtsTableExists(db)
@@ -137,7 +137,7 @@ async function removeChapter(db: Executor, { bookId, chapterHref }: ChapterChunk
   for (const sql of statements) await db.execute(sql, [bookId, chapterHref])
 }
 
-/** Leaves out a row that is there already. */
+/** Ignores a row that already exists. */
 async function insert(db: Executor, table: string, row: Record<string, unknown>): Promise<void> {
   const columns = Object.keys(row)
   const places = columns.map(() => '?').join(', ')

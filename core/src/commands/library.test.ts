@@ -4,7 +4,7 @@ import { deleteBookWithDegrade, deleteTopicWithDegrade, moveBookToTopic } from '
 
 let db: TestDatabase
 
-/** Two topics, each with a book and a map; "light" has one more map that was put away earlier. Each book has its own. */
+/** Two topics, each with a book and a map; "light" has one more map, deleted earlier. Each book has its own map. */
 beforeEach(async () => {
   db = await databaseAt(107)
   const at = { created_at: 1, updated_at: 1 }
@@ -59,7 +59,7 @@ beforeEach(async () => {
   }
 })
 
-/** What every table still says of a book or a project, in short. */
+/** A short summary of the rows that each table still has for a book or a project. */
 async function remains(column: string, value: string): Promise<Record<string, unknown>> {
   const tables = await db.connection.select<{ name: string; hides: number }>(
     `SELECT name, EXISTS (SELECT 1 FROM pragma_table_info(tables.name) WHERE name = 'is_deleted') AS hides
@@ -78,7 +78,7 @@ async function remains(column: string, value: string): Promise<Record<string, un
   return found
 }
 
-test('a deleted book takes its text along and is hidden in every map', async () => {
+test('deleting a book deletes its text and hides it in every map', async () => {
   const others = await remains('book_id', 'letters')
   await deleteBookWithDegrade(db.connection, 'optics')
   expect(await remains('book_id', 'optics')).toEqual({
@@ -93,7 +93,7 @@ test('a deleted book takes its text along and is hidden in every map', async () 
   expect((await db.rows('books')).map(({ id }) => id)).toEqual(['letters'])
 })
 
-test('a deleted topic takes its maps along, those put away too, and leaves its books', async () => {
+test('deleting a topic deletes all its maps and keeps its books', async () => {
   const others = await remains('project_id', 'type-map')
   await deleteTopicWithDegrade(db.connection, 'light')
   for (const project of ['light-map', 'light-old']) {
@@ -122,7 +122,7 @@ test.each([
   expect(await placeOf('optics')).toEqual(expected)
 })
 
-test('a move of a book that is gone, or to a topic that is gone, changes nothing', async () => {
+test('moving a deleted book, or moving a book to a deleted topic, changes nothing', async () => {
   await moveBookToTopic(db.connection, { bookId: 'gone', topicId: 'light', source: 'user' })
   await expect(moveBookToTopic(db.connection, { bookId: 'optics', topicId: 'gone', source: 'ai' })).rejects.toThrow(
     'FOREIGN KEY',

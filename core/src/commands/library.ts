@@ -1,5 +1,5 @@
-// Taking a source or a group of sources out of the library, or from one group to another. Earlier releases drew maps of
-// them in tables that know nothing of each other, so each of these touches many tables, and all of them or none.
+// Deletes a source or a topic from the library, or moves a source to another topic. Earlier releases drew maps of
+// them in tables without references, so each operation changes many tables, in one transaction.
 
 import { type Executor, inTransaction } from '../db/transaction.ts'
 import { chunkFtsTableExists } from '../fts/chunkIndex.ts'
@@ -28,7 +28,7 @@ export async function deleteBookWithDegrade(db: Executor, bookId: string): Promi
   })
 }
 
-/** Its books stay, in no topic. */
+/** The topic's books stay in the library, without a topic. */
 export async function deleteTopicWithDegrade(db: Executor, topicId: string): Promise<void> {
   const projects = 'SELECT id FROM projects WHERE source_topic_id = ?'
   const clusters = `SELECT id FROM canvas_clusters WHERE project_id IN (${projects})`
@@ -89,7 +89,7 @@ async function projectOfTopic(db: Executor, topicId: string): Promise<string | n
   return project?.id ?? null
 }
 
-/** Most of what belongs to a book goes with its row. The engine ignores this switch inside a transaction. */
+/** Foreign keys delete most rows of a book together with it. The engine ignores this switch inside a transaction. */
 async function enforceForeignKeys(db: Executor): Promise<void> {
   await db.execute('PRAGMA foreign_keys = ON')
 }

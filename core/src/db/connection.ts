@@ -1,4 +1,4 @@
-// What every process calls a database connection, whether an engine stands behind it or the window bridge.
+// The interface of a database connection, implemented on the engine itself and on the window bridge.
 
 export interface ExecuteResult {
   rowsAffected: number
@@ -9,7 +9,7 @@ export interface ExecuteResult {
 export type Row = Record<string, any>
 
 export interface DbConnection {
-  /** Runs one statement with `params`, or, without any, a script of several. A script that fails undoes the transaction it began. */
+  /** Runs one statement with `params`, or a script without. A failed script undoes the transaction that it began. */
   execute(sql: string, params?: readonly unknown[]): Promise<ExecuteResult>
   select<R = Row>(sql: string, params?: readonly unknown[]): Promise<R[]>
   close(): unknown

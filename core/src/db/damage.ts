@@ -1,4 +1,4 @@
-// How a damaged library is reported. Only an error's message crosses the bridge, so that carries the file's path.
+// Reports a damaged library. Only an error's message crosses the bridge, so the message holds the file's path.
 
 const CODE = 'LIBRARY_DAMAGED: '
 /** The engine's codes for a malformed file and for one that is no database. */
@@ -13,7 +13,7 @@ export function isDamage(error: unknown): boolean {
   return DAMAGE_CODES.includes(Number((error as { errcode?: unknown } | null)?.errcode) & 0xff)
 }
 
-/** The path of the library, when the message says that it is damaged. */
+/** Returns the path of the library if the message says that it is damaged. */
 export function damagedLibraryIn(message: string): string | null {
   return message.split(CODE)[1]?.split('\n')[0] ?? null
 }

@@ -30,14 +30,14 @@ async function state() {
   return { version: row?.version, tables: tables.map(({ name }) => name).filter((name) => name !== 'schema_version') }
 }
 
-test('a new database goes to the newest version, and a second run changes nothing', async () => {
+test('a new database is migrated to the newest version, and a second run changes nothing', async () => {
   await migrate(db, SHELVES)
   await migrate(db, SHELVES)
   expect(await state()).toEqual({ version: 5, tables: ['notes', 'shelves'] })
   expect(warnings).toEqual([])
 })
 
-test('a failing migration is undone as a whole and names its version', async () => {
+test('a failed migration is undone completely, and the error names its version', async () => {
   const broken = { version: 6, sql: 'CREATE TABLE half (id TEXT); INSERT INTO nowhere VALUES (1);' }
   await expect(migrate(db, [...SHELVES, broken])).rejects.toThrow('Migration v6 failed: no such table: nowhere')
   expect(await state()).toEqual({ version: 5, tables: ['notes', 'shelves'] })
@@ -51,7 +51,7 @@ test('a failing migration with a transaction of its own leaves foreign keys enfo
   expect({ ...(await db.select('PRAGMA foreign_keys'))[0] }).toEqual({ foreign_keys: 1 })
 })
 
-test('columns that all exist already count as added; a part of them does not', async () => {
+test('a migration counts as applied if all its columns exist, but not if only some do', async () => {
   await migrate(db, SHELVES.slice(0, 1))
   await db.execute('ALTER TABLE shelves ADD COLUMN name TEXT')
   await expect(migrate(db, SHELVES)).rejects.toThrow('Migration v2 failed: duplicate column name: name')
@@ -61,7 +61,7 @@ test('columns that all exist already count as added; a part of them does not', a
   expect(warnings).toEqual(['[migrate] v2 列已存在（重放场景），视为已应用: duplicate column name: name'])
 })
 
-test('a missing table comes back, one that was dropped on purpose is not missed', async () => {
+test('a missing table is created again, unless a migration dropped it', async () => {
   await migrate(db, SHELVES)
   await db.execute('DROP TABLE notes')
   await migrate(db, SHELVES)

@@ -1,5 +1,5 @@
-// Brings a database from whatever schema version it holds to the newest one, then puts back tables that an
-// interrupted upgrade or a foreign hand left missing.
+// Migrates a database from any schema version to the newest one. Then creates tables again that are missing because an
+// upgrade was interrupted or another program removed them.
 
 import { messageOf } from '../messageOf.ts'
 import type { DbConnection } from './connection.ts'
@@ -39,7 +39,7 @@ async function applySelfManaged(db: DbConnection, { version, sql }: Migration): 
     await db.execute(sql)
   } catch (error) {
     await rollBack(db)
-    // Such a migration switches enforcement off first and on again only after its commit.
+    // The migration may have switched foreign keys off, and failed before it switched them on again.
     await db.execute('PRAGMA foreign_keys = ON')
     throw error
   }
@@ -66,7 +66,7 @@ async function rollBack(db: DbConnection): Promise<void> {
   try {
     await db.execute('ROLLBACK')
   } catch {
-    // Nothing was open any more: the connection has undone the failed script itself.
+    // No transaction was open: the connection has already undone the failed script.
   }
 }
 
@@ -98,7 +98,7 @@ export function collectDroppedTables(
   return dropped
 }
 
-/** Runs migrations again that only create what is missing, where a table of theirs that should live is gone. */
+/** Creates missing tables by running their migrations again, if these only create what does not exist. */
 export async function healCreateDrift(
   db: DbConnection,
   current: number,

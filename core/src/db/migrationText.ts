@@ -15,12 +15,12 @@ const CREATE_INDEX = new RegExp(
 )
 const DROP_TABLE = new RegExp(`^drop\\s+table\\s+(?:if\\s+exists\\s+)?[\`"[]?${NAME}`, 'i')
 
-/** Whether the text brings its own transaction. */
+/** True if the text starts its own transaction. */
 export function isSelfManaged(sql: string): boolean {
   return /\bBEGIN\b/i.test(sql)
 }
 
-/** The columns that the text adds, or null when it does anything else. */
+/** Returns the columns that the text adds, or null if it does anything else. */
 export function parseAddColumnStatements(sql: string): AddedColumn[] | null {
   const added: AddedColumn[] = []
   for (const statement of statementsOf(sql)) {
@@ -31,7 +31,7 @@ export function parseAddColumnStatements(sql: string): AddedColumn[] | null {
   return added.length > 0 ? added : null
 }
 
-/** The tables that the text creates where they are missing, or null when it does anything that could not be run twice. */
+/** Returns the tables that the text creates if they are missing, or null if it does anything else. */
 export function parseCreateIfNotExistsStatements(sql: string): { tables: string[] } | null {
   const statements = statementsOf(sql)
   const tables: string[] = []

@@ -9,10 +9,10 @@ import { migrate } from './migrate.ts'
 import { latestSchemaVersion } from './migrations.ts'
 
 const BUSY_TIMEOUT_MS = 5000
-/** The engine's code for no room for its log's index. It calls that a "disk I/O error". */
+/** The engine's code when the disk has no room for the index of its log. Its message is only "disk I/O error". */
 const NO_ROOM_FOR_INDEX = 4874
 
-/** The engine's value for any value that a caller may pass as a parameter. */
+/** Converts any value that a caller may pass as a parameter into one that the engine accepts. */
 export function toBindable(value: unknown): SQLInputValue {
   if (value === null || value === undefined) return null
   switch (typeof value) {
@@ -31,9 +31,9 @@ export function toBindable(value: unknown): SQLInputValue {
   }
 }
 
-/** Opens the file at once, creating it where there is none; fails with the engine's error, or for damage with `libraryDamaged`. */
+/** Opens the file, or creates it. Throws the engine's error, or `libraryDamaged` for a damaged file. */
 export function openNodeSqlite(path: string): DbConnection {
-  // The engine would take this for a new library and delete the log, which may be all that is left of the old one.
+  // The engine would treat this as a new library and delete the log, which may hold the last remains of the old one.
   if (sizeOf(path) === 0 && (sizeOf(`${path}-wal`) ?? 0) > 0) throw libraryDamaged(path)
   function explained(cause: unknown): unknown {
     if (isDamage(cause)) return libraryDamaged(path, cause)
@@ -42,7 +42,7 @@ export function openNodeSqlite(path: string): DbConnection {
   }
   const db = new DatabaseSync(path)
   try {
-    // First, since the next lines already wait for whoever holds the file.
+    // Set first, since the next statements may already have to wait for another process.
     db.exec(`PRAGMA busy_timeout = ${BUSY_TIMEOUT_MS}`)
     db.exec('PRAGMA foreign_keys = ON')
     if (path !== ':memory:') db.exec('PRAGMA journal_mode = WAL')
@@ -74,7 +74,7 @@ export function openNodeSqlite(path: string): DbConnection {
     try {
       db.exec(sql)
     } catch (error) {
-      // The next job must not land in a transaction that is about to be undone, nor run without foreign keys.
+      // Otherwise the next job would run inside this failed transaction, or without foreign keys.
       if (db.isTransaction && !wasInTransaction) db.exec('ROLLBACK')
       if (enforced) db.exec('PRAGMA foreign_keys = ON')
       throw error
@@ -105,7 +105,7 @@ function toEngineValue(value: unknown): SQLInputValue {
   return typeof bindable === 'number' && Number.isSafeInteger(bindable) ? BigInt(bindable) : bindable
 }
 
-/** The engine prepares the first statement of a text and drops the rest without a word. */
+/** Refuses a text with several statements, of which the engine would silently run only the first. */
 function prepareOne(db: DatabaseSync, sql: string): StatementSync {
   const statement = db.prepare(sql)
   const rest = sql.slice(statement.sourceSQL.length).replace(/--[^\n]*|\/\*[\s\S]*?\*\//g, '')
@@ -113,7 +113,7 @@ function prepareOne(db: DatabaseSync, sql: string): StatementSync {
   return statement
 }
 
-/** Opens the application's database for a process of its own; only an explicit `migrate: false` leaves its schema alone. */
+/** Opens the application's database for a separate process. Migrates it unless `migrate` is false. */
 export async function openAppDb(dataDir?: string, options: { migrate?: boolean } = {}): Promise<DbConnection> {
   const db = openNodeSqlite(dbPath(dataDir))
   const current = await storedVersion(db)

@@ -1,10 +1,10 @@
-// Several statements as one: all of them, or none.
+// Runs several statements in one transaction: all of them or none.
 
 import type { DbConnection } from './connection.ts'
 
 export type Executor = Pick<DbConnection, 'execute' | 'select'>
 
-/** The caller sees to it that no other statement on this connection falls into the transaction. */
+/** The caller must prevent other statements on this connection until the transaction ends. */
 export async function inTransaction<T>(db: Executor, work: () => Promise<T>): Promise<T> {
   await db.execute('BEGIN IMMEDIATE')
   try {

@@ -11,7 +11,7 @@ beforeEach(async () => {
 })
 afterEach(() => rm(folder, { recursive: true }))
 
-test('a new file and one with the longest name a disk takes', async () => {
+test('a new file is written, even with the longest name that the disk allows', async () => {
   const path = join(folder, `${'长'.repeat(83)}.md`)
   await replaceFile(path, '一')
   await replaceFile(path, '二')

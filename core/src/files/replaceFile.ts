@@ -1,20 +1,20 @@
-// Replaces a file whole or not at all: whoever reads it, even after a power cut, finds the old text or the new one.
+// Replaces a file completely or not at all: even after a power cut it holds either the old text or the new one.
 
 import { randomUUID } from 'node:crypto'
 import { renameSync } from 'node:fs'
 import { open, realpath, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
-/** Matches the name of every draft, for whoever must pass them over. */
+/** Matches the names of all drafts, so that other code can leave them out. */
 export const DRAFT_GLOB = '.quillmere-*.tmp'
 const DRAFT_NAME = /^\.quillmere-[\da-f-]{36}\.tmp$/
-/** No write takes this long, even on a machine that fell asleep in the middle of it. */
+/** An older draft is abandoned: no write takes this long, even if the computer sleeps in the middle of it. */
 const DRAFT_LIFE_MS = 7 * 86_400_000
 
 export interface ReplaceOptions {
-  /** New permissions; without it the file keeps its own. */
+  /** The file's new permissions. Without this it keeps its own. */
   mode?: number
-  /** Runs at the last moment, with nothing of this process between it and the replacement. Throws to call that off. */
+  /** Runs synchronously right before the replacement. Throw an error to cancel it. */
   lastCheck?(): void
 }
 
@@ -25,7 +25,7 @@ export async function replaceFile(
 ): Promise<void> {
   const existing = await stat(path).catch(() => null)
   const target = existing ? await realpath(path) : path // a link stays a link
-  // A short name of its own: the file's name may already be as long as the disk allows.
+  // Not derived from the file's name, which may already be as long as the disk allows.
   const draft = join(dirname(target), `.quillmere-${randomUUID()}.tmp`)
   try {
     const file = await open(draft, 'wx', mode)
@@ -50,6 +50,6 @@ export async function removeIfAbandonedDraft(path: string): Promise<void> {
   try {
     if (Date.now() - (await stat(path)).mtimeMs > DRAFT_LIFE_MS) await rm(path)
   } catch {
-    // It has just taken its file's place, or the folder is read-only.
+    // The draft has just replaced its file, or the folder is read-only.
   }
 }

@@ -18,7 +18,7 @@ export async function indexPassage(db: Executor, { id, bookId, text, contextText
   ])
 }
 
-/** Adds those passages of the book that the index lacks, all or none, and answers their number. */
+/** Adds the passages of the book that are missing in the index, all or none, and returns their number. */
 export async function backfillChunkFts(db: Executor, bookId: string): Promise<number> {
   if (!(await hasTable(db))) return 0
   return inTransaction(db, async () => {
@@ -34,7 +34,7 @@ export async function backfillChunkFts(db: Executor, bookId: string): Promise<nu
   })
 }
 
-/** An older database has no such index yet; its writers then leave it out. */
+/** An older database does not have the index yet. Writers then skip it. */
 export async function chunkFtsTableExists(db: Executor): Promise<boolean> {
   const exists = await hasTable(db)
   if (!exists) console.warn('[fts] chunk_fts 表不存在，跳过本次 FTS 写入（等待迁移完成）')

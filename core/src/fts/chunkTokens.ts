@@ -1,4 +1,4 @@
-// What the full-text index of passages holds: words, cut the same way for the index and for every query.
+// Splits text into the words of the full-text index, in the same way for passages and queries.
 
 import { createRequire } from 'node:module'
 
@@ -19,17 +19,17 @@ export function ftsTokenize(text: string): string {
     .join(' ')
 }
 
-/** What the index holds of a passage: it is found by its context as well. */
+/** The text that the index stores for a passage, which includes its context. */
 export function tokenizeSource(text: string, contextText?: string | null): string {
   return ftsTokenize(contextText ? `${stripBookTitlePrefix(contextText)}\n${text}` : text)
 }
 
-/** Every passage of a book may say which book it is from: words that would find all of them alike. */
+/** Removes the book's title from a context: all passages of the book may have it, and would all be found by it. */
 export function stripBookTitlePrefix(context: string): string {
   return context.replace(/^本段出自《[^》]*》/, '')
 }
 
-/** Takes a quarter of a second for the dictionary, so it waits until the first text. */
+/** Called for the first text only, since loading the dictionary takes a quarter of a second. */
 function loadSegmenter(): Segmenter {
   const require = createRequire(import.meta.url)
   const { Jieba } = require('@node-rs/jieba')

@@ -55,6 +55,6 @@ async function rowRanges(db: DbReader): Promise<Map<string, RowRange>> {
     .select<RowRange>('SELECT book_id AS bookId, MIN(rowid) AS first, MAX(rowid) AS last FROM chunk_fts GROUP BY 1')
     .then((ranges) => new Map(ranges.map((range) => [range.bookId, range])))
   knownRanges.set(db, { version, byBook })
-  byBook.catch(() => knownRanges.delete(db)) // the caller hears of it; the next one tries again
+  byBook.catch(() => knownRanges.delete(db)) // the caller gets the error; the next call tries again
   return byBook
 }

@@ -1,5 +1,5 @@
-// What both indexes of passages are asked, and what they answer. Apart from the searches, since the page needs these
-// types and cannot load the segmenter.
+// The requests and results of both passage indexes. In a file of their own, since the page needs these types and cannot
+// load the word segmenter.
 
 export interface ChunkSearchRequest {
   bookId: string
@@ -22,7 +22,7 @@ export function asksForNothing({ topK, chapterChunkIds }: ChunkSearchRequest): b
   return topK <= 0 || chapterChunkIds?.length === 0
 }
 
-/** The further condition on a table's `chunk_id` that keeps a search to the request's chapters. */
+/** The SQL condition on `chunk_id` that limits a search to the request's chapters. */
 export function chapterCondition({ chapterChunkIds }: ChunkSearchRequest): { sql: string; params: string[] } {
   if (!chapterChunkIds) return { sql: '', params: [] }
   return {

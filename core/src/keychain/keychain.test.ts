@@ -1,4 +1,4 @@
-// Runs against the session's real key ring, under accounts that no one else has.
+// Uses the session's real key ring, with account names that nothing else uses.
 
 import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
@@ -31,7 +31,7 @@ afterEach(async () => {
   for (const service of [OWN_SERVICE, KEYRING_SERVICE, LEGACY_KEYRING_SERVICE]) await stored(service).deletePassword()
 })
 
-test('a key is kept, replaced and cleared, and clearing it twice does no harm', async () => {
+test('a key can be stored, replaced and deleted, even twice', async () => {
   expect(await getApiKey(account)).toBe('')
   await setApiKey(account, 'first')
   await setApiKey(account, 'second')
@@ -41,7 +41,7 @@ test('a key is kept, replaced and cleared, and clearing it twice does no harm', 
   expect(await getApiKey(account)).toBe('')
 })
 
-test('a key of an earlier release is copied forward, unless another service is in force', async () => {
+test('a key of an earlier release is taken over, unless another key-ring service is configured', async () => {
   await stored(LEGACY_KEYRING_SERVICE).setPassword('old')
   expect(await getApiKey(account)).toBe('')
 
@@ -51,14 +51,14 @@ test('a key of an earlier release is copied forward, unless another service is i
   expect(await stored(LEGACY_KEYRING_SERVICE).getPassword()).toBe('old')
 })
 
-test('a key saved while an old one is being copied forward wins', async () => {
+test('a key that the user saves while an old one is being taken over is kept', async () => {
   vi.stubEnv('QUILLMERE_KEYRING_SERVICE', '')
   await stored(LEGACY_KEYRING_SERVICE).setPassword('old')
   await Promise.all([getApiKey(account), setApiKey(account, 'new')])
   expect(await getApiKey(account)).toBe('new')
 })
 
-test('handed keys stand in for the key ring as a whole', async () => {
+test('after keys have been passed to a process, it never reads the key ring', async () => {
   await setApiKey(account, 'in the ring')
   setHandedKeys({ deepseek: 'handed', [account]: '' })
   expect([usingHandedKeys(), await getApiKey('deepseek'), await getApiKey(account)]).toEqual([true, 'handed', ''])
@@ -66,7 +66,7 @@ test('handed keys stand in for the key ring as a whole', async () => {
   expect(await getApiKey(account)).toBe('in the ring')
 })
 
-test('an error that means "nothing stored" is no failure; any other is passed on', async () => {
+test('an error that means "nothing stored" returns no key; any other error is thrown', async () => {
   const failWith = (message: string) => {
     const fail = () => Promise.reject(new Error(message))
     setEntryFactory(() => ({ getPassword: fail, setPassword: fail, deletePassword: fail }))
@@ -81,7 +81,7 @@ test('an error that means "nothing stored" is no failure; any other is passed on
   await expect(setApiKey(account, '')).rejects.toThrow('access denied')
 })
 
-// In a process of its own, since the first use settles which bus a process talks to.
+// In a separate process, since a process keeps the bus of its first call.
 test.runIf(process.platform === 'linux')('a computer without a key ring says what to install', () => {
   const script = `
     const { getApiKey, setApiKey } = await import(${JSON.stringify(import.meta.resolve('./keychain.ts'))})

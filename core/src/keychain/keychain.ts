@@ -2,7 +2,7 @@
 
 import { serialQueue } from '../serialQueue.ts'
 
-/** One stored key. Reading answers nothing, or fails with "no entry" or "not found", where none is stored. */
+/** One stored key. If there is none, reading returns nothing or throws "no entry" or "not found". */
 export interface KeyEntry {
   getPassword(): Promise<string | null | undefined>
   setPassword(key: string): Promise<unknown>
@@ -12,7 +12,7 @@ export interface KeyEntry {
 export type EntryFactory = (service: string, account: string) => KeyEntry | Promise<KeyEntry>
 
 export const KEYRING_SERVICE = 'velto'
-/** Where earlier releases kept the keys; read, never changed. */
+/** The service name under which earlier releases stored the keys. Only read, never changed. */
 export const LEGACY_KEYRING_SERVICE = 'tarnel-qox'
 
 export const KEYRING_UNAVAILABLE = {
@@ -33,7 +33,7 @@ let handedKeys: ReadonlyMap<string, string> | null = null
 /** A locked key ring asks the user once, not once for each key, and an old key never overwrites one just saved. */
 const oneAtATime = serialQueue()
 
-/** The key, or an empty text where there is none. */
+/** Returns an empty text if no key is stored. */
 export function getApiKey(provider: string): Promise<string> {
   const handed = handedKeys
   if (handed) return Promise.resolve(handed.get(provider) ?? '')
@@ -63,13 +63,13 @@ export function setApiKey(provider: string, key: string): Promise<void> {
   })
 }
 
-/** Fails where the machine has no key ring. Asks for an entry that never exists, so that nobody has to unlock one. */
+/** Throws if the machine has no key ring. Reads an entry that never exists, so that the user need not unlock it. */
 export async function requireKeyring(): Promise<void> {
   const entry = await systemEntry(KEYRING_SERVICE, 'nobody')
   await entry.getPassword()
 }
 
-/** From here on only these keys are read, never the key ring; none gives it back. */
+/** From now on only these keys are used, not the key ring. Without keys, the key ring again. */
 export function setHandedKeys(keys?: Readonly<Record<string, string>> | null): void {
   handedKeys = keys ? new Map(Object.entries(keys).filter(([, key]) => key)) : null
 }
@@ -78,7 +78,7 @@ export function usingHandedKeys(): boolean {
   return handedKeys !== null
 }
 
-/** Puts something else in the key ring's place; none gives it back. */
+/** For tests: replaces the system's key ring. Without a factory, the system's again. */
 export function setEntryFactory(factory?: EntryFactory | null): void {
   entryFactory = factory ?? systemEntry
 }
@@ -102,7 +102,7 @@ async function copyForward(provider: string, key: string): Promise<void> {
     const entry = await entryFactory(KEYRING_SERVICE, provider)
     await entry.setPassword(key)
   } catch {
-    // The key was found, which is what counts; the next read tries again.
+    // The caller still gets the key, and the next read tries to copy it again.
   }
 }
 
@@ -121,7 +121,7 @@ async function systemEntry(service: string, account: string): Promise<KeyEntry> 
   }
 }
 
-/** On Linux the service may be missing or stay locked, which the binding reports in terms of its own. */
+/** Turns the library's unclear errors for a missing or locked Linux key ring into an error that explains it. */
 async function explained<T>(use: () => Promise<T>): Promise<T> {
   try {
     return await use()

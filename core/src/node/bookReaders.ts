@@ -1,4 +1,4 @@
-// The library's sources as the assistant's process reads them: no more than the tools need.
+// Reads the library's sources in the assistant's process, with only the fields that the tools need.
 
 import type { DbConnection } from '../db/connection.ts'
 import type { McpBook } from '../tools/records.ts'
@@ -20,14 +20,14 @@ export async function listBooksFromDb(db: DbConnection): Promise<McpBook[]> {
   return (await db.select<BookRow>(`SELECT ${BOOK_COLUMNS} FROM books ORDER BY created_at DESC`)).map(toMcpBook)
 }
 
-/** The newest one. */
+/** Returns the newest source with this address. */
 export async function findBookBySourceUrlFromDb(db: DbConnection, url: string): Promise<McpBook | null> {
   const sql = `SELECT ${BOOK_COLUMNS} FROM books WHERE source_url = ? ORDER BY created_at DESC LIMIT 1`
   const [row] = await db.select<BookRow>(sql, [url])
   return row ? toMcpBook(row) : null
 }
 
-/** The stored text, else the transcript with a line for each segment, else empty. */
+/** Returns the stored text, else the transcript with one line for each segment, else an empty text. */
 export async function getBookRawTextFromDb(db: DbConnection, bookId: string): Promise<string> {
   const [stored] = await db.select<{ text: string | null }>(
     'SELECT raw_text AS text FROM content_raw WHERE book_id = ? LIMIT 1',

@@ -1,11 +1,11 @@
-// Sends this process's web requests through the proxy that the usual variables name, as the user's other programs do.
+// Sends this process's web requests through the proxy that is set in the usual environment variables.
 
 import { setGlobalProxyFromEnv } from 'node:http'
 
-/** Our processes talk to each other there, with tokens that are no proxy's business. */
+/** Never sent through a proxy: our processes exchange requests with tokens there. */
 const LOOPBACK = 'localhost,.localhost,127.0.0.1,::1,[::1]'
 
-/** Answers the way to stop. */
+/** Returns the function that ends the use of the proxy. */
 export function followProxySettings(env: NodeJS.ProcessEnv = process.env): () => void {
   const setting = (name: string) => env[name.toLowerCase()] || env[name]
   const [HTTP_PROXY, HTTPS_PROXY] = ['HTTP_PROXY', 'HTTPS_PROXY'].map(setting)

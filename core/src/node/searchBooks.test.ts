@@ -28,7 +28,7 @@ const input = (query: string, ...searchableBookIds: string[]) => ({
 const { searchBooks, findChunk, listChapterChunks } = createNodeToolDeps(db)
 const snippets = async (...books: string[]) => (await searchBooks(input('light prism', ...books))).map((r) => r.snippet)
 
-test('passages are found by their meaning and their words, each once', async () => {
+test('passages are found by their meaning and by their words, without repeats', async () => {
   setHandedKeys({ siliconflow: service.openAccount().apiKey })
   const book = { bookRef: 'book:long', bookTitle: 'Long', chapterTitle: 'Optics' }
   expect((await searchBooks(input('light prism', 'long'))).slice(0, 2)).toEqual([
@@ -57,7 +57,7 @@ test('a search that could not run says so, instead of finding nothing', async ()
   expect(await snippets('long', 'short')).toEqual(['rain', 'rock'])
 })
 
-test('overlapping searches each answer for their own embedding', async () => {
+test('if two searches overlap, each reports only its own failure', async () => {
   const embedQuery = async (text: string) => (text === 'fine' ? [1, 0, 0] : Promise.reject(new Error(text)))
   const search = createNodeSearchBooks(
     createNodeRetrievalPorts(db, { embedQuery, rerank: async () => [] }),
@@ -71,7 +71,7 @@ test('overlapping searches each answer for their own embedding', async () => {
   expect(outcomes).toEqual(['first', [], 'second'])
 })
 
-test('the key is looked for under its older names, also when the key ring fails', async () => {
+test('the key is also found under its older names, even if the key ring fails', async () => {
   await db.execute("INSERT INTO settings (key, value) VALUES ('siliconflow_proxy_token', 'oldest')")
   setHandedKeys({ 'siliconflow-proxy': 'older' })
   expect(await resolveApiKey(db)).toBe('older')

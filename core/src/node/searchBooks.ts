@@ -1,5 +1,5 @@
-// The book search of the assistant's process, on its own connection. It says aloud when it could not search, so that
-// the model never takes an empty answer for a book without such passages.
+// The passage search in the assistant's process. It throws when it could not search, so that the model never takes an
+// empty answer for a book without such passages.
 
 import type { DbReader } from '../db/connection.ts'
 import { searchChunksFts } from '../fts/searchChunksFts.ts'
@@ -23,7 +23,7 @@ const notSearched = (reason: string) =>
 
 type SearchBooks = PassageDeps['searchBooks']
 
-/** The member of the tools' data, on this database and the stored key. Reads nothing until it is called. */
+/** Creates the `searchBooks` member of `ToolDeps`. Reads nothing until the search is called. */
 export function searchBooksOn(db: DbReader): SearchBooks {
   const hasKey = async () => (await resolveApiKey(db)) !== ''
   return createNodeSearchBooks(createNodeRetrievalPorts(db, createNodeHttp(db)), hasKey)
@@ -60,7 +60,7 @@ export function createNodeSearchBooks(sharedPorts: RetrievalPorts, hasKey: () =>
   }
 }
 
-/** The pipeline swallows a failed embedding. Each search has a probe of its own, since searches overlap. */
+/** Records why an embedding failed, which the pipeline hides. Each search needs its own, since searches overlap. */
 function withEmbedProbe(ports: RetrievalPorts): { ports: RetrievalPorts; embedFailure(): string | null } {
   let failure: string | null = null
   const embedQuery = (text: string) =>

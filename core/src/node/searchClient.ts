@@ -1,4 +1,4 @@
-// The embedding and rerank client of the assistant's process: its own requests, and the key that it was handed.
+// The client for embeddings and reranking in the assistant's process.
 
 import type { DbReader } from '../db/connection.ts'
 import { getApiKey } from '../keychain/keychain.ts'
@@ -15,7 +15,7 @@ const WARNINGS: RerankWarnings = {
   unreadable: '[core/http] rerank 响应解析失败，降级回纯 cosine:',
 }
 
-/** Looks the key up afresh for every request. */
+/** Reads the key again for every request. */
 export function createNodeHttp(db?: DbReader): EmbeddingClient {
   return createEmbeddingClient({
     send: (url, request) => fetch(url, request),
@@ -26,7 +26,7 @@ export function createNodeHttp(db?: DbReader): EmbeddingClient {
   })
 }
 
-/** The service's key, or an empty text where there is none. Never fails. */
+/** Returns the service's key, or an empty text if there is none. Never throws. */
 export async function resolveApiKey(db?: DbReader): Promise<string> {
   try {
     const key = (await getApiKey(KEY_PROVIDER)) || (await getApiKey(LEGACY_KEY_PROVIDER))

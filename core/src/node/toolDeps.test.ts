@@ -16,7 +16,7 @@ async function open(files: FolderFiles = {}) {
   return { deps: createNodeToolDeps(connection), wiki, insert, set }
 }
 
-test('language and folder are read anew at every call', async () => {
+test('a change of the language or the wiki folder counts from the next call on', async () => {
   const { deps, set } = await open()
   expect([await deps.uiLanguage(), await deps.listDigests()]).toEqual(['zh', []])
   await set('ui_language', 'en')
@@ -25,7 +25,7 @@ test('language and folder are read anew at every call', async () => {
   await expect(deps.listDigests()).rejects.toThrow(NO_WIKI_ROOT)
 })
 
-test('a folder that has vanished is not taken for an empty one, and not made anew', async () => {
+test('a missing wiki folder is an error: it does not count as empty and is not created', async () => {
   const { deps, wiki } = await open()
   wiki.dispose()
   await expect(deps.listDigests()).rejects.toThrow('已不在原处')
@@ -70,7 +70,7 @@ test('sources are listed newest first, and one with a blank text is read from it
   expect(await Promise.all(['essay', 'talk', 'none'].map(deps.getBookRawText))).toEqual([' Whole. ', 'One.\num 2', ''])
 })
 
-test('the folder is read without what only looks like a briefing, a topic or a summary', async () => {
+test('files that only look like a briefing, a topic or a summary are ignored', async () => {
   const lookAlikes = ['2024-1-5.md', '2024-02-30.md', 'notes.md', '.2024-01-05.md.tmp', '2024-01-07.md/x.md']
   const { deps } = await open({
     ...Object.fromEntries(lookAlikes.map((name) => [`digests/${name}`, ''])),
@@ -89,7 +89,7 @@ test('the folder is read without what only looks like a briefing, a topic or a s
   expect([await deps.readTopicIntro(), await deps.readDigest('2024-01-01')]).toEqual([null, null])
 })
 
-test('of briefings written at once one stays whole, and only a date names a file', async () => {
+test('of briefings written at the same moment one is stored completely, and only a date is a valid name', async () => {
   const { deps, wiki } = await open()
   const texts = ['a'.repeat(1_000_000), 'b']
   await Promise.all(texts.map((text) => deps.writeDigest('2024-01-05', text)))

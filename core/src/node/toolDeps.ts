@@ -1,6 +1,6 @@
-// The tools' data in the assistant's process, for while the application is closed: what can safely be done on the
-// database and the wiki folder alone. Nothing is cached, so what the user changes in the application holds from the
-// next call on.
+// Implements `ToolDeps` in the assistant's process while the application is closed: what can safely be done with the
+// database and the wiki folder alone. Nothing is cached, so changes that the user makes in the application count from
+// the next call on.
 
 import type { DbConnection } from '../db/connection.ts'
 import { normalizeUiLanguage, UI_LANGUAGE_KEY, type UiLanguage } from '../language.ts'
@@ -32,7 +32,7 @@ export function createNodeToolDeps(db: DbConnection): SharedToolDeps {
   async function wikiRoot(): Promise<string> {
     const root = await readWikiRootFromDb(db)
     if (root === null) throw new McpToolError(NO_WIKI_ROOT)
-    // A folder that has vanished is not an empty one, nor is it to be made anew.
+    // Throws for a missing folder, which must neither count as empty nor be created.
     await canonicalRoot(root).catch(async (error) => {
       throw inLanguage(error, await readUiLanguageFromDb(db))
     })

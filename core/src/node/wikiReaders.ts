@@ -1,5 +1,5 @@
-// The wiki folder as the assistant's process reads it, straight from the disk. The daily briefing is the one file that
-// it writes. A file or folder that is missing is no failure.
+// Reads the wiki folder in the assistant's process, directly from the disk. The daily briefing is the only file that it
+// writes. A missing file or folder is not an error.
 
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -44,7 +44,7 @@ export function readTopicIntroFromDir(root: string): Promise<string | null> {
   return readOptional(join(root, TOPIC_INTRO_REL))
 }
 
-/** A topic that is stored in both forms is named once. */
+/** Lists a topic once, even if it is stored in both forms. */
 export async function listResearchTopicsFromDir(root: string): Promise<string[]> {
   const names = await listNames(join(root, QUESTIONS_DIR))
   return [...new Set(names.flatMap((name) => stemOf(name, '.md') ?? stemOf(name, NATIVE_TOPIC_SUFFIX) ?? []))]
@@ -66,7 +66,7 @@ function digestFile(root: string, date: string): string {
   return join(root, digestRel(date))
 }
 
-/** Null when the name does not have this ending, in any case. */
+/** Returns the name without `ending`, whose case does not matter, or null if it has another one. */
 function stemOf(name: string, ending: string): string | null {
   return name.slice(-ending.length).toLowerCase() === ending ? name.slice(0, -ending.length) : null
 }

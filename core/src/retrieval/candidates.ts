@@ -1,4 +1,4 @@
-// The candidates of one book: the passages nearest to the question's vector and those that share its words, fused.
+// Finds the candidates in one book: passages near the question's vector and passages with its words, in one ranking.
 
 import { deriveLexicalQuery } from './lexicalQuery.ts'
 import type { RetrievalPorts } from './ports.ts'
@@ -27,7 +27,7 @@ export interface CandidateSearch {
   bm25Warning: string
 }
 
-/** Fails when the vector search does; without the full-text search there are still candidates. */
+/** Throws if the vector search fails. If only the full-text search fails, the vector's candidates are returned. */
 export async function fuseCandidates(ports: RetrievalPorts, search: CandidateSearch): Promise<BookCandidates> {
   const { bookId, chapterChunkIds } = search
   const lexical = lexicalTrace(bookId, search.question, search.language)
@@ -61,7 +61,7 @@ export async function fuseCandidates(ports: RetrievalPorts, search: CandidateSea
   return { ...lexical, candidates, bm25Failed }
 }
 
-/** For a search of several books. Never fails: one book must not cost the others their results. */
+/** For a search of several books. Never throws: if one book fails, the others still have results. */
 export async function searchOneBookCandidates(
   ports: RetrievalPorts,
   bookId: string,

@@ -1,4 +1,4 @@
-// Reads passages together with what a search result says of them: their chapter, and the language of their book.
+// Reads passages with the fields of a search result: their chapter, and the language of their book.
 
 import type { DbReader, Row } from '../db/connection.ts'
 
@@ -27,14 +27,14 @@ const CHUNK_SELECT = `
   LEFT JOIN chapter_chunks c ON p.chapter_chunk_id = c.id
   LEFT JOIN books b ON p.book_id = b.id`
 
-/** An id without a passage has no entry. */
+/** Leaves out ids that have no passage. */
 export async function loadChunksByIds(db: DbReader, ids: readonly string[]): Promise<Map<string, ChunkRow>> {
   if (ids.length === 0) return new Map()
   const rows = await db.select(`${CHUNK_SELECT} WHERE p.id IN (SELECT value FROM json_each(?))`, [JSON.stringify(ids)])
   return new Map(rows.map((row) => [row.id, rowToChunkRow(row)]))
 }
 
-/** Chapter by chapter, in the order of their ids. */
+/** Returns the passages by chapter, in the order of their ids. */
 export async function loadAllChunksOfBook(
   db: DbReader,
   bookId: string,

@@ -1,6 +1,6 @@
-// The numbers and names by which passages are searched, the same in every process.
+// The settings of the passage search, which are the same in every process.
 
-/** Full-text candidates for each book, and the fewest vector candidates of a single book. */
+/** The number of full-text candidates for each book, and the least number of vector candidates for a single book. */
 export const HYBRID_CAND_K = 20
 /** Vector candidates of a single book, and the passages that go to the reranker. */
 export const RERANK_CANDIDATES = 30
@@ -8,13 +8,13 @@ export const RERANK_CANDIDATES = 30
 export const CROSS_RERANK_K_PER_BOOK = 8
 /** The passages of all books together that go to the reranker. */
 export const CROSS_RERANK_POOL = 50
-/** A book with fewer characters is answered whole instead of being searched. */
+/** A book with fewer characters is not searched: all its passages are returned. */
 export const DIRECT_READ_MAX_CHARS = 6000
-/** In a search of more books none is answered whole. */
+/** If more books than this are searched, short ones are searched too instead of being returned whole. */
 export const DIRECT_READ_MAX_FANOUT_BOOKS = 3
 /** In the fusion of two rankings, a rank r (from 0) is worth 1 / (RRF_K + r + 1). */
 export const RRF_K = 60
-/** Places kept for the best full-text hits when reranking fails. */
+/** The number of places that are kept for the best full-text hits when reranking fails. */
 export const BM25_SEATS = 1
 export const POOL_TRACE_LIMIT = 20
 /** The results that a tool's search asks for. */
@@ -24,7 +24,8 @@ export const EMBEDDING_API_MODEL = 'BAAI/bge-m3'
 export const RERANK_MODEL = 'BAAI/bge-reranker-v2-m3'
 export const MAX_RETRIES = 3
 
-// Where the service's key may lie, in the order of asking: two accounts of the key ring, and a row of the settings.
+// The places where the service's key may be stored, in the order in which they are read: two accounts of the key ring,
+// and a row of the settings.
 export const KEY_PROVIDER = 'siliconflow'
 export const LEGACY_KEY_PROVIDER = 'siliconflow-proxy'
 export const SETTINGS_KEY_SILICONFLOW = 'siliconflow_proxy_token'

@@ -41,7 +41,7 @@ test('vectors and scores come in the order of the texts, however the service ord
   ])
 })
 
-test('a busy service and a broken line are tried again, ever later', async () => {
+test('a request to a busy service or over a broken connection is repeated after longer and longer waits', async () => {
   const { embedQuery, waits } = clientFor([429, hangUp, 503, 'right'])
   expect([await embedQuery('sun'), waits].map(String)).toEqual(['1,0,0', '500,1000,2000'])
 })
@@ -54,7 +54,7 @@ test.each<[string, PreparedAnswer, number, string | RegExp, string]>([
   ['an empty answer', { body: '{}' }, 1, '期望 1，实际 0', '0 of 2'],
   ['items without content', { body: '{"data":[{}],"results":[null,null]}' }, 1, '不是数字列表', 'unreadable'],
   ['a page that is no JSON', { body: '<html>' }, 1, 'JSON', 'unreadable'],
-])('%s fails an embedding and only skips the reranking', async (_name, answer, attempts, message, warning) => {
+])('%s makes an embedding fail, but only skips the reranking', async (_name, answer, attempts, message, warning) => {
   const { embedQuery, rerank, requests } = clientFor([answer])
   await expect(embedQuery('sun')).rejects.toThrow(message)
   expect([await rerank('sun', ['a', 'b']), warn.mock.lastCall?.[0]]).toEqual([[], warning])
@@ -64,7 +64,7 @@ test.each<[string, PreparedAnswer, number, string | RegExp, string]>([
 test.each<[string, PreparedAnswer]>([
   ['never begins', 'never'],
   ['never ends', stall],
-])('an answer that %s is given up', async (_name, answer) => {
+])('a request whose answer %s ends after the time limit', async (_name, answer) => {
   const { embedQuery, rerank, waits } = clientFor([answer], { deadlineMs: 200 })
   await expect(embedQuery('sun')).rejects.toThrow(/timeout|abort/i)
   expect([await rerank('sun', ['a']), waits]).toEqual([[], []])
@@ -77,7 +77,7 @@ test('nothing is sent without a key, and a refused key is not repeated in the me
   await expect(embedTexts(['sun'], 'sk-secret')).rejects.toThrow(/^siliconflow 401: Invalid token …$/)
 })
 
-test('a score for a passage that was not sent leaves a slot empty', async () => {
+test('a score for an unknown passage is ignored, and the missing score stays empty', async () => {
   const results = [2, 0].map((index) => ({ index, relevance_score: 0.7 }))
   expect(await clientFor([{ body: JSON.stringify({ results }) }]).rerank('q', ['a', 'b'])).toEqual([0.7, undefined])
 })

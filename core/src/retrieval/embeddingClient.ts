@@ -1,17 +1,17 @@
-// The service that turns texts into vectors, and scores passages against a question. Each process gives the client
-// its own way of sending, its key and the words of its log.
+// Client of the service that turns texts into vectors and rates passages by a question. Each process provides the way
+// of sending, the key and the texts for the log.
 
 import { type RetryPolicy, retryingFetch, type SendRequest } from '../retryingFetch.ts'
 import { EMBEDDING_API_MODEL, MAX_RETRIES, RERANK_MODEL } from './constants.ts'
 
-/** For a whole call, retries and the answer's body included. A search makes two, within the two minutes of a tool. */
+/** The time limit of a call with all its retries. A search makes two calls, within the two minutes of a tool. */
 const DEADLINE_MS = 45_000
 const SHOWN_BODY_CHARS = 120
 
-/** One slot for each passage, empty where the service named none. An empty list: there was no reranking. */
+/** One score for each passage, undefined if the service gave none. An empty list means that nothing was reranked. */
 export type RerankScores = Array<number | undefined>
 
-/** Why reranking was left out. */
+/** The warnings for the log when reranking is skipped. */
 export interface RerankWarnings {
   noKey: string
   network: string
@@ -24,7 +24,7 @@ export interface EmbeddingClientSetup {
   send: SendRequest
   /** Without a slash at the end. */
   baseUrl(): string
-  /** Empty where there is none to use. Never fails. */
+  /** Returns an empty text if there is no key. Never throws. */
   readKey(): Promise<string>
   missingKeyError(): Error
   warnings: RerankWarnings
@@ -35,13 +35,13 @@ export interface EmbeddingClientSetup {
 export interface EmbeddingClient {
   /** One vector for each text, in their order. */
   embedTexts(texts: readonly string[], key: string): Promise<number[][]>
-  /** With the stored key. */
+  /** Uses the stored key. */
   embedQuery(text: string): Promise<number[]>
   /** Never fails. */
   rerank(query: string, documents: readonly string[]): Promise<RerankScores>
 }
 
-// As the service documents its answers; any part may be missing.
+// The service's answers as documented. Any part may be missing.
 type EmbeddingsAnswer = { data?: Array<{ index?: number; embedding?: unknown }> } | null
 type RerankAnswer = { results?: Array<{ index?: number; relevance_score?: unknown }> }
 
@@ -102,14 +102,14 @@ function readVectors(answer: EmbeddingsAnswer, expected: number): number[][] {
   return items
     .toSorted((a, b) => (a.index ?? 0) - (b.index ?? 0))
     .map(({ embedding }) => {
-      // Passed on, it would fail later in the search, and look like a book without matches.
+      // An invalid vector would fail later in the search, and look like a book without matches.
       const isVector = Array.isArray(embedding) && embedding.length > 0 && embedding.every(isNumber)
       if (!isVector) throw new Error('[embedding] 返回的向量不是数字列表')
       return embedding
     })
 }
 
-/** The text is shown and logged; the key never is. */
+/** Removes the key, since the text is shown and logged. */
 async function refusalText(response: Response, key: string): Promise<string> {
   const body = await response.text().catch(() => '') // the status alone says enough
   return (key ? body.replaceAll(key, '…') : body).slice(0, SHOWN_BODY_CHARS)

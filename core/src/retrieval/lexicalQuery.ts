@@ -1,5 +1,5 @@
-// What the full-text index is asked for a question. Any one word is enough for a match, so an English question loses
-// the words that every passage has.
+// Turns a question into the query for the full-text index. One common word is enough for a match, so very frequent
+// words are removed from English questions.
 
 export const ENGLISH_LEXICAL_STOPWORDS: ReadonlySet<string> = new Set([
   ...['a', 'an', 'the', 'is', 'are', 'was', 'were', 'be', 'been', 'being'],

@@ -62,7 +62,7 @@ test.each([
 describe('one book', () => {
   const vectors = 'a1 a2 a3 a4 a5 a6 a7 a8'
 
-  test('without reranking, what both indexes find goes first, and of equals the vector hit', async () => {
+  test('without reranking, passages in both indexes come first, and of equal ones the vector hit', async () => {
     const { hits, trace } = await search(
       { a: { vectors: 'a1=0.9 a2=0.8 gone', words: 'aB=7 a2=5' } },
       {},
@@ -92,20 +92,23 @@ describe('one book', () => {
     ['the best word hit seated already', async () => [1], 'a3 aC', 6, 'a1 a2 a3 a4 a5 a6', 'rerank_degraded'],
     ['no score above 0', async (_, all) => all.map(() => 0), 'aB', 1, 'a1', 'rerank_degraded'],
     ['a failure', fail, 'a8', 2, 'a1 a8', 'rerank_exception'],
-  ])('with %s from the reranker, one seat is kept for words', async (_name, rerank, words, topK, ids, reason) => {
-    expect(await search({ a: { vectors, words } }, { rerank }, { topK })).toMatchObject({ ids, reason })
-  })
+  ])(
+    'with %s from the reranker, one place is kept for the best full-text hit',
+    async (_name, rerank, words, topK, ids, reason) => {
+      expect(await search({ a: { vectors, words } }, { rerank }, { topK })).toMatchObject({ ids, reason })
+    },
+  )
 
   test.each([
     [5999, 'aW0 aW1'],
     [6000, 'a1'],
     [0, 'a1'],
     [null, 'a1'],
-  ])('a book of %s characters answers %s', async (chars, ids) => {
+  ])('a search in a book of %s characters returns %s', async (chars, ids) => {
     expect((await search({ a: { vectors, chars } }, {}, { topK: 1 })).ids).toBe(ids)
   })
 
-  test('a failing step leaves less, and says why', async () => {
+  test('if a step fails, the search returns what it can and records the reason', async () => {
     const books = { a: { vectors: 'a1', words: 'aB', language: 'en' } }
     const plain = { rerank: false }
     expect(await search(books, { ftsSearch: fail }, plain)).toMatchObject({ ids: 'a1', reason: 'bm25_failed' })
@@ -124,7 +127,7 @@ describe('several books', () => {
   const b = { vectors: 'b1=0.9 b2=0.8', words: 'bB=3' }
   const s = { chars: 10, vectors: 's1=0.1' }
 
-  test('each book has its turn, and a short one follows whole, unless more than three are searched', async () => {
+  test('the books take turns, and short ones follow whole, unless more than three are searched', async () => {
     const plain = { rerank: false, topK: 2 }
     expect((await search({ s, a, b }, {}, plain)).ids).toBe('b1 a1 a2 bB sW0 sW1')
     expect((await search({ s, a, b, c: {} }, {}, plain)).ids).toBe('b1 a1 s1 a2 bB')
@@ -134,7 +137,7 @@ describe('several books', () => {
     })
   })
 
-  test('one embedding and one reranking of fifty passages serve them all', async () => {
+  test('all books are searched with one embedding and one reranking of fifty passages', async () => {
     const books = Object.fromEntries([...'cdefghi'].map((id) => [id, { vectors: numbered(id, 20) }]))
     const embedQuery = vi.fn(async () => [1])
     const rerank = vi.fn(async (_: string, passages: readonly string[]) => passages.map((_, position) => position))
@@ -143,14 +146,14 @@ describe('several books', () => {
     expect([hits.length, hits[0]?.chunk.id, trace?.poolTotal]).toEqual([50, 'c7', 56])
   })
 
-  test('without the reranker, similarity decides across books', async () => {
+  test('without the reranker, the hits of several books are ordered by similarity', async () => {
     expect(await search({ a, b, s }, {}, { topK: 3 })).toMatchObject({
       ids: 'b1 b2 bB a1 a2 a3 sW0 sW1',
       trace: { degradedReason: 'rerank_degraded', poolTotal: 8 },
     })
   })
 
-  test('a failing book costs only its own hits, a failing embedding all but the short books', async () => {
+  test('if one book fails the others have results; if the embedding fails only the short books do', async () => {
     const vectorSearch = async (id: string) => (id === 'b' ? fail() : ranking('a1', 1))
     expect((await search({ a, b }, { vectorSearch })).ids).toBe('a1')
     expect(await search({ a, s }, { embedQuery: fail })).toMatchObject({

@@ -1,6 +1,6 @@
-// Answers a question with the best passages of one book or of several. Short books are answered whole; of the others
-// a pool of candidates goes to the reranker. A step that fails makes the answer poorer, and only the failure to read
-// a short book reaches the caller.
+// Finds the best passages for a question in one or several books. Short books are returned whole; of the others a pool
+// of candidates goes to the reranker. If a step fails, the results get worse but are still returned: only a failure to
+// read a short book is thrown.
 
 import { messageOf } from '../messageOf.ts'
 import { type BookCandidates, type Candidate, fuseCandidates, searchOneBookCandidates } from './candidates.ts'
@@ -42,7 +42,7 @@ interface Pool {
 
 interface Ranking {
   hits: RetrievalHit[]
-  /** In the pool's order, when the reranker's answer was used. */
+  /** In the pool's order. Set if the reranker's answer was used. */
   scores?: RerankScores
   failure?: DegradedReason
 }
@@ -58,7 +58,7 @@ const WARNINGS = {
   },
 }
 
-/** At most `topK` hits; of a short book, every passage. */
+/** Returns at most `topK` hits, or every passage of a short book. */
 export async function searchSimilarChunksCore(
   ports: RetrievalPorts,
   bookId: string,
@@ -89,7 +89,7 @@ export async function searchSimilarChunksCore(
   return hits.slice(0, topK)
 }
 
-/** The whole pool, which `kPerBook` does not cut, and then every passage of the short books. */
+/** Returns the whole pool, which `kPerBook` does not shorten, and then every passage of the short books. */
 export async function searchAcrossBooksCore(
   ports: RetrievalPorts,
   bookIds: readonly string[],
@@ -151,7 +151,7 @@ function answerDirectly({ question, options }: Run, direct: RetrievalHit[]): Ret
   return direct
 }
 
-/** Gathers the pool, ranks it and tells the observer. The hits of the short books follow, whatever else happens. */
+/** Gathers the pool, ranks it and calls the observer. The hits of short books follow even if all that fails. */
 async function search(run: Run, direct: RetrievalHit[], gather: () => Promise<Pool>): Promise<RetrievalHit[]> {
   let pool: Pool = { books: [], hits: [], total: 0 }
   let ranking: Ranking
@@ -175,7 +175,7 @@ async function search(run: Run, direct: RetrievalHit[], gather: () => Promise<Po
   return [...ranking.hits, ...direct]
 }
 
-/** A candidate whose passage is gone is dropped. */
+/** Leaves out candidates whose passage was deleted. */
 async function loadPool(
   ports: RetrievalPorts,
   books: BookCandidates[],

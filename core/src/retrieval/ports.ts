@@ -1,5 +1,5 @@
-// All that the search pipeline knows of the database and of the outside service. Each process gives its connection,
-// its way to the two indexes, and the words of its log.
+// The search pipeline's only access to the database and the embedding service. Each process provides its connection,
+// its searches in the two indexes, and the texts for its log.
 
 import type { DbReader } from '../db/connection.ts'
 import type { FtsRequest, ScoredChunk } from '../fts/searchRequest.ts'
@@ -21,7 +21,7 @@ export interface RetrievalPorts extends QueryClient {
   ftsSearch(bookId: string, query: string, topK: number, chapterChunkIds?: Ids): Promise<ScoredChunk[]>
   loadChunksByIds(ids: Ids): Promise<Map<string, ChunkRow>>
   loadAllChunksOfBook(bookId: string, chapterChunkIds?: Ids): Promise<ChunkRow[]>
-  /** Null when that cannot be told. */
+  /** Null if the length is unknown. */
   getBookIndexedChars(bookId: string): Promise<number | null>
   getBookLanguage(bookId: string): Promise<string | null>
 }
@@ -38,7 +38,7 @@ export interface PortsSetup {
   }
 }
 
-/** A book's length and language are read once, and kept as long as the ports. */
+/** The ports read a book's length and language once and cache them. */
 export function createRetrievalPorts({ db, client, searchVectors, searchWords, warnings }: PortsSetup): RetrievalPorts {
   return {
     async vectorSearch(bookId, queryEmbedding, topK, chapterChunkIds) {
@@ -62,7 +62,7 @@ export function createRetrievalPorts({ db, client, searchVectors, searchWords, w
   }
 }
 
-/** A look-up that remembers its answers, but not its failures. */
+/** Returns a function that caches what it reads, but not its errors. */
 function bookFact<T>(db: DbReader, sql: string, warning: (bookId: string) => string) {
   const known = new Map<string, T | null>()
   return async (bookId: string): Promise<T | null> => {

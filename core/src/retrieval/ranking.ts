@@ -1,5 +1,4 @@
-// A search's hits, and the orders in which they can be put: two rankings fused into one, by the reranker's scores, or
-// without them.
+// Orders the hits of a search: by two rankings combined, by the reranker's scores, or without them.
 
 import type { ChunkRow } from './chunkRows.ts'
 import { BM25_SEATS, RRF_K } from './constants.ts'
@@ -11,7 +10,7 @@ export type MatchedBy = 'vector' | 'bm25' | 'direct_read'
 /** Ranks count from 0. */
 export interface RetrievalHit {
   chunk: ChunkRow
-  /** The cosine similarity; 0 when found by its words alone, since BM25 has another scale; 1 in a book read whole. */
+  /** The cosine similarity. 0 for a hit of the full-text search alone; 1 in a book that is returned whole. */
   score: number
   matchedBy: MatchedBy[]
   vectorRank?: number | undefined
@@ -30,7 +29,7 @@ export interface RetrievalHit {
 export interface FusedEntry {
   chunkId: string
   rrfScore: number
-  /** One slot for each list. */
+  /** The rank in each list, undefined if it is not there. */
   ranks: Array<number | undefined>
 }
 
@@ -63,7 +62,7 @@ export function rerankOrder(scores: RerankScores): number[] {
 type Ranked = Pick<RetrievalHit, 'score' | 'vectorRank' | 'bm25Rank' | 'bm25Score'>
 
 /**
- * All hits, for when reranking failed: by their vectors, with the last of the `topK` places kept for the best
+ * Orders all hits after a failed reranking: by similarity, with the last of the `topK` places kept for the best
  * full-text hit. Ranks compare only within one book, so across books the scores go first.
  */
 export function orderForDegradedFallback<Hit extends Ranked>(
@@ -85,7 +84,7 @@ export function orderForDegradedFallback<Hit extends Ranked>(
   return [...new Set([...seated, ...byVector, ...byWords, ...hits])]
 }
 
-/** Each passage once, at its best place: a book that is named twice is searched twice. */
+/** Keeps each passage only at its best place: a book that is named twice is searched twice. */
 export function withoutRepeats<Hit extends { chunk: { id: string; bookId: string } }>(hits: readonly Hit[]): Hit[] {
   const repeats = Map.groupBy(hits, ({ chunk }) => `${chunk.bookId}#${chunk.id}`)
   return [...repeats.values()].flatMap((same) => same.slice(0, 1))

@@ -1,4 +1,4 @@
-// What one run of the search did, for an observer who wants to know why a passage was found or missed.
+// Records the steps of a search, to find out why a passage was found or missed.
 
 import { POOL_TRACE_LIMIT } from './constants.ts'
 import type { RerankScores } from './embeddingClient.ts'

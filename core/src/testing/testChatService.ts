@@ -1,5 +1,5 @@
-// For tests: the chat model's service on loopback. Each account has a key of its own and gets the answers that the test
-// has prepared for it, whole or as a stream, in the service's own form.
+// For tests: the chat model's service on loopback. Each account has its own key and gets the answers that the test has
+// prepared, complete or as a stream, in the service's format.
 
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
@@ -16,17 +16,17 @@ export interface ModelMessage {
   finishReason?: string
   /** The pause after each piece of eight characters. */
   pauseMs?: number
-  /** After its text the stream waits for this. */
+  /** The stream waits for this promise after the text. */
   holdUntil?: Promise<unknown>
-  /** After its text the connection breaks. */
+  /** The connection breaks off after the text. */
   isCut?: boolean
-  /** After its text the stream ends as if all were said, but gives no reason for the end. */
+  /** The stream ends normally after the text, but without a finish reason. */
   endsWithoutReason?: boolean
   /** The size of the request, as the service reports it. */
   promptTokens?: number
 }
 
-/** What the model writes, an answer's status and body, or whatever the function does with the connection. */
+/** What the model writes, a status and a body, or a function that writes the response itself. */
 export type PreparedAnswer =
   string | ModelMessage | [status: number, body: string] | ((response: ServerResponse) => void)
 
@@ -43,7 +43,7 @@ export interface ChatService {
   close(): void
 }
 
-/** What the service refuses, and what a gateway says when the service is away. The last three are worth another try. */
+/** Errors of the service, and of a gateway when the service is down. The last three are worth another try. */
 export const REFUSALS = {
   invalidKey: refusal(401, 'Authentication Fails, Your api key is invalid'),
   noBalance: refusal(402, 'Insufficient Balance'),

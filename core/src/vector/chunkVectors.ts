@@ -1,4 +1,4 @@
-// The stored vectors of passages: written in batches, and searched by comparing a query with each one of a book.
+// Stores the vectors of passages, and finds the nearest by comparing a query with every vector of a book.
 
 import type { DbReader } from '../db/connection.ts'
 import { type Executor, inTransaction } from '../db/transaction.ts'
@@ -6,7 +6,7 @@ import { asksForNothing, type ChunkSearchRequest, chapterCondition, type ScoredC
 import { messageOf } from '../messageOf.ts'
 import { blobToF32, checkDim, cosineSimilarity, f32ToBlob } from './vectors.ts'
 
-/** Four megabytes of our model's vectors: a large book is never in memory whole. */
+/** About four megabytes, so that the vectors of a large book are never in memory all at once. */
 const VECTORS_PER_READ = 1000
 
 export interface VectorRequest extends ChunkSearchRequest {
@@ -86,7 +86,7 @@ async function* storedVectors(db: DbReader, request: VectorRequest): AsyncGenera
   }
 }
 
-/** Null, and a line in the log, for a vector that cannot be compared. */
+/** Returns null and logs a warning if the vector cannot be compared. */
 function compare(query: Float32Array, { chunkId, embedding, dim }: StoredVector): number | null {
   if (query.length !== dim) {
     console.warn(`[search] 跳过 chunk=${chunkId}: query 维度 ${query.length} 与存储 dim ${dim} 不符`)
@@ -94,7 +94,7 @@ function compare(query: Float32Array, { chunkId, embedding, dim }: StoredVector)
   }
   try {
     const score = cosineSimilarity(query, blobToF32(embedding, dim))
-    // One such score would leave the order of all the others to chance.
+    // Sorting with a single score that is not a number would mix up all the others.
     if (!Number.isFinite(score)) throw new Error('embedding 含 NaN 或无穷大')
     return score
   } catch (error) {

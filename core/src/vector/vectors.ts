@@ -1,4 +1,4 @@
-// Embedding vectors: how they are stored, and how alike two of them are. All in single precision.
+// Stores and compares embedding vectors, in single precision.
 
 const BYTES_PER_VALUE = 4
 const LITTLE_ENDIAN = true
@@ -11,7 +11,7 @@ export function f32ToBlob(values: ArrayLike<number>): Uint8Array {
   return new Uint8Array(view.buffer)
 }
 
-/** Fails unless the bytes hold exactly `expectedDim` values. */
+/** Throws unless the bytes hold exactly `expectedDim` values. */
 export function blobToF32(blob: Uint8Array, expectedDim: number): Float32Array {
   if (blob.length % BYTES_PER_VALUE !== 0) throw new Error(`embedding BLOB 长度 ${blob.length} 不是 4 的整数倍`)
   const count = blob.length / BYTES_PER_VALUE
@@ -26,7 +26,7 @@ export function checkDim(length: number, dim: number): void {
   if (length !== dim) throw new Error(`向量维度不符：实际 ${length} 维，声明 dim=${dim}`)
 }
 
-/** 0 for vectors of different lengths, and for one without a direction. */
+/** Returns 0 for vectors of different lengths, and if one of them is zero. */
 export function cosineSimilarity(a: ArrayLike<number>, b: ArrayLike<number>): number {
   if (a.length !== b.length) return 0
   const { fround, sqrt } = Math

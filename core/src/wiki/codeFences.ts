@@ -1,6 +1,6 @@
-// Which lines of a markdown text lie in fenced code, for readers that go through it line by line.
+// Tells which lines of a markdown text lie in fenced code, for code that reads the text line by line.
 
-/** A fence may stand behind the marker of a list item. One of backticks has no further backtick on its line. */
+/** A fence may follow the marker of a list item. After a fence of backticks, the line has no other backtick. */
 export const FENCE_OPENING = /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)?(`{3,}(?=[^`]*$)|~{3,})/
 const FENCE_CLOSING = /^[ \t]*(`{3,}|~{3,})/
 

@@ -1,4 +1,4 @@
-// Blocks between lines of colons: ":::note" … ":::". They nest, and those of an unknown name are kept as raw text.
+// Blocks between lines of colons: ":::note" … ":::". They can be nested, and blocks of unknown kinds stay raw text.
 
 export const WIKI_CONTAINER_NAMES = ['grid', 'card', 'note', 'excerpt'] as const
 export type WikiContainerName = (typeof WIKI_CONTAINER_NAMES)[number]
@@ -13,7 +13,7 @@ const KNOWN_OPENING = new RegExp(`^(:{3,})(${WIKI_CONTAINER_NAMES.join('|')})(\\
 export interface ContainerParts {
   fence: string
   name: WikiContainerName
-  /** With its braces; empty when there are none. */
+  /** The attributes with their braces, or an empty text. */
   attrsRaw: string
   inner: string
 }
@@ -22,7 +22,7 @@ export function isWikiContainerName(name: string): name is WikiContainerName {
   return WIKI_CONTAINER_NAMES.some((known) => known === name)
 }
 
-/** The ":::" block at the very start of the text, through its closing line. Null when it is never closed. */
+/** Returns the ":::" block at the very start of the text, including its closing line. Null if it is never closed. */
 export function matchColonBlock(text: string): string | null {
   if (!OPENING.test(text)) return null
   let depth = 0
@@ -33,7 +33,7 @@ export function matchColonBlock(text: string): string | null {
   return null
 }
 
-/** Takes what `matchColonBlock` found. Null when the opening line is not exactly that of a known container. */
+/** Takes the result of `matchColonBlock`. Returns null unless the opening line is exactly that of a known container. */
 export function parseContainer(block: string): ContainerParts | null {
   const lines = block.split(/\r?\n/)
   const [, fence, name, attrsRaw = ''] = KNOWN_OPENING.exec(lines[0] ?? '') ?? []

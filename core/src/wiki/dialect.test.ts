@@ -17,7 +17,7 @@ test.each([
   expect(normalizeLeadingTitle(text, 'My page')).toEqual({ body, change })
 })
 
-test('a stored document loses its title heading, unless that can be cited', () => {
+test('the heading that repeats the title is removed from a stored document, unless it has a block id', () => {
   const titled = (attrs: object) => ({
     type: 'doc',
     content: [{ type: 'heading', attrs: { level: 1, ...attrs }, content: [{ type: 'text', text: 'my page' }] }],
@@ -29,7 +29,7 @@ test('a stored document loses its title heading, unless that can be cited', () =
   })
 })
 
-test('a link holds one level of brackets and one line', () => {
+test('the text of a link may contain one level of brackets, but no line break', () => {
   const links = '[[a [b] c]] [[x\ny]] [[]] [[d|e]]'.matchAll(wikiLinkRegExp())
   expect([...links].map(([, inner]) => inner)).toEqual(['a [b] c', 'd|e'])
 })
@@ -43,11 +43,11 @@ test.each([
   expect(parseWikiLinkInner(inner)).toEqual({ target, alias, blockId })
 })
 
-test('a feed citation has a plain id', () => {
+test('only a plain id counts as the citation of a feed item', () => {
   expect(['feed: a1', 'feed:', 'feed:a b', 'feed:a#b'].map(feedItemIdOfLink)).toEqual(['a1', null, null, null])
 })
 
-test('containers nest by depth, whatever their number of colons', () => {
+test('nested containers are closed in order, whatever their number of colons', () => {
   const grid = '::::grid{cols=3}\n:::card\na\n::::\n:::card\nb\n:::\n:::'
   expect(matchColonBlock(`${grid}\nafter\n:::`)).toBe(grid)
   expect(parseContainer(grid)).toMatchObject({ fence: '::::', name: 'grid', attrsRaw: '{cols=3}' })

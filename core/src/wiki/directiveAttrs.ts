@@ -2,7 +2,7 @@
 
 const ATTRIBUTE = /([a-z][\w-]*)[ \t]*=[ \t]*(?:"([^"]*)"|'([^']*)'|([^\s"'{}]+))/gi
 
-/** Of two attributes with the same name the later one counts. */
+/** If a name occurs twice, the later value counts. */
 export function parseDirectiveAttrs(text: string): Record<string, string> {
   const pairs = [...text.matchAll(ATTRIBUTE)].map(([, name, double, single, bare]) => [
     name,
@@ -11,7 +11,7 @@ export function parseDirectiveAttrs(text: string): Record<string, string> {
   return Object.fromEntries(pairs)
 }
 
-/** Leaves out what is empty; without any attribute there are no braces either. */
+/** Leaves out empty attributes. Returns an empty text, without braces, if none is left. */
 export function formatDirectiveAttrs(attrs: Readonly<Record<string, string>>): string {
   const pairs = Object.entries(attrs)
     .filter(([, value]) => value !== '')

@@ -1,4 +1,4 @@
-// The page editor's document as plain data: a tree of typed nodes, whatever the editor itself makes of it.
+// The page editor's document as plain data: a tree of typed nodes.
 
 export interface EditorNode {
   type: string

@@ -1,4 +1,4 @@
-// What the main process and the interface tell each other about the wiki folder.
+// The data about the wiki folder that the main process and the interface exchange.
 
 import type { BothLanguages } from '../language.ts'
 
@@ -19,19 +19,19 @@ export interface WikiImage {
   data: string
 }
 
-/** Whether a commit holds what some pages hold now. */
+/** Tells whether a commit holds the current text of some pages. */
 export interface HistoryState<Reason = string> {
   /**
-   * "none": there is no git, or no repository. "ignored": git records some of the pages nowhere. "paused": a merge or the
-   * like of the user's is open, and nothing is committed until it has ended.
+   * "none": there is no git or no repository. "ignored": git does not record some pages. "paused": the user has a
+   * merge or the like open, and nothing is committed until it has ended.
    */
   state: 'held' | 'none' | 'ignored' | 'paused' | 'failed'
-  /** For the user; git's own words where it has failed. Empty for "held" and "none". */
+  /** The reason as the user reads it, or git's message after a failure. Empty for "held" and "none". */
   reason: Reason
 }
 
-/** What a change takes away of a page: "all" for a deletion, and for a text that replaces the whole page. */
+/** How much of a page a change removes. "all" also means a text that replaces the whole page. */
 export type RemovedPart = 'nothing' | 'a part' | 'all'
 
-/** Begins the message of a change that was refused because the file no longer holds the text it was based on. */
+/** The start of the error message if a file no longer holds the text on which a change was based. */
 export const STALE_WRITE_PREFIX = 'STALE_WRITE: '

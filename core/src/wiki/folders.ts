@@ -11,7 +11,7 @@ export const CONCEPTS_DIR = 'concepts'
 export const ENTITIES_DIR = 'entities'
 /** Every wiki folder has these. */
 export const SEED_DIRS = [QUESTIONS_DIR, LEGACY_SOURCES_DIR, EXCERPTS_DIR, CONCEPTS_DIR, ENTITIES_DIR]
-/** Holds the user's summaries, directly and not in folders below. It is made with the first of them. */
+/** Holds the user's summaries, not in sub-folders. It is created with the first one. */
 export const OUTPUTS_DIR = '输出'
 
 /** Tells agents that edit the folder how it is organised. */
@@ -23,7 +23,7 @@ export const TOPIC_INTRO_REL = '主题介绍.md'
 export const NATIVE_TOPIC_FORMAT = 'quillmere-topic'
 export const NATIVE_TOPIC_SUFFIX = '.tiptap.json'
 
-/** Where a topic's native document lies; it then stands for the page. Null for every other page. */
+/** The path of a topic's native document, which replaces the markdown. Null for pages of other kinds. */
 export function topicNativeRel(rel: string): string | null {
   return rel.startsWith(`${QUESTIONS_DIR}/`) && /\.md$/i.test(rel) ? rel.slice(0, -3) + NATIVE_TOPIC_SUFFIX : null
 }

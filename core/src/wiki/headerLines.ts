@@ -1,21 +1,21 @@
-// Finds the frontmatter block of a markdown page and tells its lines apart. Each line keeps its own line end, so that
-// an editor of the header can put back all that it did not change.
+// Splits a markdown page into its header (frontmatter) lines and its body. Each line keeps its own line end, so that an
+// edit of the header can keep all other bytes.
 
 export const BYTE_ORDER_MARK = '\uFEFF'
 
 export interface Line {
   content: string
-  /** Empty for a last line without one. */
+  /** Empty if the last line has no line end. */
   end: '\r\n' | '\n' | ''
 }
 
 export interface MarkdownPage {
   /** The byte-order mark, or nothing. */
   mark: string
-  /** Null also when the opening fence is never closed. */
+  /** Also null if the opening fence is never closed. */
   header: { opening: Line; lines: Line[]; closing: Line } | null
   isUnclosed: boolean
-  /** Begins directly after the closing fence's line end. */
+  /** Everything after the line of the closing fence. */
   body: string
 }
 
@@ -39,7 +39,7 @@ export function splitMarkdownPage(text: string): MarkdownPage {
   return { ...withoutHeader, isUnclosed: true }
 }
 
-/** The head is all that stands before the body, a byte-order mark included: joined, the two are the text again. */
+/** The head is everything before the body, including a byte-order mark: `head + body` is the text again. */
 export function splitPage(text: string): { head: string; body: string } {
   const { body } = splitMarkdownPage(text)
   return { head: text.slice(0, text.length - body.length), body }

@@ -1,7 +1,7 @@
-// Reads the topic-intro file: one list line for each topic, among whatever else the user writes there.
+// Reads the topic-intro file, which has one list line for each topic, among other text of the user's.
 //
-// In "[[C# basics]]" the "#" may begin an anchor or belong to the title. The titles of the wiki's pages tell: the
-// longest reading that is a page's title counts.
+// In "[[C# basics]]" the "#" may begin an anchor or belong to the title. The titles of the wiki's pages decide: the
+// longest part that is a page's title counts.
 
 import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
 import { openFenceAfter } from './codeFences.ts'
@@ -11,7 +11,7 @@ const INTRO_LINE = new RegExp(String.raw`^[ \t]*[-*+][ \t]+\[\[(${WIKI_LINK_INNE
 const FOLDER_AND_SUFFIX = /^.*\/|\.md$/gi
 
 export interface IntroEntry {
-  /** Among the lines, from 0. */
+  /** The line's number, from 0. */
   index: number
   line: string
   title: string

@@ -13,7 +13,7 @@ export function legacyRelationsOf({ relations }: HeaderData): LegacyRelations | 
   return Object.fromEntries(LEGACY_RELATION_KEYS.map((key) => [key, headerList(nested[key]) ?? []])) as LegacyRelations
 }
 
-/** A single name counts as a list of one. Null for nested keys, which are no list. */
+/** Returns a single name as a list of one, and null for nested keys. */
 export function headerList(value: HeaderValue = []): string[] | null {
   if (typeof value === 'string') return value.trim() === '' ? [] : [value.trim()]
   return Array.isArray(value) ? value : null

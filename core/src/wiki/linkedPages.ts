@@ -1,5 +1,5 @@
 // Finds the page that a link means, whether it gives the path or only the title. The interface and the assistant's
-// tools both ask here, so a link that a tool accepts is one that the page shows as alive.
+// tools both use this, so a link that a tool accepts also works on the page.
 
 import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
 import { bookIdOfTarget } from './bookLinks.ts'
@@ -23,12 +23,12 @@ export interface TitleIndex<Page> {
 const ALIAS_START = /\\?\|/
 const WHOLE_LINK_INNER = new RegExp(`^${WIKI_LINK_INNER}$`)
 
-/** The path in a link target; null when it gives only a title. */
+/** Returns the path in a link target, or null if the target is only a title. */
 export function normalizeRelLink(target: string): string | null {
   return pathIn(plainTarget(target))
 }
 
-/** A title or path as it can stand in a link: brackets that would end the link early are written as in an address. */
+/** Returns a title or path in the form for a link: brackets that would end the link early are percent-encoded. */
 export function linkableName(name: string): string {
   return WHOLE_LINK_INNER.test(name) ? name : name.replace(/[%[\]]/g, encodeURIComponent)
 }
@@ -37,7 +37,7 @@ export function linkNameOf(target: string): string {
   return nameIn(plainTarget(target))
 }
 
-/** For a name in a header: without brackets and alias. A "#" stays, since it may belong to the title. */
+/** Removes brackets and alias from a name in a header. A "#" stays, since it may belong to the title. */
 export function unwrapLinkName(name: string): string {
   const [target = ''] = name
     .trim()
@@ -75,8 +75,8 @@ export function resolveWikiLink<Page extends LinkablePage>(
 }
 
 /**
- * For the `topic` of a header. Without brackets it is a title and has no anchor: the pages of a topic "C# basics" that
- * is gone or unreadable must not fall to the topic "C", and be deleted with it.
+ * Finds the page for the `topic` of a header. A name without brackets has no anchor: if the topic "C# basics" is gone
+ * or unreadable, its pages must not be assigned to the topic "C" and be deleted with it.
  */
 export function resolveTopicName<Page extends LinkablePage>(titles: TitleIndex<Page>, name: string): Page | null {
   const page = resolveWikiLink(titles, name, 'question')
@@ -84,7 +84,7 @@ export function resolveTopicName<Page extends LinkablePage>(titles: TitleIndex<P
   return wasCut ? null : page
 }
 
-/** More than one where pages share the title. */
+/** Returns several pages if they share the title. */
 export function pagesNamedBy<Page>({ byRel, byTitle }: TitleIndex<Page>, target: string): readonly Page[] {
   for (const reading of readingsOf(target)) {
     const rel = pathIn(reading)
@@ -102,7 +102,7 @@ export function preferredPage<Page extends LinkablePage>(
   return pages.find(({ type }) => type === preferType) ?? pages[0] ?? null
 }
 
-/** What a target may name, the most literal first: "|", "#" and "%" can be syntax, but also part of a file's name. */
+/** The names that a target may mean, the most literal first: "|", "#" and "%" may be syntax or part of the name. */
 function* readingsOf(target: string): Generator<string> {
   yield target.trim()
   const inner = withoutBrackets(target)

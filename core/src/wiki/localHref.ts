@@ -1,4 +1,4 @@
-// Where the address of a markdown link or picture leads, seen from the page that holds it.
+// Resolves the address of a markdown link or picture, relative to the page that contains it.
 
 export type ResolvedHref = { kind: 'local'; rel: string } | { kind: 'external' } | { kind: 'invalid' }
 

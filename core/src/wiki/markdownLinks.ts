@@ -1,26 +1,26 @@
-// Where a markdown text holds links. The index reads them and a rename rewrites them by this one walk, since a rename
-// opens only the pages in which the index saw a link.
+// Finds the links in a markdown text. The index and the renaming of pages both use this, since a rename opens only the
+// pages in which the index has found a link.
 
 import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
 import { openFenceAfter } from './codeFences.ts'
 
 const EXCERPT_OPENING = /^([ \t]*:{3,}excerpt[ \t]*)(\{[^}]*\})/
 const CODE_SPAN = '(?<!`)`+[^`]+`+'
-/** A backslash makes the bracket after it text, unless it is itself behind one. */
+/** After a backslash the brackets are plain text, unless that backslash is itself escaped. */
 const WIKI_LINK = String.raw`(?<!(?<!\\)(?:\\\\)*\\)\[\[(${WIKI_LINK_INNER})\]\]`
 const CODE_SPANS = new RegExp(CODE_SPAN, 'g')
-/** A bare one may hold pairs of parentheses, and blanks that no title follows. */
+/** An address without angle brackets may contain pairs of parentheses, and blanks that are not followed by a title. */
 const DESTINATION = String.raw`<[^<>]*>|(?:[^()\s]|\([^()]*\)|(?<=[^\s(])[ \t]+(?=[^\s"')])){1,2000}`
-/** From the end of the link's text on: that text may hold a picture, or begin on the line before. */
+/** Matches from the end of the link's text on, since that text may contain a picture or begin on the line before. */
 const MARKDOWN_LINK = String.raw`((?<!\\)\]\(\s*)(${DESTINATION})((?:\s+(?:"[^"]*"|'[^']*'))?\s*\))`
-/** Whichever begins first wins, so a link inside code is no link. */
+/** The match that begins first counts, so a link inside code is ignored. */
 const LINK = new RegExp(`${CODE_SPAN}|${WIKI_LINK}|${MARKDOWN_LINK}`, 'g')
 
-/** An answer of null leaves the link as it is. */
+/** If a function returns null, the link stays unchanged. */
 export interface LinkVisitor {
-  /** Takes what stands between the brackets, and answers the whole link. */
+  /** Gets the text between the brackets and returns the whole link. */
   wikiLink?(inner: string): string | null
-  /** Of a link or a picture, with its angle brackets if it has any. */
+  /** Gets the address of a link or a picture, including angle brackets. */
   destination(href: string): string | null
 }
 
@@ -32,7 +32,7 @@ export function replaceLinks(markdown: string, visitor: LinkVisitor): string {
   return mapLinesOutsideCode(markdown, (line) => (line.includes(']') ? line.replace(LINK, replace) : line))
 }
 
-/** `replace` takes and answers the attributes of an excerpt block, with their braces. */
+/** `replace` gets and returns the attributes of an excerpt block, with their braces. */
 export function replaceExcerptAttrs(markdown: string, replace: (attrs: string) => string): string {
   if (!markdown.includes(':::excerpt')) return markdown
   return mapLinesOutsideCode(markdown, (line) =>
@@ -40,7 +40,7 @@ export function replaceExcerptAttrs(markdown: string, replace: (attrs: string) =
   )
 }
 
-/** Blanks fenced code and removes code spans. The number of lines stays. */
+/** Replaces the lines of fenced code by empty ones, and removes code spans. */
 export function withoutCode(markdown: string): string {
   return mapLines(
     markdown,

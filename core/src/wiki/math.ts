@@ -1,9 +1,9 @@
 // Formulas between dollar signs. They are kept as written, delimiters included.
 
-/** What the editor inserts as a new formula. */
+/** The text that the editor inserts for a new formula. */
 export const EMPTY_MATH_BLOCK = '$$\n\n$$'
 
-/** In "$5 and $6" there is none: no white space may touch the dollar signs from inside. */
+/** "$5 and $6" is not a formula: there must be no white space directly inside the dollar signs. */
 export const INLINE_MATH = /\$(?!\s)(?:\\.|[^$\n\\])+(?<!\s)\$/
 
 const LEADING_INLINE_MATH = new RegExp(`^${INLINE_MATH.source}`)

@@ -1,4 +1,4 @@
-// Finds what a page's body links to outside its code: wiki links, markdown links to pages, the sources of excerpts.
+// Finds the links in a page's body, except in code: wiki links, markdown links to pages, and the sources of excerpts.
 
 import { parseDirectiveAttrs } from './directiveAttrs.ts'
 import { listedLinkName } from './linkedPages.ts'
@@ -8,7 +8,7 @@ import { parseWikiLinkInner } from './wikiLinks.ts'
 /** An anchor of this page, a path from the root, or an address with a scheme. */
 const NO_PAGE_ADDRESS = /^(?:[#/]|[a-z][a-z\d+.-]*:)/i
 
-/** Each name once, in order of first appearance; those of sources and feed items too. */
+/** Returns each name once, in order of first appearance, including sources and feed items. */
 export function extractLinkNames(body: string): string[] {
   return linkNamesOf(extractLinkTargets(body))
 }
@@ -17,7 +17,7 @@ export function linkNamesOf(targets: readonly string[]): string[] {
   return [...new Set(targets.map(listedLinkName))].filter(Boolean)
 }
 
-/** As `extractLinkNames`, but as written: only the alias and a block id are taken off. */
+/** Like `extractLinkNames`, but returns the targets as written, without alias and block id. */
 export function extractLinkTargets(body: string): string[] {
   const targets = new Set<string>()
   function note(target: string): null {
@@ -34,7 +34,7 @@ export function extractLinkTargets(body: string): string[] {
 
 function pageOfAddress(href: string): string {
   const bracketed = /^<(.*)>$/.exec(href)?.[1]
-  // With a blank in a bare address, the page shows text and no link.
+  // An address with a blank but without angle brackets is not a link on the page either.
   if (bracketed === undefined && /\s/.test(href)) return ''
   const [path = ''] = (bracketed ?? href).trim().split('#')
   return /\.md$/i.test(path) && !NO_PAGE_ADDRESS.test(path) ? path : ''

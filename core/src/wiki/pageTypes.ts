@@ -14,7 +14,7 @@ export const PAGE_FOLDERS: ReadonlyArray<{ folder: string; type: WikiPageType }>
   { folder: OUTPUTS_DIR, type: 'output' },
 ]
 
-/** Where two pages of one name compete, the earlier kind wins. */
+/** If two pages have the same name, a link means the one whose kind comes first here. */
 export const PAGE_TYPE_ORDER: readonly WikiPageType[] = PAGE_FOLDERS.map(({ type }) => type)
 
 export const comparePaths = new Intl.Collator().compare

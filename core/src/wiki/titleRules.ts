@@ -2,17 +2,17 @@
 
 import { GUIDE_REL } from './folders.ts'
 
-/** Some file system refuses each of them. A line break would also break the headers and links that name the page. */
+/** Each of these is invalid on some file system. A line break would also break headers and links with the name. */
 export const ILLEGAL_TITLE_CHARS = /[/\\:*?"<>|\p{Cc}\u2028\u2029]/u
 /** In characters, not UTF-16 units. */
 export const NAME_MAX = 80
 
-/** The form in which names are compared. */
+/** Two names are the same if their keys are equal. */
 export function pageNameKey(name: string): string {
   return name.trim().toLowerCase()
 }
 
-/** The wiki guide has this name. */
+/** True for the name of the wiki's guide. */
 export function isReservedPageName(name: string): boolean {
   return `${pageNameKey(name)}.md` === pageNameKey(GUIDE_REL)
 }
@@ -20,7 +20,7 @@ export function isReservedPageName(name: string): boolean {
 /** The name under which the sources of no topic are listed. */
 export const UNSORTED_TOPIC = '未归类'
 
-/** Whether the name means the sources of no topic, so that no topic may have it. */
+/** True if the name means the sources without a topic. No topic may have such a name. */
 export function isUnsortedTopic(name: string): boolean {
   return [UNSORTED_TOPIC, 'unsorted', 'uncategorized'].includes(pageNameKey(name))
 }

@@ -1,10 +1,10 @@
-// What a wiki link says: [[target#^block|alias]]. The target is a page's name or path, a source ("book:") or a feed
+// Parses a wiki link: [[target#^block|alias]]. The target is a page's name or path, a source ("book:") or a feed
 // item ("feed:").
 
 import type { EditorNode } from './editorNode.ts'
 
 export interface WikiLinkParts {
-  /** Keeps an ordinary "#" anchor, which only the look-up ignores. */
+  /** May include an ordinary "#" anchor, which is ignored when the page is looked up. */
   target: string
   alias: string | null
   blockId: string | null
@@ -27,12 +27,12 @@ export function wikiLinkNode(raw: string): EditorNode {
   return { type: 'wikiLink', attrs: { raw, target, alias, bookId: null, blockId } }
 }
 
-/** Null when the target is no feed item, and so an ordinary page name. */
+/** Returns null if the target is not a feed item but an ordinary page name. */
 export function feedItemIdOfLink(target: string): string | null {
   return /^feed:\s*([^\s[\]|#?]+)$/.exec(target.trim())?.[1] ?? null
 }
 
-/** A name or a position that was written by hand may not be encoded: "100%" is a title like any other. */
+/** Returns text unchanged if it is not encoded: "100%" is a valid title. */
 export function percentDecoded(text: string): string {
   try {
     return decodeURIComponent(text)

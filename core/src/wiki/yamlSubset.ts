@@ -1,5 +1,5 @@
-// The little YAML that page headers use: texts, lists of texts and one level of nested keys. Reading never fails, so
-// that a page written by hand always opens: a line that is not understood becomes a warning.
+// Reads the part of YAML that page headers use: texts, lists of texts and one level of nested keys. It never fails, so
+// that a page written by hand always opens: an invalid line becomes a warning.
 
 import { endOfKey, isBlankLine, isListItemLine, parseKeyLine } from './headerLines.ts'
 
@@ -11,7 +11,7 @@ export type HeaderData = Record<string, HeaderValue>
 const COMMENT_START = /(?:^|[ \t])#/
 const QUOTE_START = /^["']/
 
-/** Of a key that occurs twice the last value counts. */
+/** If a key occurs twice, the last value counts. */
 export function parseYamlSubset(lines: readonly string[]): { data: HeaderData; warnings: string[] } {
   // Without a prototype, because "constructor" and "__proto__" are valid keys.
   const data: HeaderData = Object.create(null)
@@ -35,7 +35,7 @@ export function parseYamlSubset(lines: readonly string[]): { data: HeaderData; w
   return { data, warnings }
 }
 
-/** The value as it must stand after "key: " to be read back as this text. There are no escapes, only two quotes. */
+/** Returns the value in quotes if it needs them after "key: ". There are no escapes, only two kinds of quotes. */
 export function yamlListValue(value: string): string {
   const looksLikeSyntax = QUOTE_START.test(value) || value.startsWith('[') || COMMENT_START.test(value)
   if (value !== '' && value === value.trim() && !looksLikeSyntax) return value
@@ -67,7 +67,7 @@ function blockValue(lines: readonly string[]): HeaderValue {
   const nested: NestedValues = Object.create(null)
   let openKey: string | null = null
   for (const line of lines) {
-    // A key in any script: whoever removes the block must see all that it holds.
+    // Keys may be in any script, since code that removes the block must first see everything in it.
     const [, key, rawValue = ''] = (!isListItemLine(line) && /^([^:]+):(.*)$/s.exec(line)) || []
     if (key !== undefined) {
       openKey = key.trim()

@@ -1,4 +1,4 @@
-// The schema as a whole: where a database ends, whatever version it comes from and whatever it holds.
+// Tests the whole schema: every old version must end up with the same tables and keep its rows.
 
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -59,14 +59,14 @@ test.each(['left empty', 'written to'])(
   },
 )
 
-test.each([1, 12, 29, 53, 68, 98, 105])("a reader's library from v%i is all there", async (version) => {
+test.each([1, 12, 29, 53, 68, 98, 105])("a user's library from v%i keeps every row", async (version) => {
   const db = await databaseAt(version)
   const library = await writeLibrary(db)
   await db.migrateTo(NEWEST)
   expect(await missingFrom(db, library)).toEqual([])
 })
 
-test('an upgrade that is killed again and again goes on where it was, and loses nothing', {
+test('an upgrade that is killed several times continues where it stopped, without losing a row', {
   timeout: 30_000,
 }, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quillmere-'))
@@ -94,7 +94,7 @@ test('an upgrade that is killed again and again goes on where it was, and loses 
   }
 })
 
-test('the runner sees in every migration what it is', () => {
+test('the runner recognises the kind of every migration', () => {
   const agentTables =
     'agent_conversations agent_messages agent_rolling_summaries agent_tasks agent_operations ' +
     'agent_pending_decisions agent_research_sessions agent_research_state agent_evidence agent_terminal_states'
@@ -190,7 +190,7 @@ test('the runner sees in every migration what it is', () => {
   )
 })
 
-test('every text ends its last statement and passes the rewriting of placeholders unchanged', () => {
+test('every migration ends with a semicolon and holds nothing that looks like a placeholder', () => {
   expect(MIGRATIONS.filter(({ sql }) => !sql.trimEnd().endsWith(';') || sql.includes('$'))).toEqual([])
 })
 
@@ -208,7 +208,7 @@ function schemaOf({ connection }: TestDatabase) {
   return connection.select('SELECT type, name, tbl_name, sql FROM sqlite_master ORDER BY type, name')
 }
 
-/** A table in the catalogue's words, as the engine knows it. */
+/** Describes a table of the database in the form of the catalogue. */
 async function describeTable({ connection }: TestDatabase, table: string) {
   const references = await connection.select(`PRAGMA foreign_key_list(${table})`)
   const unique: string[] = []

@@ -28,7 +28,7 @@ async function everything(db: TestDatabase) {
   return { schema, rows }
 }
 
-test('a canvas passes both rebuilds whole; only edges of a book that is gone stay behind', async () => {
+test('both rebuilds keep a whole canvas, except for the edges of deleted books', async () => {
   const db = await databaseAt(18)
   const place = { position_x: 1.5, position_y: -2, position_locked: 1, created_at: 7 }
   const cluster = { id: 'c1', book_id: 'light', source_message_id: 'm1', source_quote: 'q', ...place }
@@ -63,7 +63,7 @@ test('a canvas passes both rebuilds whole; only edges of a book that is gone sta
   })
 })
 
-test('projects that share a topic become one, which takes over what the others hold', async () => {
+test('projects with the same topic are merged into one, with all their contents', async () => {
   const db = await databaseAt(20)
   const topics = { first: 'optics', again: 'optics', third: 'optics', other: 'music', free: null, loose: null }
   const spot = { scope_kind: 'project', target_kind: 'node', y: 0 }
@@ -114,7 +114,7 @@ test('projects that share a topic become one, which takes over what the others h
   })
 })
 
-test('what existed before topics, projects and clusters knew their origin keeps its meaning', async () => {
+test('topics, projects and clusters from before the new columns keep their meaning', async () => {
   const db = await databaseAt(21)
   const canvas = { book_id: 'light', created_at: 1 }
   await seed(db, {
@@ -179,7 +179,7 @@ const PROJECT_CANVAS = {
   ],
 }
 
-test('what was extracted from one book moves from the project to that book, the rest stays', async () => {
+test('what was extracted from one book moves from the project to that book; the rest stays', async () => {
   const db = await databaseAt(29)
   await seed(db, { ...PROJECT_CANVAS, project_books: [{ project_id: 'p', book_id: 'light', added_at: 1 }] })
 

@@ -199,7 +199,7 @@ test('v53 keeps all research; of several open sessions of a task the one used la
     [{ ...evidence, candidate_ref: null }],
   ])
 
-  // Fails when a rebuilt table still refers to the one that was moved aside.
+  // Fails if a rebuilt table still refers to the renamed old one.
   await db.connection.execute("DELETE FROM agent_conversations WHERE id = 'c1'")
   expect(await Promise.all(tables.map(db.rows))).toEqual([[], [], []])
 })
@@ -255,7 +255,7 @@ test('v54 files chats and their evidence under the first project of the book, or
   ])
 })
 
-test('v54 turns topic names into projects, joins a conversation that the project has already, and leaves doubtful names', async () => {
+test('v54 turns topic names into projects, merges their conversations, and keeps ambiguous names', async () => {
   const db = await databaseAt(53)
   const summary = (id: string, state: string) => ({
     conversation_id: id,

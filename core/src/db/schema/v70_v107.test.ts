@@ -55,7 +55,7 @@ test('v95 keeps every lock and admits the style of a whole canvas', async () => 
   ])
 })
 
-test('books and feed items from before the upgrade do not turn up as new', async () => {
+test('books and feed items from before the upgrade are not shown as new', async () => {
   const db = await databaseAt(99)
   await db.insert('books', [{ id: 'b', file_path: '/b.epub', title: 'Light', created_at: 1700 }])
   await db.migrateTo(106)

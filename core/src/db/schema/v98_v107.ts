@@ -132,7 +132,7 @@ export const V98_TO_V107: readonly Migration[] = [
   },
 ]
 
-/** The next fetch starts from nothing, as for a new feed. Whoever follows both addresses keeps both feeds. */
+/** Resets the fetch state, as for a new feed. If the user follows both addresses, both feeds stay. */
 function moveFeed(from: string, to: string): string {
   return `
     UPDATE feeds

@@ -1,4 +1,4 @@
-// Every table of the newest schema, as the migrations really leave it; a test holds this list to the migrated database.
+// Every table of the newest schema. A test compares this list with a migrated database.
 // The runner's own `schema_version` and the tables that the full-text index keeps for itself are not listed.
 
 export interface LiveTable {

@@ -16,7 +16,7 @@ export interface TestChapter {
   passages: Array<string | (Row & { text: string })>
 }
 
-/** How often a text speaks of each of three subjects, in any of their words. */
+/** A test vector: how often the text mentions each of three subjects. */
 export function vectorOf(text: string): number[] {
   return [/light|sun|光/g, /water|rain/g, /stone|rock/g].map((subject) => text.match(subject)?.length ?? 0)
 }

@@ -7,7 +7,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { vectorOf } from './testBooks.ts'
 
-/** The right answer, that without its last item, silence, a status, or a body. Items always come last first. */
+/** The correct answer, one without its last item, none at all, a status, or a body. Items come in reverse order. */
 export type PreparedAnswer = 'right' | 'short' | 'never' | number | { body: string } | ((to: ServerResponse) => void)
 
 export interface EmbeddingAccount {

@@ -1,4 +1,4 @@
-// A failure of the wiki folder carries its message in both languages: the main process picks one when it answers.
+// Errors of the wiki folder. Each has its message in both languages, from which the main process chooses.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
@@ -16,7 +16,7 @@ export class WikiFailure extends Error {
 const DISK_FULL = { zh: '磁盘已满', en: 'the disk is full' }
 const NO_PERMISSION = { zh: '没有权限', en: 'permission denied' }
 
-/** What the user can mend. The system's words for it are in English, and name a draft that the user never sees. */
+/** Errors that the user can mend. The system's messages for them are in English and name a hidden draft. */
 const PLAIN_REASONS: Record<string, BothLanguages> = {
   ENOSPC: DISK_FULL,
   EDQUOT: DISK_FULL,
@@ -25,7 +25,7 @@ const PLAIN_REASONS: Record<string, BothLanguages> = {
   EPERM: NO_PERMISSION,
 }
 
-/** Says what could not be done, then why. */
+/** The message says first what could not be done, then why. */
 export function failedTo(zh: string, en: string, cause: unknown): WikiFailure {
   const plain = PLAIN_REASONS[codeOf(cause)]
   return new WikiFailure(`${zh}: ${plain?.zh ?? messageOf(cause)}`, `${en}: ${plain?.en ?? messageOf(cause)}`)
@@ -41,7 +41,7 @@ export function readFailure(rel: string, cause: unknown): WikiFailure {
   return failedTo(`读取 ${rel} 失败`, `Failed to read ${rel}`, cause)
 }
 
-/** Null for one that has just gone: nothing is missing then. */
+/** Returns null for a folder that was just deleted, since nothing is missing from the list then. */
 export function listFailure(dir: string, cause: unknown): WikiFailure | null {
   return codeOf(cause) === 'ENOENT' ? null : readFailure(dir, cause)
 }
@@ -54,7 +54,7 @@ export function folderFailure(dir: string, cause: unknown): WikiFailure {
   return failedTo(`创建 ${dir} 失败`, `Failed to create ${dir}`, cause)
 }
 
-/** The error to hand to the user; any other than a `WikiFailure` stays as it is. */
+/** Returns the error with its message in this language. Errors other than `WikiFailure` are returned unchanged. */
 export function inLanguage(error: unknown, language: UiLanguage): unknown {
   return error instanceof WikiFailure ? new Error(error.texts[language]) : error
 }

@@ -18,7 +18,7 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-test('the first write makes the repository and commits the whole folder, but no draft of a page', async () => {
+test('the first write creates the repository and commits the whole folder, except for drafts', async () => {
   const drafts = { [`.quillmere-${randomUUID()}.tmp`]: '', [`concepts/.quillmere-${randomUUID()}.tmp`]: '' }
   const folder = folderForTest({ ...drafts, '.mine.tmp': '', 'concepts/光.md': '' })
   await wikiWriteFile(folder.root, 'a.md', 'text')
@@ -28,13 +28,13 @@ test('the first write makes the repository and commits the whole folder, but no 
   ])
 })
 
-test('writes at the same moment take turns with git, and all are committed', async () => {
+test('pages written at the same moment are all committed', async () => {
   const folder = folderForTest()
   await Promise.all(Array.from({ length: 10 }, (_, at) => wikiWriteFile(folder.root, `${at}.md`, 'text')))
   expect([folder.git('status', '--porcelain'), warnings.filter((line) => !line.endsWith(' failed'))]).toEqual(['', []])
 })
 
-test('the message of a commit that is asked for', async () => {
+test('a requested commit has the given message, or one that names the page', async () => {
   const folder = folderForTest()
   const asked = [
     ['a.md', ' --mine '],
@@ -48,7 +48,7 @@ test('the message of a commit that is asked for', async () => {
   expect(folder.commits()).toEqual(['--mine', 'wiki: 更新 a.md', 'wiki: 更新'])
 })
 
-test("the user's git variables and signing do not get in the way", async () => {
+test("commits work whatever the user's git variables and signing settings are", async () => {
   const home = folderForTest({ '.gitconfig': '[commit]\n\tgpgsign = true\n[gpg]\n\tprogram = false\n' })
   const folder = folderForTest()
   vi.stubEnv('HOME', home.root)
@@ -58,7 +58,7 @@ test("the user's git variables and signing do not get in the way", async () => {
   expect([folder.commits(), home.exists('elsewhere')]).toEqual([['wiki: 更新 a.md'], false])
 })
 
-test("without git, or behind another git's lock, the write succeeds and a later commit carries it", async () => {
+test('a write succeeds without git or while git is locked, and a later commit includes it', async () => {
   const folder = folderForTest()
   vi.stubEnv('PATH', folder.root)
   await wikiWriteFile(folder.root, 'a.md', 'text')
@@ -76,7 +76,7 @@ test("without git, or behind another git's lock, the write succeeds and a later 
 })
 
 test.skipIf(process.platform === 'win32')(
-  'a hook that refuses is a failure, and nothing to commit is none',
+  'a commit that a hook refuses has failed; one without any changes has not',
   async () => {
     const folder = folderForTest({ 'a.md': 'text' })
     await wikiCommit(folder.root)
@@ -91,25 +91,28 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
-test.skipIf(process.platform === 'win32')('a commit that hangs is waited for once, and runs on', async () => {
-  const folder = folderForTest({ 'a.md': 'text' })
-  folder.git('init')
-  folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
-  folder.write('.git/wait', '')
-  chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
-  for (const [message, waitMs] of [
-    ['slow', 100],
-    ['behind it', 1_000_000],
-  ] as const)
-    expect((await gitCommit(folder.root, message, waitMs)).state).toBe('failed')
-  expect(folder.commits()).toEqual([])
-  folder.remove('.git/wait')
-  await expect.poll(() => folder.commits()).toEqual(['slow'])
-  await gitCommit(folder.root, 'nothing left', 50_000)
-  expect(folder.commits()).toEqual(['slow'])
-})
+test.skipIf(process.platform === 'win32')(
+  'only one write waits for a git that hangs, and the commit still runs on',
+  async () => {
+    const folder = folderForTest({ 'a.md': 'text' })
+    folder.git('init')
+    folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
+    folder.write('.git/wait', '')
+    chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
+    for (const [message, waitMs] of [
+      ['slow', 100],
+      ['behind it', 1_000_000],
+    ] as const)
+      expect((await gitCommit(folder.root, message, waitMs)).state).toBe('failed')
+    expect(folder.commits()).toEqual([])
+    folder.remove('.git/wait')
+    await expect.poll(() => folder.commits()).toEqual(['slow'])
+    await gitCommit(folder.root, 'nothing left', 50_000)
+    expect(folder.commits()).toEqual(['slow'])
+  },
+)
 
-test.skipIf(process.platform === 'win32')('the lock of our own git is cleared once that has been killed', async () => {
+test.skipIf(process.platform === 'win32')('the lock of our own git is removed once that git was killed', async () => {
   const folder = folderForTest({ 'a.md': 'text', '.gitattributes': 'a.md filter=deadly' })
   folder.git('init')
   // The filter runs while git holds its lock.
@@ -133,7 +136,7 @@ test.each([
   expect([folder.commits(), folder.exists('.git/index.lock')]).toEqual([[], true])
 })
 
-test('the lock of a git that outlived the application is cleared when that git is killed too', async () => {
+test('the lock of a git that ran on after the application is removed once that git is killed too', async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   folder.git('init')
   const survivor = spawn('git', ['hash-object', '--stdin'])
@@ -146,10 +149,10 @@ test('the lock of a git that outlived the application is cleared when that git i
   expect(folder.commits()).toEqual(['next'])
 })
 
-test.runIf(process.platform === 'linux')('a lock stays while a git of the user is at work in the folder', async () => {
+test.runIf(process.platform === 'linux')("a lock stays while the user's git is running in the folder", async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   folder.git('init')
-  // Ours was killed together with the application, right before the user began a commit.
+  // Our git was killed together with the application, right before the user started a commit.
   folder.write('.git/quillmere-run', String(2 ** 30))
   folder.write('.git/index.lock', '')
   const users = spawn('git', ['hash-object', '--stdin'], { cwd: folder.root })
@@ -165,7 +168,7 @@ test.runIf(process.platform === 'linux')('a lock stays while a git of the user i
   expect(folder.commits()).toEqual(['next'])
 })
 
-test('a repository whose making was cut off is finished, and the one above it gets no commit', async () => {
+test('a half-created repository is completed, and a repository in a folder above gets no commit', async () => {
   const above = folderForTest({ 'wiki/a.md': 'text', 'wiki/.git/description': '', 'wiki/.git/HEAD.lock': '' })
   above.git('init')
   await gitCommit(join(above.root, 'wiki'), 'first')

@@ -1,5 +1,5 @@
-// The wiki folder's history, kept with the user's own `git`. The pages are already on the disk, so a commit that fails
-// fails nothing else: its outcome tells, and the next commit carries its changes.
+// Commits the wiki folder with the user's own `git`. The pages are already on the disk, so nothing else fails with a
+// commit: its outcome reports the failure, and the next commit includes its changes.
 
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
@@ -17,14 +17,14 @@ import { canonicalRoot, present } from './pathGuard.ts'
 import { unfitForWiki } from './rootChoice.ts'
 import { CONFLICTS, openUserOperation } from './userOperation.ts'
 
-/** A hook or a network drive can make git hang. The command then answers, and the commit runs on. */
+/** A hook or a network drive can make git hang. After this time the command returns, and the commit runs on. */
 const COMMIT_WAIT_MS = 10_000
-/** An editor that shows the folder's changes, or the user's own git, holds the lock for moments. */
+/** The user's git, or an editor that shows the folder's changes, may hold the lock for a moment. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
 const READING_COMMANDS = ['diff', 'ls-files', 'rev-parse']
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
-/** What became of a commit of the whole folder. One that finds nothing to commit has succeeded. */
+/** The result of committing the whole folder. It is a success if there was nothing to commit. */
 export type CommitOutcome = HistoryState<BothLanguages>
 
 const NO_REASON = { zh: '', en: '' }
@@ -34,7 +34,7 @@ const HANGS = {
   zh: 'git 还没有结束，可能是要记录的文件很多，也可能是它的一个钩子在等待',
   en: 'git has not finished yet; it may have many files to record, or one of its hooks is waiting',
 }
-/** Git names the lock in quotation marks, in any language. */
+/** In every language, git's message has the lock's path in quotation marks. */
 const LOCK_IN_THE_WAY = /'([^'\n]+\.lock)'/
 const SILENT = {
   zh: 'git 拒绝了提交，没有说明原因，可能是它的一个钩子',
@@ -42,7 +42,7 @@ const SILENT = {
 }
 
 const commitQueues = new Map<string, ReturnType<typeof serialQueue>>()
-/** The folders whose git was given up waiting for, and has not ended yet. */
+/** The folders in which a git hangs: nobody waits for it any more, but it has not ended. */
 const hangingRoots = new Set<string>()
 const lastOutcomes = new Map<string, CommitOutcome>()
 const lastIndexes = new Map<string, GitIndex>()
@@ -63,14 +63,14 @@ export function lastCommitOutcome(root: string): CommitOutcome | undefined {
   return lastOutcomes.get(root)
 }
 
-/** As it stood when the last commit began, so that it lacks what was new then. */
+/** The index from the start of the last commit. Files that were new then are missing in it. */
 export function lastGitIndex(root: string): GitIndex | undefined {
   return lastIndexes.get(root)
 }
 
 /**
- * `root` must be canonical: the commits of one folder take turns. Never rejects. Behind a git that hangs, only the first
- * caller waits: the user may be saving or deleting one page after another.
+ * Never rejects. `root` must be canonical, since the commits of one folder take turns by that path. If git hangs, only
+ * the first caller waits for it: the user may be saving or deleting one page after another.
  */
 export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS): Promise<CommitOutcome> {
   const enqueue = commitQueues.get(root) ?? serialQueue()
@@ -120,7 +120,7 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   try {
     await outlastLock(() => runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]))
   } catch (error) {
-    // Git also fails when there is nothing to commit. It then prints the folder's status, but for some settings.
+    // Git also fails if there is nothing to commit. It then prints the folder's status, except with some settings.
     const hasPrintedStatus = error instanceof SilentGitError && error.output !== ''
     if (!hasPrintedStatus) await runGit(root, ['diff', '--cached', '--quiet']).catch(() => Promise.reject(error))
     warnOfSkippedCommit(error)
@@ -144,7 +144,7 @@ function outcomeOfFailure(error: unknown): CommitOutcome {
   warnOfSkippedCommit(error)
   if (error instanceof WikiFailure) return { state: 'failed', reason: error.texts }
   if (error instanceof SilentGitError) return { state: 'failed', reason: SILENT }
-  // Any other failure to start, such as too many processes, is one of a git that is there.
+  // If git exists but cannot be started, for example because of too many processes, the commit has failed.
   if (isGitMissing(error)) return NO_REPOSITORY
   const words = messageOf(error)
   const [, lock] = words.match(LOCK_IN_THE_WAY) ?? []
@@ -182,7 +182,7 @@ function warnOfSkippedCommit(error: unknown): void {
 /** Git failed and did not say why. */
 class SilentGitError extends Error {
   override name = 'SilentGitError'
-  /** What hooks print is not in it. */
+  /** Git's own output, without that of hooks. */
   readonly output: string
 
   constructor(args: readonly string[], output: string) {
@@ -191,10 +191,10 @@ class SilentGitError extends Error {
   }
 }
 
-/** Answers what git printed, trimmed. */
+/** Resolves to git's output, trimmed. */
 export function runGit(root: string, args: readonly string[]): Promise<string> {
   return new Promise((resolve, reject) => {
-    // Git may take its lock before we learn its id.
+    // Noted before the start, since git may take its lock before we know its process id.
     const takesLock = !READING_COMMANDS.includes(args[0] ?? '')
     if (takesLock) noteGitRun(root, process.pid)
     const git = spawn('git', args, {

@@ -1,13 +1,13 @@
-// Which files of the folder git records. One listing also tells of conflicts, since every process that a tool's call
-// has to wait for counts.
+// Lists the files of the folder that git records. The same listing also shows conflicts, since a tool's call waits for
+// every process that is started here.
 
 export interface GitIndex {
   hasConflicts: boolean
-  /** False for an ignored file, for one that git has been told to pass over, and for any in a repository of its own. */
+  /** False for ignored files, for files that git was told to skip, and for files in a repository inside the folder. */
   records(file: string): boolean
 }
 
-/** `runGit` answers what git printed. */
+/** `runGit` resolves to git's output. */
 export async function readGitIndex(
   root: string,
   runGit: (root: string, args: readonly string[]) => Promise<string>,
@@ -21,7 +21,7 @@ export async function readGitIndex(
   }
 }
 
-/** After a rename that only changes capitals, git goes on using the old name where the disk does not tell them apart. */
+/** On disks that ignore the case of names, git keeps the old name after a rename that changes only the case. */
 function comparable(file: string): string {
   return process.platform === 'linux' ? file : file.normalize('NFC').toLowerCase()
 }

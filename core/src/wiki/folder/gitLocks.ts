@@ -18,20 +18,20 @@ export function noteGitRun(root: string, pid: number): void {
   try {
     writeFileSync(join(root, NOTE), String(pid))
   } catch {
-    // There is no repository yet, or it lies elsewhere. The run does without its note.
+    // There is no repository yet, or it lies elsewhere. Then this run leaves no note.
   }
 }
 
-/** For a run that has ended by itself, and so has given its locks back. */
+/** Call this after a run that ended normally, and so has removed its locks. */
 export function forgetGitRun(root: string): void {
   try {
     rmSync(join(root, NOTE))
   } catch {
-    // It could not be written either.
+    // Then the note could not be written either.
   }
 }
 
-/** Fails while that run may still hold a lock: a new run would replace its note, and the lock could never be cleared. */
+/** Throws while the earlier run may still hold a lock: a new run would replace its note, and the lock would stay. */
 export function clearLocksOfKilledRun(root: string): void {
   const run = notedRun(root)
   if (!run) return
@@ -45,11 +45,11 @@ export function clearLocksOfKilledRun(root: string): void {
 }
 
 /**
- * True for what a `git init` leaves that met a kill or a full disk; it is then ready for another one. Git would pass
- * over such a folder, and commit to whatever repository lies above the wiki.
+ * Returns true if a `git init` was killed or met a full disk: run it again to complete the repository. Git would
+ * ignore such a repository, and commit to one in a folder above the wiki.
  */
 export function clearHalfMadeRepository(root: string): boolean {
-  // The objects' folder is made last, and without it there is no history to harm.
+  // The folder "objects" is created last. Without it there is no history that could be damaged.
   if (!lstatSync(join(root, '.git')).isDirectory() || present(join(root, '.git/objects'))) return false
   for (const lock of globSync(LOCKS, { cwd: root })) rmSync(join(root, lock))
   return true
@@ -69,7 +69,7 @@ function notedRun(root: string): GitRun | null {
   }
 }
 
-/** Git outlives an application that is killed alone. After a restart of the system, its id is another program's. */
+/** Git may run on after the application was killed. After a restart of the system another program has its id. */
 function isRunning({ pid, startedAt }: GitRun): boolean {
   if (startedAt < Date.now() - uptime() * 1000) return false
   try {
@@ -80,8 +80,8 @@ function isRunning({ pid, startedAt }: GitRun): boolean {
 }
 
 /**
- * The user may have begun a commit of their own just after our run was cut off. Only Linux shows where a program works;
- * elsewhere the times have to do.
+ * The user may have started a commit right after our run was killed. Only Linux shows in which folder a program runs;
+ * on other systems only the times are compared.
  */
 function isGitAtWorkIn(root: string): boolean {
   if (process.platform !== 'linux') return false
@@ -89,12 +89,12 @@ function isGitAtWorkIn(root: string): boolean {
     try {
       return readFileSync(`/proc/${pid}/comm`, 'utf8') === 'git\n' && within(readlinkSync(`/proc/${pid}/cwd`), root)
     } catch {
-      return false // It is no process, has ended, or is another user's.
+      return false // Not a process, or one that has ended or belongs to another user.
     }
   })
 }
 
-/** A killed process keeps its id until the system has collected it, which in a container may never happen. */
+/** A killed process keeps its id until its parent collects it, which in a container may never happen. */
 function isZombie(pid: number): boolean {
   return process.platform === 'linux' && readFileSync(`/proc/${pid}/stat`, 'latin1').includes(') Z ')
 }

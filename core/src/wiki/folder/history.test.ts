@@ -10,7 +10,7 @@ import type { TestFolder } from './testing/testFolderTypes.ts'
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => void vi.unstubAllEnvs())
 
-/** Null when a tool may go on, else why not. */
+/** The reason why a tool must not continue, or null. */
 function refusal(folder: TestFolder, rel: string, removed: RemovedPart): Promise<string | null> {
   return wikiKeepInHistory(folder.root, [rel], removed).then(
     () => null,
@@ -18,13 +18,13 @@ function refusal(folder: TestFolder, rel: string, removed: RemovedPart): Promise
   )
 }
 
-test('words that are to be removed are in a commit first', async () => {
+test('text that a tool is about to remove is committed first', async () => {
   const folder = folderForTest({ 'concepts/光 [1].md': 'Never committed.', 'questions/T.tiptap.json': '{}' })
   await wikiKeepInHistory(folder.root, ['concepts/光 [1].md', 'questions/T.md', 'concepts/Missing.md'], 'all')
   expect(folder.git('show', 'HEAD:concepts/光 [1].md')).toBe('Never committed.')
 })
 
-test('a page that git does not record may lose a part, but does not go whole', async () => {
+test('a tool may remove a part of a page that git ignores, but not the whole page', async () => {
   const folder = folderForTest({
     '.gitignore': 'private/\n*.tiptap.json\n',
     'private/a.md': 'text',
@@ -50,7 +50,7 @@ test('a page that git does not record may lose a part, but does not go whole', a
   ])
 })
 
-test('without git nothing is refused, and nothing promised', async () => {
+test('without git no change is refused, and no history is reported', async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   vi.stubEnv('PATH', folder.root)
   expect([await refusal(folder, 'a.md', 'all'), (await wikiHistory(folder.root, ['a.md'])).state]).toEqual([
@@ -59,7 +59,7 @@ test('without git nothing is refused, and nothing promised', async () => {
   ])
 })
 
-test.skipIf(process.platform === 'win32')('a git that is there but does not start is no reason to go on', async () => {
+test.skipIf(process.platform === 'win32')('if git is installed but does not start, the change is refused', async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   const programs = folderForTest({ git: '' })
   folder.git('init')
@@ -67,7 +67,7 @@ test.skipIf(process.platform === 'win32')('a git that is there but does not star
   expect(await refusal(folder, 'a.md', 'a part')).toContain('EACCES')
 })
 
-test('a lock of moments is waited for, one that stays is a reason to refuse', async () => {
+test('a short lock is waited for; if it stays, the change is refused', async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   folder.git('init')
   folder.write('.git/index.lock', '')
@@ -76,7 +76,7 @@ test('a lock of moments is waited for, one that stays is a reason to refuse', as
   expect(await refusal(folder, 'a.md', 'all')).toBeNull()
 })
 
-test.skipIf(process.platform === 'win32')("a hook's words are the reason", async () => {
+test.skipIf(process.platform === 'win32')('if a hook refuses the commit, its message is the reason', async () => {
   const folder = folderForTest({ 'a.md': 'text' })
   folder.git('init')
   folder.write('.git/hooks/pre-commit', '#!/bin/sh\necho No commits on Sundays.\nexit 1\n')
@@ -84,7 +84,7 @@ test.skipIf(process.platform === 'win32')("a hook's words are the reason", async
   expect(await refusal(folder, 'a.md', 'all')).toContain('No commits on Sundays. Tell')
 })
 
-test('a damaged repository does not send the pages to the one above', async () => {
+test('with a damaged repository, the pages are not committed to one in a folder above', async () => {
   const above = folderForTest({ 'wiki/a.md': 'text' })
   above.git('init')
   above.git('init', 'wiki')
@@ -96,13 +96,13 @@ test('a damaged repository does not send the pages to the one above', async () =
   ])
 })
 
-describe("while the user's own operation is open, nothing is committed and no word removed", () => {
+describe('while the user merges, rebases or the like, nothing is committed and tools remove nothing', () => {
   const user = ['-c', 'user.name=a', '-c', 'user.email=a', '-c', 'core.editor=true']
   const run = (folder: TestFolder, ...args: string[]) => {
     try {
       folder.git(...user, ...args)
     } catch {
-      // It stops at the conflict.
+      // Git stops at the conflict.
     }
   }
 

@@ -1,5 +1,5 @@
-// Whether the history holds what pages hold now. The tools act without asking, so words that one of them is to remove
-// must be in a commit first: every such change passes `wikiKeepInHistory`.
+// Checks whether the history holds the current text of pages. Tools act without asking, so text that a tool is about to
+// remove must be in a commit first: every such change calls `wikiKeepInHistory`.
 
 import { realpath } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
@@ -11,15 +11,15 @@ import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, r
 import { readGitIndex } from './gitIndex.ts'
 import { canonicalRoot } from './pathGuard.ts'
 
-/** For after a write, which has waited for its commit: makes none of its own unless there has been none yet. */
+/** Call this after a write, which has waited for its commit. Commits only if there was no commit in this run yet. */
 export async function wikiHistory(root: string, rels: readonly string[]): Promise<CommitOutcome> {
   const folder = await canonicalRoot(root)
   return withIgnored(folder, rels, lastCommitOutcome(folder) ?? (await gitCommit(folder, 'wiki: 更新')))
 }
 
 /**
- * Commits what is pending. Fails where the folder has a repository that does not hold the pages' words after that. A
- * page that git ignores may lose a part, but is neither deleted nor replaced whole.
+ * Commits pending changes. Throws if the folder has a repository that does not hold the pages' text after that. A tool
+ * may remove a part of a page that git ignores, but neither delete nor completely replace it.
  */
 export async function wikiKeepInHistory(root: string, rels: readonly string[], removed: RemovedPart): Promise<void> {
   if (removed === 'nothing') return
@@ -31,7 +31,7 @@ export async function wikiKeepInHistory(root: string, rels: readonly string[], r
   )
 }
 
-/** Git and its hooks may end their words like a sentence. */
+/** Removes the full stop with which git or a hook may end its message. */
 function withoutStop(reason: string): string {
   return reason.replace(/[.。]$/, '')
 }
@@ -42,12 +42,12 @@ async function withIgnored(folder: string, rels: readonly string[], outcome: Com
   return ignored.length === 0 ? HELD : { state: 'ignored', reason: ignoredReason(ignored) }
 }
 
-/** Also those in a repository of their own below the folder, of which git records only that they exist. */
+/** Includes files in a repository inside the folder, of which git records only the commit. */
 async function ignoredFiles(folder: string, rels: readonly string[]): Promise<string[]> {
   const files = (
     await Promise.all(rels.flatMap((rel) => [rel, topicNativeRel(rel) ?? []].flat()).map(trackedName))
   ).filter((file) => file !== null)
-  // The last commit has listed what git records, all but the files that were new then.
+  // The index from the last commit is enough, unless one of the files was new then.
   if (files.every((file) => lastGitIndex(folder)?.records(file))) return []
   const index = await readGitIndex(folder, runGit)
   return files.filter((file) => !index.records(file))

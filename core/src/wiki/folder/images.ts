@@ -1,4 +1,4 @@
-// Reads a picture that lies in the wiki folder, for a page that shows it.
+// Reads a picture in the wiki folder, for a page that shows it.
 
 import { readFile, stat } from 'node:fs/promises'
 import type { WikiImage } from '../folderProtocol.ts'

@@ -12,7 +12,7 @@ const hasLinks = process.platform !== 'win32'
 const native = (head: string) =>
   JSON.stringify({ format: 'quillmere-topic', version: 1, head, doc: { type: 'doc', content: [] } })
 
-/** What each of the four page commands says to this path. */
+/** The errors of the four page commands for this path. */
 async function refusals(root: string, rel: string): Promise<string[]> {
   const outcomes = await Promise.allSettled([
     wikiReadFile(root, rel),
@@ -39,7 +39,7 @@ test.each([
   expect([await refusals(folder.root, rel), readdirSync(folder.root)]).toEqual([[message], ['a.md', 'concepts']])
 })
 
-test('a root that is not set, or gone', async () => {
+test('a wiki folder that is missing or not chosen is an error', async () => {
   expect(await refusals(' ', 'a.md')).toEqual(["Wiki root folder isn't set"])
   expect(await refusals(join(folderForTest().root, 'gone'), 'a.md')).toEqual(['Failed to read wiki root folder'])
 })
@@ -67,7 +67,7 @@ test.runIf(hasLinks)('no link leads out of the folder; one that stays inside is 
   ])
 })
 
-test('a text comes and goes byte for byte, and one that is not UTF-8 is not read', async () => {
+test('a page is read and written byte for byte, and refused if it is not UTF-8', async () => {
   const text = '\uFEFF光\r\nBrücke 🌉\n'
   const folder = folderForTest({ 'a.md': text, 'latin.md': Buffer.from('Brücke', 'latin1') })
   await wikiWriteFile(folder.root, 'a.md', `${await wikiReadFile(folder.root, 'a.md')}!`, { base: text })
@@ -75,7 +75,7 @@ test('a text comes and goes byte for byte, and one that is not UTF-8 is not read
   await expect(wikiReadFile(folder.root, 'latin.md')).rejects.toThrow('Failed to read latin.md: ')
 })
 
-test("a topic's native document stands for the page", async () => {
+test('if a topic has a native document, that is read and written instead of the markdown', async () => {
   const folder = folderForTest({ 'questions/a.md': 'older', 'concepts/c.md': '' })
   const { root } = folder
   await wikiWriteFile(root, 'questions/a.md', native('one'), { base: 'older' })
@@ -97,7 +97,7 @@ test("a topic's native document stands for the page", async () => {
   ])
 })
 
-test('of creations at the same moment exactly one succeeds, in whichever form', async () => {
+test('if a page is created twice at the same moment, exactly one attempt succeeds', async () => {
   const folder = folderForTest({ 'questions/.gitkeep': '' })
   const texts = [native('one'), native('two'), 'markdown']
   const outcomes = await Promise.allSettled(texts.map((text) => wikiCreateFile(folder.root, 'questions/a.md', text)))
@@ -106,7 +106,7 @@ test('of creations at the same moment exactly one succeeds, in whichever form', 
   expect(readdirSync(join(folder.root, 'questions'))).toHaveLength(2)
 })
 
-test('a change that names its base is refused when the page differs or is gone', async () => {
+test('a change based on an older text is refused if the page has changed or was deleted', async () => {
   const folder = folderForTest({ 'a.md': 'base' })
   const write = (text: string) => wikiWriteFile(folder.root, 'a.md', text, { base: 'base', commit: false })
   const texts = ['one', 'two', 'three']
@@ -125,7 +125,7 @@ test.runIf(process.getuid?.() !== 0)('a read-only page is not replaced', async (
   await expect(wikiWriteFile(folder.root, 'a.md', 'new')).rejects.toThrow('Failed to write a.md: ')
 })
 
-test('only a top-level folder can be made', async () => {
+test('only folders directly in the wiki folder can be created', async () => {
   const { root } = folderForTest({ taken: '' })
   await wikiEnsureDir(root, '输出')
   await wikiEnsureDir(root, '输出')
@@ -147,13 +147,13 @@ test('the listing shows folders and pages, eight levels deep', async () => {
   expect(tree).toContainEqual({ relPath: '1/2/3/4/5/6/7/8', name: '8', isDir: true, mtimeMs: null })
 })
 
-test.runIf(hasLinks)('a folder that may not be listed says so, and hides no other', async () => {
+test.runIf(hasLinks)('the listing names a folder that cannot be read, and still shows all others', async () => {
   const folder = folderForTest({ 'concepts/a.md': '', 'locked/b.md': '' })
   const allow = (rel: string, mode: number) => chmodSync(join(folder.root, rel), mode)
   allow('.', 0o755)
   allow('locked', 0)
   const isRoot = process.getuid?.() === 0
-  // Root may list any folder, so another user tries.
+  // Root may read any folder, so the test runs as another user.
   if (isRoot) process.seteuid?.(65534)
   try {
     const tree = await wikiListTree(folder.root)
@@ -173,7 +173,7 @@ test.runIf(hasLinks)('a folder that may not be listed says so, and hides no othe
   }
 })
 
-test('the listing clears away the draft of a write that was killed long ago, and no other hidden file', async () => {
+test('the listing deletes old drafts of interrupted writes, but no other hidden file', async () => {
   const folder = folderForTest()
   const draftName = () => `concepts/.quillmere-${randomUUID()}.tmp`
   const [abandoned, inUse, foreign] = [draftName(), draftName(), `concepts/.${randomUUID()}.tmp`]

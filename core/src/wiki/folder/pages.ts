@@ -13,13 +13,13 @@ import { failedTo, readFailure, WikiFailure, writeFailure } from './failure.ts'
 import { gitCommit, wikiCommit } from './git.ts'
 import { canonicalRoot, present, safeJoin } from './pathGuard.ts'
 
-/** Refuses what is not UTF-8, which would be garbled when it is written back. A byte-order mark stays in the text. */
+/** Throws for text that is not UTF-8, since writing it back would damage it. A byte-order mark stays in the text. */
 const utf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
 
 interface Page {
   rel: string
   markdown: string
-  /** Where a topic's twin lies or would lie; null for other pages. */
+  /** The path of a topic's twin, even if there is none yet. Null for other pages. */
   twin: string | null
 }
 
@@ -30,7 +30,7 @@ export interface WriteOptions {
 }
 
 export interface CreateOptions extends Pick<WriteOptions, 'commit'> {
-  /** What `wikiDeleteFile` has answered, to be put back beside the topic's twin. */
+  /** The result of `wikiDeleteFile`, to restore the markdown beside the topic's twin. */
   olderMarkdown?: Uint8Array | undefined
 }
 
@@ -64,7 +64,7 @@ export async function wikiWriteFile(
         "This topic uses a native document; Markdown can't be written to it",
       )
     }
-    // Replacing needs only the folder's permission, but a page that the user made read-only is meant to stay.
+    // Replacing a file needs only write access to its folder, but a page that the user made read-only must not change.
     if (present(target)) accessSync(target, constants.W_OK)
   }
   await replaceFile(target, content, { lastCheck }).catch((error) => {
@@ -90,17 +90,17 @@ export async function wikiCreateFile(
     if (error instanceof WikiFailure) throw error
     throw target === page.twin ? twinFailure(error) : failedTo(`新建 ${rel} 失败`, `Failed to create ${rel}`, error)
   })
-  // After the twin, without which it would be the page.
+  // Written after the twin: without the twin this older text would count as the page.
   if (olderMarkdown && target === page.twin) await replaceFile(page.markdown, olderMarkdown)
   if (commit) await gitCommit(await canonicalRoot(root), `wiki: 新建 ${rel}`)
 }
 
 export interface DeleteOptions extends WriteOptions {
-  /** The topic's new path, whose twin exists by now: the older markdown moves there. */
+  /** The topic's new path, where its twin already exists. The older markdown is moved beside it. */
   renamedTo?: string | undefined
 }
 
-/** Answers the older markdown that went along with a topic's twin; null where there was none. */
+/** Returns the older markdown that was deleted together with a topic's twin, or null. */
 export async function wikiDeleteFile(
   root: string,
   rel: string,
@@ -130,7 +130,7 @@ async function locate(root: string, rel: string): Promise<Page> {
   return { rel, markdown, twin: twinRel === null ? null : await safeJoin(root, twinRel, false) }
 }
 
-/** The twin comes last: a deletion that stops halfway must not bring the older markdown back as the page. */
+/** Lists the twin last: if a deletion stops halfway, the older markdown must not become the page again. */
 function filesOf({ markdown, twin }: Page): string[] {
   return (twin === null ? [markdown] : [markdown, twin]).filter(present)
 }

@@ -1,5 +1,5 @@
-// Every path that a wiki command is given passes here first, so that nothing outside the folder can be read, written
-// or deleted, not through a symbolic link either.
+// Checks every path that a wiki command gets, so that nothing outside the folder can be read, written or deleted, not
+// even through a symbolic link.
 
 import { lstatSync, type Stats } from 'node:fs'
 import { realpath } from 'node:fs/promises'
@@ -7,7 +7,7 @@ import { basename, dirname, isAbsolute, join } from 'node:path'
 import { liesBelow } from '../../files/liesBelow.ts'
 import { failedTo, rootFailure, WikiFailure } from './failure.ts'
 
-/** Answers the absolute path to use in place of `rel`. The parent folder must exist; the file need not. */
+/** Returns the absolute path for `rel`. The parent folder must exist, the file need not. */
 export async function safeJoin(root: string, rel: string, requireMd: boolean): Promise<string> {
   checkRelShape(rel)
   if (requireMd && !/\.md$/i.test(rel)) throw new WikiFailure('wiki 只支持 .md 文件', 'Wiki only supports .md files')
@@ -51,7 +51,7 @@ export function within(path: string, root: string): boolean {
   return path === root || liesBelow(root, path)
 }
 
-/** A link that leads nowhere is present too. Synchronous, so that a caller can act on the answer while it holds. */
+/** Also true for a broken link. Synchronous, so that nothing changes before the caller acts on the result. */
 export function present(path: string): boolean {
   return entryAt(path) !== undefined
 }

@@ -15,7 +15,7 @@ test.skipIf(process.platform === 'win32')(
     const folder = folderForTest({ 'home/.ssh/key': 'secret', 'home/notes/a.md': '', 'other/data/db': '' })
     const [home, link] = [join(folder.root, 'home'), join(folder.root, 'link')]
     symlinkSync(home, link)
-    // The data folder is not there before something is stored.
+    // The data folder does not exist before something is stored.
     vi.stubEnv('QUILLMERE_DATA_DIR', join(folder.root, 'other/data/new'))
     for (const asked of [home, link]) {
       vi.stubEnv('HOME', asked)
@@ -31,7 +31,7 @@ test.skipIf(process.platform === 'win32')(
         await expect(wikiCheckRoot(refused), refused).rejects.toThrow('home folder')
       expect(await wikiCheckRoot(join(link, 'notes'))).toBe(true)
     }
-    // One that was chosen before.
+    // A folder that was chosen in an earlier version.
     expect([(await wikiCommit(home)).state, folder.exists('home/.git')]).toEqual(['failed', false])
   },
 )

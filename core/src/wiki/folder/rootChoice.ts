@@ -1,5 +1,5 @@
-// Which folders may become the wiki. All that lies in the chosen one is committed, so it must not hold the user's keys,
-// nor the application's own data.
+// Decides which folders may become the wiki. Everything in the folder is committed, so it must not hold the user's keys
+// or the application's own data.
 
 import { type BigIntStats, realpathSync, statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
@@ -11,7 +11,7 @@ import { GUIDE_REL, SEED_DIRS } from '../folders.ts'
 import { WikiFailure } from './failure.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 
-/** What systems put into a folder by themselves, and a repository, which the wiki continues. */
+/** Files that operating systems create, and a repository, which the wiki continues. They do not count as the user's. */
 const NOT_THE_USERS = ['.git', '.DS_Store', 'desktop.ini', 'Thumbs.db']
 
 const UNFIT: BothLanguages = {
@@ -19,15 +19,15 @@ const UNFIT: BothLanguages = {
   en: "Your home folder, a folder above it or one that holds the application's data can't be the wiki, because everything in the wiki folder is committed to git. Make a folder of its own for it",
 }
 
-/** Why the folder must not be a wiki, or null. */
+/** Returns the reason why the folder must not be a wiki, or null. */
 export function unfitForWiki(root: string): BothLanguages | null {
   const folder = statSync(root, { bigint: true })
   return [homedir(), getAppDataDir()].some((kept) => holds(folder, kept)) ? UNFIT : null
 }
 
 /**
- * Refuses a folder that must not be a wiki. Answers whether the user has to be asked first, since the folder holds files
- * and is no wiki yet.
+ * Throws for a folder that must not be a wiki. Returns true if the user must be asked first: the folder holds files
+ * but is not a wiki yet.
  */
 export async function wikiCheckRoot(root: string): Promise<boolean> {
   const folder = await canonicalRoot(root)
@@ -37,7 +37,7 @@ export async function wikiCheckRoot(root: string): Promise<boolean> {
   return (await readdir(folder)).some((name) => !NOT_THE_USERS.includes(name))
 }
 
-/** Whether the path is the folder or lies below it, however either is written: capitals, links, a final slash. */
+/** True if the path is the folder or lies below it, whatever its capitals, links and final slash. */
 function holds(folder: BigIntStats, path: string): boolean {
   return [path, realpathOf(path)].some((way) => {
     for (let at = way; ; at = dirname(at)) {
@@ -48,7 +48,7 @@ function holds(folder: BigIntStats, path: string): boolean {
   })
 }
 
-/** The data folder is only made when something is first stored there. */
+/** Also works for the data folder, which may not exist yet. */
 function realpathOf(path: string): string {
   try {
     return realpathSync(path)

@@ -8,7 +8,7 @@ import { wikiSeed } from './seed.ts'
 import { folderForTest } from './testing/testFolder.ts'
 import { updateGuide } from './updateGuide.ts'
 
-test('a folder gets its guide and page folders once', async () => {
+test('a new wiki folder gets its guide and page folders, and a second run changes nothing', async () => {
   const folder = folderForTest({ 'concepts/Light.md': 'mine' })
   await wikiSeed(folder.root, 'en')
   await wikiSeed(folder.root, 'zh')
@@ -24,7 +24,7 @@ test('a folder gets its guide and page folders once', async () => {
   ])
 })
 
-test('the guide of an earlier version is renewed in its language, unless it was edited or is a link', async () => {
+test('an older guide is updated in its language, unless it was edited or is a link', async () => {
   const folder = folderForTest({ 'old.md': 'Old guide', 'edited.md': 'Old guide!' })
   symlinkSync(join(folder.root, 'old.md'), join(folder.root, 'link.md'))
   const former = new Map([[createHash('sha256').update('Old guide').digest('hex'), 'en' as const]])
@@ -35,7 +35,7 @@ test('the guide of an earlier version is renewed in its language, unless it was 
   }
 })
 
-test('a file in the place of a folder ends the seeding there', async () => {
+test('a file with the name of a page folder stops the seeding', async () => {
   const folder = folderForTest({ sources: '' })
   await expect(wikiSeed(folder.root, '')).rejects.toThrow('Failed to create sources: ')
   expect([readdirSync(folder.root), folder.read('CLAUDE.md')]).toEqual([
@@ -53,7 +53,7 @@ test.skipIf(process.platform === 'win32')('nothing is written through a link tha
   expect([readdirSync(outside.root), folder.exists('entities/.gitkeep')]).toEqual([[], true])
 })
 
-test('the two guides keep step: the same headings, rules and list items in the same order', () => {
+test('the Chinese and the English guide have the same headings, rules and list items in the same order', () => {
   const outline = (guide: string) => guide.match(/^(#+|-|\d\.|\|) /gm)
   expect(outline(SEED_CLAUDE)).toEqual(outline(SEED_CLAUDE_EN))
 })

@@ -1,5 +1,5 @@
-// Makes a folder a wiki folder: the guide for agents, and a folder for each kind of page. It only adds what is missing
-// and renews a guide that nobody has edited, so it can run before every creation.
+// Turns a folder into a wiki folder with a guide for agents and a folder for each kind of page. It only adds what is
+// missing and updates a guide that nobody has edited, so it can run before every new page.
 
 import { mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -35,7 +35,7 @@ async function seedDir(root: string, dir: string): Promise<void> {
   if (within(path, root)) await writeIfMissing(join(path, '.gitkeep'), '')
 }
 
-/** Whole or not at all: what a kill or a full disk had cut short would never be written again. */
+/** Writes the file completely or not at all: an incomplete file would never be written again. */
 async function writeIfMissing(path: string, text: string): Promise<void> {
   function lastCheck(): void {
     if (present(path)) throw new Error('Made meanwhile')

@@ -12,8 +12,8 @@ import { canonicalRoot, checkRelShape } from './pathGuard.ts'
 const MAX_DEPTH = 8
 
 /**
- * A folder comes before its contents; one that cannot be listed says why, and hides no other. Hidden files, and files
- * that are not pages, are left out. The drafts of writes that were cut off long ago are removed on the way.
+ * Lists a folder before its contents. If a folder cannot be read, its entry has the reason. Hidden files, and files
+ * that are not pages, are left out. Also deletes old drafts of interrupted writes.
  */
 export async function wikiListTree(root: string): Promise<WikiTreeEntry[]> {
   const folder = await canonicalRoot(root)
@@ -60,7 +60,7 @@ async function list(folder: string, prefix: string, depth: number, children: Dir
   return (await Promise.all(listed)).flat()
 }
 
-/** The page that a file stands for. A topic's markdown stands for none once it has a native document beside it. */
+/** Returns the page to which a file belongs. Null for a topic's markdown beside its native document. */
 function pageOfFile(rel: string, siblings: ReadonlySet<string>): string | null {
   if (rel.startsWith(`${QUESTIONS_DIR}/`) && rel.endsWith(NATIVE_TOPIC_SUFFIX)) {
     return `${rel.slice(0, -NATIVE_TOPIC_SUFFIX.length)}.md`

@@ -7,7 +7,7 @@ import type { UiLanguage } from '../../language.ts'
 import { SEED_CLAUDE_EN } from './guide.en.ts'
 import { SEED_CLAUDE } from './guide.zh.ts'
 
-/** The guides of earlier versions, by the SHA-256 of their text. Whoever changes a guide adds the one before. */
+/** The guides of earlier versions, by the SHA-256 of their text. If you change a guide, add the one before. */
 const FORMER_GUIDES: ReadonlyMap<string, UiLanguage> = new Map([
   ['2a0f6972b7c86cd77295b8fbadf4105b515d15ef36635ad0fa26089cead1f584', 'en'],
   ['a40d04011dbaf552b57659dbc93c136cf72756b28cf2fabe3b3c36c60f9b9c55', 'zh'],
@@ -15,7 +15,7 @@ const FORMER_GUIDES: ReadonlyMap<string, UiLanguage> = new Map([
 
 /** Never fails: an outdated guide is no reason to refuse a new page. */
 export async function updateGuide(path: string, formerGuides = FORMER_GUIDES): Promise<void> {
-  /** Undefined for a guide that was edited. A link is left alone, since it may lead out of the folder. */
+  /** Returns undefined for a guide that was edited, and for a link, which may lead out of the folder. */
   function languageIfUntouched(): UiLanguage | undefined {
     if (!lstatSync(path).isFile()) return undefined
     return formerGuides.get(createHash('sha256').update(readFileSync(path)).digest('hex'))

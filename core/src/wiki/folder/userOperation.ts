@@ -1,12 +1,12 @@
-// While the user merges, rebases or the like, the next commit is theirs to make: one of ours would end the merge with
-// its conflict markers in the pages, or land on a commit that they leave again.
+// While the user merges, rebases or the like, the application must not commit: that would end the merge with conflict
+// markers in the pages, or add a commit where the user will leave it behind.
 
 import { lstatSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { BothLanguages } from '../../language.ts'
 import { present } from './pathGuard.ts'
 
-/** What git keeps in its folder for as long as the operation is open. */
+/** The files that git keeps in its folder while an operation is open. */
 const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
   ['MERGE_HEAD', { zh: '合并（merge）', en: 'a merge' }],
   ['rebase-merge', { zh: '变基（rebase）', en: 'a rebase' }],
@@ -16,10 +16,10 @@ const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
   ['sequencer', { zh: '拣选或还原（cherry-pick、revert）', en: 'a cherry-pick or revert' }],
   ['BISECT_LOG', { zh: '二分查找（bisect）', en: 'a bisect' }],
 ]
-/** What a stash or a squashed merge leaves, which have no such file: only git's index tells. */
+/** A stash or a squashed merge has no such file. Its conflicts show only in git's index. */
 export const CONFLICTS: BothLanguages = { zh: '有冲突的改动', en: 'a change with conflicts' }
 
-/** `runGit` answers what git printed. The folder has a repository. */
+/** `runGit` resolves to git's output. The folder must have a repository. */
 export async function openUserOperation(
   root: string,
   runGit: (root: string, args: readonly string[]) => Promise<string>,

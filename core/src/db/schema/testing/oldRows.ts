@@ -8,7 +8,7 @@ export interface WrittenRow {
   row: Row
 }
 
-/** What the checks of some tables and the meaning of some columns ask for, in every table that has such a column. */
+/** Values that the constraints of some tables need, for every table with a column of that name. */
 const FIXED: Row = {
   is_deleted: 0,
   parent_cluster_id: null,
@@ -43,7 +43,7 @@ export async function writeToEveryTable(db: TestDatabase, label: string): Promis
 
 const TIME = 1_700_000_000_000
 
-/** What a reader would miss, in the order in which it can be written. */
+/** The rows of a small library that the user would miss, in the order in which they can be written. */
 const LIBRARY: Record<string, Row[]> = {
   topics: [{ id: 't', name: '光 Light', summary: 'What "white" is', created_at: TIME, updated_at: TIME }],
   books: [
@@ -106,7 +106,7 @@ const LIBRARY: Record<string, Row[]> = {
   ],
 }
 
-/** Writes as much of a small library as the database's version has tables and columns for. */
+/** Writes a small library, as far as the database's version has the tables and columns. */
 export async function writeLibrary(db: TestDatabase): Promise<WrittenRow[]> {
   const written: WrittenRow[] = []
   for (const [table, rows] of Object.entries(LIBRARY)) {

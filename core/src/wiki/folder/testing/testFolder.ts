@@ -1,4 +1,4 @@
-// For tests: a real temporary folder, to fill, read and break as another program would.
+// For tests: a real temporary folder that the test can change as another program would.
 
 import { execFileSync } from 'node:child_process'
 import * as fs from 'node:fs'
@@ -39,7 +39,7 @@ export function makeTestFolder(files: FolderFiles = {}): TestFolder {
   return folder
 }
 
-/** A folder that goes when the running test ends. */
+/** Creates a folder that is deleted when the running test ends. */
 export function folderForTest(files: FolderFiles = {}): TestFolder {
   const folder = makeTestFolder(files)
   onTestFinished(folder.dispose)

@@ -5,7 +5,7 @@ export type FolderFiles = Record<string, string | Uint8Array>
 
 export interface TestFolder {
   readonly root: string
-  /** Makes the folders above the file too. */
+  /** Also creates the folders above the file. */
   write(rel: string, content: string | Uint8Array, mtimeMs?: number): void
   /** The file itself: a native topic is read by its ".tiptap.json" path. */
   read(rel: string): string
