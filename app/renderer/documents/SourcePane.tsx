@@ -1,11 +1,12 @@
 // A source in a tab, and which source tabs stay built: a reader is costly, so only the last few are kept.
 
+import { isSameList } from '@quillmere/core/isSameList.ts'
 import { useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { EmbeddedBookReader, type EmbeddedBookReaderProps } from '../reader/EmbeddedBookReader.tsx'
 import { hasEmbeddedReader } from '../reader/formatReaders.ts'
-import { activeTabOf, allTabs, isSameList, isSourceTabRel, type PageTabsState } from '../wiki/tabs/tabsState.ts'
+import { activeTabOf, allTabs, isSourceTabRel, type PageTabsState } from '../wiki/tabs/tabsState.ts'
 import { BookSourceCard } from './page/BookSourceCard.tsx'
 import { DocCardFrame } from './page/DocCardFrame.tsx'
 

@@ -1,6 +1,7 @@
 // Typed text that could not reach its file: the write failed, or the file had changed and the user has not yet chosen
 // a version. It waits in the database, so it outlives its view and the application, until its page is opened again.
 
+import { isSameList } from '@quillmere/core/isSameList.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { finishBeforeEnding } from '../platform/ending.ts'
@@ -82,7 +83,7 @@ function changeKept(change: Change): Promise<void> {
       return
     }
     known = change(before)
-    if (isStored && known.length === before.length && known.every((kept, place) => kept === before[place])) return
+    if (isStored && isSameList(known, before)) return
     try {
       await saveSetting(SETTING, JSON.stringify(known))
       isStored = true

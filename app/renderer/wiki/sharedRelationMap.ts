@@ -1,6 +1,7 @@
 // One relation map for all views, built again only when it would come out differently. The index is replaced at every
 // save, and the library at every turned page; hardly any of that ties anything together anew.
 
+import { isSameList } from '@quillmere/core/isSameList.ts'
 import {
   buildRelationMap,
   citedBookIds,
@@ -54,9 +55,9 @@ export function haveSameTies(before: WikiIndex, after: WikiIndex): boolean {
 function isTiedAlike(a: WikiPageEntry, b: WikiPageEntry): boolean {
   return (
     a.topic === b.topic &&
-    areEqual(a.outLinks, b.outLinks) &&
-    areEqual(ownedBookIds(a), ownedBookIds(b)) &&
-    (a.linkTargets === b.linkTargets || areEqual([...new Set(citedBookIds(a))], [...new Set(citedBookIds(b))]))
+    isSameList(a.outLinks, b.outLinks) &&
+    isSameList(ownedBookIds(a), ownedBookIds(b)) &&
+    (a.linkTargets === b.linkTargets || isSameList([...new Set(citedBookIds(a))], [...new Set(citedBookIds(b))]))
   )
 }
 
@@ -74,9 +75,5 @@ function withPagesOf(index: WikiIndex, { index: earlierIndex, map }: Built): Rel
     const page = node.page && index.byRel.get(node.page.rel)
     return page && (page.summary !== node.summary || page.mtimeMs !== node.page?.mtimeMs) ? pageNode(page) : node
   })
-  return areEqual(nodes, map.nodes) ? map : { nodes, edges: map.edges }
-}
-
-function areEqual<Item>(a: readonly Item[], b: readonly Item[]): boolean {
-  return a.length === b.length && a.every((item, at) => item === b[at])
+  return isSameList(nodes, map.nodes) ? map : { nodes, edges: map.edges }
 }

@@ -1,5 +1,6 @@
 // Puts a cited passage at the end of a summary, or into a new one. A summary that is open gets it in its editors.
 
+import { lineBreakOf } from '@quillmere/core/lineBreakOf.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Editor } from '@tiptap/core'
 import { i18n } from '../../i18n/index.ts'
@@ -26,8 +27,7 @@ export async function appendCitation(rel: string, node: EditorNode): Promise<voi
 
   const root = requiredRoot()
   function append(page: string): string {
-    const lineEnd = page.includes('\r\n') ? '\r\n' : '\n'
-    return page.trimEnd() + `\n\n${blockMarkdown(node)}\n`.replaceAll('\n', lineEnd)
+    return page.trimEnd() + `\n\n${blockMarkdown(node)}\n`.replaceAll('\n', lineBreakOf(page))
   }
   await changePage(root, rel, append, {
     // The snapshot gets the citation too, so that the assistant's changes stay the only ones to review. If that fails,

@@ -48,7 +48,7 @@ export function liveReviewChanges(snapshot: Blocks, current: Blocks): LiveReview
 }
 
 /** `changes` are in the order of the page. Half of a change, without one of its blocks, can be undone too. */
-export function withChangesUndone(current: Blocks, changes: readonly LiveReviewChange[]): EditorNode[] {
+function withChangesUndone(current: Blocks, changes: readonly LiveReviewChange[]): EditorNode[] {
   const blocks = [...current]
   for (const { curIndex, oldNode, newNode } of changes.toReversed()) {
     blocks.splice(curIndex, newNode ? 1 : 0, ...(oldNode ? [oldNode] : []))

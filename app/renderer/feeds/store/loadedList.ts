@@ -1,6 +1,7 @@
 // A list of the store that mirrors a table. Feeds are fetched and lists are loaded in the background while the user
 // works, so a load must neither take back what changed while it was on its way nor make unchanged rows draw again.
 
+import { isSameList } from '@quillmere/core/isSameList.ts'
 import { singleFlight } from '@quillmere/core/singleFlight.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
@@ -90,5 +91,5 @@ function reuseUnchanged<Row extends { id: string }>(loaded: readonly Row[], show
     const known = shownById.get(row.id)
     return known && (Object.keys(row) as Array<keyof Row>).every((key) => row[key] === known[key]) ? known : row
   })
-  return rows.length === shown.length && rows.every((row, index) => row === shown[index]) ? shown : rows
+  return isSameList(rows, shown) ? shown : rows
 }

@@ -1,5 +1,6 @@
 // A page of the wiki that is not a topic, opened on its own. The user can also edit its markdown source.
 
+import { lineBreakOf } from '@quillmere/core/lineBreakOf.ts'
 import { Code } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { PageReadingView, type PageReadingViewProps } from '../../documents/PageReadingView.tsx'
@@ -65,7 +66,7 @@ function SourceText({ document }: { document: PageDocument }) {
   const composing = useRef<HTMLElement>(null)
   useLayoutEffect(() => showIn({ update: () => composing.current && wordEnd(composing.current) }), [showIn])
   // A text area returns every line end as a line feed, so the page's own line ends are put back.
-  const lineEnd = document.content.includes('\r\n') ? '\r\n' : '\n'
+  const lineEnd = lineBreakOf(document.content)
   return (
     <div className="flex min-h-0 flex-1 flex-col *:px-[max(var(--gutter),50%-380px)]">
       <div className="pt-4 empty:hidden">

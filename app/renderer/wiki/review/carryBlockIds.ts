@@ -3,6 +3,7 @@
 //
 // An id that the snapshot knows stays with the block that has it there: it comes back with that block.
 
+import { lineBreakOf } from '@quillmere/core/lineBreakOf.ts'
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
 import { canHaveBlockId } from '../format/blockIdAttribute.ts'
@@ -39,7 +40,7 @@ export function textWithCarriedIds(oldText: string, present: string, isKnown: Is
     const blockId = BLOCK_ID_TAIL.exec(presentHolders[counterpart ?? -1]?.line ?? '')?.[1]
     if (!holder || BLOCK_ID_TAIL.test(holder.line) || !blockId || isKnown(blockId)) return
     lines[holder.index] = `${holder.line} ^${blockId}`
-    restored = lines.join(oldText.includes('\r\n') ? '\r\n' : '\n')
+    restored = lines.join(lineBreakOf(oldText))
   })
   return restored
 }

@@ -1,5 +1,6 @@
 // Everything that can be done with tabs. An action that changes nothing returns the very same state.
 
+import { isSameList } from '@quillmere/core/isSameList.ts'
 import {
   activateTab,
   closeTabsInPane,
@@ -9,7 +10,6 @@ import {
   findTabByRel,
   initialTabsState,
   insertTab,
-  isSameList,
   moveTabToPane,
   newTab,
   normalizeTabsState,

@@ -1,6 +1,7 @@
 // The tabs of a workspace, in one or two panes, and the steps from which every change of them is made.
 // Inside a pane the main tab stands first, then the pinned tabs, then the others. No two tabs show the same rel.
 
+import { isSameList } from '@quillmere/core/isSameList.ts'
 import type { ReaderPosition } from '../../library/position.ts'
 
 export const CLOSED_TABS_MAX = 10
@@ -218,8 +219,4 @@ export function normalizeTabsState(state: PageTabsState): PageTabsState {
   )
   const focusedPane = (panes.find(({ id }) => id === state.focusedPane) ?? panes[0])?.id ?? state.focusedPane
   return isSameList(panes, state.panes) && focusedPane === state.focusedPane ? state : { ...state, panes, focusedPane }
-}
-
-export function isSameList<Item>(one: readonly Item[], other: readonly Item[]): boolean {
-  return one.length === other.length && one.every((item, place) => item === other[place])
 }

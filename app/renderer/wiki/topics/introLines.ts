@@ -1,6 +1,7 @@
 // Changes to the text of the topic-intro file. The functions take the titles of the wiki's pages, without which a
 // link with a "#" can be read in two ways (see `introEntriesOf`).
 
+import { lineBreakOf } from '@quillmere/core/lineBreakOf.ts'
 import { introEntriesOf } from '@quillmere/core/wiki/introEntries.ts'
 import { linkableName } from '../links.ts'
 
@@ -72,8 +73,4 @@ function introsOf(lines: readonly string[], pageTitles: readonly string[]): Remo
 
 function linesOf(text: string): string[] {
   return text.split(/\r?\n/)
-}
-
-function lineBreakOf(text: string): string {
-  return text.includes('\r\n') ? '\r\n' : '\n'
 }

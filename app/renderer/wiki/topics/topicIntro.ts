@@ -1,5 +1,6 @@
 // The topic-intro file, which says in one line what each topic is about. It is made with its first line.
 
+import { lineBreakOf } from '@quillmere/core/lineBreakOf.ts'
 import { TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
 import { changeOrCreatePage } from '../changePage.ts'
 import { treeFileTitles } from '../pages/pageNames.ts'
@@ -26,7 +27,7 @@ export function saveTopicIntro(root: string, text: string, base: string): Promis
     const gained = linesOf(now ?? '').filter((line) => !known.has(line))
     const lines = gained.length === 0 ? linesOf(text) : [...linesOf(text.trimEnd()), ...gained, '']
     // A text field knows only one kind of line end.
-    return lines.join(base.includes('\r\n') ? '\r\n' : '\n')
+    return lines.join(lineBreakOf(base))
   })
 }
 
