@@ -48,7 +48,7 @@ export function registerAppContextTabs(mainRel: string, state: PageTabsState | n
   tabSets.set(mainRel, { owner, tabs: { mainRel, tabs, focusedRel } })
 }
 
-/** In the order in which they were registered. */
+/** Returns the tabs of each workspace, in the order in which they were registered. */
 export function appContextTabSets(): AppContextTabs[] {
   return [...tabSets.values()].map(({ tabs }) => tabs)
 }

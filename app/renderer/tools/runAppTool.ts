@@ -8,7 +8,7 @@ import { appToolDeps } from './deps/appToolDeps.ts'
 
 type RunTool = (args: Record<string, unknown>, deps: ToolDeps) => Promise<unknown>
 
-/** Each is loaded on its first call. */
+/** Each tool's code is loaded on its first call. */
 const TOOL_LOADERS: Record<ToolName, () => Promise<RunTool>> = {
   check_feeds: async () => (await import('@quillmere/core/tools/checkFeeds/checkFeeds.ts')).checkFeeds,
   manage_feeds: async () => (await import('@quillmere/core/tools/manageFeeds/manageFeeds.ts')).manageFeeds,

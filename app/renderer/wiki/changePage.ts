@@ -43,7 +43,7 @@ export function inPageQueue<T>(root: string, rel: string, job: () => T | Promise
   return result
 }
 
-/** The same for an open page, which may be renamed before its turn comes: the job then runs in its new queue. */
+/** Does the same for an open page, which may be renamed before its turn comes: the job then runs in its new queue. */
 export function inQueueOfOpenPage<T>(
   page: { readonly root: string; readonly rel: string },
   job: () => T | Promise<T>,
@@ -72,7 +72,7 @@ export function changeOrCreatePage(
   return applyChange(root, rel, readFileIfPresent, change, options)
 }
 
-/** Apart from the write and outside the page's queue, so that the page's next save need not wait for git. */
+/** Commits apart from the write and outside the page's queue, so that the page's next save need not wait for git. */
 export async function commitChange(root: string, rel: string, change: PageChange<string | null>): Promise<void> {
   // A new page was committed when it was created. After a failure the folder's next commit carries the change.
   if (change.before !== null && change.after !== change.before) await commitWiki(root, rel).catch(() => {})

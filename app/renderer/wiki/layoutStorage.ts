@@ -116,7 +116,7 @@ function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: Setting
   return { parse, read, save }
 }
 
-/** Not by way of an object: one with 15,000 keys is slow to build. */
+/** Writes the JSON text directly: an object with 15,000 keys is slow to build. */
 function jsonOf<Entry>(table: ReadonlyMap<string, Entry>, write: (entry: Entry) => string): string {
   return `{${Array.from(table, ([name, entry]) => `${JSON.stringify(name)}:${write(entry)}`).join(',')}}`
 }

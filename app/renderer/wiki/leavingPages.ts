@@ -15,14 +15,17 @@ export async function canClosePages(rels: readonly string[]): Promise<boolean> {
   return root === null || (await saveReleasedPages(root, rels)) || askToLeave()
 }
 
-/** The same for leaving the whole screen. */
+/** Saves all pages before the user leaves the whole screen, and asks only when that fails. */
 export async function canLeavePage(): Promise<boolean> {
   await leaveField()
   const isSaved = await saveReleasedPages()
   return (isSaved && !useWikiStore.getState().dirty) || askToLeave()
 }
 
-/** By then the ending has tried to save every page. Returns the way to stop. */
+/**
+ * Asks before the window closes over unsaved text. By then the ending has tried to save every page. Returns the way to
+ * stop.
+ */
 export function askBeforeClosingUnsaved(): () => void {
   return askBeforeClosing(() => !(useWikiStore.getState().dirty || isKeptTextInMemoryOnly()) || askToLeave())
 }

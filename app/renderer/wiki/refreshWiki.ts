@@ -8,12 +8,15 @@ import type { WikiIndex } from './wikiIndex.ts'
 /** For more than so many, one scan is quicker than updating the index page by page. */
 const FEW_PAGES = 4
 
-/** After pages were created, moved or deleted. Never fails. */
+/** To be called after pages were created, moved or deleted. Never fails. */
 export async function refreshWikiTreeAndIndex(): Promise<void> {
   await Promise.allSettled([useWikiStore.getState().refreshTree(), useWikiIndexStore.getState().refresh()])
 }
 
-/** After pages were changed in place. The user need not wait for a large folder's scan, which follows. Never fails. */
+/**
+ * To be called after pages were changed in place. The user need not wait for a large folder's scan, which follows.
+ * Never fails.
+ */
 export async function refreshChangedPages(root: string, rels: readonly string[]): Promise<void> {
   const { refresh, refreshSoon } = useWikiIndexStore.getState()
   if (rels.length === 0 || rels.length > FEW_PAGES) return refresh()

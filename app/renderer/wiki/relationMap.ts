@@ -98,7 +98,7 @@ export function nodesById({ nodes }: RelationMap): ReadonlyMap<string, RelationM
   return table
 }
 
-/** One line that names every relation of the edge. */
+/** Returns one line that names every relation of the edge. */
 export function describeMapEdge(edge: RelationMapEdge, map: RelationMap): string {
   const titleOf = (id: string) => nodesById(map).get(id)?.title ?? id
   return edge.relations

@@ -102,7 +102,7 @@ export function bulkReader(root: string): (rel: string) => Promise<string> {
   }
 }
 
-/** Null only when there is no such page: one that exists and cannot be read still fails. */
+/** Returns null only when there is no such page: one that exists and cannot be read still fails. */
 export async function readFileIfPresent(root: string, rel: string): Promise<string | null> {
   try {
     return await readFile(root, rel)

@@ -31,7 +31,7 @@ export interface CiteMenuProps {
   topicRel?: string | null | undefined
   /** The page that the passage comes from. */
   excludeRel?: string
-  /** After a failure too. */
+  /** Called after a failure too. */
   onDone(): void
   className?: string
   style?: CSSProperties

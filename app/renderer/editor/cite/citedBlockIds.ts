@@ -58,7 +58,7 @@ export async function ensureFileBlockIds(root: string, rel: string, quotes: read
   return after !== before
 }
 
-/** Not a step to undo: other pages may already cite the id. */
+/** Undo does not take the id back: other pages may already cite it. */
 export function withBlockId(transaction: Transaction, position: number, blockId: string): Transaction {
   return transaction.setNodeAttribute(position, 'blockId', blockId).setMeta('addToHistory', false)
 }

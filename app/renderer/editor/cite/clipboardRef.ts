@@ -68,7 +68,7 @@ export function readClipboardRef(clipboard: DataTransfer | null | undefined): Cl
   return parseClipboardRef(carrier?.getAttribute(CLIPBOARD_REF_ATTR))
 }
 
-/** One block for each line that holds text, all at the same position. */
+/** Returns one block for each line that holds text, all at the same position. */
 export function bookRefBlocks(text: string, position: ReaderPosition | null): BookRefBlock[] {
   const lines = textLines(text)
   return (lines.length > 0 ? lines : [text]).map((line) => ({ position, text: line }))

@@ -19,7 +19,7 @@ const MODULE_LAYOUT_OPTIONS = [
   { layout: 'right', label: 'module.layoutRight', Icon: PanelRight },
 ] as const
 const MODULE_WIDTH_CHOICES = [25, 33, 40, 50, 60, 75, 100]
-/** Beside a floating module of full width there would be no room for text. */
+/** The width of a module that moves beside the text: at full width it would leave the text no room. */
 const FLOATING_WIDTH = 50
 
 export interface ModuleToolbarProps {

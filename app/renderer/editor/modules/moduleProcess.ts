@@ -70,7 +70,7 @@ export function restartProcess(): void {
   }, PROCESS_END_MS)
 }
 
-/** Not at once: a page that opens shows its text first, and one that closes takes all its modules along. */
+/** Waits a moment: a page that opens shows its text first, and one that closes takes all its modules along. */
 function startSoon(): void {
   requestIdleCallback(startNext, { timeout: START_DELAY_MAX_MS })
 }

@@ -75,7 +75,7 @@ export function setActiveReviewChange(editor: Editor, active: string | null): vo
   update(editor, { active })
 }
 
-/** Where each top-level block starts, and last the end of the document. */
+/** Returns where each top-level block starts, and last the end of the document. */
 export function blockStarts(doc: Node): number[] {
   let start = 0
   return [0, ...doc.children.map(({ nodeSize }) => (start += nodeSize))]

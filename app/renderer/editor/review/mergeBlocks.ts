@@ -213,7 +213,7 @@ function withoutItems(block: EditorNode, known: ReadonlySet<string>): Blocks {
   return content.length > 0 ? [{ ...block, content }] : []
 }
 
-/** Where both versions of a block stay, a citation of it can lead to one only. */
+/** Takes these ids off the node: where both versions of a block stay, a citation can lead to only one of them. */
 function withoutBlockIds(node: EditorNode, ids: ReadonlySet<unknown>): EditorNode {
   if (ids.size === 0) return node
   if (ids.has(node.attrs?.blockId)) return { ...node, attrs: { ...node.attrs, blockId: null } }

@@ -132,7 +132,7 @@ function markDecorations(mark: ReviewMark, { doc, schema }: EditorState): Decora
   return inlineMarkDecorations(positionedTokens(doc, -1), mark.mode === 'insert' ? 'review-ins' : 'review-del')
 }
 
-/** One decoration for each stretch of tokens that touch. */
+/** Makes one decoration for each stretch of tokens that touch. */
 function inlineMarkDecorations(tokens: readonly PositionedToken[], className: string): Decoration[] {
   const ranges: Array<{ from: number; to: number }> = []
   for (const { from, to } of tokens) {

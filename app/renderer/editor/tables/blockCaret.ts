@@ -83,7 +83,7 @@ function gapBeforeBlock({ selection }: Transaction): ResolvedPos | null {
   return selection instanceof GapCursor && selection.$head.nodeAfter ? selection.$head : null
 }
 
-/** Only for a caret in a code block that comes first in its parent: any other has a line above it already. */
+/** Null unless the caret is in a code block that comes first in its parent: any other has a line above it already. */
 function gapAboveCode({ doc, selection }: Transaction, isAtTop: (textBefore: string) => boolean): ResolvedPos | null {
   const { $head, empty } = selection
   if (!empty || !$head.parent.type.spec.code || $head.index(-1) !== 0) return null

@@ -17,7 +17,7 @@ const MODULE_RUNTIME_TEXTS = {
   },
 }
 
-/** In the language that the interface had when the frame was built. */
+/** Returns the texts in the language that the interface had when the frame was built. */
 export function runtimeTexts() {
   const lang = document.querySelector<HTMLElement>('script[data-token]')?.dataset.lang
   return MODULE_RUNTIME_TEXTS[lang === 'en' ? 'en' : 'zh']

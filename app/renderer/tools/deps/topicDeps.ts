@@ -17,10 +17,12 @@ import { exclusiveTopicOutputs } from '../../wiki/topics/topicRelations.ts'
 import { commitWiki, keepInHistory } from '../../wiki/wikiService.ts'
 import { changeAndReindexPage, changePresentPage, loadWikiIndex, requireWikiRoot } from './wikiAccess.ts'
 
-/** Each waits mostly for the disk. */
+/** A write waits mostly for the disk. */
 const WRITES_AT_ONCE = 16
 
-/** By the item's id. A slow item that is moved again waits for the import that already runs. */
+/**
+ * The saves that are running, by the item's id. A slow item that is moved again waits for the import that already runs.
+ */
 const savings = new Map<string, ReturnType<typeof saveItem>>()
 
 const keepWhole: KeepPages = (root, rels) => keepInHistory(root, rels, 'all')

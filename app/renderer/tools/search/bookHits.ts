@@ -36,7 +36,7 @@ export function createRendererRetrievalPorts(): RetrievalPorts {
   })
 }
 
-/** One for all searches, so that each book's length and language are read once. */
+/** All searches share these ports, so that each book's length and language are read once. */
 const ports = createRendererRetrievalPorts()
 
 export async function searchBookHits(
@@ -57,7 +57,7 @@ export async function searchAcrossBooks(
   return (await searchAcrossBooksCore(ports, bookIds, query, kPerBook, options)).map(toBookHit)
 }
 
-/** In reading order: a long chapter is stored in several parts. */
+/** Returns the ids in reading order: a long chapter is stored in several parts. */
 export async function getChapterChunkIds(bookId: string, chapterHref: string): Promise<string[]> {
   const parts = await select<{ id: string; href: string }>(
     'SELECT id, chapter_href AS href FROM chapter_chunks WHERE book_id = ? ORDER BY summary_order',

@@ -56,7 +56,7 @@ export async function loadStructure(bookId: string): Promise<BookStructure | nul
   return book ? { bookId, title: book.title, toc: parseList<TocEntry>(book.toc) ?? [], chapters } : null
 }
 
-/** Of as many chapters as a skeleton can need. */
+/** Reads the first paragraphs of as many chapters as a skeleton can need. */
 export async function loadChapterFirstParagraphs(bookId: string): Promise<ChapterFirstParagraph[]> {
   const rows = await select(
     `SELECT c.id AS chapterId, p.id, p.text, p.cfi_start AS cfiStart, p.cfi_end AS cfiEnd

@@ -114,7 +114,7 @@ export function listParagraphs(text: string): ListedParagraph[] {
   return paragraphs.filter((paragraph) => paragraph.text !== '')
 }
 
-/** The same text when that paragraph has an id already, or when there is none of this number. */
+/** Returns the same text when that paragraph has an id already, or when no paragraph has this number. */
 export function assignBlockId(text: string, number: number, id: string): string {
   const native = parseNativeTopicDoc(text)
   if (native) {

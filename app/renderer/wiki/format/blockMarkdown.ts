@@ -43,12 +43,12 @@ export function readBlocks(text: string): ReadBlock[] {
   })
 }
 
-/** In the writer's own spelling; empty for an empty paragraph. */
+/** Returns the node in the writer's own spelling; an empty text for an empty paragraph. */
 export function writeBlock(node: EditorNode): string {
   return markdownManager().renderNodeToMarkdown(node)
 }
 
-/** How a page keeps an empty paragraph where empty lines would not do. */
+/** Whether the node is a lone "&nbsp;", which is how a page keeps an empty paragraph where empty lines would not do. */
 export function isNbspParagraph({ type, content = [] }: EditorNode): boolean {
   const isPlain = (child: EditorNode) =>
     (child.type === 'text' && !child.marks?.length) || child.type === 'wikiRawInline'

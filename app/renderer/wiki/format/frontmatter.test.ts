@@ -77,7 +77,7 @@ describe('reading', () => {
     expect([written ? unwrapLinkName(written) : undefined, parentTopicsOf(text)[0]]).toEqual([topic, topic])
   })
 
-  test('the retired `relations` key is read; without it there are none', () => {
+  test('the retired `relations` key is read, also when it is badly written', () => {
     expect(legacyRelations(page('topic: Ice'))).toBeNull()
     expect(
       legacyRelations(page('relations:\n  - stray\n  parent: A\n    - B\n  related: [C, D]\n  children:')),

@@ -49,7 +49,10 @@ export function parseMarkdownPage(markdown: string): ParsedPage {
   return { meta, body: split.body, warnings: [...split.warnings, ...parsed.warnings, ...warnings] }
 }
 
-/** All that stands before the body, a byte-order mark included. Throws for a damaged native document, as all below. */
+/**
+ * Returns all that stands before the body, a byte-order mark included. Throws for a damaged native document, as do all
+ * functions below.
+ */
 export function pageHead(text: string): string {
   return parseNativeTopicDoc(text)?.head ?? splitPage(text).head
 }
@@ -128,7 +131,7 @@ export function dropFrontmatterKey(text: string, key: string): string {
   return editHeader(text, { change: (lines) => withoutKey(lines, key) })
 }
 
-/** Both are given the line end of the page's first line. */
+/** Both functions get the line end of the page's first line. */
 interface HeaderEdit {
   /** The lines of a new header, for a page without a closed one. Without it such a page stays as it is. */
   create?(end: Line['end']): Line[]

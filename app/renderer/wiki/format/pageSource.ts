@@ -5,7 +5,7 @@ import { readBlocks } from './blockMarkdown.ts'
 
 export interface SourceBlock {
   node: EditorNode
-  /** Without the end of its last line. Empty for a paragraph that only empty lines stand for. */
+  /** The block's text without the end of its last line. Empty for a paragraph that is written as empty lines. */
   text: string
   /** The line ends and empty lines since the block before. */
   gapBefore: string

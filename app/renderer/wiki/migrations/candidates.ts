@@ -22,7 +22,7 @@ export interface PageFailure {
   error: unknown
 }
 
-/** By `pageWriteKey`. A page that failed is not tried again until the application starts anew. */
+/** The pages that failed, by `pageWriteKey`. They are not tried again until the application starts anew. */
 export const failedSourceMigrations = new Set<string>()
 export const failedKnowledgeMigrations = new Set<string>()
 export const failedRelationsMigrations = new Set<string>()

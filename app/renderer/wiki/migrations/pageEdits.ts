@@ -51,7 +51,7 @@ export function appendRelatedLine(text: string, names: readonly string[]): strin
   return [text.trimEnd(), line].filter(Boolean).join(end + end) + end
 }
 
-/** One line after the header, of those sources that the body does not cite yet. */
+/** Adds a line after the header that cites those sources which the body does not cite yet. */
 export function insertBookReferences(markdown: string, bookIds: readonly string[]): string {
   const head = pageHead(markdown)
   const body = markdown.slice(head.length)

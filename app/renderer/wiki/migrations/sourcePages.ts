@@ -29,7 +29,7 @@ const LOG_PREFIX = '[migrateSourcePages]'
 
 interface Run {
   root: string
-  /** As the folder was before the run, with its source pages. */
+  /** The folder's index from before the run, with its source pages. */
   index: WikiIndex
   /** From each path in lower case to the path. */
   existing: Map<string, string>

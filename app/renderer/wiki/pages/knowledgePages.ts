@@ -87,7 +87,7 @@ export function knowledgePageContent(
   return (topicTitle?.trim() ? setPageTopic(head, topicTitle) : head) + (references && `${references}\n`)
 }
 
-/** One line that cites each of the sources once. */
+/** Returns one line that cites each of the sources once. */
 export function bookReferencesLine(bookIds: readonly string[]): string {
   return distinctIds(bookIds)
     .map((id) => bookCitationText(id))

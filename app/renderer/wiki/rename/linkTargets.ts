@@ -73,7 +73,7 @@ function rewriteHrefFolder(folder: string, oldRel: string, newRel: string): stri
   return plain.slice(0, plain.length - from.length) + written
 }
 
-/** With its slash at the end. */
+/** Returns the page's folder with a slash at the end. */
 export function folderOf(rel: string): string {
   return rel.slice(0, rel.lastIndexOf('/') + 1)
 }

@@ -34,7 +34,7 @@ import { handOnPlace, withMapsPaused } from './placeOnMap.ts'
 import { renameInTurn } from './renameTurns.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
 
-/** Each waits mostly for the disk. An ending gives a rename only three seconds. */
+/** A rewrite waits mostly for the disk, and an ending gives a rename only three seconds. */
 const REWRITES_AT_ONCE = 16
 /** How many characters the notice spends on the names of the pages that a rename could not reach. */
 const NAMED_PAGES_LENGTH = 120
@@ -101,7 +101,10 @@ export async function renameTopic(
   })
 }
 
-/** As `renameTopic`, for a summary, concept or entity. The caller has checked `title` with `validateKnowledgeName`. */
+/**
+ * Does what `renameTopic` does, for a summary, concept or entity. The caller has checked `title` with
+ * `validateKnowledgeName`.
+ */
 export function renameOutput(root: string, rel: string, title: string): Promise<string> {
   return renamePage(root, rel, title, {
     logPrefix: '[renameOutput]',
@@ -193,7 +196,7 @@ async function wasCutOff({ root, rel, newRel }: BegunRename, newText: string): P
   return (await readFileIfPresent(root, newRel)) === newText
 }
 
-/** Those that link to the page, and those that name it as their topic. */
+/** Returns the pages that link to this one, and those that name it as their topic. */
 export function pagesReferringTo(index: WikiIndex, rel: string): WikiPageEntry[] {
   const linking = new Set(index.backlinks.get(rel))
   const naming = new Set(pagesNamingTopic(index, titleOfRel(rel)))

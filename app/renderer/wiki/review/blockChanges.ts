@@ -8,7 +8,7 @@ import { type DiffRun, diffRuns } from './sequenceDiff.ts'
 export type ChangeKind = 'rewritten' | 'removed' | 'added'
 
 export interface ReviewChange {
-  /** The same for the same difference at the same place in the list of changes. */
+  /** Stays the same for the same difference at the same place in the list of changes. */
   id: string
   kind: ChangeKind
   oldText?: string

@@ -29,7 +29,7 @@ export type PageReviewMark = 'clean' | 'dirty'
 
 export interface WikiStatePorts {
   select<R = Row>(sql: string, params: readonly unknown[]): Promise<R[]>
-  /** All of them, or none. */
+  /** Runs all of the statements, or none. */
   executeBatch(statements: readonly BatchStatement[]): Promise<void>
 }
 

@@ -78,7 +78,7 @@ function splitReviewPair(snapshotText: string, currentText: string): ReviewPair 
   return { snapshot, current, changes }
 }
 
-/** The same blocks with the texts by which they are compared. */
+/** Returns the same blocks with the texts by which they are compared. */
 function normalizeReviewBlocks(blocks: readonly PageBlock[]): PageBlock[] {
   let listIds: ReadonlyMap<string, string> | undefined
   function comparedLine(line: string): string {

@@ -12,7 +12,7 @@ const PAGES_AT_ONCE = 50
 
 export interface EditMarks {
   attribution: ReadonlyMap<string, PageAttribution>
-  /** Of the reviewable pages that the user has edited. */
+  /** The marks of the reviewable pages that the user has edited. */
   reviewStates: ReadonlyMap<string, PageReviewMark>
 }
 

@@ -180,7 +180,7 @@ export function paneTabIndex(pane: TabPane, index: number, skipsMain: boolean): 
   return skipsMain && pane.tabs[0]?.main ? index + 1 : index
 }
 
-/** When the active tab goes, the next one to its right takes over, else the last one. */
+/** When the active tab is taken out, the next one to its right becomes active, else the last one. */
 export function withoutTabs(pane: TabPane, tabIds: readonly string[]): TabPane {
   const stays = (tab: PageTab) => !tabIds.includes(tab.id)
   const tabs = pane.tabs.filter(stays)

@@ -21,7 +21,7 @@ export interface PageBackup {
 }
 
 export interface DeletedTopic {
-  /** In the order of deletion. Null when a page could not be read: there is no Undo then. */
+  /** The deleted pages, in the order of deletion. Null when a page could not be read: there is no Undo then. */
   backups: PageBackup[] | null
   intros: RemovedIntro[]
 }

@@ -24,13 +24,13 @@ export function asBlockTokens(tokens: readonly Token[]): Token[] {
   })
 }
 
-/** At least one node, as every parent in the schema demands. */
+/** Returns at least one node, as every parent in the schema demands. */
 export function parseBlocks(tokens: readonly MarkdownToken[] = [], helpers: MarkdownParseHelpers) {
   const blocks = helpers.parseChildren(asBlockTokens(tokens as Token[]))
   return blocks.length > 0 ? blocks : [{ type: 'paragraph' }]
 }
 
-/** One text for each block in a quote, container or list item. */
+/** Returns one text for each block in a quote, container or list item. */
 export function writeChildren({ content = [] }: JSONContent, helpers: MarkdownRendererHelpers): string[] {
   return escapeUnclosedBlocks(
     content.map((child, index) => ({

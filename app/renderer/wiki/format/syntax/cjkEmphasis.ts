@@ -23,7 +23,9 @@ export function hasCjk(text: string): boolean {
   return IS_CJK.test(text)
 }
 
-/** The same text and length, with letters in place of the punctuation that would keep such a delimiter from counting. */
+/**
+ * Puts letters in place of the punctuation that would keep such a delimiter from counting. The length stays the same.
+ */
 export function maskCjkPunctuation(text: string): string {
   return text.replace(PUNCTUATION_AT_CJK_DELIMITER, (punctuation) => 'a'.repeat(punctuation.length))
 }

@@ -62,7 +62,7 @@ class PageTokenizer extends Tokenizer {
     return tag && retyped('wikiRawInline', tag.raw)
   }
 
-  /** Only footnotes are left to come here, and they are text. */
+  /** Only footnotes still reach this rule, and they are text. */
   override def() {
     return undefined
   }
