@@ -25,8 +25,14 @@ test.each([
 
 const titles = buildTitleIndex(
   testIndex(
-    ...['entities/AI.md', 'concepts/AI.md', 'questions/Ice 100%.md', 'concepts/50%25.md'],
-    ...['questions/C.md', 'questions/C# basics.md', 'questions/F# basics.md', 'questions/this|that.md'],
+    'entities/AI.md',
+    'concepts/AI.md',
+    'questions/Ice 100%.md',
+    'concepts/50%25.md',
+    'questions/C.md',
+    'questions/C# basics.md',
+    'questions/F# basics.md',
+    'questions/this|that.md',
   ),
 )
 
@@ -64,7 +70,9 @@ test('a page knows the concepts around it, and the pages that were merged into i
     testEntry('concepts/冰.md', { linkNames: ['冰', '雪', '湖', 'Thoreau'], mergedFrom: ['雪', 'Gone'] }),
     testEntry('concepts/雪.md', { linkNames: ['冰'] }),
     testEntry('concepts/潮.md', { linkNames: ['冰'] }),
-    ...['concepts/湖.md', 'entities/Thoreau.md', 'questions/雪.md'],
+    'concepts/湖.md',
+    'entities/Thoreau.md',
+    'questions/雪.md',
   )
   const [ice = testEntry('')] = index.byRel.values()
   expect(relatedConceptPages(ice, index).map(({ title }) => title)).toEqual(['潮', '湖', '雪'])

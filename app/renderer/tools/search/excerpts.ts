@@ -7,10 +7,9 @@ const EXCERPT_BUDGETS = [1400, 1000, 1000, 900, 900, 900] as const
 /** A cut without a best sentence looks for a sentence's end in the last tenth of the budget. */
 const SENTENCE_CUT_RATIO = 0.9
 
-const EXCERPT_STOP_WORDS: ReadonlySet<string> = new Set([
-  ...['about', 'according', 'author', 'book', 'does', 'from', 'have', 'into', 'that', 'the'],
-  ...['their', 'these', 'this', 'what', 'when', 'where', 'which', 'with', 'why'],
-])
+const EXCERPT_STOP_WORDS: ReadonlySet<string> = new Set(
+  'about according author book does from have into that the their these this what when where which with why'.split(' '),
+)
 
 /** Chinese has no blanks between words, so a longer run stands for all its pieces of these lengths. */
 const HAN_TERM_LENGTHS = [4, 3, 2] as const

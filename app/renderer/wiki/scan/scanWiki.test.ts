@@ -23,8 +23,18 @@ const linksOf = ({ byRel }: WikiIndex) =>
 
 test('pages are listed by the kind of their folder, in the order of their Chinese titles', async () => {
   const rels = [
-    ...['questions/a/b.md', 'concepts/雪.MD', 'concepts/冰.md', 'concepts/湖.md', '输出/x.md', 'excerpts/e.md'],
-    ...['输出/y/x.md', 'excerpts/CLAUDE.md', 'CLAUDE.md', 'sources/s.md', 'concepts/a.png', 'conceptsX/a.md'],
+    'questions/a/b.md',
+    'concepts/雪.MD',
+    'concepts/冰.md',
+    'concepts/湖.md',
+    '输出/x.md',
+    'excerpts/e.md',
+    '输出/y/x.md',
+    'excerpts/CLAUDE.md',
+    'CLAUDE.md',
+    'sources/s.md',
+    'concepts/a.png',
+    'conceptsX/a.md',
   ]
   const { byType, bookIdToExcerpts } = await scan(Object.fromEntries(rels.map((rel) => [rel, '---\nbook_id: b\n---'])))
   expect(Object.entries(byType).map(([type, pages]) => [type, ...pages.map(({ title }) => title)])).toEqual([

@@ -14,8 +14,19 @@ const REL = '主题介绍.md'
 
 test('a list item that begins with a link introduces a topic, and no other line does', () => {
   const lines = [
-    ...['- [[A]]：a', '\t* [[questions/B.MD|b]] b', '+ [[ C#part ]]', '- [[C# basics#part]]', '- [[D [draft] 2]]'],
-    ...['[[no marker]]', '-[[no blank]]', '- see [[later]]', '- [[#anchor]]', '````', '~~~', '- [[code]]', '```'],
+    '- [[A]]：a',
+    '\t* [[questions/B.MD|b]] b',
+    '+ [[ C#part ]]',
+    '- [[C# basics#part]]',
+    '- [[D [draft] 2]]',
+    '[[no marker]]',
+    '-[[no blank]]',
+    '- see [[later]]',
+    '- [[#anchor]]',
+    '````',
+    '~~~',
+    '- [[code]]',
+    '```',
     '- [[E]]',
   ]
   expect(introTitles(lines.join('\n'), ['C', 'C# basics'])).toEqual(['A', 'B', 'C', 'C# basics', 'D [draft] 2', 'E'])
