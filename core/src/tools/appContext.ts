@@ -1,4 +1,4 @@
-// The answer of `get_app_context`: what the user is looking at. A field that is not known is left out.
+// The answer of `get_app_context`: what the user is looking at. Unknown fields are left out.
 
 import type { UiLanguage } from '../language.ts'
 import { pick } from './toolError.ts'
@@ -19,7 +19,7 @@ export interface AppContext {
   feed_item?: { title: string; short_id: string }
   /** The date of the briefing that is shown. */
   digest?: string
-  /** Those besides the one in front. */
+  /** The open tabs, except for the one in front. */
   open_tabs?: Array<{ title: string; kind: string }>
   selection?: string
   note?: string

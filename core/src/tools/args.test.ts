@@ -22,13 +22,13 @@ test.each([
   expect([countArg(value, 500, 50), spanArg(value, 500, 50)]).toEqual([count, span])
 })
 
-test('values of the wrong type are read without failing', () => {
+test('arguments of the wrong type do not throw', () => {
   expect([' Yes ', 1, true, 2, 'on', '是', {}].map(boolArg)).toEqual([true, true, true, false, false, false, false])
   expect([[' a ', '', 3, 'b'], 'a'].map(asStringArray)).toEqual([['a', 'b'], []])
   expect([86_400_000, 0, Number.NaN, 1e20, null].map(isoTime)).toEqual(['1970-01-02T00:00:00.000Z', ...Array(4)])
 })
 
-test('an action is found in any case; a wrong one is answered with the table', () => {
+test('the case of an action does not matter; for a wrong one the error lists all actions', () => {
   const actions = [
     { action: 'list', usage: { zh: '列出', en: 'lists' } },
     { action: 'read', usage: { zh: '读', en: 'reads' } },
@@ -42,7 +42,7 @@ test('an action is found in any case; a wrong one is answered with the table', (
   )
 })
 
-test('arguments that were of no use are named in the result', async () => {
+test('the result names arguments that had no effect', async () => {
   const unused = unusedArgs({ action: 'read', title: 'x', note: '', n: 0, flag: false, format: 'detailed' }, ['title'])
   expect(await withIgnored(Promise.resolve({ a: 1 }), ignoredArgsText('read', unused, 'en'))).toEqual({
     a: 1,

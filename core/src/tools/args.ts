@@ -1,12 +1,12 @@
-// The model writes a call's arguments itself, so each may be of any type or absent. These readers make of them what a
-// tool needs, and tell the model what is missing or was of no use.
+// The model writes a call's arguments itself, so each may be missing or of any type. These functions convert them into
+// what a tool needs, and tell the model which are missing or had no effect.
 
 import type { BothLanguages, UiLanguage } from '../language.ts'
 import { joinNames, type McpToolError, pick, toolError } from './toolError.ts'
 
 export type ToolArgs = Readonly<Record<string, unknown>>
 
-/** Its field names are snake_case. A field without a value is left out, which `undefined` is on the way to the model. */
+/** Field names are in snake_case. Fields with the value `undefined` are not sent to the model. */
 export type ToolResult = Record<string, unknown>
 
 export interface ToolAction<Name extends string = string> {
@@ -21,12 +21,12 @@ export function asString(value: unknown): string {
   return typeof value === 'string' ? value : ''
 }
 
-/** The texts of a list, trimmed, without the empty ones. A single text is no list. */
+/** Returns the trimmed texts of a list, without empty ones. For a single text, returns an empty list. */
 export function asStringArray(value: unknown): string[] {
   return Array.isArray(value) ? value.map((element) => asString(element).trim()).filter(Boolean) : []
 }
 
-/** The texts of an argument that takes several, then that of its twin that takes one. Each once, in any case. */
+/** Joins an argument for several texts and its twin for one. Texts that differ only in case count as the same. */
 export function listArg(many: unknown, one?: unknown): string[] {
   const byKey = Map.groupBy([...asStringArray(many), ...asStringArray([one])], (text) => text.toLowerCase())
   return [...byKey.values()].flatMap((spellings) => spellings.slice(0, 1))
@@ -36,12 +36,12 @@ export const isHttpUrl = (text: string): boolean => /^https?:\/\//i.test(text)
 
 export const isRsshubRoute = (text: string): boolean => /^rsshub:\/\//i.test(text)
 
-/** From 1 to `max`. */
+/** Reads a count from 1 to `max`. */
 export function countArg(value: unknown, fallback: number, max: number): number {
   return wholeNumberWithin(value, 1, max) ?? fallback
 }
 
-/** An offset or a length, from 0 to `max`. */
+/** Reads an offset or a length from 0 to `max`. */
 export function spanArg(value: unknown, fallback: number, max: number): number {
   return wholeNumberWithin(value, 0, max) ?? fallback
 }
@@ -59,7 +59,7 @@ export function formatArg(args: ToolArgs): 'detailed' | 'concise' {
   return asString(args.format).trim().toLowerCase() === 'detailed' ? 'detailed' : 'concise'
 }
 
-/** Nothing for 0, and for a time that no calendar holds: a feed may claim any. */
+/** Returns undefined for 0 and for an impossible date, since a feed may contain any number. */
 export function isoTime(ms: number | null | undefined): string | undefined {
   return (typeof ms === 'number' && ms !== 0 && new Date(ms).toJSON()) || undefined
 }
@@ -84,7 +84,7 @@ export function readActionArg<Name extends string>(
   })
 }
 
-/** `readActionArg` for a tool that words the two refusals itself. */
+/** Like `readActionArg`, for a tool with its own texts for a missing and an unknown action. */
 export function readActionName<Name extends string>(
   args: ToolArgs,
   names: readonly Name[],
@@ -137,7 +137,7 @@ export function ignoredArgsText(action: string, names: readonly string[], lang: 
   })
 }
 
-/** Adds the text of `ignoredArgsText` to a result. A failure passes unchanged. */
+/** Adds the text of `ignoredArgsText` to a result. Errors are passed on unchanged. */
 export async function withIgnored<Result>(
   pending: Result | Promise<Result>,
   note: string | undefined,

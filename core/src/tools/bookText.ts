@@ -1,16 +1,16 @@
-// A book's text put together from its passages, for a source that has no stored text of its own.
+// Joins a book's passages into its text, for sources without a stored text.
 
 import type { DbConnection } from '../db/connection.ts'
 
 export interface BookChapter {
-  /** Empty when it has none. */
+  /** Empty for a chapter without a title. */
   title: string
   text: string
 }
 
 export interface BookTextTocEntry {
   title: string
-  /** Where the title's line starts. */
+  /** The position of the chapter's title line in the text. */
   offset: number
   /** The length of the body. */
   chars: number

@@ -1,4 +1,4 @@
-// A book's passages by their ids, as both implementations of the tools' data answer them.
+// Reads a book's passages by their ids, for both implementations of `ToolDeps`.
 
 import type { DbReader } from '../db/connection.ts'
 import type { McpChunk } from './records.ts'

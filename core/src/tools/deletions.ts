@@ -1,6 +1,6 @@
-// What a call deletes must not be wider than what it says. An argument that the call has no use for was most likely
-// meant to narrow it: "delete the items of this feed that mention ice". So everything that deletes asks for a permit,
-// and only a call whose arguments all count gets one.
+// Prevents a call from deleting more than it says. An argument without effect was most likely meant to limit the
+// deletion: "delete the items of this feed that mention ice". So every function that deletes needs a permit, and only a
+// call whose arguments all have an effect gets one.
 
 import type { UiLanguage } from '../language.ts'
 import { type ToolArgs, unusedArgs } from './args.ts'
@@ -8,12 +8,12 @@ import { joinNames, toolError } from './toolError.ts'
 
 declare const isPermitted: unique symbol
 
-/** Only `permitDeletion` makes one. */
+/** Can only be created by `permitDeletion`. */
 export interface DeletionPermit {
   readonly [isPermitted]: true
 }
 
-/** `used` are the arguments that say what is deleted. Refuses the call when it has any other. */
+/** `used` are the arguments that say what is deleted. Throws if the call has any others. */
 export function permitDeletion(args: ToolArgs, used: readonly string[], lang: UiLanguage): DeletionPermit {
   const unused = unusedArgs(args, [...used, 'confirm']).filter((name) => saysSomething(args[name]))
   if (unused.length === 0) return {} as DeletionPermit
@@ -24,7 +24,7 @@ export function permitDeletion(args: ToolArgs, used: readonly string[], lang: Ui
   })
 }
 
-/** Some models fill in every parameter of a tool. */
+/** False for empty values, since some models fill in every parameter of a tool. */
 function saysSomething(value: unknown): boolean {
   return Array.isArray(value) ? value.length > 0 : Boolean(typeof value === 'string' ? value.trim() : value)
 }

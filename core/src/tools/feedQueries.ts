@@ -1,5 +1,5 @@
-// What the tools ask of the feed tables, for the application and the assistant's process alike. No list holds the
-// content of items: it lies before the times and the status in their table, and is a thousand times the rest.
+// The queries on the feed tables, shared by the application and the assistant's process. Lists leave out the content of
+// items, which is a thousand times larger than the rest, and is stored before the times and the status.
 
 import type { BatchStatement, DbConnection } from '../db/connection.ts'
 import {
@@ -19,7 +19,7 @@ export const FEED_COLUMNS = `id, title, url, site_url AS siteUrl, interval_min A
 export const FEED_ITEM_COLUMNS = `id, feed_id AS feedId, title, link, summary, published_at AS publishedAt,
   fetched_at AS fetchedAt, status, saved_book_id AS savedBookId`
 
-/** Titles and summaries are as they are stored, character references included. */
+/** Returns titles and summaries as stored, which may include character references such as "&amp;". */
 export function feedQueries(db: Pick<DbConnection, 'select' | 'execute'>): FeedReadingDeps {
   async function items({ sql, params }: BatchStatement): Promise<McpFeedItem[]> {
     return (await db.select<McpFeedItem>(sql, params)).map(withKnownStatus)
@@ -44,7 +44,7 @@ export function feedQueries(db: Pick<DbConnection, 'select' | 'execute'>): FeedR
     listFeedItemsFetchedBetween: (start, end) =>
       itemsWhere('fetched_at BETWEEN ? AND ? ORDER BY fetched_at', start, end),
 
-    // A range, since LIKE would not use the index and would take "%" and "_" for wildcards.
+    // A range, since LIKE would not use the index and would read "%" and "_" as wildcards.
     findFeedItemsByIdPrefix: async (prefix) =>
       prefix ? itemsWhere('id >= ? AND id < ?', prefix, `${prefix}\u{10ffff}`) : [],
 
@@ -79,7 +79,7 @@ export function feedQueries(db: Pick<DbConnection, 'select' | 'execute'>): FeedR
   }
 }
 
-/** Last arrived first; the items of one fetch stand as they did in their feed. */
+/** The last fetched items come first. Items of the same fetch keep the order of their feed. */
 export function buildSearchItemsQuery(query: FeedItemQuery): BatchStatement {
   return buildItemsQuery(FEED_ITEM_COLUMNS, query, 'fetched_at DESC, rowid')
 }
@@ -98,7 +98,7 @@ export function buildItemsQuery(
   const conditions: Array<[sql: string, ...params: Array<string | number>]> = []
   if (feedId) conditions.push(['feed_id = ?', feedId])
   if (feedIds) conditions.push([feedIds.length > 0 ? `feed_id IN (${places(feedIds)})` : '0', ...feedIds])
-  // Before the status, which the engine reaches only by reading the content.
+  // Checked before the status, which the engine can read only after the large content.
   for (const { test, pattern } of parseTerms(query).map(termCondition))
     conditions.push([`(title ${test} OR summary ${test})`, pattern, pattern])
   if (statuses?.length) conditions.push([`${statusColumn} IN (${places(statuses)})`, ...statuses])
@@ -111,7 +111,7 @@ export function buildItemsQuery(
   }
 }
 
-/** Other programs write this table too. */
+/** Replaces an unknown status by "unseen", since other programs may also write this table. */
 export function withKnownStatus<Item extends McpFeedItem>(item: Item): Item {
   return FEED_ITEM_STATUSES.includes(item.status) ? item : { ...item, status: 'unseen' }
 }

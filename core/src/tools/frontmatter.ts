@@ -1,4 +1,4 @@
-// What the tools read from the frontmatter of a file, in the application and in the assistant's process alike.
+// Reads the frontmatter of pages and briefings for the tools, in the application and in the assistant's process.
 
 import { splitMarkdownPage } from '../wiki/headerLines.ts'
 import { legacyRelationsOf } from '../wiki/legacyRelations.ts'
@@ -8,7 +8,7 @@ import { parseYamlSubset } from '../wiki/yamlSubset.ts'
 const BRIEFING_BLOCK = /^---[ \t]*\r?\n([\s\S]*?)\r?\n(?:---|\.\.\.)[ \t]*(?:\r?\n|$)/
 
 /**
- * For the file of a daily briefing, whose rule is stricter than that of the wiki's pages (`splitMarkdownPage`): the
+ * Reads the file of a daily briefing, whose rule is stricter than that of the wiki's pages (`splitMarkdownPage`): the
  * block must begin at the first character and hold a line, or the whole text is the body.
  */
 export function readBriefingFrontmatter(text: string): { lines: string[]; body: string } {
@@ -23,7 +23,7 @@ export function unquoted(value: string): string {
     .trim()
 }
 
-/** The topic that a page names in its `topic` line, else those in the `parent` of its older `relations` block. */
+/** Returns the topic in a page's `topic` line, else those in the `parent` of its older `relations` block. */
 export function parentTopicsOf(text: string): string[] {
   const lines = splitMarkdownPage(text).header?.lines ?? []
   const { data } = parseYamlSubset(lines.map(({ content }) => content))

@@ -1,6 +1,6 @@
-// A commit that fails does not fail the write: the user may have no git at all. A receipt must then neither say
-// "committed" nor promise that what was removed can be had back. (What a write removes is in the history before it
-// goes: the members of `ToolDeps` see to that.)
+// A write succeeds even if its commit fails, since the user may have no git at all. The receipt must then neither say
+// "committed" nor promise that removed text can be restored. (Removed text is committed before the write: the members
+// of `ToolDeps` ensure that.)
 
 import type { UiLanguage } from '../language.ts'
 import type { ToolDeps } from './toolDeps.ts'
@@ -8,7 +8,7 @@ import { pick } from './toolError.ts'
 
 const NO_GIT = { zh: 'git 没装，或在这个知识库目录里出错', en: 'git is not installed, or fails in this wiki folder' }
 
-/** For a receipt, after the writes. Null when the history holds what they left of these pages. */
+/** Call this after the writes. Returns a note for the receipt, or null if the pages' current text is committed. */
 export async function notCommittedNote(
   deps: ToolDeps,
   rels: readonly string[],

@@ -1,4 +1,4 @@
-// What the application and the assistant's process read alike from the library's tables.
+// Queries on the library's tables that the application and the assistant's process share.
 
 import type { DbConnection } from '../db/connection.ts'
 import type { McpIndexStatus, TopicRow } from './records.ts'
@@ -11,7 +11,9 @@ export async function listTopicsFromDb(db: Reader): Promise<TopicRow[]> {
     'SELECT id, name, source, summary FROM topics ORDER BY created_at DESC',
   )
   return rows.map(({ id, name, source, summary }) => ({
-    ...{ id, name, source: source === 'user' ? 'user' : 'ai' },
+    id,
+    name,
+    source: source === 'user' ? 'user' : 'ai',
     ...(summary && { summary }),
   }))
 }

@@ -1,4 +1,4 @@
-// An answer must fit into the model's context: lists are cut, and long texts are read page by page.
+// Keeps answers small enough for the model's context: shortens lists, and splits long texts into pages.
 
 import type { UiLanguage } from '../language.ts'
 import { countArg, spanArg } from './args.ts'
@@ -26,7 +26,7 @@ export function truncateList<Item>(
   return { items: items.slice(0, limit), total, note }
 }
 
-/** How much a list shows of each item. */
+/** The amount of detail that a list shows for each item. */
 export type ListTier = 'full' | 'compact' | 'summary'
 
 export function listTier(total: number, limits = { full: 30, compact: 100 }): ListTier {
@@ -45,7 +45,7 @@ export interface TextPage {
   note?: string
 }
 
-/** `args` are as the model sent them. */
+/** `args` are the model's arguments, unchecked. */
 export function paginateText(
   full: string,
   args: { offset?: unknown; max_chars?: unknown },
@@ -54,7 +54,7 @@ export function paginateText(
 ): TextPage {
   const offset = spanArg(args.offset, 0, full.length)
   let end = Math.min(full.length, offset + countArg(args.max_chars, maxChars, cap))
-  // Half a surrogate pair is dropped on the way to the model, so neither page would hold that character.
+  // Never split a surrogate pair: a half is lost on the way to the model, so the character would be on neither page.
   if ((full.codePointAt(end - 1) ?? 0) > 0xffff) end += end - offset > 1 ? -1 : 1
   const text = full.slice(offset, end)
   const page = { text, offset, returned_chars: text.length, total_chars: full.length, has_more: end < full.length }

@@ -14,7 +14,7 @@ test.each<[string, string, string[], string | undefined, string[]]>([
   for (const use of USES) expect(matchByName(use, query, names, String)).toMatchObject({ hit, candidates })
 })
 
-/** From the uses for which the query can mean the name. */
+/** For each query and name: the uses for which the query can mean the name. */
 test.each<[string, string, readonly NameUse[]]>([
   ['AI', 'Mountain lakes', []],
   ['Rainfall', 'AI', []],
@@ -54,7 +54,7 @@ test.each<[string, string, readonly NameUse[]]>([
   expect(USES.filter((use) => isNamed(use, query, name))).toEqual(uses)
 })
 
-test('what is too unlike for a change is still offered, and called ambiguous only if the query fits all', () => {
+test('names that are not close enough for a change are still suggested', () => {
   const change = (query: string, names: string[]) => matchByName('write', query, names, String)
   const none = { hit: undefined, isAmbiguous: false }
   const many = ['Introduction to Algebra', 'Intro to Rhythms', 'Algorithm design', 'Logarithms', 'Rhythm', 'Induction']
@@ -64,7 +64,7 @@ test('what is too unlike for a change is still offered, and called ambiguous onl
   expect(matchByName('read', 'Memory and dreams', ['Memory', 'Dreams'], String).isAmbiguous).toBe(true)
 })
 
-test('a deletion hits nothing where reading would have to ask', () => {
+test('a deletion finds nothing if a reading call would have to ask the user', () => {
   const names = ['Sleep and dreams', 'Sleepless nights']
   expect(matchByName('remove', 'Sleep', names, String)).toEqual({
     hit: undefined,
@@ -73,7 +73,7 @@ test('a deletion hits nothing where reading would have to ask', () => {
   })
 })
 
-test('a text mentions a name as a word of its own', () => {
+test('a text mentions a name only as a separate word', () => {
   expect(
     ['Go', 'AI', '梦', 'Einstein'].filter((name) => mentions("Good AI-made art, Einstein's 白日梦", name)),
   ).toEqual(['AI', '梦', 'Einstein'])

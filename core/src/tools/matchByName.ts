@@ -1,4 +1,4 @@
-// The model names things as it remembers them: in another case, in part, with a typo. Every tool finds them this way.
+// Finds things by the names that the model writes, which may be incomplete, misspelt or in another case.
 
 import type { UiLanguage } from '../language.ts'
 import { joinNames, pick } from './toolError.ts'
@@ -8,7 +8,7 @@ const CANDIDATES_MAX = 5
 /** The end of a query that may leave a word unfinished. "Go" is not short for "Goethe", nor "Part 1" for "Part 10". */
 const BEGUN_WORD = /[\p{L}\p{M}]{3}$/u
 
-/** A character of a script that puts no blanks between words: where one begins or ends cannot be seen. */
+/** A character of a script without blanks between words, where the ends of a word cannot be recognised. */
 const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]`
 const HAS_UNSPACED = new RegExp(UNSPACED, 'u')
 const LETTER = String.raw`(?!${UNSPACED})[\p{L}\p{M}\p{N}]`
@@ -31,20 +31,20 @@ const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[
  */
 export type NameUse = 'read' | 'write' | 'remove'
 
-/** For what only tools that change something call. */
+/** For functions that only a changing call uses. */
 export type ChangingUse = Exclude<NameUse, 'read'>
 
 export interface NameMatch<Item> {
   hit: Item | undefined
-  /** Empty when there is a hit. */
+  /** The closest items if there is no hit, otherwise empty. */
   candidates: Item[]
-  /** Whether the query could mean any of the candidates, which are merely similar otherwise. */
+  /** True if the query could mean each of the candidates, false if they are only similar. */
   isAmbiguous: boolean
 }
 
 type NameOf<Item> = (item: Item) => string
 
-/** Some disks keep "é" as two characters. */
+/** The form in which names are compared. Some disks store "é" as two characters. */
 export function norm(text: string): string {
   return text.normalize('NFC').trim().toLowerCase()
 }
@@ -70,7 +70,7 @@ export function matchByName<Item>(
   return { hit: undefined, candidates: shortestFirst.slice(0, max), isAmbiguous: true }
 }
 
-/** Whether the query can mean the thing of that name. */
+/** Returns true if the query can mean the thing with this name. */
 export function isNamed(use: NameUse, query: string, name: string): boolean {
   const [part, whole] = [norm(query), norm(name)]
   if (part === '' || whole === '') return false
@@ -86,12 +86,12 @@ export function isNamed(use: NameUse, query: string, name: string): boolean {
   }
 }
 
-/** Whether the text speaks of that name, in the same letter case. */
+/** Returns true if the text contains the name as a separate word, in the same case. */
 export function mentions(text: string, name: string): boolean {
   return name !== '' && holds(text, name, INSIDE_WORD, INSIDE_WORD)
 }
 
-/** The names most like the query, whether or not it could mean them. Those that share their whole text come first. */
+/** Returns the items with the most similar names. Names that contain the query, or are contained in it, come first. */
 export function closest<Item>(
   query: string,
   items: readonly Item[],
@@ -113,7 +113,7 @@ export function closest<Item>(
     .map(({ item }) => item)
 }
 
-/** Whether `part` stands in the text, where neither of its ends is at a place that is excluded for it. */
+/** Returns true if the text contains `part` at a place where neither end matches its excluded pattern. */
 function holds(text: string, part: string, excludedStart: RegExp, excludedEnd?: RegExp): boolean {
   for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1)) {
     if (!isAt(excludedStart, text, at) && !(excludedEnd && isAt(excludedEnd, text, at + part.length))) return true
@@ -131,7 +131,7 @@ export function bigrams(text: string): string[] {
   return Array.from({ length: text.length - 1 }, (_, at) => text.slice(at, at + 2))
 }
 
-/** How alike two texts are, from 0 to 1, by the pairs of characters that they share. */
+/** The similarity of two texts from 0 to 1, by the pairs of characters that both contain. */
 export function dice(a: string, b: string): number {
   if (!a || !b) return 0
   const [left, right] = [bigrams(a), bigrams(b)]
@@ -166,7 +166,7 @@ export function ambiguousText(lang: UiLanguage, kind: string, query: string, nam
   })
 }
 
-/** Why a match has no hit. */
+/** The error text for a match without a hit. */
 export function unmatchedText<Item>(
   lang: UiLanguage,
   kind: string,

@@ -1,4 +1,4 @@
-// What tells one wiki page from another of the same name: what it belongs to and what it links to.
+// Describes a wiki page so that the user can tell it from others with the same name: its owner and its links.
 
 import type { UiLanguage } from '../language.ts'
 import { bookIdOfTarget } from '../wiki/bookLinks.ts'
@@ -10,10 +10,10 @@ import type { PickFacts } from './pickNamed.ts'
 import type { McpBook, WikiPageInfo, WikiPageType } from './records.ts'
 import { joinNames, pick } from './toolError.ts'
 
-/** One for each snapshot of the pages: a call asks several times. */
+/** The index for each snapshot of the pages, cached since a call needs it several times. */
 const titleIndexes = new WeakMap<readonly WikiPageInfo[], TitleIndex<WikiPageInfo>>()
 
-/** A page that cannot be read is described without its body. */
+/** If the page cannot be read, its description has no body. */
 export async function wikiPageFacts(
   page: WikiPageInfo,
   { books, pages = [] }: { books: readonly McpBook[]; pages?: readonly WikiPageInfo[] | undefined },
@@ -58,13 +58,13 @@ export function bookOwnerText(titles: readonly string[], lang: UiLanguage = 'zh'
 }
 
 export interface PageLink {
-  /** As written, without label and block id. */
+  /** The target as written, without alias and block id. */
   target: string
   /** Null for a link that the application shows as dead. */
   page: WikiPageInfo | null
 }
 
-/** The links of a body to pages, each target once. Those to sources and feed items are left out. */
+/** Returns the links to pages in a body, each target once. Leaves out links to sources and feed items. */
 export function linksIn(body: string, pages: readonly WikiPageInfo[], fromType?: WikiPageType): PageLink[] {
   const titles = titleIndexes.get(pages) ?? groupByTitle(new Map(pages.map((page) => [page.rel, page])))
   titleIndexes.set(pages, titles)

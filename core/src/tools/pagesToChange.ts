@@ -1,13 +1,13 @@
-// The wiki's pages for a call that changes some of them.
+// Lists the wiki's pages for a call that changes some of them.
 
 import { norm } from './matchByName.ts'
 import type { WikiPageInfo } from './records.ts'
 import type { WikiPageDeps } from './toolDeps.ts'
 
 /**
- * `names` are all that the call names or makes, by title or path. One that is not exactly a known page's may be that of
- * a page which another program has just written: the folder is then read anew, or the call could take "Sleep and dreams"
- * for "Sleep".
+ * `names` are the titles or paths of all pages that the call names or creates. If one matches no known page exactly,
+ * another program may just have written that page. The folder is then read again: otherwise the call could take "Sleep
+ * and dreams" for "Sleep".
  */
 export async function pagesToChange(
   names: readonly string[],

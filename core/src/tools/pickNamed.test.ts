@@ -23,7 +23,7 @@ const spec: PickSpec<WikiPageInfo> = {
   facts: (page) => wikiPageFacts(page, { books: [], pages: PAGES }, async ({ rel }) => BODIES[rel] ?? ''),
 }
 
-test('pages of one name are narrowed by kind, then described, then picked by their path', async () => {
+test('pages with the same name can be told apart by kind and by path, and the error describes each', async () => {
   await expect(pickNamed('notes', PAGES, spec)).rejects.toThrow(
     '「notes」匹配到多个页面：Notes（概念）×2、Notes（摘录），请让用户指明是哪一个。确定是哪一类之后',
   )

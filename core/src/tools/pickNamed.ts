@@ -1,5 +1,5 @@
-// Finds the source, page or map node that the model names. Where several share the name, the error describes each so
-// that the user can choose, and gives the model a handle to send back.
+// Finds the source, page or map node that the model names. If several have the name, the error describes each so that
+// the user can choose, with a handle (a short id or a path) for the model's next call.
 
 import type { UiLanguage } from '../language.ts'
 import { localMinute } from './briefing/digestWindow.ts'
@@ -15,11 +15,11 @@ const CHINESE_MEASURE_WORDS = new Map([
   ['总结', '篇'],
 ])
 
-/** Every text in it is in the language `lang`. */
+/** All texts must be in the language `lang`. */
 export interface PickSpec<Item> {
-  /** What the items are. */
+  /** The word for the items, such as "page". */
   noun: string
-  /** The argument in which the model is to send a handle back. */
+  /** The argument for the handle in the next call. */
   param: string
   lang?: UiLanguage | undefined
   kind?: { value: string; matches(item: Item): boolean } | undefined
@@ -31,7 +31,7 @@ export interface PickSpec<Item> {
   handleName(item: Item): string
   /** Shown after the type. */
   tag?(item: Item): string | undefined
-  /** Asked only for the candidates that are shown. */
+  /** Called only for the candidates that are shown. */
   facts(item: Item): PickFacts | Promise<PickFacts>
 }
 
@@ -41,7 +41,7 @@ export interface PickFacts {
   /** The titles that it links to. */
   related: readonly string[]
   updatedAt?: number | null | undefined
-  /** What happened at that time, if it was not a modification. */
+  /** The word for what happened at `updatedAt`, if it was not a modification. */
   timeVerb?: string | undefined
   /** Absent when it was not read. */
   body?: string | undefined
@@ -129,7 +129,7 @@ function relatedText(related: readonly string[], lang: UiLanguage): string {
   })
 }
 
-/** What else tells apart two items that link to nothing. */
+/** Describes an item without links by its time and its first sentence. */
 function factsWithoutLinks({ updatedAt, timeVerb, body }: PickFacts, lang: UiLanguage): string[] {
   const parts = [pick(lang, { zh: '没有关联页面', en: 'no linked pages' })]
   if (updatedAt) parts.push(`${localMinute(updatedAt)} ${timeVerb ?? pick(lang, { zh: '修改', en: 'modified' })}`)

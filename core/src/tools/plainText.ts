@@ -1,4 +1,4 @@
-// HTML as the text that a person reads in it. Works without a DOM, as the assistant's process has none.
+// Converts HTML into readable text. Needs no DOM, since the assistant's process has none.
 
 import { Parser } from 'htmlparser2'
 import { inSlices } from '../timeSlices.ts'
@@ -9,27 +9,27 @@ const PARAGRAPHS = new Set(
 )
 const LINES = new Set('div li dt dd tr br caption figcaption summary details address body'.split(' '))
 const CELLS = new Set(['td', 'th'])
-/** Leaves out the single blank, which is nearly all of it and needs no replacing. */
+/** Matches white space that must be replaced by a blank. Single blanks, which are the most frequent, are left out. */
 const WHITE_SPACE = /[ \t\r\n\f]{2,}|[\t\r\n\f]/g
-/** Some books have one in every long word, where no search would find that word. */
+/** Removed, since some books have one in every long word, and no search would find those words. */
 const SOFT_HYPHEN = '\u00ad'
 const MARKUP = /<(?:\/?[a-z][^<>]*>|!--)/i
-/** XHTML may close these at once, which the parser takes for one that never ends. */
+/** In XHTML these may be closed with "/>". The parser would take everything after that for their content. */
 const EMPTY_RAW_ELEMENT = /<(?:title|script|style|textarea|iframe|noscript|template|annotation|rt|rp)\b[^<>]*\/>/gi
-/** These hold no further elements. */
+/** These elements contain only text. */
 const RAW_TEXT = new Set(['script', 'style', 'title'])
-/** A browser nests no deeper either. */
+/** The limit of browsers. */
 const MAX_DEPTH = 512
-/** Parsed in a few milliseconds. */
+/** A piece of this size is parsed in a few milliseconds. */
 const PIECE_CHARS = 2 ** 15
 
-/** What stands between two runs of text, weakest first. */
+/** The possible gaps between two runs of text. The largest that applies is used. */
 const GAPS = ['', ' ', '\n', '\n\n'] as const
 const [BLANK, LINE_BREAK, EMPTY_LINE] = [1, 2, 3]
 
 /**
- * For what is HTML or may be: an article, a feed item's content or summary. A text without tags keeps its lines. Never
- * for the text of a book or a transcript, in which `<stdio.h>` is no tag. Empty when nothing is readable.
+ * Use this for text that may be HTML: an article, or a feed item's content or summary. A text without tags keeps its
+ * lines. Do not use it for a book or a transcript, in which `<stdio.h>` is text. The result may be empty.
  */
 export function toPlainText(text: string): string {
   const reader = textReader()
@@ -37,7 +37,7 @@ export function toPlainText(text: string): string {
   return reader.end()
 }
 
-/** The same text, for what may be as long as a book: keys and clicks are answered meanwhile. */
+/** Like `toPlainText`, for very long texts: works in slices, between which keys and clicks are handled. */
 export async function toPlainTextInSlices(text: string): Promise<string> {
   const html = asHtml(text)
   const reader = textReader()
@@ -100,7 +100,7 @@ function textReader(): { write(html: string): void; end(): string } {
   }
 }
 
-/** The parser's time grows with the square of the nesting. Once flat, it takes every element for an empty one. */
+/** The parser's time grows with the square of the nesting. When `isFlat` is set, it opens no further levels. */
 class FlatteningParser extends Parser {
   isFlat = false
 
@@ -109,7 +109,7 @@ class FlatteningParser extends Parser {
   }
 }
 
-/** Only whole character references are decoded: the "&copy=1" of an address is none. */
+/** Decodes only complete character references, not the "&copy=1" in an address. */
 function asPreformatted(text: string): string {
   return `<pre>${text.replace(/&(?!#?\w+;)/g, '&amp;').replaceAll('<', '&lt;')}`
 }

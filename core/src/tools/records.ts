@@ -1,5 +1,5 @@
-// The records that tools and their data exchange. The application's own records carry more; tools read only these
-// fields. Times are in milliseconds.
+// The records that `ToolDeps` returns to the tools. The application's own records have more fields; tools read only
+// these. Times are in milliseconds.
 
 import type { BookFormat } from '../sourceFormats.ts'
 import type { WikiPageType } from '../wiki/pageTypes.ts'
@@ -9,7 +9,7 @@ export interface McpBook {
   title: string
   author?: string | undefined
   format: BookFormat
-  /** Tells a text file, which is stored as it is, from an article in HTML. */
+  /** Shows whether an article is a text file, which is stored as plain text, or HTML. */
   filePath: string
   sourceUrl?: string | undefined
   createdAt?: number | undefined
@@ -67,11 +67,11 @@ export interface McpFeedFolder {
   position: number
 }
 
-/** "ignored" items were deleted by the user and never come back; "archived" ones were swept away unhandled. */
+/** "ignored" items were deleted by the user and never return. "archived" ones were removed automatically, unread. */
 export const FEED_ITEM_STATUSES = ['unseen', 'seen', 'saved', 'ignored', 'archived'] as const
 export type FeedItemStatus = (typeof FEED_ITEM_STATUSES)[number]
 
-/** Without its content, which is a thousand times the rest: `getFeedItemContent` reads that of one item. */
+/** Leaves out the content, which is a thousand times larger than the rest. `getFeedItemContent` reads it. */
 export interface McpFeedItem {
   id: string
   feedId: string
@@ -84,7 +84,7 @@ export interface McpFeedItem {
   savedBookId: string | null
 }
 
-/** All conditions that are given must hold. */
+/** Items must meet all given conditions. */
 export interface FeedItemQuery {
   feedId?: string | undefined
   /** An empty list matches no item. */
@@ -102,13 +102,13 @@ export interface FeedItemQuery {
 export interface FeedUpdateCount {
   feedId: string
   unseen: number
-  /** Fetched within the span that was asked for. */
+  /** The number of items fetched in the requested period. */
   today: number
 }
 
 export interface FeedChanges {
   paused?: boolean | undefined
-  /** Null takes the feeds out of their folder. */
+  /** Null removes the feeds from their folder. */
   folderId?: string | null | undefined
   intervalMin?: number | undefined
   title?: string | undefined
@@ -116,11 +116,11 @@ export interface FeedChanges {
 
 export interface DiscoveredFeed {
   feedUrl: string
-  /** When the site offers several. */
+  /** Set if the site offers several feeds. */
   candidates?: ReadonlyArray<{ url: string; title?: string | undefined }> | undefined
 }
 
-/** The English texts are missing where a feed or a category is for Chinese readers. */
+/** Feeds and categories for Chinese readers have no English texts. */
 export interface DirectoryFeed {
   category: string
   categoryEn?: string | undefined
@@ -138,7 +138,7 @@ export interface TopicSummary {
 
 export type { WikiPageType }
 
-/** As the pages spell it: to research, in progress, done for now. */
+/** The stored values. They mean: to research, in progress, done for now. */
 export type TopicStatus = '未解答' | '部分回答' | '已回答'
 
 export interface WikiPageInfo {
@@ -146,15 +146,15 @@ export interface WikiPageInfo {
   rel: string
   type: WikiPageType
   title: string
-  /** Of a topic. */
+  /** Set for topics. */
   status?: TopicStatus | undefined
-  /** The one source of an excerpt page. */
+  /** The source of an excerpt page. */
   bookId?: string | null | undefined
-  /** The sources that the page is attached to; of a concept or an entity, those that its links name. */
+  /** The sources to which the page belongs. For a concept or an entity, those in its links. */
   bookIds?: readonly string[] | undefined
-  /** Of a topic: the sources that are filed in it. */
+  /** For a topic: the sources in it. */
   materialBookIds?: readonly string[] | undefined
-  /** Of a summary, a concept or an entity: the titles of its topics. */
+  /** For a summary, a concept or an entity: the titles of its topics. */
   topicNames?: readonly string[] | undefined
   updatedAt?: number | null | undefined
 }
@@ -183,7 +183,7 @@ export interface ToolMapNode {
   available: boolean
 }
 
-/** Its two ends are merely sorted: only the relations have a direction. */
+/** `source` and `target` are in alphabetical order. Only the relations have a direction. */
 export interface ToolMapEdge {
   source: string
   target: string

@@ -1,12 +1,12 @@
-// The texts by which a search names its targets and its results.
+// The reference texts for the targets and the results of a search.
 
 export const REF_KINDS = ['book', 'chapter', 'message', 'selection', 'topic'] as const
 
 export interface ParsedRef {
   kind: (typeof REF_KINDS)[number]
-  /** Of a chapter: the book's id. */
+  /** For a chapter: the book's id. */
   id: string
-  /** Of a chapter: its href, which may hold colons itself. */
+  /** For a chapter: its href, which may contain colons. */
   extra?: string
 }
 
@@ -14,7 +14,7 @@ export const bookRef = (bookId: string): string => `book:${bookId}`
 
 export const chapterRef = (bookId: string, href: string): string => `chapter:${bookId}:${href}`
 
-/** Names a result, and is no target. */
+/** The reference of a result. It cannot be used as a target. */
 export const bookResultRef = (bookId: string, chunkId: string): string => `res:book:${bookId}:${chunkId}`
 
 export function parseRef(text: unknown): ParsedRef | null {
@@ -32,7 +32,7 @@ function splitAtColon(text: string): string[] {
 
 export interface ToolSearchResult {
   snippet: string
-  /** A passage without a position cannot be found in its source again: it may inform an answer, but is no citation. */
+  /** False for a passage without a position: it can be used in an answer, but the source cannot be opened there. */
   citable: boolean
   book: { bookRef: string; bookTitle: string; chunkId: string; chapterTitle?: string }
 }

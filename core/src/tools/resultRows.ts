@@ -1,4 +1,4 @@
-// A call with several targets answers one row for each. One that fails does not stop the others.
+// The result rows of a call with several targets. If one target fails, the others are still handled.
 
 import { messageOf } from '../messageOf.ts'
 
@@ -13,7 +13,7 @@ export function failure(error: unknown): FailedRow {
   return { status: 'failed', reason: messageOf(error) }
 }
 
-/** The first rows and every later one that failed: the model has to act on those. */
+/** Keeps the first rows, and all later ones that failed, since the model must react to those. */
 export function capResultRows<Row extends { status: string }>(rows: readonly Row[]): Row[] {
   return rows.filter(({ status }, at) => at < RESULT_ROWS_MAX || status === 'failed')
 }
@@ -22,7 +22,7 @@ export function countStatus<Row extends { status: string }>(rows: readonly Row[]
   return rows.filter((row) => row.status === status).length
 }
 
-/** A note made of the sentences that apply. */
+/** Joins the sentences that apply into a note. */
 export function joinNotes(...notes: ReadonlyArray<string | false | undefined>): string {
   return notes.filter(Boolean).join(' ')
 }

@@ -1,4 +1,4 @@
-// The terms of a search: words, and phrases in quotes.
+// Splits a search into its terms: words, and phrases in quotes.
 
 const TERM = /"([^"]*)"|“([^”]*)”|「([^」]*)」|(\S+)/g
 
@@ -9,17 +9,17 @@ export function parseTerms(query: string): string[] {
     .filter(Boolean)
 }
 
-/** For `<column> <test>`, which finds the term anywhere and in any case, its signs taken literally. */
+/** Returns the SQL test and its parameter, for `<column> <test>`. It finds the term anywhere and in any case. */
 export function termCondition(term: string): { test: string; pattern: string } {
   const letters = [...term].map(casesOf)
-  // LIKE is several times quicker, but the engine knows the cases of ASCII letters only.
+  // LIKE is several times faster, but ignores the case only of ASCII letters.
   if (letters.every((cases) => cases.length === 1 || /^[a-z]+$/i.test(cases.join(''))))
     return { test: "LIKE ? ESCAPE '\\'", pattern: `%${term.replace(/[\\%_]/g, '\\$&')}%` }
   const sets = letters.map((cases) => cases.join('')).map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`))
   return { test: 'GLOB ?', pattern: `*${sets.join('')}*` }
 }
 
-/** Leaves out a case that is spelt with several letters, as the capital of "ß" is. */
+/** Leaves out a capital that has several letters, such as "SS" for "ß". */
 function casesOf(letter: string): string[] {
   const upper = letter.toUpperCase()
   const cases = [letter, upper, letter.toLowerCase(), upper.toLowerCase(), ...(upper === 'Σ' ? ['ς'] : [])]

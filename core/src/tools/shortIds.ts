@@ -1,4 +1,4 @@
-// The names under which the assistant speaks of sources and feed items.
+// The short ids by which the assistant names sources and feed items.
 
 export const bookShortId = (bookId: string): string => `b_${bookId.slice(0, 6)}`
 

@@ -4,7 +4,7 @@ import { paginateText } from './lists.ts'
 import { toPlainText, toPlainTextInSlices } from './plainText.ts'
 import { parseRef } from './refs.ts'
 
-test.each([1, 2, 3, 7])('pages of %d units make up the whole text, and none holds half a character', (max_chars) => {
+test.each([1, 2, 3, 7])('pages of %d code units contain the whole text, and none splits a character', (max_chars) => {
   const full = 'a😀😀b𠀀潮汐c'
   const pages: string[] = []
   for (let offset: number | undefined = 0; offset !== undefined; ) {
@@ -16,7 +16,7 @@ test.each([1, 2, 3, 7])('pages of %d units make up the whole text, and none hold
   expect(pages.filter((page) => !page.isWellFormed() || page.length > 6)).toEqual([])
 })
 
-test('an offset beyond the end gives an empty last page', () => {
+test('an offset beyond the end returns an empty last page', () => {
   expect(paginateText('abc', { offset: 9 }, { maxChars: 5, cap: 6 })).toStrictEqual({
     text: '',
     offset: 3,
@@ -47,20 +47,20 @@ test.each([
   expect(toPlainText(html)).toBe(text)
 })
 
-test('a long text read in slices loses nothing at their seams, however deep it nests', async () => {
+test('a long text that is converted in slices is complete, even with deep nesting', async () => {
   const [html, text] = ['<p>a &amp;  b\n😀<script>no</script> un<i>broken</i></p>', 'a & b 😀 unbroken']
   const lines = await toPlainTextInSlices(`${html.repeat(20_000)}${'<b>'.repeat(1_000_000)}${html}`)
   expect(lines.split('\n\n')).toEqual(Array(20_001).fill(text))
 }, 60_000)
 
-test('a chapter reference keeps the colons of its href; what is incomplete is none', () => {
+test('the reference of a chapter keeps the colons of its href; an incomplete one is invalid', () => {
   expect(parseRef('chapter:abc:OEBPS/a:1.xhtml')).toEqual({ kind: 'chapter', id: 'abc', extra: 'OEBPS/a:1.xhtml' })
   expect(parseRef('book:a:b')).toEqual({ kind: 'book', id: 'a:b' })
   const none = ['chapter:abc', 'chapter:abc:', 'chapter::x', 'Book:abc', ':abc', 'book:', 'res:book:a:b', 7]
   expect(none.filter(parseRef)).toEqual([])
 })
 
-test('an empty chapter keeps its number in the book', () => {
+test('an empty chapter is counted in the numbering', () => {
   const chapters = [
     { title: 'A', text: ' x ' },
     { title: '', text: '  ' },

@@ -1,6 +1,6 @@
-// All that a tool knows of the program: it never touches the database, the wiki folder or a store itself. The
-// application offers every member. The assistant's process, which runs some tools while the application is closed,
-// offers only what the database and the folder can do alone; there the others are absent, and a tool says so.
+// The tools' only access to the program: they never use the database, the wiki folder or a store directly. The
+// application provides every member. The assistant's process, which runs some tools while the application is closed,
+// provides only those that need just the database and the folder. If a tool needs another one, it says so.
 
 import type { UiLanguage } from '../language.ts'
 import type { HistoryState, RemovedPart } from '../wiki/folderProtocol.ts'
@@ -35,9 +35,9 @@ import type {
 import type { ToolSearchResult } from './refs.ts'
 
 export interface SharedToolDeps extends LibraryDeps, PassageDeps, FeedReadingDeps, BriefingDeps {
-  /** Read anew at every call. */
+  /** Reads the setting at every call. */
   uiLanguage(): Promise<UiLanguage>
-  /** For after a write, since none fails because its own commit does: whether the history holds what it left. */
+  /** Call this after a write, which succeeds even if its commit fails. Tells whether the current text is committed. */
   historyOf(rels: readonly string[]): Promise<HistoryState>
 }
 
@@ -50,7 +50,7 @@ export interface LibraryDeps {
   listBooks(): Promise<readonly McpBook[]>
   /** Newest first. */
   listTopics(): Promise<readonly TopicRow[]>
-  /** The stored text, else the transcript, else empty. */
+  /** Returns the stored text, else the transcript, else an empty text. */
   getBookRawText(bookId: string): Promise<string>
   listBookChapters(bookId: string): Promise<readonly BookChapter[]>
   /** The newest source with exactly this address. */
@@ -58,7 +58,7 @@ export interface LibraryDeps {
 }
 
 export interface ImportDeps {
-  /** Whether the text of a source, as far as it has one, is stored within `waitMs`. An import stores it afterwards. */
+  /** An import stores the text later. Resolves to false if a text is still to be stored after `waitMs`. */
   isTextStored(bookId: string, waitMs: number): Promise<boolean>
 }
 
@@ -74,105 +74,105 @@ export interface FeedReadingDeps {
   /** Oldest first. */
   listFeeds(): Promise<readonly McpFeed[]>
   listFeedFolders(): Promise<readonly McpFeedFolder[]>
-  /** Last fetched first. */
+  /** The last fetched items come first. */
   listFeedItems(query: FeedItemQuery): Promise<readonly McpFeedItem[]>
-  /** First fetched first; both bounds are inclusive. */
+  /** The first fetched items come first. Both bounds are inclusive. */
   listFeedItemsFetchedBetween(start: number, end: number): Promise<readonly McpFeedItem[]>
-  /** None for an empty prefix. */
+  /** Returns no items for an empty prefix. */
   findFeedItemsByIdPrefix(prefix: string): Promise<readonly McpFeedItem[]>
   /** HTML, or null when none is stored. */
   getFeedItemContent(itemId: string): Promise<string | null>
   /** One count for each feed that has items. */
   countFeedUpdates(start: number, end: number): Promise<readonly FeedUpdateCount[]>
   countFeedItems(feedId: string): Promise<{ total: number; saved: number }>
-  /** Among the items that are not ignored. */
+  /** Leaves out ignored items. */
   latestFeedItemFetchedAt(): Promise<number | null>
   setFeedItemStatus(itemId: string, status: FeedItemStatus): Promise<void>
   updateFeedItemContent(itemId: string, contentHtml: string): Promise<void>
 }
 
-/** Without a wiki folder these fail with a text that asks the user to choose one. Dates are YYYY-MM-DD. */
+/** Without a wiki folder these reject with a message that asks the user to choose one. Dates are YYYY-MM-DD. */
 export interface BriefingDeps {
   /** Oldest first. */
   listDigests(): Promise<readonly DigestEntry[]>
   readDigest(date: string): Promise<string | null>
-  /** Refuses to replace one whose words the history cannot hold. */
+  /** Rejects if the old briefing cannot be committed before it is replaced. */
   writeDigest(date: string, text: string): Promise<void>
   readTopicIntro(): Promise<string | null>
   listResearchTopics(): Promise<readonly string[]>
   listTopicSummaries(): Promise<readonly TopicSummary[]>
 }
 
-/** A change that cannot be stored rejects. */
+/** These reject if a change cannot be stored. */
 export interface FeedKeepingDeps {
   /**
-   * Whether the due feeds were fetched within `waitMs`. If not, the refresh goes on in the background. False also when
-   * none of them could be fetched.
+   * Returns true if the due feeds were fetched within `waitMs`. If not, the refresh continues in the background. Also
+   * returns false if none of them could be fetched.
    */
   refreshDueFeeds(waitMs: number): Promise<boolean>
-  /** HTML, or null when it cannot be had. */
+  /** Returns HTML, or null if the article cannot be fetched. */
   fetchFullContent(item: Pick<McpFeedItem, 'link' | 'summary'>): Promise<string | null>
-  /** Null when the page opens and has no feed. Rejects when it does not open. */
+  /** Returns null if the page has no feed. Rejects if the page cannot be opened. */
   discoverFeed(siteUrl: string): Promise<DiscoveredFeed | null>
   /** Fetches the feed at once. */
   followFeed(
     feedUrl: string,
     folderId?: string,
   ): Promise<{ feedId: string; title: string; siteUrl: string | null; itemCount: number; fetchError: string | null }>
-  /** Their items go with them. Answers the errors of those that could not be deleted, by id; the others go. */
+  /** Also deletes the feeds' items. Returns the errors of feeds that could not be deleted, by id. */
   unfollowFeeds(feedIds: readonly string[], permit: DeletionPermit): Promise<ReadonlyMap<string, unknown>>
   /** Changes all of them or none. */
   updateFeeds(feedIds: readonly string[], changes: FeedChanges): Promise<void>
   createFeedFolder(name: string): Promise<McpFeedFolder>
   renameFeedFolder(folderId: string, name: string): Promise<void>
-  /** Its feeds remain, without a folder. */
+  /** The folder's feeds stay, without a folder. */
   deleteFeedFolder(folderId: string, permit: DeletionPermit): Promise<void>
   setFeedItemsStatus(itemIds: readonly string[], status: Exclude<FeedItemStatus, 'ignored'>): Promise<void>
-  /** Their rows stay, or the next fetch would bring them back. */
+  /** Keeps the items' rows, since the next fetch would otherwise add them again. */
   deleteFeedItems(itemIds: readonly string[], permit: DeletionPermit): Promise<void>
   /** The feeds that we recommend. */
   listFeedDirectory(): Promise<readonly DirectoryFeed[]>
 }
 
 export interface WikiPageDeps {
-  /** With what other programs wrote until two seconds ago; read `anew`, until now. See also `pagesToChange`. */
+  /** Changes by other programs may be missing for two seconds, unless read `anew`. See also `pagesToChange`. */
   listWikiPages(anew?: 'anew'): Promise<readonly WikiPageInfo[]>
   /** The whole file, header included. */
   readWikiPage(rel: string): Promise<string>
   /** Every page and every source, also those without a relation. */
   getRelationMap(): Promise<ToolRelationMap>
-  /** Header and body in one write. */
+  /** Writes header and body at once. */
   createWikiPage(page: NewWikiPage): Promise<{ rel: string; title: string }>
   /**
-   * False, with nothing written, when the page no longer holds `base`: the caller reads again. What is `removed` goes
-   * into the history first, and a write that would lose it is refused.
+   * Returns false, and writes nothing, if the page no longer holds `base`: then read it again. Text that is removed
+   * is committed first. Rejects if that is impossible.
    */
   writeWikiPage(rel: string, text: string, base: string, removed: RemovedPart): Promise<boolean>
-  /** Refused unless the history holds its last text. `affected` are the titles of the pages that linked to it. */
+  /** Rejects unless the page's text is committed. `affected` are the titles of the pages that linked to it. */
   deleteWikiPage(rel: string, permit: DeletionPermit): Promise<{ affected: string[] }>
-  /** What the module runtime offers to the modules of a page. */
+  /** Returns the names that a page's modules can import. */
   readModuleExports(): Promise<ModuleExports>
 }
 
 export interface TopicDeps {
   createTopic(name: string, status: TopicStatus, intro: string): Promise<TopicRef>
-  /** `backlinks` counts the pages whose links or topic follow; `failedRels` could not be rewritten. */
+  /** `backlinks` is the number of pages that were adapted to the new name. Those in `failedRels` could not be. */
   renameTopic(topic: TopicRef, newName: string): Promise<{ rel: string; backlinks: number; failedRels: string[] }>
   setTopicStatus(rel: string, status: TopicStatus): Promise<void>
-  /** The pages that belong to it alone go with it. Refused unless the history holds them all. */
+  /** Also deletes the pages that belong only to this topic. Rejects unless all are committed. */
   deleteTopic(topic: TopicRef, permit: DeletionPermit): Promise<{ removedPages: number }>
-  /** Files the sources in `addRel` and in no other topic; without it, takes them out of `removeRels`. */
+  /** Moves the sources into `addRel` and out of all other topics. Without `addRel`, removes them from `removeRels`. */
   moveBooksToTopic(move: {
     bookIds: readonly string[]
     topicId: string | null
     addRel?: string | undefined
     removeRels: readonly string[]
   }): Promise<void>
-  /** One commit for all. Answers the errors of the pages that could not be changed, by path; the others move. */
+  /** Makes one commit for all. Returns the errors of pages that could not be changed, by path. */
   setPagesTopic(rels: readonly string[], topicName: string): Promise<ReadonlyMap<string, unknown>>
   /**
-   * `created` is false when the library held the article already. Null when its site is slow: the import then goes on,
-   * and a notice tells the user how it ended.
+   * `created` is false if the article was already in the library. Returns null if its site is slow: the import then
+   * continues, and a notice tells the user the result.
    */
   saveFeedItemAsBook(itemId: string): Promise<{ bookId: string; created: boolean } | null>
   /** One result for each input. */

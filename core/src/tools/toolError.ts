@@ -1,23 +1,23 @@
-// How a tool speaks to the model: in the interface's language, and about a problem by throwing.
+// Texts for the model, in the interface's language. Tools report problems by throwing them.
 
 import type { BothLanguages } from '../language.ts'
 
-/** Its message is finished text, and the whole answer that the model receives. */
+/** The message is the complete answer that the model receives. */
 export class McpToolError extends Error {
   override name = 'McpToolError'
 }
 
-/** Chinese for anything but "en". */
+/** Returns the Chinese text unless `lang` is "en". */
 export function pick(lang: string | undefined, text: BothLanguages): string {
   return lang === 'en' ? text.en : text.zh
 }
 
-/** Both halves are finished texts. */
+/** Both texts must be complete. */
 export function toolError(lang: string | undefined, text: BothLanguages): McpToolError {
   return new McpToolError(pick(lang, text))
 }
 
-/** Names in running text. */
+/** Joins names inside a sentence. */
 export function joinNames(lang: string | undefined, names: readonly string[]): string {
   return names.join(pick(lang, { zh: '、', en: ', ' }))
 }

@@ -1,7 +1,7 @@
-// Tool calls run side by side, but their changes of the wiki take turns, each with the reading that it rests on.
-// Otherwise two calls read the same page, and the second write undoes the first.
+// Tool calls run in parallel, but a change of the wiki, together with the reading before it, gets a turn of its own.
+// Otherwise two calls could read the same page, and the second write would undo the first.
 
 import { serialQueue } from '../serialQueue.ts'
 
-/** A job must not ask for another turn, which would wait for its own, nor wait for the network. */
+/** A job must not start another turn, which would wait for itself, and must not wait for the network. */
 export const inWikiTurn = serialQueue()

@@ -134,7 +134,7 @@ test.each([
   expect(refusal(body).slice(1, -1)).toEqual(problems.map((problem) => expect.stringContaining(problem)))
 })
 
-test('twelve problems are listed, and the rest counted', () => {
+test('the error lists twelve problems and counts the rest', () => {
   const lines = refusal(Array.from({ length: 15 }, (_, index) => `- 第${index}`).join('\n'), { lang: 'zh' })
   expect([lines[0], ...lines.slice(12)]).toEqual([
     '速递没有写入，有 15 处要改：',
@@ -144,13 +144,13 @@ test('twelve problems are listed, and the rest counted', () => {
   ])
 })
 
-test('an empty window takes the empty sentence of either language, and nothing else', () => {
+test('without new items only the fixed sentence is accepted, in either language', () => {
   expect(lint(' no new updates today. ', { lang: 'zh' }, [])).toBe('no new updates today.')
   expect(lint('今天没有新的动态。', {}, [])).toBe('今天没有新的动态。')
   expect(refusal('No new updates today\n\n## Science', {}, [])[1]).toContain('just the sentence "No new updates today"')
 })
 
-// A pattern that backtracks would need hours for these, and so fail by the test's time limit.
+// A pattern that backtracks would take hours for these texts, and fail by the test's time limit.
 const BLANKS = ' '.repeat(500_000)
 test.each([
   ['an open quote', `differs from "${BLANKS}x`],
@@ -159,15 +159,15 @@ test.each([
   ['many open citations', '[[feed:'.repeat(100_000)],
   ['a wide heading', `\n## Science${BLANKS}#`],
   ['an open reason', `\n## Worth a look\n- (related to${BLANKS}（与${BLANKS}x`],
-])('%s does not hold up the lint', (_name, text) => {
+])('%s is checked without delay', (_name, text) => {
   expect(refusal(`${CITE} ${text}`).length).toBeLessThan(6)
 })
 
-test('the outline keeps the hash of a name', () => {
+test('the outline keeps the "#" in a name such as "C#"', () => {
   expect(digestOutline('## C#\nOne.\n## Go ##\nTwo.').sections.map(({ heading }) => heading)).toEqual(['C#', 'Go'])
 })
 
-test("the examples of the assistant's skill pass", () => {
+test("the example briefings in the assistant's skill are valid", () => {
   const skill = readFileSync(new URL('../../../../agent/skills/daily-briefing/SKILL.md', import.meta.url), 'utf8')
   const examples = [...skill.matchAll(/^```markdown\n(.*?)^```/gms)].map(([, body = '']) => body)
   const names = {

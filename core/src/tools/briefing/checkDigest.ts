@@ -1,5 +1,5 @@
-// Holds a briefing to its one shape, and to sources that exist. The lint repairs nothing: it lists every problem at
-// once, and the model sends the whole body again. The wording of both languages is accepted, whatever the interface's.
+// Checks that a briefing has its fixed form and cites only existing items. Nothing is repaired: all problems are listed
+// at once, and the model sends the whole body again. The fixed phrases are accepted in both languages.
 
 import type { UiLanguage } from '../../language.ts'
 import { splitMarkdownPage } from '../../wiki/headerLines.ts'
@@ -27,7 +27,7 @@ import { type DigestWindow, isBackfill } from './digestWindow.ts'
 import * as problems from './lintProblems.ts'
 import { fail, type Problem, placeOf } from './lintProblems.ts'
 
-/** All that may follow a reason, besides citations. */
+/** Only this, and citations, may follow a reason. */
 const SENTENCE_END = /^[\s。．.!！?？]*$/
 const WORDINGS = Object.values(DIGEST_WORDING)
 const WATCH_HEADINGS = WORDINGS.map(({ watchHeading }) => watchHeading)
@@ -38,14 +38,14 @@ export interface LintContext {
   categories: readonly string[]
   topics: readonly string[]
   summaries: readonly TopicSummary[]
-  /** For each reference of `feedRefsOf`, the items whose id begins with it. */
+  /** For each reference from `feedRefsOf`, the items whose id begins with it. */
   feedMatches: ReadonlyMap<string, readonly McpFeedItem[]>
   window: DigestWindow
   windowItemIds: ReadonlySet<string>
   lang?: UiLanguage
 }
 
-/** The body as it is stored: citations carry whole ids, and names are spelt as their owners spell them. */
+/** Returns the body as it is stored: with complete ids in citations, and with the exact spelling of all names. */
 export function checkDigest(markdown: string, ctx: LintContext): string {
   const { lang = 'zh' } = ctx
   const text = markdown.replaceAll('\r\n', '\n').trim()
@@ -164,7 +164,7 @@ function isTopicLink(inner: string): boolean {
   return !/^\s*(?:feed|book):/i.test(inner)
 }
 
-/** Without alias and anchor. A "#" begins no anchor where it belongs to a topic's name. */
+/** Removes alias and anchor. A "#" that belongs to a topic's name stays. */
 function linkTarget(inner: string, topics: readonly string[]): string {
   const [path = ''] = inner.split('|')
   return (findName(path, topics) ? path : path.replace(/#.*/, '')).trim()
@@ -178,12 +178,12 @@ function storedLink(inner: string, { feedMatches, topics }: LintContext): string
   return inner.replace(target, () => findName(target, topics) ?? target)
 }
 
-/** Nothing for a heading that no briefing may have. */
+/** Returns undefined for a heading that is not allowed in a briefing. */
 function storedHeading(heading: string, categories: readonly string[]): string | undefined {
   return findName(heading, [...categories, UNCATEGORIZED, UNCATEGORIZED_EN, ...WATCH_HEADINGS, ...REST_HEADINGS])
 }
 
-/** The name in its own letter case. */
+/** Returns the name with its original capitals. */
 function findName(written: string, names: readonly string[]): string | undefined {
   const wanted = norm(written)
   return names.find((name) => norm(name) === wanted)
@@ -193,7 +193,7 @@ function closeMatches(written: string, names: readonly string[]): string[] {
   return closest(written, names, (name) => name)
 }
 
-/** Of two spans that overlap, the first is replaced. */
+/** If two spans overlap, only the first is replaced. */
 function replaceSpans(text: string, replacements: Array<Span & { text: string }>): string {
   let done = ''
   let at = 0

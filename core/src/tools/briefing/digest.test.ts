@@ -10,8 +10,12 @@ const EMPTY = { windowStart: null, windowEnd: null, generatedAt: null, generator
 test('a briefing is written in its fixed layout and read back', () => {
   const start = Date.UTC(2026, 2, 8, 9)
   const meta = {
-    ...{ date: '2026-03-09', windowStart: start, windowEnd: start + 59_999, generatedAt: start + 60_000 },
-    ...{ generator: 'builtin', editedByUser: true },
+    date: '2026-03-09',
+    windowStart: start,
+    windowEnd: start + 59_999,
+    generatedAt: start + 60_000,
+    generator: 'builtin',
+    editedByUser: true,
   }
   const text = serializeDigest(meta, '\n\nLakes.\n\n---\n\nRivers.  \n')
   expect(text).toBe(`---
@@ -55,7 +59,7 @@ test.each([
   })
 })
 
-test('the date argument is a day that exists, or today', () => {
+test('the date argument must be an existing day; without it, today is meant', () => {
   const dates = [' 2028-02-29 ', '', 20260101, undefined].map((raw) => digestDateArg(raw, NOW, 'en'))
   expect(dates).toEqual(['2028-02-29', '2026-03-09', '2026-03-09', '2026-03-09'])
   for (const raw of ['2026-02-29', '2026-13-01', '2026-3-9', '../2026-03-09'])

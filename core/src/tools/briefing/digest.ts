@@ -1,4 +1,4 @@
-// The file of a daily briefing: its name, its frontmatter, and the wording that every briefing shares.
+// The file of a daily briefing: its name, its frontmatter, and the fixed phrases of all briefings.
 
 import type { UiLanguage } from '../../language.ts'
 import { readBriefingFrontmatter, unquoted } from '../frontmatter.ts'
@@ -6,7 +6,7 @@ import { McpToolError, pick } from '../toolError.ts'
 
 export const DIGEST_DIR = 'digests'
 
-/** The most entries under the watch heading. */
+/** The most entries under the heading "Worth a look". */
 export const WATCH_MAX = 3
 
 export const DIGEST_WORDING = {
@@ -34,7 +34,7 @@ export interface DigestMeta {
   windowEnd: number | null
   generatedAt: number | null
   generator: string | null
-  /** Stays true through every later rewrite of the day. */
+  /** Stays true when the day's briefing is written again. */
   editedByUser: boolean
 }
 
@@ -59,12 +59,12 @@ export function isDigestDate(text: string): boolean {
   return /^\d{4}-\d{2}-\d{2}$/.test(text) && localDate(localMidnight(text)) === text
 }
 
-/** A date names a file, so nothing else may pass for one. */
+/** Throws for anything but a date, since the text becomes a file's name. */
 export function assertDigestDate(date: string): void {
   if (!isDigestDate(date)) throw new McpToolError(`速递日期「${date}」不是 YYYY-MM-DD。`)
 }
 
-/** The dates of those paths that are briefings, oldest first. */
+/** Returns the dates of all briefings among the paths, oldest first. */
 export function digestDatesOf(rels: readonly string[]): string[] {
   const dateOf = (rel: string) => rel.slice(DIGEST_DIR.length + 1, -'.md'.length)
   return rels
@@ -81,13 +81,13 @@ export function localDate(ms = Date.now()): string {
     .join('-')
 }
 
-/** When the day of a YYYY-MM-DD date begins, or a day that many days later. */
+/** The start of a YYYY-MM-DD day, or of the day `daysLater`, in local time. */
 export function localMidnight(date: string, daysLater = 0): number {
   const [year = 0, month = 1, day = 1] = date.split('-').map(Number)
   return new Date(year, month - 1, day + daysLater).getTime()
 }
 
-/** The tool argument `date`; without one, today. */
+/** Reads the tool argument `date`. Returns today's date if it is missing. */
 export function digestDateArg(raw: unknown, now = Date.now(), lang: UiLanguage = 'zh'): string {
   const text = typeof raw === 'string' ? raw.trim() : ''
   const today = localDate(now)

@@ -1,4 +1,4 @@
-// A briefing in few words: its opening, and the heading and first sentence of each section.
+// Summarises a briefing: its opening, and the heading and first sentence of each section.
 
 import { wikiLinkRegExp } from '../../wikiMarkup.ts'
 import { firstSentence } from '../firstSentence.ts'

@@ -1,4 +1,4 @@
-// The parts of a briefing's body that the lint looks at: sections, paragraphs, links and fixed phrases. A model that
+// Splits a briefing's body into the parts that are checked: sections, paragraphs, links and fixed phrases. A model that
 // repeats a hostile article may send anything, so every pattern here reads its text in linear time.
 
 import type { UiLanguage } from '../../language.ts'
@@ -10,7 +10,7 @@ const THEMATIC_BREAK = /^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/
 const HEADING = /^ {0,3}(#{1,6})[ \t](.*)/s
 const LINK = `\\[\\[${WIKI_LINK_INNER}\\]\\]`
 
-/** Why an entry is worth a look, in either language. */
+/** Matches the reason why an entry is worth a look, in either language. */
 export const REASON = new RegExp(
   [
     `（[ \\t]*(?:多个源都在说|与\\s*${LINK}\\s*相邻|知识库里还没有)[ \\t]*）`,
@@ -19,7 +19,7 @@ export const REASON = new RegExp(
   'g',
 )
 
-/** Group 1: all that stands between the quotes. `quotedTitle` takes it apart, which a pattern would do by trial. */
+/** Group 1: the text between the quotes. `quotedTitle` parses it, since a pattern for that would backtrack. */
 const CONFLICTS: ReadonlyArray<[UiLanguage, RegExp]> = [
   ['zh', /与《([^《》]*)》\s*说法不同/g],
   ['en', /[Dd]iffers from\s+["“]([^"“”]*)["”]/g],
@@ -65,7 +65,7 @@ export interface Conflict extends Span {
   title: string
 }
 
-/** The first section is the opening. `strayHeadings` are those of another level than 2, which open no section. */
+/** The first section is the opening. `strayHeadings` are headings of other levels than 2, which start no section. */
 export function splitSections(text: string): { sections: Section[]; strayHeadings: Heading[] } {
   let section: Section = { heading: null, line: 1, units: [] }
   const sections = [section]
@@ -96,7 +96,7 @@ export function splitSections(text: string): { sections: Section[]; strayHeading
   return { sections, strayHeadings }
 }
 
-/** Closing hashes count as such only after a blank: "C#" is a name. */
+/** Removes closing hashes only after a blank: "C#" is a name. */
 export function readHeading(line: string): Omit<Heading, 'line'> | null {
   const [, hashes, rest = ''] = HEADING.exec(line) ?? []
   if (!hashes) return null
@@ -120,7 +120,7 @@ export function citationsOf(text: string): Citation[] {
   })
 }
 
-/** Each once, in the order of first appearance, without the empty one. */
+/** Returns each reference once, in order of first appearance, without empty ones. */
 export function feedRefsOf(markdown: string): string[] {
   return [...new Set(citationsOf(markdown).map(({ ref }) => ref))].filter(Boolean)
 }
@@ -139,7 +139,7 @@ export function conflictsOf(markdown: string): Conflict[] {
   ).sort((a, b) => a.from - b.from)
 }
 
-/** The title may be written as a link, with an alias. Empty when the quotes hold something else. */
+/** The title may be written as a link with an alias. Returns an empty text if the quotes contain something else. */
 function quotedTitle(quoted: string): string {
   const [title = ''] = quoted
     .trim()

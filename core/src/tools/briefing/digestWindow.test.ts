@@ -26,7 +26,7 @@ test.each([
   })
 })
 
-test('a window follows the last earlier briefing that has one, and leaves out deleted and old articles', async () => {
+test("a day's window starts after that of the last briefing, without deleted items and old articles", async () => {
   const entries = [
     briefing('2026-03-09', at('09T10:59:59.999')),
     briefing('2026-03-07', at('07T08:59:59.999')),
@@ -49,7 +49,7 @@ test('a window follows the last earlier briefing that has one, and leaves out de
   expect([prev?.date, windowPeriod(window), items]).toEqual(['2026-03-07', '2026-03-07 09:00..2026-03-09 11:30', kept])
 })
 
-test('an empty window reads as one minute, and a day with a clock change ends at its midnight', () => {
+test('an empty window is shown as one minute, and a day on which the clocks change ends at its midnight', () => {
   expect(windowPeriod({ start: at('09T09:00'), end: at('09T09:00') - 1 })).toBe('2026-03-09 09:00..2026-03-09 09:00')
   vi.stubEnv('TZ', 'Europe/Berlin')
   expect(new Date(endOfLocalDay('2026-03-29')).toISOString()).toBe('2026-03-29T21:59:59.999Z')

@@ -1,21 +1,21 @@
-// Which feed items a day's briefing is about. The windows of the briefings form a chain over the fetch times: each
-// starts in the minute after the one before it ended.
+// Chooses the feed items for a day's briefing by their fetch times. The windows of the briefings form a chain: each
+// starts in the minute after the end of the one before.
 
 import { type DigestEntry, localDate, localMidnight } from './digest.ts'
 
 export const MINUTE_MS = 60_000
-/** How far back the very first briefing looks. */
+/** The length of the first briefing's window. */
 export const FIRST_WINDOW_MS = 24 * 60 * MINUTE_MS
-/** What was published this long before a window is an old article that came with a newly followed feed. */
+/** An item published this long before the window is an old article that arrived with a newly followed feed. */
 export const BACKFILL_MS = 48 * 60 * MINUTE_MS
 
-/** Whole minutes, both ends included. An empty window ends a millisecond before it starts. */
+/** In whole minutes, both ends included. An empty window ends a millisecond before it starts. */
 export interface DigestWindow {
   start: number
   end: number
 }
 
-/** What a window needs to know of a feed item. */
+/** The fields of a feed item that a window needs. */
 export interface WindowItem {
   publishedAt: number | null
   fetchedAt: number
@@ -23,7 +23,7 @@ export interface WindowItem {
 }
 
 export interface DigestWindowDeps<Item extends WindowItem> {
-  /** Of the items that the user has not deleted. */
+  /** Ignores items that the user has deleted. */
   latestFeedItemFetchedAt(): Promise<number | null>
   listFeedItemsFetchedBetween(start: number, end: number): Promise<readonly Item[]>
 }
@@ -40,7 +40,7 @@ export async function loadDigestWindow<Item extends WindowItem>(
   return { prev, window, items: windowItems(fetched, window) }
 }
 
-/** The last briefing before that day that says where its window ended. */
+/** Returns the last earlier briefing that has the end of its window in its header. */
 export function previousDigest(date: string, entries: readonly DigestEntry[]): DigestEntry | null {
   const earlier = entries.filter((entry) => entry.date < date && entry.meta.windowEnd !== null)
   return earlier.sort((a, b) => a.date.localeCompare(b.date)).at(-1) ?? null
@@ -52,7 +52,7 @@ export function resolveDigestWindow(
   latestFetchedAt: number | null,
   now = Date.now(),
 ): DigestWindow {
-  // A briefing for a past day sees nothing that was fetched after that day.
+  // A briefing for a past day leaves out items that were fetched after that day.
   const cap = date < localDate(now) ? endOfLocalDay(date) : Number.POSITIVE_INFINITY
   const latest = latestFetchedAt === null ? null : Math.min(latestFetchedAt, cap)
   const previousEnd = prev?.meta.windowEnd ?? null
@@ -74,7 +74,7 @@ export function windowIsEmpty({ start, end }: DigestWindow): boolean {
   return end < start
 }
 
-/** As the argument `period` takes it: "YYYY-MM-DD HH:MM..YYYY-MM-DD HH:MM" in local time. */
+/** The window in the form of the argument `period`: "YYYY-MM-DD HH:MM..YYYY-MM-DD HH:MM" in local time. */
 export function windowPeriod({ start, end }: DigestWindow): string {
   return `${localMinute(start)}..${localMinute(Math.max(start, end))}`
 }

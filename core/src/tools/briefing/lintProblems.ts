@@ -1,4 +1,4 @@
-// What the lint tells the model: each problem names its place and says how to mend it.
+// The problems that are reported to the model. Each text names the place and says how to mend it.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { wikiLinkRegExp } from '../../wikiMarkup.ts'

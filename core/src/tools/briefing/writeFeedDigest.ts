@@ -1,5 +1,5 @@
-// Stores a day's briefing, in the application and in the assistant's process alike. `edit_page` hands it every page of
-// that kind.
+// Stores a day's briefing, both in the application and in the assistant's process. `edit_page` calls this for pages of
+// the kind "briefing".
 
 import type { UiLanguage } from '../../language.ts'
 import { asString } from '../args.ts'
@@ -19,7 +19,7 @@ export const BUILTIN_GENERATOR = 'builtin'
 /** The `generator` of a briefing by any other caller. */
 export const GENERATOR = 'claude-scheduled'
 
-/** As the model sent them. */
+/** The arguments as the model sent them. */
 export interface DigestArgs {
   markdown?: unknown
   date?: unknown
@@ -78,7 +78,7 @@ export async function writeFeedDigest(args: DigestArgs, deps: ToolDeps, now = Da
   })
 }
 
-/** All that the body may name. */
+/** Loads all names that the body may contain. */
 async function loadNames(markdown: string, deps: ToolDeps): Promise<Omit<LintContext, 'window' | 'windowItemIds'>> {
   const [folders, topics, summaries, matches] = await Promise.all([
     deps.listFeedFolders(),

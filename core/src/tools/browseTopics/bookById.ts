@@ -10,8 +10,8 @@ import { joinNames, toolError } from '../toolError.ts'
 const ID_REFERENCE = /^(book:(?:b_)?|b_)?([a-z0-9-]{4,})$/
 
 /**
- * Nothing when `ref` is no id or fits no source. A bare id may be a title, such as "1984": one of `titled` goes
- * first then. Fails when it fits several sources.
+ * Returns undefined if `ref` is not an id or fits no source. A bare id may also be a title, such as "1984": a source
+ * in `titled` is then preferred. Throws if the id fits several sources.
  */
 export function bookById<Book extends { id: string; title: string }>(
   ref: string,
@@ -41,7 +41,7 @@ export function bookById<Book extends { id: string; title: string }>(
   })
 }
 
-/** The short id, made longer until no other of `ids` begins so. */
+/** Returns the short id, longer if another id in `ids` begins in the same way. */
 function distinctShortId(id: string, ids: readonly string[]): string {
   const others = ids.filter((other) => other !== id).map((other) => `b_${other}`.toLowerCase())
   const full = `b_${id}`

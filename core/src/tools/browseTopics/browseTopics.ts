@@ -1,5 +1,5 @@
-// The tool `browse_topics`: what there is, where a word occurs, what one item says and what it is connected to. It only
-// reads, and keeps nothing from one call to the next.
+// The tool `browse_topics`: lists the user's material, searches it, reads one item and shows its relations. It only
+// reads, and stores nothing between calls.
 
 import type { UiLanguage } from '../../language.ts'
 import {

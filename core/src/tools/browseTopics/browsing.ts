@@ -1,4 +1,4 @@
-// What the steps of one call of `browse_topics` share, and how they put an answer together.
+// The data and helper functions that the actions of `browse_topics` share.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, formatArg, type ToolArgs } from '../args.ts'
@@ -24,23 +24,23 @@ export async function startBrowsing(args: ToolArgs, deps: ToolDeps, lang: UiLang
   }
 }
 
-/** Nothing when the call names no topic. Fails when it names one that does not exist. */
+/** Returns undefined if the call names no topic. Throws if the named topic does not exist. */
 export function askedScope({ args, world, lang }: Browsing): TopicScope | undefined {
   const name = asString(args.topic).trim()
   return name ? resolveTopic(name, world, lang) : undefined
 }
 
-/** Joins whole sentences, of which some may be absent. */
+/** Joins complete sentences, leaving out undefined ones. */
 export function joinNotes(lang: UiLanguage, ...notes: Array<string | undefined>): string {
   return notes.filter(Boolean).join(pick(lang, { zh: '', en: ' ' }))
 }
 
-/** For the notes of cut lists and paged texts, which end without a full stop. */
+/** Adds the full stop that the notes about shortened lists and texts do not have. */
 export function asSentence(lang: UiLanguage, note: string | undefined): string | undefined {
   return note && note + pick(lang, { zh: '。', en: '.' })
 }
 
-/** Groups by name, the largest first. */
+/** Sorts groups by size, the largest first. */
 export function bySize<Item>(groups: ReadonlyMap<string, Item[]>): Array<[name: string, items: Item[]]> {
   return [...groups].sort(([aName, a], [bName, b]) => b.length - a.length || aName.localeCompare(bName))
 }

@@ -1,4 +1,4 @@
-// The numbers that `browse_topics` keeps to, and that its description promises to the model.
+// The limits of `browse_topics`, which its description also tells the model.
 
 /** With more topics, the list of all of them gives names only. */
 export const TOPIC_LIST_FULL = 30

@@ -1,5 +1,5 @@
-// All items of one kind, in the library or in one topic, a page at a time. Where the library holds too many, the first
-// answer is their spread by topic.
+// Lists all items of one kind, in the library or in one topic, page by page. If the library has too many, the first
+// answer only counts them by topic.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, isoTime, spanArg, type ToolResult } from '../args.ts'
@@ -27,7 +27,7 @@ interface Entry {
   title: string
   topics: string[]
   time: number
-  /** Made only for the entries that are shown. */
+  /** Creates the entry's row. Called only for entries that are shown. */
   row(): Promise<ToolResult>
 }
 
@@ -90,7 +90,7 @@ async function pageOf(entries: readonly Entry[], { args, lang }: Browsing): Prom
   return { ...page, next_offset: next, truncated }
 }
 
-/** An entry of two topics counts in both. */
+/** An entry that is in two topics counts in both. */
 function kindSummary(kind: Kind, entries: readonly Entry[], lang: UiLanguage): ToolResult {
   const memberships = entries
     .toSorted((a, b) => b.time - a.time)

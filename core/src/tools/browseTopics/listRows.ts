@@ -1,5 +1,5 @@
-// How a source and a page stand in a list. A page is read only where its row needs that, and one that cannot be read
-// is listed all the same.
+// The rows for sources and pages in a list. A page is read only if its row needs that, and is also listed if it cannot
+// be read.
 
 import type { UiLanguage } from '../../language.ts'
 import { wikiLinkRegExp } from '../../wikiMarkup.ts'
@@ -30,7 +30,7 @@ export function newestFirst(pages: readonly WikiPageInfo[]): WikiPageInfo[] {
   return pages.toSorted((a, b) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0))
 }
 
-/** One after the other: a hundred reads at once would hold up the user's own. */
+/** Creates the rows one after the other: a hundred reads at once would delay the user's own. */
 export async function rowsOf<Item>(
   items: readonly Item[],
   rowOf: (item: Item) => Promise<ToolResult>,
@@ -40,7 +40,7 @@ export async function rowsOf<Item>(
   return rows
 }
 
-/** Only the detailed format has one. */
+/** Returns undefined in the concise format. */
 export async function pageSummary(page: WikiPageInfo, { deps, isDetailed }: Browsing): Promise<string | undefined> {
   return (isDetailed && firstParagraph((await bodyIfReadable(page, deps)) ?? '')) || undefined
 }

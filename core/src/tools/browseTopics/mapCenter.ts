@@ -1,4 +1,4 @@
-// Finds the node around which `map` is to look, and tells nodes of the same name apart by their relations.
+// Finds the node at the centre of a `map` call, and describes nodes of the same name by their relations.
 
 import type { UiLanguage } from '../../language.ts'
 import { bookOwnerText, ownedByTopic, topicOwnerText } from '../pageFacts.ts'
@@ -14,7 +14,7 @@ import { IMPORTED, type Kind, kindLabel, nodeKind, PATH, SHORT_ID } from './voca
 
 export type RelationKind = ToolMapEdge['relations'][number]['kind']
 
-/** Enough of a book to find its first sentence in. */
+/** This much of a book is enough to find its first sentence. */
 const OPENING_CHARS = 10_000
 
 export async function pickCenter(
@@ -44,7 +44,7 @@ export async function pickCenter(
   )
 }
 
-/** Nothing for a source. */
+/** Returns undefined for a source. */
 export function pathOfNode({ id }: ToolMapNode): string | undefined {
   return /^page:(.*)$/s.exec(id)?.[1]
 }
@@ -80,7 +80,7 @@ async function centerFacts(
   }
 }
 
-/** Each title once, whichever way the relation points. */
+/** Returns each neighbour's title once, whatever the direction of the relation. */
 function neighbourTitles(
   { id }: ToolMapNode,
   graph: ToolRelationMap,

@@ -1,24 +1,24 @@
-// Finds search terms in a text, literally, in any case and across the ends of its lines. The text itself is never
-// changed for it: that would copy a whole book, and shift every position behind the change.
+// Finds search terms in a text, literally, ignoring case and line breaks. The text itself is never
+// normalised for that, which would copy a whole book and shift all positions.
 
 import { CJK, withoutRadicals } from '../../cjk.ts'
 import { inOwnSlice } from '../../timeSlices.ts'
 
 const SNIPPET_MAX = 3
 const SNIPPET_PAD = 40
-/** Searched in a few milliseconds. */
+/** A piece of this size is searched in a few milliseconds. */
 const PIECE_CHARS = 2 ** 20
-/** A match may be this much longer than its term, by the white space in it. */
+/** White space may make a match this much longer than its term. */
 const SPARE_CHARS = 1000
-/** Where a text may have white space that the term lacks: a new line, or the blanks between the fonts of a PDF. */
+/** Places in a term where the text may have extra white space: a line break, or a blank between the fonts of a PDF. */
 const BESIDE_CJK = new RegExp(`(?<=${CJK})(?=\\S)|(?<=\\S)(?=${CJK})`, 'gu')
-/** A letter with its marks, or a Korean syllable in its parts. */
+/** A letter followed by its accents, or the parts of a Korean syllable. */
 const DECOMPOSED = /.[\p{M}\u1161-\u11c2]+/gsu
 
 export interface TextMatch {
-  /** The occurrences of all terms together. */
+  /** The total number of occurrences of all terms. */
   count: number
-  /** Of the first occurrences. `offset` is where the term begins in the text. */
+  /** Excerpts around the first occurrences. `offset` is the position of the term in the text. */
   snippets: Array<{ text: string; offset?: number }>
 }
 
@@ -27,7 +27,7 @@ interface Spot {
   end: number
 }
 
-/** Nothing unless every term occurs. */
+/** Returns undefined unless every term occurs. */
 export async function matchText(
   text: string,
   terms: readonly string[],
@@ -49,7 +49,7 @@ export async function matchText(
   return { count, snippets }
 }
 
-/** A long text is searched piece by piece, between which keys and clicks are answered. */
+/** Searches a long text in pieces, so that keys and clicks are handled in between. */
 async function findTerm(text: string, term: string): Promise<{ occurrences: number; first: Spot[] }> {
   const pattern = termPattern(term)
   const first: Spot[] = []
@@ -57,7 +57,7 @@ async function findTerm(text: string, term: string): Promise<{ occurrences: numb
   let end = 0
 
   function searchPiece(start: number): void {
-    // A match that the end of the piece before cut off begins in this one, and a match that it held is passed over.
+    // The pieces overlap, so that no match is cut in two. A match that was already found is skipped.
     const from = Math.max(start, end)
     const piece = withoutRadicals(text.slice(from, start + PIECE_CHARS + term.length + SPARE_CHARS))
     for (const { index, 0: match } of piece.matchAll(pattern)) {
@@ -78,7 +78,7 @@ function termPattern(term: string): RegExp {
   return new RegExp(spaced.replace(/\P{ASCII}/gu, eitherForm), 'giu')
 }
 
-/** "é" may stand in a text as one character or as two. */
+/** Matches "é" both as one character and as a letter with a separate accent. */
 function eitherForm(character: string): string {
   const parts = character.normalize('NFD')
   return [...parts].length > 1 ? `(?:${character}|${parts})` : character
@@ -87,7 +87,7 @@ function eitherForm(character: string): string {
 function snippetAt(text: string, { start, end }: Spot): string {
   const [from, to] = [Math.max(0, start - SNIPPET_PAD), Math.min(text.length, end + SNIPPET_PAD)]
   const marked = `${text.slice(from, start)}【${text.slice(start, end)}】${text.slice(end, to)}`
-  // Either cut may fall inside a character.
+  // Each end may have cut a character in half.
   const whole = marked.replace(/^\p{Surrogate}|\p{Surrogate}$/gu, '')
   return `${from > 0 ? '…' : ''}${whole}${to < text.length ? '…' : ''}`.replace(/\s+/g, ' ').trim()
 }

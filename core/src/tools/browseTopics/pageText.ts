@@ -1,4 +1,4 @@
-// A page's text as tools show it: without its header, and without what only a citation needs.
+// The text of a page as tools show it: without its header and its block ids.
 
 import { bookIdOfTarget } from '../../wiki/bookLinks.ts'
 import { splitPage } from '../../wiki/headerLines.ts'
@@ -15,7 +15,7 @@ export function stripBlockIds(body: string): string {
   return body.replace(BLOCK_ID_TAILS, '')
 }
 
-/** The ids of the sources that a body cites, each once. */
+/** Returns the ids of the sources that a body cites, each once. */
 export function bookLinkIds(body: string): string[] {
   return [...new Set(extractLinkTargets(body).flatMap((target) => bookIdOfTarget(target) ?? []))]
 }

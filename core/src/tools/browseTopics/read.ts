@@ -52,7 +52,7 @@ export async function readOne(ref: string, args: ToolArgs, deps: ToolDeps, lang:
   })
 }
 
-/** A short id or a path is exact, and holds outside the scope too. */
+/** A short id or a path is exact, so it is also found outside the named topic. */
 async function pickTarget(
   ref: string,
   kind: Kind | '',

@@ -1,4 +1,4 @@
-// What `read` answers for a source, for a page and for one module of a page. Each text comes a piece at a time.
+// The answers of `read` for a source, a page and a module of a page. Long texts are returned in parts.
 
 import { bookCitationText } from '../../wiki/bookLinks.ts'
 import { parseIndentedModuleFence, sourceKey } from '../../wikiModuleFence.ts'
@@ -17,7 +17,7 @@ import { appOffNote, booksWithIds, bookTopicsText, pageBookIds, pageTopics, with
 import { bookTypeLabel, isTranscribing, nodeKind, PAGE_TYPE_LABEL, TRANSCRIBING, topicsText } from './vocabulary.ts'
 
 const REFERENCED_MAX = 5
-/** A long book takes a few seconds, but it may wait behind others. */
+/** Storing a long book's text takes a few seconds, and others may be before it. */
 const TEXT_WAIT_MS = 15_000
 
 export const APP_OFF_READ = {
@@ -149,7 +149,7 @@ export async function readModule(page: WikiPageInfo, asked: string, browsing: Br
   }
 }
 
-/** The page's body with one placeholder line for each module. Fails when the page cannot be read. */
+/** Returns the page's body with a placeholder line for each module. Throws if the page cannot be read. */
 export async function foldedPage(rel: string, { deps, lang }: Pick<Browsing, 'deps' | 'lang'>): Promise<FoldedBody> {
   if (!deps.readWikiPage) throw toolError(lang, APP_OFF_READ)
   return collapseModules(wikiBody(await deps.readWikiPage(rel)))
@@ -160,7 +160,7 @@ function askedPiece(text: string, { args, lang }: Browsing): TextPage {
   return paginateText(text, asked, { maxChars: RAW_DEFAULT_CHARS, cap: RAW_MAX_CHARS }, lang)
 }
 
-/** The topics that hold the page and the pages that link to it. Nothing when the relation map cannot be had. */
+/** Returns the page's topics and the pages that link to it, or undefined without the relation map. */
 async function referencedBy(page: WikiPageInfo, deps: ToolDeps): Promise<ToolResult | undefined> {
   const map = await deps.getRelationMap?.().catch(() => undefined)
   if (!map) return undefined

@@ -1,5 +1,5 @@
-// The action `search`: where words occur, in topics, sources and pages. There is no index: each text is read, matched
-// and let go before the next.
+// The action `search`: finds words in topics, sources and pages. There is no index: the texts are read and searched one
+// after the other, so only one is in memory.
 
 import type { UiLanguage } from '../../language.ts'
 import type { ToolArgs, ToolResult } from '../args.ts'
@@ -68,7 +68,7 @@ interface Searching extends Browsing {
 
 interface SourceHits {
   hits: Hit[]
-  /** How many sources were imported too recently to have their text. */
+  /** The number of sources whose text is not stored yet, since they were just imported. */
   unread: number
 }
 
@@ -139,7 +139,7 @@ async function pageHits({ deps, lang, world, terms, kind, scope }: Searching): P
   for (const page of scope ? pagesOfTopic(scope, world.pages) : world.pages) {
     if (!types.includes(page.type)) continue
     const body = stripBlockIds(collapseModules((await bodyIfReadable(page, deps)) ?? '').text)
-    // "picture" is a word of the placeholder, and not of the page.
+    // A search for "picture" must not find the placeholders.
     const words = body.replace(PICTURE_PLACEHOLDER_RE, '')
     const match = await matchText(`${page.title}\n${words}`, terms)
     if (!match) continue

@@ -98,7 +98,7 @@ async function ownedViews(scope: TopicScope, pages: readonly WikiPageInfo[], bro
   for (const { key, kind, viewOf } of OWNED_LISTS) {
     const owned = pages.filter(({ type }) => PAGE_TYPE_LABEL[type] === kind)
     const isCut = owned.length > LIST_LIMIT
-    // The list of this kind, with which the model goes on, is in that order: in another, it would miss pages.
+    // The same order as in the list by kind, with which the model continues: otherwise it would miss pages.
     const shown = isCut ? newestFirst(owned).slice(0, LIST_LIMIT) : owned
     fields[key] = await rowsOf(shown, (page) => viewOf(page, browsing))
     if (!isCut) continue
@@ -112,7 +112,7 @@ async function ownedViews(scope: TopicScope, pages: readonly WikiPageInfo[], bro
   return fields
 }
 
-/** A summary cites its sources in its body; only the older form names them in its header. */
+/** A summary cites its sources in its body. Only older summaries name them in the header. */
 async function summaryView(page: WikiPageInfo, { deps, world, isDetailed }: Browsing): Promise<ToolResult> {
   const body = page.type === 'output' || isDetailed ? await bodyIfReadable(page, deps) : undefined
   const citedInBody = body === undefined ? undefined : bookLinkIds(body)

@@ -1,20 +1,20 @@
-// What a list says about a topic itself: its intro, and when anything in it last changed.
+// The intro of a topic in a list, and the time of its last change.
 
 import { introEntriesOf } from '../../wiki/introEntries.ts'
 import type { WikiPageInfo } from '../records.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pagesOfTopic, type TopicScope, type TopicWorld } from './topicWorld.ts'
 
-/** By the topic's name. Without a wiki folder or a readable intro file there are none. */
+/** Returns the intros by topic name. Empty without a wiki folder or a readable intro file. */
 export async function topicIntros(deps: ToolDeps, world: TopicWorld): Promise<Map<string, string>> {
   const text = await deps.readTopicIntro().catch(() => null)
   const names = world.scopes.map(({ name }) => name)
   const entries = introEntriesOf((text ?? '').split(/\r?\n/), names).filter(({ intro }) => intro)
-  // Reversed, so that the first line of a topic counts.
+  // Reversed, so that the first line counts if a topic has several.
   return new Map(entries.toReversed().map(({ title, intro }) => [title, intro]))
 }
 
-/** A topic page without an intro shows the summary of the older group of its name. */
+/** For a topic without an intro, returns the summary from the older topics table, if it has a row of that name. */
 export function introOf(scope: TopicScope, intros: ReadonlyMap<string, string>, world: TopicWorld): string | undefined {
   return (
     intros.get(scope.name) ||

@@ -1,4 +1,4 @@
-// The action `map`: the part of the relation map around one item, as its nodes and one sentence for each relation.
+// The action `map`: returns the relations around one item, as a list of nodes and one sentence for each relation.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { asString, countArg, formatArg, type ToolArgs, type ToolResult } from '../args.ts'
@@ -48,7 +48,7 @@ const TOO_MANY_HOPS = {
 }
 
 const NARROW_HINT = { zh: '减 hops 缩小范围', en: 'lower hops to narrow the scope' }
-/** For the smallest scope. */
+/** The note for the smallest scope. */
 const BEST_CONNECTED = { zh: '列出的是关联最多的', en: 'those listed are the best connected' }
 
 const SOURCE_GONE = {
@@ -98,7 +98,7 @@ function centerKindArg(value: unknown, lang: UiLanguage): Kind | '' {
   })
 }
 
-/** How far each node within reach is from the centre, whichever way the relations point. */
+/** Returns the distance from the centre of each node within `hops`, whatever the direction of the relations. */
 function walk({ edges }: ToolRelationMap, center: ToolMapNode, hops: number): Map<string, number> {
   const distances = new Map([[center.id, 0]])
   for (let step = 1; step <= hops; step++) {
@@ -110,7 +110,7 @@ function walk({ edges }: ToolRelationMap, center: ToolMapNode, hops: number): Ma
   return distances
 }
 
-/** The number of each node's neighbours in the whole map. */
+/** Returns the number of neighbours that each node has in the whole map. */
 function degrees({ edges }: ToolRelationMap): Map<string, number> {
   const counts = new Map<string, number>()
   for (const { source, target } of edges) for (const id of [source, target]) counts.set(id, (counts.get(id) ?? 0) + 1)

@@ -1,5 +1,5 @@
-// The library and the wiki as one call sees them, and what belongs to which topic. While the application runs, a topic
-// is a page of the wiki. Without it there are no pages, and the rows of the older topics table stand in for topics.
+// One call's snapshot of the library and the wiki, with the contents of each topic. While the application runs, a topic
+// is a page of the wiki. Without it there are no pages, and the rows of the older topics table are used instead.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
@@ -18,10 +18,10 @@ export interface TopicWorld {
   pages: readonly WikiPageInfo[] | undefined
   /** The topic pages. */
   questions: readonly WikiPageInfo[]
-  /** One for each topic. */
+  /** The contents of each topic. */
   scopes: readonly TopicScope[]
   booksById: ReadonlyMap<string, McpBook>
-  /** By the source's id. A source of no topic has no entry. */
+  /** The topics of each source, by its id. A source without a topic has no entry. */
   scopesOfBook: ReadonlyMap<string, readonly TopicScope[]>
 }
 
@@ -31,7 +31,7 @@ export interface TopicScope {
   legacy?: TopicRow
   /** In the library's order. */
   books: McpBook[]
-  /** This is no topic, but the sources that have none. */
+  /** Set if this is not a topic, but the group of sources without one. */
   uncategorized?: true
 }
 
@@ -71,12 +71,12 @@ export function uncategorizedBooks({ books, scopesOfBook }: TopicWorld): McpBook
   return books.filter(({ id }) => !scopesOfBook.has(id))
 }
 
-/** Never empty: a source of no topic is in `UNSORTED_TOPIC`. */
+/** Never empty: for a source without a topic, returns `UNSORTED_TOPIC`. */
 export function bookTopics({ id }: Pick<McpBook, 'id'>, world: TopicWorld): string[] {
   return world.scopesOfBook.get(id)?.map(({ name }) => name) ?? [UNSORTED_TOPIC]
 }
 
-/** Never empty. An excerpt belongs where its source does. */
+/** Never empty. An excerpt belongs to the topics of its source. */
 export function pageTopics(page: WikiPageInfo, world: TopicWorld): string[] {
   if (page.type === 'question') return [page.title]
   const names = ownedByTopic(page)
@@ -101,7 +101,7 @@ export function pageBookIds({ bookId, bookIds = [] }: Pick<WikiPageInfo, 'bookId
   return [...new Set(bookId ? [bookId, ...bookIds] : bookIds)]
 }
 
-/** Those that the library still holds. */
+/** Leaves out ids of sources that are no longer in the library. */
 export function booksWithIds(ids: readonly string[], world: TopicWorld): McpBook[] {
   return ids.flatMap((id) => world.booksById.get(id) ?? [])
 }
@@ -110,7 +110,7 @@ export function booksWithIds(ids: readonly string[], world: TopicWorld): McpBook
 export function pagesOfTopic(scope: TopicScope, pages: readonly WikiPageInfo[]): WikiPageInfo[] {
   const bookIds = new Set(scope.books.map(({ id }) => id))
   return pages.filter((page) => {
-    // Hits and lists call a page of no topic unsorted, and the model narrows by that name.
+    // Pages without a topic are listed as unsorted, so the model may ask for them by that name.
     if (ownedByTopic(page))
       return scope.uncategorized ? !page.topicNames?.length : page.topicNames?.includes(scope.name)
     return page.type !== 'question' && pageBookIds(page).some((id) => bookIds.has(id))

@@ -1,5 +1,5 @@
-// The words in which tools speak of the user's material: kinds, research states, source types and the topic of what
-// has none. Kinds are Chinese words in both languages, since they are values that the model sends back.
+// The words that tools use for the user's material: kinds, research states, types of sources, and the name for sources
+// without a topic. Kinds are Chinese words in both languages, since they are values that the model sends back.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import type { BookFormat } from '../../sourceFormats.ts'
@@ -30,7 +30,7 @@ export const KIND_TYPES: Readonly<Record<Kind, readonly WikiPageType[]>> = {
   摘录: ['excerpt'],
 }
 
-/** The pages that have a body, which a topic has not. */
+/** The types of all pages except for topics. */
 export const ALL_PAGE_TYPES: readonly WikiPageType[] = Object.values(KIND_TYPES).flat()
 
 export const PAGE_TYPE_LABEL: Readonly<Record<WikiPageType, Kind>> = {
@@ -46,7 +46,7 @@ export function nodeKind({ type }: Pick<ToolMapNode, 'type'>): Kind {
   return type === 'book' ? '原文' : PAGE_TYPE_LABEL[type]
 }
 
-/** Only the map names kinds in the interface's language. */
+/** Used only by the map: everywhere else kinds have their Chinese names. */
 export function kindLabel(kind: Kind, lang: UiLanguage): string {
   return pick(lang, { zh: kind, en: KIND_NAMES_EN[kind] })
 }
@@ -67,7 +67,7 @@ const KIND_ALIASES = new Map<string, Kind>([
   ['book', '原文'],
 ])
 
-/** A text that is no alias of a kind comes back unchanged. */
+/** Returns a text unchanged if it is not an alias of a kind. */
 export function canonicalKind(text: string): string {
   return KIND_ALIASES.get(norm(text)) ?? text
 }
@@ -95,7 +95,7 @@ const STATUS_LABELS: Readonly<Record<TopicStatus, BothLanguages>> = {
   已回答: { zh: '阶段完成', en: 'Done for now' },
 }
 
-/** The status as pages store it, from that or from its label in either language. Empty when none is given. */
+/** Accepts the stored value of a status or its label in either language. Returns an empty text if none is given. */
 export function topicStatusValue(value: unknown, lang: UiLanguage = 'zh'): TopicStatus | '' {
   const raw = asString(value)
   const text = norm(raw)
@@ -110,7 +110,7 @@ export function topicStatusValue(value: unknown, lang: UiLanguage = 'zh'): Topic
   })
 }
 
-/** A topic without a known status is still to be researched. */
+/** Returns "to research" for a missing or unknown status. */
 export function knownStatus(status: string | null | undefined): TopicStatus {
   return STATUS_ORDER.find((stored) => stored === status) ?? '未解答'
 }
@@ -145,7 +145,7 @@ export function isTranscribing({ format, transcriptReady }: Pick<McpBook, 'forma
   return format === 'transcript' && !transcriptReady
 }
 
-// For the lines that tell items of the same name apart.
+// Labels in the lines that describe items of the same name.
 
 export const SHORT_ID: BothLanguages = { zh: '短 ID', en: 'short ID' }
 export const PATH: BothLanguages = { zh: '路径', en: 'path' }

@@ -1,4 +1,4 @@
-// A feed's category is the name of its folder. The model knows categories and feeds by name only.
+// Groups feeds by category, which is the name of their folder. The model knows categories and feeds only by name.
 
 import type { UiLanguage } from '../../language.ts'
 import { asStringArray, listArg } from '../args.ts'
@@ -11,7 +11,7 @@ export const UNCATEGORIZED = '未分类'
 export const UNCATEGORIZED_EN = 'Uncategorized'
 
 export interface FeedCategory {
-  /** As stored; `categoryLabel` is what the model is shown. */
+  /** The stored name. The model sees the result of `categoryLabel`. */
   name: string
   feeds: McpFeed[]
 }
@@ -24,13 +24,13 @@ export function categoryLabel(name: string, lang: UiLanguage): string {
   return name === UNCATEGORIZED ? pick(lang, { zh: UNCATEGORIZED, en: UNCATEGORIZED_EN }) : name
 }
 
-/** In the folders' order, the uncategorized feeds last. `keepEmpty` keeps the folders that hold no feed. */
+/** Returns the folders in their order, then the uncategorized feeds. `keepEmpty` includes folders without feeds. */
 export function feedCategories(
   folders: readonly McpFeedFolder[],
   feeds: readonly McpFeed[],
   keepEmpty = false,
 ): FeedCategory[] {
-  // A folder that the user called "Uncategorized" joins the bucket, as that name picks nothing else.
+  // Feeds in a folder that the user named "Uncategorized" count as uncategorized, since the name cannot mean both.
   const named = folders.filter(({ name }) => !isUncategorized(name)).sort((a, b) => a.position - b.position)
   const nameByFolderId = new Map<string | null, string>(named.map(({ id, name }) => [id, name]))
   const feedsByName = Map.groupBy(feeds, ({ folderId }) => nameByFolderId.get(folderId) ?? UNCATEGORIZED)
@@ -39,28 +39,28 @@ export function feedCategories(
     .filter(({ name, feeds }) => feeds.length > 0 || (keepEmpty && name !== UNCATEGORIZED))
 }
 
-/** From a feed's id to the name of its category. */
+/** Returns a function that finds a category's name by a feed's id. */
 export function categoryLookup(categories: readonly FeedCategory[]): (feedId: string) => string {
   const names = new Map(categories.flatMap(({ name, feeds }) => feeds.map(({ id }) => [id, name] as const)))
   return (feedId) => names.get(feedId) ?? UNCATEGORIZED
 }
 
-/** The names of an argument that takes one and of its twin that takes several, each name once. */
+/** Joins the names in an argument for one name and in its twin for several, each name once. */
 export function namesOf(one: unknown, many: unknown): string[] {
   return listArg([one, ...asStringArray(many)])
 }
 
 export interface FeedSelection {
-  /** As they were named. */
+  /** The categories and feeds that the call names. */
   categories: FeedCategory[]
   named: McpFeed[]
-  /** All that is meant, each once. */
+  /** All feeds that the call means, each once. */
   feeds: McpFeed[]
 }
 
 /**
  * One feed with one category means that feed, which must be in the category. Any other combination means all that is
- * named. Fails at the first name that matches nothing.
+ * named. Throws at the first name that matches nothing.
  */
 export function selectFeeds(
   names: { feeds: readonly string[]; categories: readonly string[] },

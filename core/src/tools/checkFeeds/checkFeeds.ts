@@ -1,5 +1,5 @@
-// The tool `check_feeds`: what is new in the feeds, what an item says, and what a day's briefing says. It changes
-// nothing but the item that it reads.
+// The tool `check_feeds`: lists new feed items and reads single items and daily briefings. It changes nothing, except
+// that an item counts as seen after it was read.
 
 import type { UiLanguage } from '../../language.ts'
 import {

@@ -1,4 +1,4 @@
-// How the tools find a feed item by its short id, and how they speak of it.
+// Finds feed items by their short ids, and describes them to the model.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { isoTime } from '../args.ts'
@@ -7,7 +7,7 @@ import { feedItemShortId } from '../shortIds.ts'
 import type { FeedReadingDeps } from '../toolDeps.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
 
-/** One character of an id matches thousands of items. */
+/** The most items that an error lists, since one character of an id may match thousands. */
 export const MATCHES_NAMED_MAX = 30
 
 export const STATUS_LABEL: Record<FeedItemStatus, BothLanguages> = {
@@ -18,7 +18,7 @@ export const STATUS_LABEL: Record<FeedItemStatus, BothLanguages> = {
   archived: { zh: '已归档', en: 'Archived' },
 }
 
-/** The one item, of any status, whose id begins so. */
+/** Returns the only item whose id begins with `shortId`, whatever its status. */
 export async function pickItem(
   shortId: string,
   deps: Pick<FeedReadingDeps, 'findFeedItemsByIdPrefix'>,
@@ -41,7 +41,7 @@ export async function pickItem(
   })
 }
 
-/** The items that share a prefix, each by short id and title; an ellipsis stands for those beyond the limit. */
+/** Lists items with the same prefix by short id and title, with an ellipsis after the limit. */
 export function itemMatchesText(items: readonly McpFeedItem[], lang: UiLanguage): string {
   const named = items
     .slice(0, MATCHES_NAMED_MAX)
@@ -49,7 +49,7 @@ export function itemMatchesText(items: readonly McpFeedItem[], lang: UiLanguage)
   return joinNames(lang, items.length > MATCHES_NAMED_MAX ? [...named, '…'] : named)
 }
 
-/** From a feed's id to its title. */
+/** Returns a function that finds a feed's title by its id. */
 export function feedTitleLookup(feeds: readonly McpFeed[], lang: UiLanguage): (feedId: string) => string {
   const titles = new Map(feeds.map(({ id, title }) => [id, title]))
   return (feedId) => titles.get(feedId) ?? pick(lang, { zh: '未知来源', en: 'Unknown feed' })

@@ -1,4 +1,4 @@
-// How items appear in an answer: as a row each, or as counts with a few titles.
+// Describes feed items in an answer: each in a row, or as counts with a few titles.
 
 import type { UiLanguage } from '../../language.ts'
 import { isoTime } from '../args.ts'
@@ -22,7 +22,7 @@ export interface FeedItemView {
   old: string | undefined
 }
 
-/** What one answer knows of its items besides their own fields. */
+/** The data that the rows of an answer need besides the items' own fields. */
 export interface RowContext {
   lang: UiLanguage
   withLinks: boolean
@@ -61,19 +61,19 @@ function oldText(item: McpFeedItem, lang: UiLanguage): string {
   })
 }
 
-/** From a saved item to the topic that it was saved into. The library is read only when there is such an item. */
+/** Returns a function that finds the topic of a saved item. Reads the library only if there are saved items. */
 async function topicLookup(
   items: readonly McpFeedItem[],
   deps: ToolDeps,
 ): Promise<(item: McpFeedItem) => string | undefined> {
   const bookIdOf = ({ status, savedBookId }: McpFeedItem) => (status === 'saved' ? savedBookId : null)
   if (!items.some(bookIdOf)) return () => undefined
-  // Feeds can be listed without the wiki folder.
+  // Without the wiki folder, items are listed without their topics.
   const readingPages = deps.listWikiPages?.().catch(() => [])
   const [books, topics, pages = []] = await Promise.all([deps.listBooks(), deps.listTopics(), readingPages])
   const nameByTopic = new Map(topics.map(({ id, name }) => [id, name]))
   const topicByBook = new Map(books.map(({ id, topicId }) => [id, nameByTopic.get(topicId ?? '')]))
-  // A topic's page holds over the older table, which does not learn of what the user files by hand.
+  // Topic pages come after the older table, and so replace its values: it does not change when the user moves a source.
   for (const { title, materialBookIds = [] } of pages) for (const id of materialBookIds) topicByBook.set(id, title)
   return (item) => topicByBook.get(bookIdOf(item) ?? '')
 }
@@ -82,7 +82,7 @@ export function groupByFeed(items: readonly McpFeedItem[]): Map<string, McpFeedI
   return Map.groupBy(items, ({ feedId }) => feedId)
 }
 
-/** Hands out each feed's newest titles until the answer's budget is spent, so that the first rows are served first. */
+/** Returns a function that picks the newest titles of a feed, until the limit for the whole answer is reached. */
 export function latestAllocator(): (
   items: readonly McpFeedItem[],
 ) => Array<{ item: string; title: string }> | undefined {
@@ -94,7 +94,7 @@ export function latestAllocator(): (
   }
 }
 
-/** By category, then by feed; in both, what has the most items comes first. */
+/** Counts the items by category and by feed, those with the most items first. */
 export function spreadOf(items: readonly McpFeedItem[], { lang, feedTitle, categoryName }: RowContext) {
   const takeLatest = latestAllocator()
   const byCategory = Map.groupBy(items, ({ feedId }) => categoryName(feedId))

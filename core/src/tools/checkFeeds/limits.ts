@@ -1,4 +1,4 @@
-// What bounds the answers of `check_feeds`, however many items there are. Its description quotes these.
+// The limits for the answers of `check_feeds`, which its description also tells the model.
 
 /** The longest list in full rows, and the size of a page. */
 export const LIST_FULL = 30

@@ -1,4 +1,4 @@
-// From the arguments of `list` to the query that answers it.
+// Turns the arguments of `list` into a query for feed items.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, boolArg, formatArg, spanArg, type ToolArgs, type ToolResult } from '../args.ts'
@@ -8,21 +8,21 @@ import { toolError } from '../toolError.ts'
 import { categoryLabel, type FeedCategory, namesOf, selectFeeds } from './categories.ts'
 import { type PeriodRange, parsePeriod } from './period.ts'
 
-/** Texts are trimmed, and empty when they were not given. */
+/** Texts are trimmed. A missing one is empty. */
 export interface ListInput {
   categoryNames: string[]
   feedNames: string[]
   period: string
   query: string
   status: string
-  /** Null unless the model pages. */
+  /** Null unless the model asks for a page of a longer list. */
   offset: number | null
   includeOld: boolean
   withLinks: boolean
 }
 
 export interface StatusFilter {
-  /** Absent when every status is wanted. */
+  /** Undefined means every status. */
   statuses?: FeedItemStatus[]
   label: FeedItemStatus | 'all'
 }
@@ -33,7 +33,7 @@ export interface ListFilter {
   statusLabel: StatusFilter['label']
   /** The feeds whose failed fetch the answer mentions. */
   failingFeeds: McpFeed[]
-  /** Tells the model what its names were taken for. */
+  /** The feeds and categories that were found for the model's names. */
   echo: ToolResult
 }
 
@@ -99,7 +99,7 @@ export function resolveListFilter(
   }
 }
 
-/** Without a status, a period or a search (`isLookingBack`) is about all items, anything else about the unseen ones. */
+/** Without a status, a period or a search (`isLookingBack`) means all items, any other call only unseen ones. */
 export function statusesArg(raw: string, isLookingBack: boolean, lang: UiLanguage): StatusFilter {
   const asked = norm(raw) || (isLookingBack ? 'all' : 'unseen')
   if (asked === 'all') return { label: 'all' }

@@ -1,5 +1,5 @@
-// The items that a filter finds. The more there are, the less is said of each: full rows, compact rows, or only their
-// spread. With an offset, the model pages through full rows.
+// Lists the items that a filter finds. The more there are, the shorter is the answer: full rows, compact rows, or only
+// counts. With an offset, the model gets full rows page by page.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import type { ToolResult } from '../args.ts'
@@ -32,7 +32,7 @@ const LIST_NOTE = {
   en: 'Listing does not change status. To read one in full, pass its item short ID back to check_feeds (action=read); to save it into a topic, give the short ID to manage_topics move; to mark seen or delete, pass the scope straight to manage_feeds mark — no need to list first.',
 }
 
-/** The middle of an answer, and what the model should do about it. */
+/** The main fields of an answer, and a note on what the model should do next. */
 interface Shape {
   fields: ToolResult
   advice?: BothLanguages

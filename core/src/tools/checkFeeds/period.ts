@@ -1,4 +1,4 @@
-// The argument `period`: a span of arrival times on the user's clock. Days are calendar days, so that a day on which
+// Parses the argument `period`: a span of arrival times in local time. Days are calendar days, so that a day on which
 // the clocks change is covered exactly.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
@@ -20,7 +20,7 @@ const DAYS_BY_NAME = new Map([
 export interface PeriodRange {
   since: number
   until: number
-  /** For the model. */
+  /** The period as the answer names it. */
   label: string
 }
 
@@ -43,7 +43,7 @@ export function parseDay(text: string): number | null {
   return isDigestDate(text.trim()) ? localMidnight(text.trim()) : null
 }
 
-/** "YYYY-MM-DD HH:MM" in local time, also with a "T" for the blank. */
+/** Parses "YYYY-MM-DD HH:MM" in local time, also with a "T" instead of the blank. */
 export function parseMinute(text: string): number | null {
   const [, day = '', hour, minute] = /^(.{10})[ T]([01]?\d|2[0-3]):([0-5]\d)$/i.exec(text.trim()) ?? []
   const midnight = parseDay(day)

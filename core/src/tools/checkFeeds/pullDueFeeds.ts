@@ -1,12 +1,12 @@
-// Before a list is made, the feeds that are due are fetched. Where that did not happen the answer says so, or the model
-// would report "nothing new" from old data.
+// Fetches the feeds that are due before a list is made. If that fails the answer says so: otherwise the model would
+// report "nothing new" from old data.
 
 import type { UiLanguage } from '../../language.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'
 import { REFRESH_TIMEOUT_MS } from './limits.ts'
 
-/** The answer's `data_note`; nothing when the data is fresh. */
+/** Returns the answer's `data_note`, or undefined if the data is up to date. */
 export async function pullDueFeeds(deps: ToolDeps, lang: UiLanguage): Promise<string | undefined> {
   if (!deps.refreshDueFeeds) {
     return pick(lang, {
@@ -14,7 +14,7 @@ export async function pullDueFeeds(deps: ToolDeps, lang: UiLanguage): Promise<st
       en: 'The Quillmere app is not running, so nothing new was fetched; data is as of the last fetch.',
     })
   }
-  // What is stored is still worth an answer.
+  // If the fetch fails, the answer uses the stored items.
   const isFresh = await deps.refreshDueFeeds(REFRESH_TIMEOUT_MS).catch(() => false)
   if (isFresh) return undefined
   return pick(lang, {

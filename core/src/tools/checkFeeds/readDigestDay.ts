@@ -1,4 +1,4 @@
-// One day's briefing, with what the model needs to write it: where its material lies, and what the one before it said.
+// Returns a day's briefing, and what the model needs to write one: the period of its items, and the previous briefing.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { isoTime, type ToolResult } from '../args.ts'

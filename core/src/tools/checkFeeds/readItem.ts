@@ -1,4 +1,4 @@
-// One feed item's text, page by page. Reading it marks it as seen, as opening it in the application does.
+// Returns a feed item's text, page by page. This marks the item as seen, like opening it in the application.
 
 import type { UiLanguage } from '../../language.ts'
 import { boolArg, isHttpUrl, isoTime, type ToolArgs, type ToolResult } from '../args.ts'
@@ -42,7 +42,7 @@ export async function readItem(shortId: string, args: ToolArgs, deps: ToolDeps, 
   }
 }
 
-/** With a note when the text is only the summary. */
+/** Returns the text with a note if it is only the summary. */
 async function resolveBody(
   item: McpFeedItem,
   deps: ToolDeps,
@@ -55,13 +55,13 @@ async function resolveBody(
 }
 
 async function fetchContent(item: McpFeedItem, deps: ToolDeps): Promise<string> {
-  // The feed chooses an item's link, and must not make us read a file of this machine.
+  // The link comes from the feed, so it must not lead to a file on this machine.
   const html = item.link && isHttpUrl(item.link) ? await deps.fetchFullContent?.(item) : null
   if (html) await deps.updateFeedItemContent(item.id, html)
   return html ?? ''
 }
 
-/** Looks at the status again: the user may have saved or deleted the item while its text was fetched. */
+/** Reads the status again first: the user may have saved or deleted the item while its text was fetched. */
 async function markIfUnseen({ id, status }: McpFeedItem, deps: ToolDeps): Promise<boolean> {
   if (status !== 'unseen') return false
   const current = (await deps.findFeedItemsByIdPrefix(id)).find((item) => item.id === id)

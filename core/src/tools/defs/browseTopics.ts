@@ -1,4 +1,4 @@
-// `browse_topics`, as the model is told of it. The numbers are the tool's own.
+// The description of `browse_topics` for the model. The limits in it are the tool's own constants.
 
 import {
   DEFAULT_HOPS,

@@ -3,7 +3,7 @@ import { toolDefs } from './catalogue.ts'
 import type { Schema } from './definition.ts'
 import { MCP_TOOLS } from './toolNames.ts'
 
-/** The assistant's runtime refuses such a call before the tool sees it, or the tool ignores the argument. */
+/** Lists what does not fit the schema: the runtime would refuse the call, or the tool would ignore the argument. */
 function misfits(value: unknown, schema: Schema | undefined, at: string): string[] {
   const type = Array.isArray(value) ? 'array' : typeof value
   if (schema?.type.replace('integer', 'number') !== type) return [at]
@@ -26,7 +26,7 @@ test.each(['zh', 'en'])('all tools are offered, and every example call fits the 
 test.each([
   ['browse_topics', 'read', ['主题', 'Topic', 'Source', 'Summary', 'Concept', 'Entity', 'Excerpt']],
   ['edit_page', 'edit', ['总结', 'Summary', 'Concept', 'Entity', 'Briefing']],
-])('%s takes the kinds that results show', (name, action, kinds) => {
+])('%s accepts the kinds that appear in results', (name, action, kinds) => {
   const schema = toolDefs('en').find((tool) => tool.name === name)?.inputSchema
   expect(kinds.flatMap((kind) => misfits({ action, kind }, schema, kind))).toEqual([])
 })

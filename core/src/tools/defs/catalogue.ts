@@ -1,4 +1,4 @@
-// The one catalogue of tools, which the assistant's process and the interface both hand out.
+// The catalogue of all tools, which the assistant's process and the interface both use.
 
 import { type BothLanguages, normalizeUiLanguage, type UiLanguage } from '../../language.ts'
 import { browseTopicsDefinition } from './browseTopics.ts'
@@ -27,7 +27,7 @@ export function toolDefSources(lang?: string): readonly ToolTableEntry[] {
   return lang === 'en' ? TOOLS_EN : TOOLS
 }
 
-/** Every caller gets the same list, and must not change it. */
+/** All callers get the same list and must not change it. */
 export function toolDefs(lang?: string): readonly ToolDef[] {
   const language = normalizeUiLanguage(lang)
   const defs =
@@ -54,7 +54,7 @@ function tableIn(lang: UiLanguage): readonly ToolTableEntry[] {
 
 function schemaIn(lang: UiLanguage, schema: Schema<BothLanguages>): Schema {
   return JSON.parse(JSON.stringify(schema), (key, value) =>
-    // An argument may be called "description" too; its value is a schema, not a pair of texts.
+    // An argument may also be named "description". Its value is a schema, not a pair of texts.
     key === 'description' && lang in value ? value[lang] : value,
   )
 }

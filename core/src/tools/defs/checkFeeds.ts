@@ -1,4 +1,4 @@
-// `check_feeds`, as the model is told of it.
+// The description of `check_feeds` for the model.
 
 import {
   BODY_DEFAULT_CHARS,

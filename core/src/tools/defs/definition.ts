@@ -1,5 +1,5 @@
-// A tool as it is described to a model. It is written once with every text in both languages, so that the two
-// catalogues cannot differ in anything but their words.
+// The type of a tool's description. Each is written once, with every text in both languages, so that the two
+// catalogues have the same structure.
 
 import type { BothLanguages } from '../../language.ts'
 import type { ToolName } from './toolNames.ts'
@@ -17,7 +17,7 @@ export interface Schema<Text = string> {
   description?: Text
 }
 
-/** The hints mean what they mean in the Model Context Protocol. */
+/** The hints are those of the Model Context Protocol. */
 export interface ToolAnnotations<Text = string> {
   title: Text
   readOnlyHint: boolean
@@ -28,7 +28,7 @@ export interface ToolAnnotations<Text = string> {
 
 export interface ToolTableEntry<Text = string> {
   name: ToolName
-  /** Markdown: a lead paragraph that hands neighbouring tasks to the other tools, then a numbered outline. */
+  /** Markdown: a first paragraph that also names the tools for similar tasks, then a numbered outline. */
   summary: Text
   /** Markdown: paragraphs that each open with a bold heading. */
   rules: Text
@@ -38,7 +38,7 @@ export interface ToolTableEntry<Text = string> {
 
 export type ToolDefinition = ToolTableEntry<BothLanguages>
 
-/** As the model and outside clients receive it. */
+/** The description in one language, as the model and outside clients receive it. */
 export interface ToolDef {
   name: ToolName
   description: string

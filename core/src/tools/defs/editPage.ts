@@ -1,4 +1,4 @@
-// `edit_page`, as the model is told of it.
+// The description of `edit_page` for the model.
 
 import { MODULE_LAYOUTS, MODULE_WIDTH_MAX, MODULE_WIDTH_MIN } from '../../wikiModuleSpec.ts'
 import type { ToolDefinition } from './definition.ts'

@@ -1,4 +1,4 @@
-// `get_app_context`, as the model is told of it.
+// The description of `get_app_context` for the model.
 
 import { SELECTION_MAX_CHARS } from '../appContext.ts'
 import type { ToolDefinition } from './definition.ts'

@@ -1,4 +1,4 @@
-// `manage_feeds`, as the model is told of it.
+// The description of `manage_feeds` for the model.
 
 import type { ToolDefinition } from './definition.ts'
 

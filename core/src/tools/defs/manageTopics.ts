@@ -1,4 +1,4 @@
-// `manage_topics`, as the model is told of it.
+// The description of `manage_topics` for the model.
 
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { ToolDefinition } from './definition.ts'

@@ -1,4 +1,4 @@
-// The names of the six tools, apart from their long descriptions.
+// The names of the six tools, in a file without their long descriptions.
 
 import { McpToolError } from '../toolError.ts'
 
@@ -17,7 +17,7 @@ export type ToolName = (typeof MCP_TOOLS)[number]
 /** These also run while the application is closed. */
 export const LOCAL_MCP_TOOLS: readonly string[] = ['check_feeds', 'browse_topics', 'get_app_context']
 
-/** Tools that are offered before they work, with the batch that is to bring them. */
+/** Tools that are listed but not built yet, with the number of the planned batch. */
 export const PENDING_TOOLS: ReadonlyMap<string, number> = new Map()
 
 export function isToolName(name: string): name is ToolName {

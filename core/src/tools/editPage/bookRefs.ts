@@ -1,4 +1,4 @@
-// The model knows sources by title and short id; a page cites them by their full id.
+// Converts the short ids of sources, which the model knows, into the full ids with which pages cite them.
 
 import type { UiLanguage } from '../../language.ts'
 import { bookCitationText } from '../../wiki/bookLinks.ts'
@@ -8,7 +8,7 @@ import type { McpBook } from '../records.ts'
 import { bookShortId } from '../shortIds.ts'
 import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
 
-/** A link, or the attribute of an excerpt directive. In a table, a backslash stands before the bar of a label. */
+/** Matches a link, or the attribute of an excerpt block. In a table, a backslash stands before the bar of a label. */
 const BOOK_REF = /(\[\[\s*book:|\bsrc=book:)([^\s?|#\]}\\]+)/gi
 const SHORT_ID = /^b_/i
 
@@ -44,8 +44,8 @@ function bookOfShortId(ref: string, books: readonly McpBook[], lang: UiLanguage)
 }
 
 /**
- * What `current` cites stays valid, even when the library no longer holds it. The page knows only "book:" in small
- * letters.
+ * Citations in `current` stay valid, even if the source was deleted. Writes "book:" in lower case, the only form
+ * that pages recognise.
  */
 export function expandBookRefs(text: string, books: readonly McpBook[], lang: UiLanguage, current = ''): string {
   const validIds = new Set([...books.map(({ id }) => id), ...[...current.matchAll(BOOK_REF)].map(([, , ref]) => ref)])
@@ -59,7 +59,7 @@ export function expandBookRefs(text: string, books: readonly McpBook[], lang: Ui
   })
 }
 
-/** Puts one line above the body that cites those of the sources which it does not cite itself. */
+/** Adds a line above the body with links to those of the sources that the body does not cite yet. */
 export function withBookLinks(body: string, bookIds: readonly string[]): string {
   const missing = new Set(bookIds).difference(new Set(bookLinkIds(body)))
   if (missing.size === 0) return body

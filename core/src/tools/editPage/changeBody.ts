@@ -1,4 +1,4 @@
-// The one road on which `edit_page` changes a page: read, change and check, write, and answer with a receipt. The write
+// Every change of a page by `edit_page` goes through here: read, change and check, write, return a receipt. The write
 // happens only if the file still holds what was read; otherwise the change is made again on the newer text.
 
 import type { BothLanguages } from '../../language.ts'
@@ -27,11 +27,11 @@ export interface Remarks {
 
 export interface ChangedBody extends Remarks {
   body: string
-  /** What is gone of the old body. */
+  /** How much of the old body the change removes. */
   removed: RemovedPart
 }
 
-/** `change` throws to refuse, and may run more than once. The header stays byte for byte. */
+/** `change` throws to refuse the change, and may run more than once. The header stays unchanged. */
 export async function changeBody(
   action: 'create' | 'edit',
   page: WikiPageInfo,
@@ -45,7 +45,7 @@ export async function changeBody(
     const lineEnd = lineAt(body, 0).end || lineAt(head, 0).end
     const withLineEnds = (text: string) => (lineEnd === '\r\n' ? text.replace(/\r?\n/g, lineEnd) : text)
     const changed = await change({ body, withLineEnds })
-    // In a page without a header, a body that begins with a rule could be read as one, and vanish from the editor.
+    // In a page without a header, a body that begins with "---" could be read as one and disappear from the editor.
     const wouldBeHeader = splitPage(head + changed.body).head.trimEnd() !== head.trimEnd()
     const after = head + (wouldBeHeader ? withLineEnds('\n') : '') + changed.body
     if (await wiki.writeWikiPage(page.rel, after, before, changed.removed)) {
@@ -81,7 +81,7 @@ export async function receipt(
   }
 }
 
-/** Ends the sentence in which a note says what was done. */
+/** The end of a note's sentence: ", committed", or nothing. */
 export function andCommitted(isCommitted: boolean): BothLanguages {
   return isCommitted ? { zh: '，已提交', en: ' and committed it' } : { zh: '', en: '' }
 }

@@ -1,4 +1,4 @@
-// Creates a summary, a concept or an entity under an existing topic. Everything is checked before the file is made.
+// Creates a summary, a concept or an entity under an existing topic. Everything is checked before the file is created.
 
 import { asString, asStringArray, requiredArg, type ToolResult } from '../args.ts'
 import type { WikiPageInfo } from '../records.ts'
@@ -18,7 +18,7 @@ import {
 import { pageLabel, writableKind } from './pageKinds.ts'
 import { resolveTopic } from './pageLookup.ts'
 
-/** What the new page is called, where it belongs and what it cites. */
+/** The title, the topic and the sources of the new page. */
 interface Placement {
   title: string
   topicName: string
@@ -47,7 +47,7 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   checkLinks(body, [...world.pages, { rel: '', title, type }], lang)
   if (!isSummary) warnings.push(...similarTitleWarnings(title, type, world.pages, lang))
 
-  // A summary cites its sources in its body; for the other kinds, the creation writes that line.
+  // A summary gets the line with its sources here. For the other kinds `createWikiPage` adds it.
   const bodyUnder = (name: string) => withBookLinks(fixLeadingTitle(body, name, lang).body, isSummary ? bookIds : [])
   const request = { kind: type, title, topic: topic.title, body: bodyUnder(title), ...(!isSummary && { bookIds }) }
   const page: WikiPageInfo = { ...(await wiki.createWikiPage(request)), type }
@@ -63,18 +63,18 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
       fixLeadingTitle(body, page.title, lang).note,
     ].join('')
 
-  // When the file name was taken the page has another title, and the heading that was dropped no longer repeats it.
+  // If the file name was taken, the page has another title, so a heading that was removed as a repeat is needed again.
   const repaired = bodyUnder(page.title)
   if (repaired !== request.body) {
     return changeBody('create', page, call, ({ body: stored }) => ({
-      // The page is the user's as soon as it exists: what was written in it since then stays.
+      // Changes only our own text: the user may already have written in the new page.
       body: stored.replace(request.body.trim(), () => repaired.trim()),
       removed: 'nothing',
       warnings,
       note,
     }))
   }
-  // The page exists, and the call must say so even if it cannot be read back.
+  // The page exists, so the call succeeds even if the page cannot be read again.
   const stored = await wiki.readWikiPage(page.rel).catch(() => '')
   return receipt('create', page, stored, call, { warnings, note })
 }
@@ -88,7 +88,7 @@ function placementByArgs(call: PageCall): Placement {
   }
 }
 
-/** The retired summary of one source takes its title and its topic from that source, unless they are given. */
+/** For the older kind of summary, of one source: title and topic are those of the source, unless they are given. */
 function placementBySource({ args, world, lang }: PageCall): Placement {
   const book = resolveBook(requiredArg(args, 'book', 'book', lang), world.books, lang)
   const topicName =

@@ -1,4 +1,4 @@
-// Changes one module of a page, which the model names by the id in its placeholder. Only that fence is written anew.
+// Changes one module of a page, which the model names by the id in its placeholder. Only the module's own text changes.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import {
@@ -80,7 +80,7 @@ function findModule(body: string, rawId: string, pageTitle: string, lang: UiLang
   })
 }
 
-/** The new values, undefined where none is given. They are not checked here: the rules for attributes do that. */
+/** Returns the new values, undefined if not given. They are checked later, by the rules for a module's attributes. */
 function readChanges(args: ToolArgs) {
   const title = args.module_title ?? args.moduleTitle
   return {
@@ -94,7 +94,7 @@ function readChanges(args: ToolArgs) {
   }
 }
 
-/** The source of the other format stays among the attributes, so that switching back finds it again. */
+/** Keeps the source of the other format, so that it is still there when the module is switched back. */
 function applyChanges(current: Attrs, changes: ModuleChanges): { attrs: Attrs; described: BothLanguages[] } {
   const { format, source, title, layout, width, state, texts } = changes
   const attrs = { ...current }

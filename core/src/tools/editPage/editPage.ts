@@ -1,5 +1,5 @@
-// The tool `edit_page`, the assistant's only way to write pages. This is its entry: it understands the call, also in
-// its older spellings, and hands it to one action. A call that is refused has changed nothing.
+// The tool `edit_page`, the assistant's only way to write pages. This file reads the call, including its older forms,
+// and runs one action. A refused call has changed nothing.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, isGiven, readActionArg, type ToolAction, type ToolArgs, type ToolResult } from '../args.ts'
@@ -36,7 +36,7 @@ const ACTIONS: readonly ToolAction<PageAction>[] = [
   },
 ]
 
-/** Outside clients may still know these; each runs as "edit". */
+/** Older names of actions that outside clients may still use. All run as "edit". */
 const LEGACY_ACTIONS = ['append', 'replace', 'edit_module']
 
 const RENAMED_NOTE = {
@@ -65,13 +65,13 @@ export async function editPage(sent: ToolArgs, deps: ToolDeps): Promise<ToolResu
   }
 
   const operation = action === 'edit' ? wayOfEditing(args, lang) : { create: createPage, delete: removePages }[action]
-  // The snapshot is taken in the turn too: it must know the pages that the call before this one made or deleted.
+  // Also reads the snapshot in this turn, so that it includes the changes of the call before.
   const result = await inWikiTurn(async () => operation(await beginCall(action, args, deps, lang)))
   const isRenamed = isLegacyAction || (action !== 'create' && isGiven(sent.page) && !isGiven(sent.title))
   return isRenamed ? { ...result, renamed: pick(lang, RENAMED_NOTE) } : result
 }
 
-/** Turns the older spellings of a call into the present one. */
+/** Converts a call in an older form into the current one. */
 function normalizeArgs(raw: string, { page, ...args }: ToolArgs): ToolArgs {
   if (raw === 'create') return args
   if (raw === 'edit_module') return { ...args, title: page, module_title: args.module_title ?? args.title }

@@ -1,4 +1,4 @@
-// The checks that concern a page's modules: new ones must be well-formed and compile, and old ones must not get lost.
+// Checks a page's modules: new ones must be well-formed and compile, and old ones must not get lost.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { countModuleFenceOpens, findModuleFences, parseIndentedModuleFence, sourceKey } from '../../wikiModuleFence.ts'
@@ -61,7 +61,7 @@ const MODULE_FORMAT_HINT = {
   en: 'A module code block: the opening line is ```quillmere-module + one space + a single-line JSON object (version / title / format / layout / width, no backticks inside), then the source code as-is, and a closing line of at least as many backticks as the opening fence. See the "interactive-modules" skill for the full rules and examples.',
 }
 
-/** Checks every module that the model wrote into `text`, and answers their warnings. */
+/** Checks every module that the model wrote into `text`, and returns their warnings. */
 export async function checkNewModules(text: string, call: PageCall): Promise<string[]> {
   const { lang } = call
   const modules = findModuleFences(text).map(({ raw }) => parseNewFence(raw, lang))
@@ -132,7 +132,7 @@ export function rejectPlaceholders(text: string, action: 'create' | 'append', la
   })
 }
 
-/** Also counts modules inside quotes: they are not folded, so the model meets them as code that it might drop. */
+/** Also counts modules inside quotes: these have no placeholder, so the model sees their code and might delete it. */
 export function checkModulesKept(before: string, after: string, removed: number, lang: UiLanguage): void {
   const lost = countModuleFenceOpens(before) - removed - countModuleFenceOpens(after)
   if (lost <= 0) return

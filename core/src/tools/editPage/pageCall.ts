@@ -1,4 +1,4 @@
-// What every action of `edit_page` starts from: the call's arguments, its language, and one snapshot of the wiki.
+// The data that every action of `edit_page` gets: the call's arguments, its language, and a snapshot of the wiki.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, asStringArray, requiredArg, type ToolArgs } from '../args.ts'
@@ -12,7 +12,7 @@ export type PageAction = 'create' | 'edit' | 'delete'
 
 type PageMembers = Omit<WikiPageDeps, 'getRelationMap'>
 
-/** Pages that the call creates or deletes do not change it. */
+/** The snapshot. It does not change when the call creates or deletes pages. */
 export interface PageWorld {
   books: readonly McpBook[]
   pages: readonly WikiPageInfo[]
@@ -23,11 +23,11 @@ export interface PageCall {
   lang: UiLanguage
   wiki: PageMembers
   world: PageWorld
-  /** For the receipt. Null when the history holds what the call has made of these pages. */
+  /** A note for the receipt, or null if the changes of these pages are committed. */
   notCommittedNote(rels: readonly string[]): Promise<string | null>
 }
 
-/** Fails outside the application, which alone can change pages. */
+/** Throws outside the application, since only that can change pages. */
 export async function beginCall(
   action: PageAction,
   args: ToolArgs,
@@ -55,7 +55,7 @@ function requireApp<Member>(capability: Member | undefined, action: PageAction, 
   })
 }
 
-/** Narrower than `boolArg`, since these flags destroy something. */
+/** Accepts fewer values than `boolArg`, since these flags make a call delete something. */
 export function flag(value: unknown): boolean {
   return value === true || value === 'true'
 }

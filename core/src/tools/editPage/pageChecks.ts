@@ -1,4 +1,4 @@
-// What a text must pass before it is written. The checks protect what other pages rely on, and keep the header and the
+// The checks of a text before it is written. They protect what other pages rely on, and keep the header and the
 // title out of the body. Each refusal tells the model what to mend.
 
 import type { UiLanguage } from '../../language.ts'
@@ -31,7 +31,7 @@ const HEADING_NOTES = {
   },
 }
 
-/** Two rules with no key line between them are no header. */
+/** Throws if the text begins with a header. Two "---" lines without a key line between them are not one. */
 export function checkNoFrontmatter(text: string, lang: UiLanguage): void {
   const { header } = splitMarkdownPage(text.trimStart())
   if (!header?.lines.some(({ content }) => parseKeyLine(content))) return
@@ -41,15 +41,15 @@ export function checkNoFrontmatter(text: string, lang: UiLanguage): void {
   })
 }
 
-/** A repair, not a check: the note says what was done, and is empty when nothing was. */
+/** Repairs the body instead of refusing it. The note says what was changed, and is empty if nothing was. */
 export function fixLeadingTitle(body: string, title: string, lang: UiLanguage): { body: string; note: string } {
   const fixed = normalizeLeadingTitle(body, title)
   return { body: fixed.body, note: pick(lang, HEADING_NOTES[fixed.change]) }
 }
 
 /**
- * Refuses a link that the page would show as dead. One that already stood in the text `before` does not keep the model
- * from mending another passage.
+ * Refuses a link that the page would show as dead. Dead links that were already in the text `before` are allowed, so
+ * that the model can change another passage.
  */
 export function checkLinks(body: string, pages: Pages, lang: UiLanguage, before = ''): void {
   const deadLinksOf = (text: string) => linksIn(text, pages).flatMap(({ target, page }) => (page ? [] : [target]))
@@ -67,7 +67,7 @@ export function checkLinks(body: string, pages: Pages, lang: UiLanguage, before 
   })
 }
 
-/** An id may move to another paragraph. */
+/** Refuses a change that removes a block id. Moving it to another paragraph is allowed. */
 export function checkBlockIds(before: string, after: string, lang: UiLanguage): void {
   const kept = new Set(blockIdsOf(after))
   const lost = blockIdsOf(before).filter((id) => !kept.has(id))
@@ -115,7 +115,7 @@ export function findNamesake(title: string, pages: Pages): WikiPageInfo | undefi
   return pages.find((page) => pageNameKey(page.title) === pageNameKey(title))
 }
 
-/** For a new page, whose title no other page has. */
+/** Warns about pages with a similar title. No other page has exactly the new one. */
 export function similarTitleWarnings(title: string, type: WikiPageType, pages: Pages, lang: UiLanguage): string[] {
   const similar = pages
     .filter((page) => page.type === type)
@@ -131,7 +131,7 @@ export function similarTitleWarnings(title: string, type: WikiPageType, pages: P
   ]
 }
 
-/** Links that the page could have and has not. `body` has its modules folded. */
+/** Suggests links that the page does not have yet. In `body`, modules must be replaced by placeholders. */
 export function bodyWarnings(page: WikiPageInfo, body: string, pages: Pages, lang: UiLanguage): string[] {
   const plain = withoutCode(body)
   const linked = new Set(linksIn(body, pages, page.type).map((link) => link.page?.title))

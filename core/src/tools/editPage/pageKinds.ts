@@ -1,4 +1,4 @@
-// What the argument `kind` of `edit_page` may say, and what the tool calls each type of page.
+// The values of the argument `kind` of `edit_page`, and the names of the page types in its texts.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString } from '../args.ts'
@@ -7,7 +7,7 @@ import type { PickSpec } from '../pickNamed.ts'
 import type { WikiPageInfo, WikiPageType } from '../records.ts'
 import { pick, toolError } from '../toolError.ts'
 
-/** "source" is the retired summary of a single source. It is created as a summary under that source's topic. */
+/** "source" is the older summary of a single source. A new one is created as a summary under that source's topic. */
 export type WritableType = 'output' | 'source' | 'concept' | 'entity'
 
 const KIND_WORDS: Record<WritableType, string[]> = {
@@ -47,7 +47,7 @@ export function isDigestKind(kind: unknown): boolean {
   return /速递|digest|briefing/i.test(asString(kind))
 }
 
-/** The type of a page that is to be created. */
+/** Returns the type of the page to create. */
 export function writableKind(raw: string, lang: UiLanguage): WritableType {
   const type = KIND_TYPES.get(norm(raw))
   if (type) return type
@@ -69,7 +69,7 @@ export function writableKind(raw: string, lang: UiLanguage): WritableType {
   })
 }
 
-/** Narrows the pages of one name to those of one type; an empty `kind` does not narrow. */
+/** Limits pages with the same name to one type. An empty `kind` allows all types. */
 export function targetKind(kind: unknown, lang: UiLanguage): PickSpec<WikiPageInfo>['kind'] {
   const raw = asString(kind).trim()
   if (!raw) return undefined

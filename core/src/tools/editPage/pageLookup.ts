@@ -11,10 +11,10 @@ import { type McpToolError, pick, toolError } from '../toolError.ts'
 import type { PageCall } from './pageCall.ts'
 import { EXCERPT_READONLY, pageLabel, targetKind } from './pageKinds.ts'
 
-/** `ref` is a title or a path. To replace the whole page is to remove what it held. */
+/** `ref` is a title or a path. Use "remove" also when the whole page is replaced, since that removes its text. */
 export async function resolvePage(ref: string, call: PageCall, use: ChangingUse): Promise<WikiPageInfo> {
   const { lang, world } = call
-  // Who deletes the source "Walden" does not mean the page "Walden in winter".
+  // A call to delete the source "Walden" does not mean the page "Walden in winter".
   const isMeant = ({ title }: { title: string }) =>
     use === 'remove' ? norm(title) === norm(ref) : isNamed(use, ref, title)
   if (!world.pages.some(isMeant) && world.books.some(({ title }) => norm(title) === norm(ref))) {

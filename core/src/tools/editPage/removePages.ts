@@ -1,4 +1,4 @@
-// Deletes one page or several. Nothing cascades: the receipt names the pages whose links now dangle.
+// Deletes one page or several, and nothing else. The receipt names the pages whose links are dead now.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, asStringArray, type ToolResult } from '../args.ts'
@@ -48,7 +48,7 @@ async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
   }
 }
 
-/** A name that fails has a row that says why, and does not stop the others. */
+/** If a name fails, its row says why, and the other pages are still deleted. */
 async function removeMany(names: readonly string[], call: PageCall): Promise<ToolResult> {
   const { lang } = call
   const permit = permitDeletion(call.args, USED_ARGS, lang)
@@ -70,7 +70,7 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
   }
   const dangling = [...allAffected].filter((title) => !deleted.some((page) => page.title === title))
   const failed = results.length - deleted.length
-  // Without a deletion there is no commit to ask about, and perhaps no folder.
+  // If nothing was deleted there is no commit to check, and maybe no wiki folder.
   const notCommitted = deleted.length === 0 ? null : await call.notCommittedNote(deleted.map(({ rel }) => rel))
   const recovery = notCommitted ?? recoveryNote('them', lang)
   return {

@@ -1,5 +1,5 @@
-// The three ways to change a page's text: replace one passage, append, or rewrite the whole body. The model quotes and
-// moves modules as placeholder lines, and only a replacement can delete one.
+// The three ways to change a page's text: replace one passage, append, or rewrite the whole body. The model sees and
+// moves modules as placeholder lines. Only the replacement of a passage can delete one.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, isGiven, requiredArg, type ToolResult } from '../args.ts'
@@ -105,7 +105,7 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
   })
 }
 
-/** Untrimmed. Absent or empty deletes the passage, unless the model evidently meant to send a text. */
+/** Returns the new text, untrimmed. A missing or empty one deletes the passage, unless that is clearly a mistake. */
 function replacementArg({ args, lang }: PageCall): string {
   const given = [args.new_text, args.newText].filter((value) => value !== undefined)
   const text = given.map(asString).find(Boolean)
@@ -115,7 +115,7 @@ function replacementArg({ args, lang }: PageCall): string {
 }
 
 function findOnlyOccurrence(text: string, oldText: string, title: string, lang: UiLanguage): Span {
-  // The model cannot be expected to copy the line ends of a page that was written elsewhere.
+  // The model may quote a passage with other line ends than the page has.
   const spellings = new Set([oldText, oldText.replace(/\r?\n/g, '\r\n'), oldText.replaceAll('\r\n', '\n')])
   const found = [...spellings].flatMap((spelling) => occurrences(text, spelling))
   const [first] = found
@@ -133,7 +133,7 @@ function findOnlyOccurrence(text: string, oldText: string, title: string, lang: 
   })
 }
 
-/** They do not overlap. One that begins or ends inside a placeholder does not count: those words are not the page's. */
+/** Returns matches that do not overlap. Leaves out those that begin or end inside the text of a placeholder. */
 function occurrences(text: string, needle: string): Span[] {
   const placeholders = [...text.matchAll(ANY_PLACEHOLDER_RE)]
   const isInPlaceholder = (at: number) =>

@@ -61,14 +61,14 @@ export async function followFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLangua
   const isNewCategory = category !== '' && !isUncategorized(category) && !folderNamed(category, folders)
   if (isNewCategory && !boolArg(args.new_category)) throw unknownCategoryError(category, folders, lang)
 
-  // Begun by the first target that needs it, so that a call which follows nothing leaves no empty category.
+  // The new category is created by the first target that needs it, so that a call that follows nothing leaves none.
   let ensuring: Promise<EnsuredFolder> | undefined
   async function followAt(url: string) {
     if (category) ensuring ??= ensureFeedFolder(category, folders, createFolder)
     return followFeed(url, (await ensuring)?.folder?.id)
   }
 
-  // A second target with the same address waits for the first, and shares its failure.
+  // A second target with the same address waits for the first, and gets the same error.
   const byUrl = new Map(feeds.map((feed) => [norm(feed.url), Promise.resolve<{ title: string }>(feed)]))
   async function followTarget(target: string): Promise<Outcome> {
     const found = await resolveFollowTarget(target, feeds, deps, lang)
@@ -92,11 +92,11 @@ export async function followFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLangua
   await forEachAtOnce(targets.entries(), FOLLOW_CONCURRENCY, async ([at, target]) => {
     rows[at] = { target, ...(await followTarget(target).catch(failure)) }
   })
-  // A category that could not be created has failed its rows already.
+  // If the category could not be created, the rows already report the error.
   return batchReceipt(rows, await ensuring?.catch(() => undefined), lang)
 }
 
-/** The feed's address, or those among which the user must choose. */
+/** Returns the feed's address, or several from which the user must choose. */
 async function resolveFollowTarget(
   target: string,
   feeds: readonly McpFeed[],
@@ -105,7 +105,7 @@ async function resolveFollowTarget(
 ): Promise<string | Candidates> {
   if (isRsshubRoute(target)) return target
   if (isHttpUrl(target)) {
-    // Known without asking the site, which may be down.
+    // A followed feed needs no request to the site, which may be down.
     if (feeds.some(({ url }) => norm(url) === norm(target))) return target
     const found = await requireFeedCapability(deps.discoverFeed, 'follow', lang)(target)
     if (found) return found.candidates && found.candidates.length > 1 ? found.candidates : found.feedUrl
@@ -120,7 +120,7 @@ async function resolveFollowTarget(
   const directory = await requireFeedCapability(deps.listFeedDirectory, 'follow', lang)()
   const inDirectory = matchByName<Named>('write', target, directory, titleOf)
   const amongFollowed = matchByName<Named>('write', target, feeds, titleOf)
-  // A feed of exactly this name goes before one that merely has it in its name, followed or not.
+  // A feed with exactly this name is preferred to one whose name only contains it, whether followed or not.
   const hits = [inDirectory.hit, amongFollowed.hit].filter((feed) => feed !== undefined)
   const hit = hits.find(({ title }) => norm(title) === norm(target)) ?? hits[0]
   if (hit) return hit.url

@@ -1,4 +1,4 @@
-// The action `list`: the feeds that we recommend and those that the user added, as one list in groups.
+// The action `list`: the recommended feeds and those that the user added, in one list with groups.
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, boolArg, isGiven, isoTime, isRsshubRoute, type ToolArgs, type ToolResult } from '../args.ts'
@@ -25,10 +25,10 @@ const LIST_TIERS = { full: 30, compact: COMPACT_CAP }
 const SUMMARY_NAMES_PER_GROUP = 5
 
 interface Listed {
-  /** The directory's, not a category of the user. */
+  /** A group of the directory, not one of the user's categories. */
   group: string
   searchText: string
-  /** When it is followed. */
+  /** Set if the feed is followed. */
   feed: McpFeed | undefined
   row: { title: string; followed?: true; category?: string; [fact: string]: unknown }
 }
@@ -67,7 +67,7 @@ function everyFeed(directory: readonly DirectoryFeed[], { feeds, folders }: Subs
   const recommended = directory.map(({ category, categoryEn = category, title, desc, descEn = desc, url }) => {
     const feed = feedsByUrl.get(norm(url))
     const row = { title, desc: pick(lang, { zh: desc, en: descEn }), ...(feed && feedFacts(feed, folders, lang)) }
-    // The user may ask for a subject in either language.
+    // Includes both languages, since the user may search in either.
     const searchText = `${category} ${categoryEn} ${title} ${desc} ${descEn} ${url}`
     return { group: pick(lang, { zh: category, en: categoryEn }), searchText, feed, row }
   })
@@ -96,7 +96,7 @@ function feedFacts(feed: McpFeed, folders: readonly McpFeedFolder[], lang: UiLan
   }
 }
 
-/** Those with any of the terms, group by group. Groups, and feeds in them, with more terms come first. */
+/** Returns the feeds that contain any term. Groups and feeds with more of the terms come first. */
 function ranked(listed: readonly Listed[], terms: readonly string[]): Listed[] {
   const scoreOf = ({ searchText }: Listed) =>
     terms.length === 0 ? 1 : terms.filter((term) => searchText.toLowerCase().includes(term)).length

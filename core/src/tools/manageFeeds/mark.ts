@@ -1,4 +1,4 @@
-// The action `mark`: marks items seen, or deletes them. Items that were saved to the library are never touched.
+// The action `mark`: marks items as seen, or deletes them. Items that were saved to the library never change.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
@@ -29,7 +29,7 @@ const MARK_MAX_BATCHES = 25
 const MARK_MAX_ITEMS = MARK_BATCH_SIZE * MARK_MAX_BATCHES
 
 interface Marking {
-  /** The statuses that it changes. */
+  /** Only items with these statuses are changed. */
   eligible: readonly FeedItemStatus[]
   use: ChangingUse
   doneNote(count: number): BothLanguages
@@ -54,7 +54,7 @@ const MARKINGS: Record<'seen' | 'deleted', Marking> = {
   },
 }
 
-/** From the id of an item to that of its feed. */
+/** The feed's id for each changed item's id. */
 type Tally = Map<string, string>
 
 export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
@@ -101,7 +101,7 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
     if (batch.size > 0) await store([...batch.keys()])
     for (const [id, feedId] of batch) changed.set(id, feedId)
   }
-  /** Answers whether any are left. What has been changed drops out of the next listing. */
+  /** Returns true if items are left. Changed items no longer match the query, so each pass lists the next ones. */
   async function changeAll(): Promise<boolean> {
     await change(named)
     for (let pass = 0; pass < MARK_MAX_BATCHES; pass++) {
@@ -140,8 +140,8 @@ function storeSeen(deps: ToolDeps, lang: UiLanguage): Store {
 }
 
 /**
- * Items that are named beside their own feed add nothing to it: "delete these items of Rivers" must not delete all of
- * Rivers. Likewise a period beside nothing but named items.
+ * Refuses a deletion that names items together with their feed: "delete these items of Rivers" must not delete all of
+ * Rivers. Also refuses a period together with only named items.
  */
 function storeDeleted(
   args: ToolArgs,
@@ -172,7 +172,7 @@ function statusArg(args: ToolArgs, lang: UiLanguage): keyof typeof MARKINGS {
   })
 }
 
-/** One that is no text is refused like any other that cannot be read: without it, the whole scope would be changed. */
+/** Throws for a period that is not a text, too: if it were ignored, all items of the feeds would be changed. */
 function periodArg(period: unknown, lang: UiLanguage): Pick<FeedItemQuery, 'since' | 'until'> {
   if (!isGiven(period)) return {}
   if (typeof period !== 'string') throw periodError(JSON.stringify(period), lang)

@@ -1,4 +1,4 @@
-// What the actions of `manage_feeds` share: the user's feeds and categories, and how a call names some of them.
+// Shared by the actions of `manage_feeds`: reads the user's feeds and categories, and finds those that a call names.
 
 import type { UiLanguage } from '../../language.ts'
 import { boolArg, listArg, type ToolArgs } from '../args.ts'
@@ -39,7 +39,7 @@ export function requireFeedCapability<Member>(member: Member | undefined, action
 
 export async function loadSubscriptions(deps: ToolDeps): Promise<Subscriptions> {
   const [feeds, folders] = await Promise.all([deps.listFeeds(), deps.listFeedFolders()])
-  // As in `check_feeds`, the feeds of a folder that the user called "Uncategorized" count as being in none.
+  // As in `check_feeds`, feeds in a folder that the user named "Uncategorized" count as having no folder.
   const named = folders.filter(({ name }) => !isUncategorized(name))
   return { feeds, folders: named, categories: feedCategories(folders, feeds, true) }
 }
@@ -50,7 +50,7 @@ export function isSelfAddedFeed(feed: McpFeed, directory: readonly DirectoryFeed
   return !directory.some(({ url }) => norm(url) === norm(feed.url))
 }
 
-/** Null stands for no folder, here and below. */
+/** Here and below, null means no folder. */
 export function folderOf(feed: McpFeed | undefined, folders: readonly McpFeedFolder[]): McpFeedFolder | null {
   return folders.find(({ id }) => id === feed?.folderId) ?? null
 }
@@ -67,7 +67,7 @@ export function folderNamed(name: string, folders: readonly McpFeedFolder[]): Mc
   return folders.find((folder) => norm(folder.name) === norm(name))
 }
 
-/** Null for the feeds in no folder. */
+/** Returns null for "Uncategorized", which means the feeds without a folder. */
 export function pickFeedFolder(
   name: string,
   { categories, folders }: Subscriptions,
@@ -82,7 +82,7 @@ export interface EnsuredFolder {
   created: boolean
 }
 
-/** The folder that feeds are put into has exactly this name: "AI safety" must not be taken for "AI". */
+/** Finds or creates the folder with exactly this name: feeds for "AI safety" must not be put into "AI". */
 export async function ensureFeedFolder(
   name: string,
   folders: readonly McpFeedFolder[],
@@ -109,7 +109,7 @@ export function isEmptyScope({ names, categories, all }: FeedScope): boolean {
   return names.length === 0 && categories.length === 0 && !all
 }
 
-/** As `check_feeds` understands the same names, but for `all`. */
+/** Reads the names like `check_feeds`, and also accepts `all`. */
 export function feedsInScope(
   { names, categories, all }: FeedScope,
   subscriptions: Subscriptions,
@@ -120,7 +120,7 @@ export function feedsInScope(
   return all ? subscriptions.feeds : selected.feeds
 }
 
-/** The arguments that name a scope. Beside `all`, no other says anything. */
+/** Returns the arguments that have an effect on the scope. Together with `all`, no other has. */
 export function feedScopeArgs({ all }: FeedScope): string[] {
   return all ? ['all'] : ['feed', 'feeds', 'category', 'categories']
 }
@@ -129,7 +129,7 @@ export function firstTitles(feeds: readonly McpFeed[]): string[] {
   return feeds.slice(0, RESULT_ROWS_MAX).map(({ title }) => title)
 }
 
-/** Follows a summary. Empty when every row is shown. */
+/** The note after a summary if only some rows are shown, otherwise an empty text. */
 export function cappedRowsNote(total: number, lang: UiLanguage): string {
   if (total <= RESULT_ROWS_MAX) return ''
   return pick(lang, {

@@ -1,5 +1,5 @@
-// The action `unfollow`. A feed takes its items with it, so what is hard to get back waits for the user's word: a whole
-// scope, and a feed that the directory does not know.
+// The action `unfollow`. This also deletes a feed's items, so what is hard to restore needs the user's confirmation: a
+// call for a whole category or all feeds, and a feed that is not in the directory.
 
 import type { UiLanguage } from '../../language.ts'
 import { boolArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
@@ -38,7 +38,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const [subscriptions, directory] = await Promise.all([loadSubscriptions(deps), listFeedDirectory()])
   const isConfirmed = boolArg(args.confirm)
 
-  /** All in one go: the screens load their lists again after each call. */
+  /** Deletes all feeds in one call, since the screens reload their lists after each. */
   async function unfollow(feeds: readonly McpFeed[]): Promise<UnfollowRow[]> {
     const leaving = feeds.filter((feed) => isConfirmed || !isSelfAddedFeed(feed, directory)).map(({ id }) => id)
     const counts = new Map(await Promise.all(leaving.map(async (id) => [id, await deps.countFeedItems(id)] as const)))
@@ -117,7 +117,7 @@ function singleReceipt(outcome: UnfollowRow, lang: UiLanguage): ToolResult {
   return { action: 'unfollow', ...outcome, note }
 }
 
-/** `unmatched` counts the rows that failed for their name. Any other failed row is a feed that could not be deleted. */
+/** `unmatched` is the number of names without a feed. Other failed rows are feeds that could not be deleted. */
 function unfollowReceipt(
   rows: readonly UnfollowRow[],
   { asked, unmatched }: { asked: number; unmatched: number },

@@ -1,4 +1,4 @@
-// The action `update`: the settings of feeds. A call that names no feeds is about a category itself.
+// The action `update`: changes the settings of feeds, or a category if the call names no feeds.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
@@ -78,7 +78,7 @@ async function updateFeedSettings(
   }
 
   const changes = settingChanges(args, feeds.length, lang)
-  // Last, since it may create a category: by now nothing can refuse the call.
+  // This may create a category, so it comes after all checks that can refuse the call.
   const category = asString(args.category).trim()
   if (category) changes.push(folderChange(await ensureFeedFolder(category, subscriptions.folders, createFolder)))
   if (changes.length === 0) {

@@ -1,4 +1,4 @@
-// The action `update` on categories themselves: creating, renaming and deleting them. Their feeds stay followed.
+// The action `update` for categories: creates, renames and deletes them. Their feeds stay followed.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { asString, listArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
@@ -87,7 +87,7 @@ function refuseTakenName(name: string, others: readonly McpFeedFolder[], lang: U
   }
 }
 
-/** Settings and feeds beside `delete_category` refuse the call: neither meaning can be told from the other. */
+/** Refuses `delete_category` together with settings or feeds, since it is unclear what the call means. */
 export async function deleteFeedCategories(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const permit = permitDeletion(args, ['category', 'categories', 'delete_category'], lang)
   const names = listArg(args.categories, args.category)

@@ -1,4 +1,4 @@
-// The actions on topics that exist: `rename`, `set_status` and `delete`.
+// The actions for existing topics: `rename`, `set_status` and `delete`.
 
 import type { UiLanguage } from '../../language.ts'
 import { listArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'

@@ -1,4 +1,4 @@
-// The action `create`. The chat makes its cards from `path` and `topic` of the result, or of its rows that are "created".
+// The action `create`. The chat's cards use `path` and `topic` of the result, or of its rows with the status "created".
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, asStringArray, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'

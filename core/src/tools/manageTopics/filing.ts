@@ -1,5 +1,5 @@
-// Puts sources and pages into the target of a move, and words the row that tells of each. Whoever calls `fileSources`
-// or `filePages` holds the wiki's turn.
+// Moves sources and pages into a topic, and creates the row with the result of each. Call `fileSources` and `filePages`
+// only inside a turn of the wiki (`inWikiTurn`).
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
@@ -20,15 +20,15 @@ export const MOVE_STATUS = {
   failed: { zh: '失败', en: 'failed' },
 }
 
-/** What became of one thing. */
+/** The result of moving one thing. */
 export interface Moved {
   status: keyof typeof MOVE_STATUS
   title?: string
   book_id?: string | undefined
-  /** When it now belongs to the target. */
+  /** Set if the thing now belongs to the target. */
   topic?: string
   pages?: string | undefined
-  /** Why it failed, or a remark. */
+  /** The reason for a failure, or a remark. */
   reason?: string | undefined
 }
 
@@ -52,7 +52,7 @@ export function pageNoun({ type }: WikiPageInfo): BothLanguages {
   return type === 'entity' ? { zh: '实体页', en: 'entity page' } : { zh: '总结', en: 'summary' }
 }
 
-/** Each topic page is written once, however many the sources are. `pages` are those of this turn. */
+/** Writes each topic page once, whatever the number of sources. `pages` must have been read in this turn. */
 export async function fileSources(
   bookIds: readonly string[],
   pages: readonly WikiPageInfo[],
@@ -66,7 +66,7 @@ export async function fileSources(
   await moveBooksToTopic({ bookIds, topicId: target?.topicId ?? null, addRel: target?.rel, removeRels })
 }
 
-/** The row of a source that the library held already. Its pages follow it without being written. */
+/** The row for a source that was already in the library. Its pages move with it without being written. */
 export function existingSource({ id, title }: McpBook, { pages, lang }: WorldOfTopics): Moved {
   const attached = pages.filter(
     (page) => (page.type === 'source' || page.type === 'excerpt') && pageBookIds(page).includes(id),
@@ -78,7 +78,7 @@ export function existingSource({ id, title }: McpBook, { pages, lang }: WorldOfT
   return { status: 'existing', title, book_id: bookShortId(id), pages: attached > 0 ? pagesText : undefined }
 }
 
-/** Answers what became of each. */
+/** Returns the result for each page. */
 export async function filePages(
   pages: readonly WikiPageInfo[],
   { target, world: { lang }, deps }: Move,

@@ -1,4 +1,4 @@
-// The argument `from_topic` of a move: carries all that one topic holds, or every source that is in none.
+// The argument `from_topic` of a move: moves everything in one topic, or every source without a topic.
 
 import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
@@ -16,7 +16,7 @@ export interface FromTopic {
   /** Null for Unsorted. */
   topic: Topic | null
   name: string
-  /** What is carried. Sources that another topic lists too stay. */
+  /** The contents to move. Sources that are also in another topic stay. */
   books: readonly McpBook[]
   pages: readonly WikiPageInfo[]
 }
@@ -63,7 +63,7 @@ function ownedPages(topic: Topic | null, pages: readonly WikiPageInfo[]): WikiPa
     .filter(({ topicNames = [] }) => (topic ? topicNames.includes(topic.name) : topicNames.length === 0))
 }
 
-/** In the turn in which the world was read. The sources move, or fail, together. Their rows come first. */
+/** Call this in the turn in which `move.world` was read. The sources are moved together or not at all. */
 export async function carry({ books, pages }: FromTopic, move: Move): Promise<MoveRow[]> {
   const bookIds = books.map(({ id }) => id)
   const failed = books.length > 0 && (await fileSources(bookIds, move.world.pages, move).catch(failure))
@@ -76,7 +76,7 @@ export async function carry({ books, pages }: FromTopic, move: Move): Promise<Mo
   return [...rows, ...pages.map((page) => ({ input: page.title, ...outcomeOf(page) }))]
 }
 
-/** What is left in the topic, by `pages` as they are after the move. */
+/** Says what is left in the topic. `pages` must have been read after the move. */
 export function fromTopicNote(
   { topic, name, books }: FromTopic,
   rows: readonly MoveRow[],

@@ -1,4 +1,4 @@
-// The tool `manage_topics`: creates, renames and deletes research topics, sets their status, and files things in them.
+// The tool `manage_topics`: creates, renames and deletes research topics, sets their status, and moves things there.
 
 import { readActionName, type ToolArgs, type ToolResult } from '../args.ts'
 import type { ToolDeps } from '../toolDeps.ts'

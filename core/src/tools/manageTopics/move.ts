@@ -1,5 +1,5 @@
-// The action `move`: files things in one topic, or takes sources out of theirs. It is also the assistant's only way to
-// bring anything into the library. Every item gets a row; one that fails stops no other, and nothing is taken back.
+// The action `move`: moves things into a topic, or removes sources from theirs. It is also the assistant's only way to
+// import anything into the library. Every item gets a row. If one fails, the others are still moved.
 
 import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic } from '../../wiki/titleRules.ts'
@@ -58,7 +58,7 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
   }
 }
 
-/** Not within a turn of the wiki: each item takes its own. */
+/** Do not call this inside a turn of the wiki, since each item starts its own. */
 export async function moveAndReport(
   items: readonly string[],
   target: Topic,
@@ -75,7 +75,7 @@ async function moveEach(items: readonly string[], move: Move): Promise<MoveRow[]
   return rows
 }
 
-/** The receipt counts what the topics hold now. The rows must reach the model even when the folder has gone since. */
+/** For the counts in the receipt. If the folder cannot be read any more, the earlier pages are used. */
 async function pagesAfterwards({ world, deps }: Move): Promise<readonly WikiPageInfo[]> {
   return (await deps.listWikiPages?.().catch(() => undefined)) ?? world.pages
 }
@@ -89,7 +89,7 @@ function singleTopicArg(args: ToolArgs, lang: UiLanguage): string {
   })
 }
 
-/** Null for Unsorted. A call that asks for a new topic "Novels of the sea" does not mean "Novels". */
+/** Returns null for Unsorted. If the call may create "Novels of the sea", the topic "Novels" does not match. */
 function findTarget(name: string, mayCreate: boolean, { refs }: WorldOfTopics): Topic | null | undefined {
   if (isUnsortedTopic(name)) return null
   const candidates = mayCreate ? refs.filter((topic) => norm(topic.name) === norm(name)) : refs

@@ -1,4 +1,4 @@
-// Tells what an item of a move names: a link, a file, a source, a feed item or a page. Changes nothing.
+// Finds out what an item of a move is: a link, a file, a source, a feed item or a page. Changes nothing.
 
 import { isHttpUrl, isRsshubRoute } from '../args.ts'
 import { MATCHES_NAMED_MAX } from '../checkFeeds/feedItems.ts'
@@ -26,7 +26,7 @@ export type MoveInput =
 
 const titleOf = ({ title }: { title: string }) => title
 
-/** Fails with the reason when the input names nothing, or several things. */
+/** Throws if the input matches nothing or several things. */
 export async function classifyMoveInput(input: string, world: WorldOfTopics, deps: ToolDeps): Promise<MoveInput> {
   if (isRsshubRoute(input)) {
     throw toolError(world.lang, {
@@ -65,7 +65,7 @@ function findBookByShortId(input: string, world: WorldOfTopics): McpBook {
   })
 }
 
-/** Among many items, some id begins with "1984": less than a whole short id is none if it is a number or a title. */
+/** Some item's id may begin with "1984", so a number or a title does not count as the start of a short id. */
 function mayBeFeedItem(input: string, { books, pages }: WorldOfTopics): boolean {
   if (!SHORT_ID_LIKE.test(input)) return false
   if (input.length >= FEED_ITEM_SHORT_ID_LENGTH) return true
@@ -82,7 +82,7 @@ async function findFeedItem(input: string, { lang }: WorldOfTopics, deps: ToolDe
   })
 }
 
-/** A source's exact title wins, then a page's title or a part of it, then a part of a source's title. */
+/** Prefers a source with this exact title, then a page whose title matches or contains it, then a source. */
 async function findByTitle(input: string, world: WorldOfTopics, deps: ToolDeps): Promise<MoveInput> {
   const { books, lang } = world
   const sourceNoun = pick(lang, { zh: '原文', en: 'source' })
@@ -91,7 +91,7 @@ async function findByTitle(input: string, world: WorldOfTopics, deps: ToolDeps):
     throw new McpToolError(ambiguousText(lang, sourceNoun, input, firstOf(sourceLabels(namesakes, world))))
   if (namesakes[0]) return { kind: 'source', book: namesakes[0] }
 
-  // The items before this one may have taken long to import.
+  // Reads the pages again, since importing the items before this one may have taken long.
   const pages = await pagesToChange([input], requireTopicCapability(deps.listWikiPages, 'move', lang))
   const ownPages = pages.filter(ownedByTopic)
   const amongPages = matchByName('remove', input, ownPages, titleOf)
@@ -104,7 +104,7 @@ async function findByTitle(input: string, world: WorldOfTopics, deps: ToolDeps):
     titleOf,
     (page) => pick(lang, { zh: `${page.title}（${pageNoun(page).zh}）`, en: `${page.title} (${pageNoun(page).en})` }),
   )
-  // Pages that are merely similar do not stand in the way: in a large wiki some always are.
+  // Only pages that the name can mean count here, not similar ones, of which a large wiki always has some.
   const isInPageTitles = ownPages.some(({ title }) => isNamed('write', input, title))
   if (isInPageTitles) throw new McpToolError(pageMiss)
 

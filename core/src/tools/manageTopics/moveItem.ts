@@ -1,5 +1,5 @@
-// Moves one item, importing it first when the library does not hold it. An import waits for the network, so only the
-// filing that follows takes the wiki's turn.
+// Moves one item, and imports it first if it is not in the library. An import waits for the network, so only the
+// move after it takes a turn of the wiki.
 
 import { messageOf } from '../../messageOf.ts'
 import type { ImportInput, McpFeedItem, WikiPageInfo } from '../records.ts'
@@ -16,7 +16,7 @@ const GOES_ON = {
   en: 'Not finished within the wait window (a large source or a slow site); the import continues in the background, and a notice tells the user how it ends. If it succeeds, it lands in Unsorted: in a while, find it with browse_topics and move it again',
 }
 
-/** Never fails: a failure is the item's row. */
+/** Never rejects: an error becomes the item's row. */
 export async function moveItem(input: string, move: Move): Promise<MoveRow> {
   return { input, ...(await moveNamed(input, move).catch(failure)) }
 }
@@ -35,7 +35,7 @@ async function moveNamed(input: string, move: Move): Promise<Moved> {
   }
 }
 
-/** Other calls have had their turns since this one began, so the pages are read again. */
+/** Reads the pages again, since other calls may have changed them since this one began. */
 function inFilingTurn<Result>(
   { target, world: { lang }, deps }: Move,
   job: (pages: readonly WikiPageInfo[]) => Promise<Result>,
@@ -50,7 +50,7 @@ function inFilingTurn<Result>(
   })
 }
 
-/** A source that cannot be filed keeps its title and id in the row: it is in the library, and can be moved again. */
+/** If this fails, the row still has the source's title and id: it is in the library and can be moved later. */
 async function fileSource(bookId: string, moved: Moved, move: Move): Promise<Moved> {
   const source = { ...moved, book_id: bookShortId(bookId) }
   try {

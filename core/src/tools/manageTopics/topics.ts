@@ -1,5 +1,5 @@
-// What the actions of `manage_topics` share: the topics as a call finds them, the rules for a new one, and the receipt
-// for several.
+// Shared by the actions of `manage_topics`: the snapshot of all topics, the rules for a new one, and the receipt for
+// several.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { ILLEGAL_TITLE_CHARS, isReservedPageName, isUnsortedTopic } from '../../wiki/titleRules.ts'
@@ -42,8 +42,8 @@ export function requireTopicCapability<Member>(member: Member | undefined, actio
 }
 
 /**
- * Reads the topics and runs the job in one turn of the wiki, so that no other call changes them in between. `names` are
- * those that the job looks up or gives.
+ * Reads the topics and runs the job in one turn of the wiki, so that no other call changes them. `names` must
+ * include all names that the job looks up or creates.
  */
 export function withTopicWorld<Result>(
   deps: ToolDeps,
@@ -85,14 +85,14 @@ export function resolveTopicRef(name: string, world: WorldOfTopics, use: Changin
 export function matchTopic(name: string, { refs, pages, books }: WorldOfTopics, use: ChangingUse): NameMatch<Topic> {
   const found = matchByName(use, name, refs, topicName)
   if (!found.hit || norm(found.hit.name) === norm(name)) return found
-  // "Unsorted" means the sources of no topic, and never a topic "Unsorted thoughts". Nor does who deletes the page
-  // "Sleep" mean the topic "Sleep and dreams".
+  // "Unsorted" means the sources without a topic, never a topic "Unsorted thoughts". And a call that deletes the page
+  // "Sleep" does not mean the topic "Sleep and dreams".
   const isOther = use === 'remove' && [...pages, ...books].some(({ title }) => norm(title) === norm(name))
   const isMistaken = isOther || (isUnsortedTopic(name) && !isUnsortedTopic(found.hit.name))
   return isMistaken ? { hit: undefined, candidates: [found.hit], isAmbiguous: false } : found
 }
 
-/** The topic's sources that no other topic lists. */
+/** Returns the sources that are in no other topic. */
 export function soleTopicBooks(topic: Topic, { scopesOfBook }: TopicWorld): McpBook[] {
   return topic.books.filter(({ id }) => scopesOfBook.get(id)?.length === 1)
 }
@@ -139,7 +139,7 @@ export function requireIntro(value: unknown, verb: 'create' | 'move', lang: UiLa
   })
 }
 
-/** Creates the topic once the call's `intro` and `status` have passed their checks, and enters it into the world. */
+/** Checks the call's `intro` and `status`, creates the topic, and adds it to the snapshot. */
 export async function addTopic(
   given: { name: string; intro: unknown; status: unknown },
   verb: 'create' | 'move',

@@ -1,5 +1,5 @@
-// Finds the names in a React module that would be undefined in its frame, and those that are declared twice: its script
-// would not even begin, or show the import in place of the module's own component.
+// Finds names in a React module that would be undefined in its frame, and names that are declared twice: with these the
+// script would not start, or would show the import instead of the module's own component.
 
 import type { ModuleExports } from '../../wikiModuleSpec.ts'
 import type { ModuleIssue } from './moduleIssues.ts'
@@ -7,7 +7,7 @@ import type { ImportRef, SourceToken } from './scanTokens.ts'
 
 type FoundIssue = ModuleIssue & { offset: number }
 
-/** Code that asks whether a member exists can do without it. */
+/** After these, a missing member is no error: the code itself handles that case. */
 const FALLBACK_MARKS = ['??', '||', '&&', '?', '?.']
 
 export function findMissingNames(
@@ -18,7 +18,7 @@ export function findMissingNames(
   const used = tokens.filter(({ role, isShadowed }) => role === 'use' && !isShadowed)
   const usedNames = new Set(used.map(({ text }) => text))
   const found = new Map<string, FoundIssue>()
-  /** From the local name of a package as a whole to the package's path. */
+  /** The path of each package that is imported as a whole, by its local name. */
   const wholes = new Map<string, string>()
 
   function note(path: string, name: string, offset: number): void {
@@ -32,7 +32,7 @@ export function findMissingNames(
     if (!offered) continue
     for (const { name, local, offset } of names) {
       if (local !== null && (name === '*' || (name === 'default' && offered.default === false))) wholes.set(local, path)
-      // The frame looks for a name where it is used. One that is not is most often a type, imported like a value.
+      // An import that is never used does no harm in the frame. Most often it is a type, imported like a value.
       const isLookedFor = local === null || usedNames.has(local)
       if (name !== '*' && !Object.hasOwn(offered, name) && isLookedFor) note(path, name, offset)
     }
@@ -50,8 +50,8 @@ export function findMissingNames(
 }
 
 /**
- * Components, hooks and React itself that nothing declares: an import was forgotten, or names only a type. Of other names,
- * the browser may have a global one. The scope is left aside, so no name is found that the module has.
+ * Finds undeclared components and hooks, and React itself: an import was forgotten, or imports only a type. Other
+ * names may be globals of the browser. Scopes are ignored, so no name that the module declares is ever reported.
  */
 export function findUndeclaredNames(imports: readonly ImportRef[], tokens: readonly SourceToken[]): FoundIssue[] {
   const declared = new Set(imports.flatMap(({ names }) => names.map(({ local }) => local)))
@@ -68,7 +68,7 @@ export function findUndeclaredNames(imports: readonly ImportRef[], tokens: reado
   return [...found.values()]
 }
 
-/** In words like those of the browser. Functions, parameters and `var` may share a name. */
+/** The messages are like those of the browser. Functions, parameters and `var` may have the same name. */
 export function findRedeclaredNames(imports: readonly ImportRef[], tokens: readonly SourceToken[]): FoundIssue[] {
   const issues: FoundIssue[] = []
   const isExclusive = new Map<string, boolean>()

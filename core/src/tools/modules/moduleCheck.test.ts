@@ -65,7 +65,7 @@ test.each([
   ],
   ['import React from "react"\nReact.useState(React.useYurt)', ['2:22 react useYurt']],
   ['export { House, Yurt as default } from "lucide-react"', ['1:17 lucide-react Yurt']],
-])('%j uses names that its frame lacks: %j', async (source, missing) => {
+])('%j uses names that its frame does not have: %j', async (source, missing) => {
   const issues = await issuesOf(source + SHOWN)
   expect(issues.filter((issue) => issue.startsWith('no-such-export'))).toEqual(
     missing.map((at) => `no-such-export ${at}`),
@@ -82,7 +82,7 @@ test.each([
 const c = (d: number, c = 1) => { for (const d of []) { const d = c } try {} catch (e) { { const e = d } } }
 const f = (a: 1) => (b: 1) => { const a = b }; try {} catch (e) { var e }
 enum Size { One } interface Size {} class Row { a = class Row {} } function e() { const a = 1, b = function a() {} }`,
-])('%j uses only what there is, and declares nothing twice', async (source) => {
+])('%j uses only existing names, and declares none twice', async (source) => {
   expect(await issuesOf(source + SHOWN)).toEqual([])
 })
 
@@ -108,20 +108,20 @@ test.each([
   expect(await issuesOf(source + SHOWN)).toEqual([`syntax ${place} ${name} is not defined`])
 })
 
-test('the size is that in UTF-8, and a source nested deeper than the stack has a syntax issue without a place', async () => {
+test('the size is counted in UTF-8, and too deep nesting is a syntax error without a place', async () => {
   const padded = (bytes: number) => `//字${'x'.repeat(bytes - 5 - SHOWN.length)}${SHOWN}`
   expect(await issuesOf(padded(MODULE_SOURCE_LIMIT))).toEqual([])
   expect(await issuesOf(padded(MODULE_SOURCE_LIMIT + 1))).toEqual([`too-large ${MODULE_SOURCE_LIMIT + 1}`])
   expect(await issuesOf('['.repeat(100_000))).toEqual(['syntax Maximum call stack size exceeded'])
 })
 
-test('an HTML source gives its first problem, at its place', async () => {
+test('for an HTML source, the first problem is reported with its place', async () => {
   expect(await issuesOf('<p>\n <b onclick="a()"><script src="a">', 'html')).toEqual([
     'inline-handler 2:5 <b onclick="a()">',
   ])
 })
 
-test('a refusal lists ten issues and counts the rest', async () => {
+test('the error lists ten issues and counts the rest', async () => {
   await expect(
     checkModuleCode('react', 'import "./a"\n'.repeat(11), ' "Chart"', 'en', async () => EXPORTS),
   ).rejects.toThrow(

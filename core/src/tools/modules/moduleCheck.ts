@@ -1,5 +1,5 @@
-// Before a module is written, its source is checked for what would keep it from showing in its frame, so that the model
-// learns where to mend it and the user never meets a broken module.
+// Checks a module's source, before it is written, for what would stop it from working in its frame. So the model learns
+// where to mend it, and the user never sees a broken module.
 
 import type { UiLanguage } from '../../language.ts'
 import type { ModuleFormat } from '../../wikiModuleSpec.ts'
@@ -16,10 +16,10 @@ import { findMissingNames, findRedeclaredNames, findUndeclaredNames } from './ch
 import { formatModuleIssues, type ModuleIssue } from './moduleIssues.ts'
 import { type ExportFacts, findModuleOnlySyntax, type ImportRef, scanTokens } from './scanTokens.ts'
 
-/** Only asked for when a source imports something. */
+/** Called only if a source imports something. */
 export type ReadModuleExports = () => Promise<ModuleExports>
 
-/** Refuses the write when the source has issues. `label` names the module in the refusal, and may be empty. */
+/** Throws if the source has issues. `label` names the module in the error, and may be empty. */
 export async function checkModuleCode(
   format: unknown,
   source: unknown,
@@ -67,7 +67,7 @@ async function checkReact(source: string, readExports: ReadModuleExports): Promi
     .sort((a, b) => a.offset - b.offset)
     .map(({ offset, ...issue }) => ({ ...issue, ...placeOf(offset) }))
   const components = shownCandidates(exports, moduleExports)
-  // What a module that the frame lacks would export is unknown, and that import is refused anyway.
+  // The exports of an unavailable package are unknown, and importing it is refused anyway.
   const isSure = exports.stars.every((path) => moduleExports[path])
   if (isSure && !exports.hasDefault && !exports.names.includes('Pattern') && components.length !== 1) {
     issues.push({ kind: 'no-export', detail: components.join(', ') })
@@ -83,7 +83,7 @@ function importIssue({ path, dynamic }: ImportRef): ModuleIssue['kind'] | null {
   return MODULE_ALLOWED_IMPORTS.some((allowed) => allowed === path) ? null : 'import-not-allowed'
 }
 
-/** Follows the frame's `renderModule`, which takes only functions: an icon is none. */
+/** The same choice as in the frame's `renderModule`, which accepts only functions. An icon is not one. */
 function shownCandidates({ components, stars }: ExportFacts, moduleExports: ModuleExports): string[] {
   const own = components.filter(({ origin }) => !origin || moduleExports[origin.path]?.[origin.name] !== false)
   const passedOn = stars.flatMap((path) =>
@@ -94,7 +94,7 @@ function shownCandidates({ components, stars }: ExportFacts, moduleExports: Modu
   return [...new Set([...own.map(({ name }) => name), ...passedOn])]
 }
 
-/** Gives line and column, both from 1. Offsets must be asked for in rising order: the source is walked only once. */
+/** Returns a function that finds line and column, from 1. Call it with rising offsets: it reads the source once. */
 function placeFinder(source: string): (offset: number) => { line: number; column: number } {
   let line = 1
   let lineStart = 0

@@ -6,7 +6,7 @@ const BROKEN = '```quillmere-module {oops\n```'
 const indented = (fence: string) => fence.replace(/^(?=.)/gm, '  ')
 const BODY = `Intro\n\n- item\n\n${indented(CHART)}\n\n${BROKEN}\n\n> ${BROKEN.replace('\n', '\n> ')}\n`
 
-test.each(['\n', '\r\n'])('a body with the line end %j is folded, and unfolds to the same bytes', (lineEnd) => {
+test.each(['\n', '\r\n'])('modules fold into placeholders and back, with the line end %j', (lineEnd) => {
   const body = BODY.replaceAll('\n', lineEnd)
   const folded = collapseModules(body)
   const { text, modules } = folded
@@ -22,7 +22,7 @@ test.each(['\n', '\r\n'])('a body with the line end %j is folded, and unfolds to
   expect(moduleListText(modules, 'en')).toBe('Modules on this page: m1 "A]B\nC", m2.')
 })
 
-test('a placeholder that is moved and shortened takes its module along, at its new indentation', () => {
+test('a module follows its placeholder, even a shortened one, and gets the new indentation', () => {
   expect(expandModules('  [quillmere-module m2: other]\n[quillmere-module m1] \n', collapseModules(BODY))).toBe(
     `${indented(BROKEN)}\n${CHART} \n`,
   )
@@ -35,11 +35,11 @@ test.each([
   ['- [quillmere-module m2]', 'a line of its own'],
   ['\t[quillmere-module m2]', 'a line of its own'],
   ['[quillmere-module m2] and more', 'a line of its own'],
-])('%j does not unfold', (text, refusal) => {
+])('%j is refused', (text, refusal) => {
   expect(() => expandModules(text, collapseModules(BODY), 'en')).toThrow(refusal)
 })
 
-test('the data of pictures is folded outside of modules, and comes back wherever its placeholder went', () => {
+test("pictures' data becomes a placeholder, except in modules, and returns wherever the placeholder was moved", () => {
   const [pond, ice] = ['iVBOR+/', 'AAAA'].map((start) => `data:image/png;base64,${start.repeat(99)}==`)
   const module = CHART.replace('deeper()', `deeper("${ice}")`)
   const folded = collapseModules(`![Pond](${pond} "P")\n\n${module}\n\n<img src="${ice}"> data:image/gif;base64,R0lG`)
@@ -53,6 +53,6 @@ test('the data of pictures is folded outside of modules, and comes back wherever
     expect(() => expandModules(`![](quillmere-picture:${damaged})`, folded, 'en')).toThrow('points to no picture')
 })
 
-test('a module is named by its number, however it is spelt', () => {
+test('the model may write the id of a module in several forms', () => {
   expect(['2', ' M02 ', '0', 'm', 'module 2', 'm2x'].map(moduleId)).toEqual(['m2', 'm2', 'm0', '', '', ''])
 })

@@ -1,6 +1,6 @@
-// The model never sees a module's source inside a page's text, nor the data of a picture: each module is folded into one
-// placeholder line, each picture's data into a short address. A text that comes back is unfolded again, so a placeholder
-// that stayed keeps what it stands for, and one that moved takes it along.
+// The model never sees a module's source inside a page's text, nor the data of a picture. Folding replaces each module
+// by a placeholder line, and each picture's data by a short address. Unfolding the model's text puts them back, also at
+// a new place if the model has moved a placeholder.
 
 import type { UiLanguage } from '../../language.ts'
 import { findModuleFences, leadingSpaces, MODULE_FENCE_LANG, parseIndentedModuleFence } from '../../wikiModuleFence.ts'
@@ -9,13 +9,13 @@ import { joinNames, pick, toolError } from '../toolError.ts'
 import { type FoldedPictures, foldPictures, PICTURE_PLACEHOLDER_RE, unfoldPictures } from './pictureFold.ts'
 
 export interface FoldedModule {
-  /** The fence as it stands in the body, with its indentation and without the line break after it. */
+  /** The module's fence from the body, with its indentation and without the line break after it. */
   raw: string
   title: string
   format: string
 }
 
-/** By id: m1, m2, … in the order of the page. */
+/** The modules by id: m1, m2, … in the order of the page. */
 export type FoldedModules = ReadonlyMap<string, FoldedModule>
 
 export interface FoldedBody {
@@ -24,10 +24,10 @@ export interface FoldedBody {
   pictures: FoldedPictures
 }
 
-/** Group 1: the id, which is all that counts. The model may shorten or change what follows it. */
+/** Group 1: the id. Only this counts, since the model may shorten or change the rest. */
 export const PLACEHOLDER_RE = /\[quillmere-module (m\d+)(?!\d)[^\]\n]*\]/g
 
-/** Modules and pictures alike. */
+/** Matches the placeholders of modules and pictures. */
 export const ANY_PLACEHOLDER_RE = new RegExp(`${PLACEHOLDER_RE.source}|${PICTURE_PLACEHOLDER_RE.source}`, 'g')
 
 export function collapseModules(body: string): FoldedBody {
@@ -53,7 +53,7 @@ function placeholderText(id: string, { title, format }: FoldedModule): string {
   return `[${MODULE_FENCE_LANG} ${id}: ${inOneLine(title)} (${inOneLine(format)}, code omitted)]`
 }
 
-/** A module whose placeholder is missing is simply absent from the result: callers compare `placeholderIds`. */
+/** A module without a placeholder is missing in the result. Callers check this with `placeholderIds`. */
 export function expandModules(
   text: string,
   { modules, pictures }: Pick<FoldedBody, 'modules' | 'pictures'>,
@@ -88,7 +88,7 @@ export function expandModules(
   return unfoldPictures(unfolded, pictures, lang)
 }
 
-/** Moves a fence to another indentation. Deeper lines stay deeper, and empty lines empty. */
+/** Gives a fence another indentation. Lines inside keep their relative indentation, and empty lines stay empty. */
 export function reindent(raw: string, indent: string): string {
   const old = leadingSpaces(raw)
   if (old === indent.length) return raw
@@ -99,18 +99,18 @@ export function reindent(raw: string, indent: string): string {
     .join('\n')
 }
 
-/** In order, with repeats. */
+/** Returns the ids in their order in the text, including repeated ones. */
 export function placeholderIds(text: string): string[] {
   return [...text.matchAll(PLACEHOLDER_RE)].map(([, id = '']) => id)
 }
 
-/** "3", "M3" and "m03" all give "m3"; what is no id gives the empty text. */
+/** Returns "m3" for "3", "M3" and "m03", and an empty text for anything but an id. */
 export function moduleId(raw: string): string {
   const digits = /^m?(\d+)$/i.exec(raw.trim())?.[1]
   return digits === undefined ? '' : `m${Number(digits)}`
 }
 
-/** One sentence, for the error about a module that does not exist. */
+/** A sentence for the error about a module that does not exist. */
 export function moduleListText(modules: FoldedModules, lang: UiLanguage = 'zh'): string {
   if (modules.size === 0) return pick(lang, { zh: '这一页没有自定义模块。', en: 'This page has no custom modules.' })
   const items = [...modules].map(([id, { title }]) =>

@@ -1,4 +1,4 @@
-// What can be wrong with a module's source, and how the model is told.
+// The possible issues of a module's source, and their texts for the model.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { MODULE_ALLOWED_IMPORTS, MODULE_SOURCE_LIMIT } from '../../wikiModuleSpec.ts'
@@ -8,11 +8,11 @@ export interface ModuleIssue {
   kind: keyof typeof ISSUE_TEXTS
   line?: number
   column?: number
-  /** By kind: a byte count, a message, an import's path, a list of names or the text of a tag. */
+  /** Depends on the kind: a number of bytes, a message, an import's path, a list of names or the text of a tag. */
   detail: string
-  /** The name that the package `detail` lacks. */
+  /** The imported name that the package `detail` does not have. */
   name?: string
-  /** Those that it has. */
+  /** The names that the package has. */
   offered?: readonly string[]
 }
 
@@ -81,7 +81,7 @@ const ISSUE_TEXTS = {
   }),
 } satisfies Record<string, (detail: string, issue: NamedIssue) => BothLanguages>
 
-/** What follows the word "module" in a text: the quoted title, in English after a blank. Empty without a title. */
+/** The quoted title to put after the word "module", in English with a blank before it. Empty without a title. */
 export function moduleTitleLabel(title: unknown, lang: UiLanguage): string {
   return typeof title === 'string' && title ? pick(lang, { zh: `「${title}」`, en: ` "${title}"` }) : ''
 }

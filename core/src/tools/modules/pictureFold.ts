@@ -1,21 +1,21 @@
-// A picture that was pasted into a page is stored there as its data, which can be a thousand times the page's text. The
-// model sees a short placeholder in its place, and what it writes back gets the data again.
+// The data of a pasted picture is stored in the page, and can be a thousand times larger than the page's text. The
+// model sees a short placeholder instead, which is replaced by the data again in the text that it writes.
 
 import type { UiLanguage } from '../../language.ts'
 import { joinNames, toolError } from '../toolError.ts'
 
-/** By id: p1, p2, … in the order of the page. */
+/** The data of the pictures by id: p1, p2, … in the order of the page. */
 export type FoldedPictures = ReadonlyMap<string, string>
 
-/** A shorter address is left as it is. */
+/** Shorter data stays in the text. */
 const MIN_DATA_CHARS = 100
 
 const DATA_ADDRESS = new RegExp(`data:[\\w.+-]+/[\\w.+-]+(?:;[\\w.+=-]+)*,[^\\s"'()<>]{${MIN_DATA_CHARS},}`, 'g')
 
-/** Group 1: the id. What follows the colon otherwise is a damaged one. */
+/** Group 1: the id, also a damaged one, so that `unfoldPictures` can refuse it. */
 export const PICTURE_PLACEHOLDER_RE = /quillmere-picture:([\w-]*)/g
 
-/** Adds the data to `pictures` and answers the text without it. */
+/** Moves the data into `pictures` and returns the text with placeholders. */
 export function foldPictures(text: string, pictures: Map<string, string>): string {
   return text.replace(DATA_ADDRESS, (address) => {
     const id = `p${pictures.size + 1}`
@@ -24,7 +24,7 @@ export function foldPictures(text: string, pictures: Map<string, string>): strin
   })
 }
 
-/** Fails on a placeholder that is not one of this page's. */
+/** Throws for a placeholder that does not belong to this page. */
 export function unfoldPictures(text: string, pictures: FoldedPictures, lang: UiLanguage = 'zh'): string {
   return text.replace(PICTURE_PLACEHOLDER_RE, (placeholder, id: string) => {
     const address = pictures.get(id)
@@ -36,7 +36,7 @@ export function unfoldPictures(text: string, pictures: FoldedPictures, lang: UiL
   })
 }
 
-/** For a whole new body, from which the model may have left out a picture that it took for noise. */
+/** Throws if a completely new body lacks a picture: the model may have removed its placeholder by mistake. */
 export function checkPicturesKept(text: string, pictures: FoldedPictures, lang: UiLanguage): void {
   const kept = new Set([...text.matchAll(PICTURE_PLACEHOLDER_RE)].map(([, id = '']) => id))
   const missing = [...pictures.keys()].filter((id) => !kept.has(id))

@@ -1,5 +1,5 @@
-// Reads the source of a React module with the transformer that the module's frame uses, and never runs it. The
-// transformer is large, so this file is only ever loaded with `import()`.
+// Parses the source of a React module with the transformer that the module's frame uses, without running it. The
+// transformer is large, so load this file only with `import()`.
 
 import { transform } from 'sucrase'
 // @ts-expect-error: the package keeps the types of its inner files in another folder.
@@ -21,10 +21,10 @@ type MarkShadowed = (
   scopes: ParsedFile['scopes'],
   names: ReadonlySet<string>,
 ) => void
-/** Of a package in the older module format, the importer gets the whole or its default, depending on who loads it. */
+/** The package has the older module format: some loaders return the function, others an object with a `default`. */
 const markShadowed: MarkShadowed = untypedShadowing.default ?? untypedShadowing
 
-/** The parser's numbers for what an identifier does. Those that are missing here name no variable. */
+/** The role of an identifier by the parser's number for it. Numbers that are missing here do not name a variable. */
 const ROLES: Readonly<Record<number, NameRole>> = {
   0: 'use',
   1: 'use',
@@ -40,7 +40,7 @@ const ROLES: Readonly<Record<number, NameRole>> = {
 
 export interface SyntaxFault {
   message: string
-  /** Both from 1. Absent for a source that is nested deeper than the stack. */
+  /** Line and column from 1. Undefined if the source is nested too deeply to be parsed. */
   place: { line: number; column: number } | undefined
 }
 
@@ -56,22 +56,22 @@ export function findSyntaxFault(source: string): SyntaxFault | null {
 }
 
 /**
- * Leaves out the tokens of types, which never reach the frame. They come straight from the parser: the transformer's
- * public listing of them takes fifteen times as long.
+ * Returns the source's tokens, without those of types, which never reach the frame. Uses the parser directly: the
+ * transformer's public function for this takes fifteen times as long.
  */
 export function readTokens(source: string): SourceToken[] {
   const { tokens, scopes } = parse(source, true, true, false)
   const textOf = ({ start, end }: ParsedToken) => source.slice(start, end)
   const inFunction = new Uint8Array(tokens.length)
-  // The last scope is the source itself.
+  // The last scope is the whole source.
   for (const { isFunctionScope, startTokenIndex, endTokenIndex } of scopes.slice(0, -1)) {
     if (isFunctionScope) inFunction.fill(1, startTokenIndex, endTokenIndex)
   }
-  // The parser notes no scope for `async <T>() => …`, so from there on nothing is known to lie outside a function.
+  // The parser records no scope for `async <T>() => …`, so everything after it may be inside a function.
   const unnoted = tokens.findIndex((token, at) => textOf(token) === 'async' && tokens[at + 1]?.isType)
   if (unnoted >= 0) inFunction.fill(1, unnoted)
 
-  /** The parser gives parameters a scope around that of the function's body, and `catch` likewise. */
+  /** The parser creates separate scopes for the parameters and the body of a function, and for `catch`. */
   function sharesNextScope(at: number): boolean {
     const [block, around] = [scopes[at], scopes[at + 1]]
     if (!block || !around || at + 1 === scopes.length - 1 || block.endTokenIndex !== around.endTokenIndex) return false

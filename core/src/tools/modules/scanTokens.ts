@@ -1,4 +1,4 @@
-// Finds in the tokens of a React module what it imports and exports, and what its frame could not run.
+// Finds the imports and exports in the tokens of a React module, and syntax that its frame cannot run.
 
 export type NameRole = 'use' | 'declaration' | 'parameter' | 'import'
 
@@ -8,28 +8,28 @@ export interface SourceToken {
   /** As written: a string keeps its quotes. */
   text: string
   offset: number
-  /** Outside every function. */
+  /** True outside of all functions. */
   isTopLevel: boolean
   /** The number of the innermost scope around it. */
   scope: number
-  /** In how many scopes it lies. */
+  /** The number of scopes around it. */
   depth: number
-  /** Of the name of a variable; `var` declares like a parameter, but for the outermost scope. */
+  /** Set for the name of a variable. `var` counts like a parameter, except in the outermost scope. */
   role: NameRole | undefined
-  /** It means a variable of its function, not the import of the same name. */
+  /** True if the name means a variable of its function, not the import with the same name. */
   isShadowed: boolean
 }
 
 export interface ImportedName {
-  /** As the package calls it. "*" is the package as a whole. */
+  /** The name in the package. "*" means the whole package. */
   name: string
-  /** As the source calls it; null for a name that is only passed on. */
+  /** The name in the source. Null if it is only exported again. */
   local: string | null
   offset: number
 }
 
 export interface ImportRef {
-  /** Empty for a dynamic import of anything but a plain string. */
+  /** Empty for a dynamic import whose argument is not a plain string. */
   path: string
   offset: number
   dynamic: boolean
@@ -38,21 +38,21 @@ export interface ImportRef {
 
 export interface ExportFacts {
   hasDefault: boolean
-  /** The paths of the modules of which it exports everything. */
+  /** The paths of `export * from` statements. */
   stars: string[]
   names: string[]
-  /** The capitalised names that look like functions or classes. */
+  /** The exported names with a capital that look like functions or classes. */
   components: ExportedComponent[]
 }
 
 export interface ExportedComponent {
   name: string
-  /** For one that another module makes. */
+  /** Set if the component comes from another module. */
   origin?: { path: string; name: string } | undefined
 }
 
 const IMPORT_LIST_LABELS = ['name', '{', '}', ',', '*', 'as', 'default']
-/** How a value begins that is neither a component nor an element. */
+/** A value that begins with one of these is neither a component nor an element. */
 const PLAIN_VALUE_LABELS = ['{', '[', 'string', 'num', '`']
 const END: SourceToken = {
   label: 'eof',
@@ -137,7 +137,7 @@ export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef
     }
   }
 
-  /** Of a name that was imported further up. */
+  /** Returns the origin of a name that was imported earlier in the source. */
   function originOf(local: string): ExportedComponent['origin'] {
     for (const { path, names } of imports) {
       const imported = names.find((name) => name.local === local)
@@ -168,7 +168,7 @@ export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef
   return { imports, exports }
 }
 
-/** The frame runs a source as a plain script, which cannot hold these two; the transformer lets them through. */
+/** Finds two kinds of syntax that the transformer accepts, but the frame cannot run: it uses plain scripts. */
 export function findModuleOnlySyntax(tokens: readonly SourceToken[]): { message: string; offset: number } | null {
   for (const [at, { label, text, offset, isTopLevel }] of tokens.entries()) {
     const [before, after] = [tokens[at - 1] ?? END, tokens[at + 1] ?? END]
@@ -180,5 +180,5 @@ export function findModuleOnlySyntax(tokens: readonly SourceToken[]): { message:
   return null
 }
 
-/** Escapes are not decoded: no allowed path has one. */
+/** Does not decode escapes, since no allowed path has any. */
 const stringValue = (literal: string): string => literal.slice(1, -1)

@@ -91,26 +91,23 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
-test.skipIf(process.platform === 'win32')(
-  'only one write waits for a git that hangs, and the commit still runs on',
-  async () => {
-    const folder = folderForTest({ 'a.md': 'text' })
-    folder.git('init')
-    folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
-    folder.write('.git/wait', '')
-    chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
-    for (const [message, waitMs] of [
-      ['slow', 100],
-      ['behind it', 1_000_000],
-    ] as const)
-      expect((await gitCommit(folder.root, message, waitMs)).state).toBe('failed')
-    expect(folder.commits()).toEqual([])
-    folder.remove('.git/wait')
-    await expect.poll(() => folder.commits()).toEqual(['slow'])
-    await gitCommit(folder.root, 'nothing left', 50_000)
-    expect(folder.commits()).toEqual(['slow'])
-  },
-)
+test.skipIf(process.platform === 'win32')('only one write waits for a git that hangs', async () => {
+  const folder = folderForTest({ 'a.md': 'text' })
+  folder.git('init')
+  folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
+  folder.write('.git/wait', '')
+  chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
+  for (const [message, waitMs] of [
+    ['slow', 100],
+    ['behind it', 1_000_000],
+  ] as const)
+    expect((await gitCommit(folder.root, message, waitMs)).state).toBe('failed')
+  expect(folder.commits()).toEqual([])
+  folder.remove('.git/wait')
+  await expect.poll(() => folder.commits()).toEqual(['slow'])
+  await gitCommit(folder.root, 'nothing left', 50_000)
+  expect(folder.commits()).toEqual(['slow'])
+})
 
 test.skipIf(process.platform === 'win32')('the lock of our own git is removed once that git was killed', async () => {
   const folder = folderForTest({ 'a.md': 'text', '.gitattributes': 'a.md filter=deadly' })

@@ -1,4 +1,4 @@
-// React sources that the compile check must accept and that a module's frame must show: each draws the word "shown".
+// React sources that the check must accept and that a module's frame must draw. Each shows the word "shown".
 
 export const SHOWN_SOURCES: Readonly<Record<string, string>> = {
   'default element': 'export default <p>shown</p>',
