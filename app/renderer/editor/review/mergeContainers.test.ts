@@ -14,6 +14,20 @@ test.each([
   ['items added by both', '- a\n- b', '- mine\n- a\n- b', '- a\n- b\n- new', '- mine\n- a\n- b\n- new'],
   ['items added in one place', '- a', '- a\n- mine', '- a\n- new', '- a\n- new\n- mine'],
   ['both changed one item', '- a\n- b', '- a mine\n- b', '- a new\n- b', '- a mine\n- a new\n- b'],
+  [
+    'other words of one paragraph',
+    'The lake is *cold*.',
+    'The lake is *cold*. Mine',
+    'A lake is *cold*.',
+    'A lake is *cold*. Mine',
+  ],
+  [
+    'words of a sentence that was written anew',
+    'The lake is cold.',
+    'The lake is very cold.',
+    'In it is ice.',
+    'The lake is very cold.\n\nIn it is ice.',
+  ],
   ['both changed a cited block', 'a ^abc123', 'a mine ^abc123', 'a new ^abc123', 'a mine ^abc123\n\na new'],
   [
     'both changed a cited item',

@@ -3,6 +3,7 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { containerPartners, isContainer, isListItem, leafPartners, leavesOf } from './blockPartners.ts'
+import { mergeWords } from './mergeWords.ts'
 import { hasJoinedCells, type Versions, withSameColumns } from './tableColumns.ts'
 
 type Blocks = readonly EditorNode[]
@@ -25,8 +26,9 @@ export function mergeContainers(versions: Versions<Blocks>, merge: ContainerMerg
 }
 
 /**
- * Where one side changed a paragraph and the other did not, the edit goes into all versions, wherever the other side
- * has put that paragraph. What is left to merge are the places of the blocks, and paragraphs that both changed.
+ * Where one side changed a paragraph and the other did not, or changed other words of it, the edits go into all
+ * versions, wherever the other side has put that paragraph. What is left to merge are the places of the blocks, and
+ * paragraphs in which both changed the same words.
  */
 function carryLeafEdits(versions: Versions<Blocks>, { textOf, into }: ContainerMerge): Versions<Blocks> {
   const leaves = { base: leavesOf(versions.base), ours: leavesOf(versions.ours), theirs: leavesOf(versions.theirs) }
@@ -38,8 +40,9 @@ function carryLeafEdits(versions: Versions<Blocks>, { textOf, into }: ContainerM
     const [our, their] = [leaves.ours[ourIndex], leaves.theirs[theirIndex]]
     if (!our || !their || left.has(old)) continue
     const [isOurEdit, isTheirEdit] = [our, their].map((leaf) => textOf(leaf) !== textOf(old))
-    const edited = isOurEdit ? our : their
-    if (isOurEdit === isTheirEdit || (isTheirEdit && into === 'theirs') || edited.type !== old.type) continue
+    if (!(isOurEdit || isTheirEdit) || (isTheirEdit && into === 'theirs')) continue
+    const edited = isOurEdit && isTheirEdit ? withBothEdits(old, our, their) : isOurEdit ? our : their
+    if (edited?.type !== old.type) continue
     const blockId = our.attrs?.blockId ?? their.attrs?.blockId
     const carried = blockId === edited.attrs?.blockId ? edited : { ...edited, attrs: { ...edited.attrs, blockId } }
     leaves.base[index] = leaves.theirs[theirIndex] = carried
@@ -50,6 +53,15 @@ function carryLeafEdits(versions: Versions<Blocks>, { textOf, into }: ContainerM
     ours: withLeaves(versions.ours, leaves.ours),
     theirs: withLeaves(versions.theirs, leaves.theirs),
   }
+}
+
+/** Null when only keeping both versions loses nothing. */
+function withBothEdits(old: EditorNode, our: EditorNode, their: EditorNode): EditorNode | null {
+  const [ourForm, theirForm] = [our, their].map(({ type, attrs }) =>
+    JSON.stringify([type, { ...attrs, blockId: null }]),
+  )
+  const content = ourForm === theirForm ? mergeWords({ base: old, ours: our, theirs: their }) : null
+  return content && { ...our, content }
 }
 
 function mergePairs(versions: Versions<Blocks>, merge: ContainerMerge): Versions<Blocks> {

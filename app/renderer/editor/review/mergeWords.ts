@@ -1,0 +1,55 @@
+// Merges a paragraph that both sides changed, each in a place of its own. Where the places touch, no merge can know
+// what the sentence should say.
+
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import type { Versions } from './tableColumns.ts'
+import { wordTokens } from './wordDiff.ts'
+
+type Words = readonly EditorNode[]
+
+/** Null unless at least one word that neither side changed lies between the two changes. */
+export function mergeWords({ base, ours, theirs }: Versions<EditorNode>): EditorNode[] | null {
+  const words = wordsOf(base)
+  const edits = [ours, theirs].map((changed) => changeBetween(words, wordsOf(changed)))
+  const [first, second] = edits.sort((a, b) => a.from - b.from)
+  if (!first || !second || first.to >= second.from) return null
+  return joined([
+    ...words.slice(0, first.from),
+    ...first.words,
+    ...words.slice(first.to, second.from),
+    ...second.words,
+    ...words.slice(second.to),
+  ])
+}
+
+/** From the first difference to the last: of a sentence that was written anew, single words are no changes. */
+function changeBetween(old: Words, now: Words): { from: number; to: number; words: Words } {
+  const [oldKeys, nowKeys] = [old, now].map((words) => words.map((word) => JSON.stringify(word))) as [
+    string[],
+    string[],
+  ]
+  const shorter = Math.min(old.length, now.length)
+  let from = 0
+  while (from < shorter && oldKeys[from] === nowKeys[from]) from++
+  let end = 0
+  while (end < shorter - from && oldKeys.at(-1 - end) === nowKeys.at(-1 - end)) end++
+  return { from, to: old.length - end, words: now.slice(from, now.length - end) }
+}
+
+function wordsOf({ content = [] }: EditorNode): Words {
+  return content.flatMap((node) =>
+    node.text === undefined ? [node] : wordTokens(node.text).map((text) => ({ ...node, text })),
+  )
+}
+
+function joined(words: Words): EditorNode[] {
+  const nodes: EditorNode[] = []
+  for (const word of words) {
+    const last = nodes.at(-1)
+    const continues = last?.text !== undefined && word.text !== undefined
+    if (continues && JSON.stringify(last.marks) === JSON.stringify(word.marks)) {
+      nodes[nodes.length - 1] = { ...last, text: `${last.text}${word.text}` }
+    } else nodes.push(word)
+  }
+  return nodes
+}
