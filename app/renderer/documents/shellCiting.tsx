@@ -17,11 +17,14 @@ const finish = () => useCiteSessionStore.getState().finish()
 
 export function useShellCiteSession({ state, enabled, dispatch }: PageTabs, onStart: () => void): CiteSession | null {
   const session = useCiteSessionStore((store) => store.session)
+  const sessionId = session?.id
   /** Also when one session has replaced another: the pane is closed after the last. */
   const openedPane = useRef(false)
-  const sessionWithSource = useRef<CiteSession | null>(null)
+  const idWithSource = useRef<number>(undefined)
 
-  const start = useEffectEvent(({ sourceRel, targetRel }: CiteSession) => {
+  const start = useEffectEvent(() => {
+    if (!session) return
+    const { sourceRel, targetRel } = session
     if (!enabled) {
       toast(i18n.t('page:shell.tooNarrowToCite'))
       finish()
@@ -36,13 +39,13 @@ export function useShellCiteSession({ state, enabled, dispatch }: PageTabs, onSt
     openedPane.current = false
     if (side) dispatch({ type: 'closePane', pane: side.id })
   })
-  useEffect(() => (session ? start(session) : end()), [session])
+  useEffect(() => (sessionId === undefined ? end() : start()), [sessionId])
 
   const isSourceOpen = session !== null && findTabByRel(state, session.sourceRel) !== null
   useEffect(() => {
-    if (isSourceOpen) sessionWithSource.current = session
-    else if (session && sessionWithSource.current === session) finish()
-  }, [session, isSourceOpen])
+    if (isSourceOpen) idWithSource.current = sessionId
+    else if (sessionId !== undefined && idWithSource.current === sessionId) finish()
+  }, [sessionId, isSourceOpen])
 
   useEffect(() => finish, [])
   return session

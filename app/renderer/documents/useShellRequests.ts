@@ -1,6 +1,7 @@
 // What the rest of the program asks of an open shell: show this page, show this source, follow these renames.
 
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { useCiteSessionStore } from '../editor/cite/citeSession.ts'
 import { usePeekRequestStore } from '../navigation/usePeekRequestStore.ts'
 import { bookTabRel } from '../wiki/tabs/tabsState.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
@@ -32,7 +33,11 @@ export function useShellRequests(tabs: PageTabs, shell: DocumentShellProps): voi
     if (!enabled) return
     return useWikiStore.subscribe(({ root, lastRelMoves }, before) => {
       if (lastRelMoves === before.lastRelMoves || lastRelMoves?.root !== root) return
-      for (const { from, to } of lastRelMoves.moves) dispatch({ type: 'renameRel', from, to })
+      for (const move of lastRelMoves.moves) {
+        dispatch({ ...move, type: 'renameRel' })
+        // Together with the tabs: a session ends when no tab shows its source.
+        useCiteSessionStore.getState().follow(move)
+      }
     })
   }, [enabled, dispatch])
 }

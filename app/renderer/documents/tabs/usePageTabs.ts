@@ -95,6 +95,7 @@ function useGuardedTabs(mainRel: string) {
   const dispatch = useCallback(
     async (action: PageTabsAction) => {
       const rels = pagesLeftBy(latest.current, action)
+      const { lastRelMoves: movesBefore } = useWikiStore.getState()
       if (rels.length > 0) {
         // A second press while the first still waits must not ask a second time.
         if (rels.some((rel) => leaving.current.has(rel))) return false
@@ -105,6 +106,13 @@ function useGuardedTabs(mainRel: string) {
         if (!mayLeave) return false
       }
       apply(action)
+      // The wait may have been for the page's rename, which its tab has then followed.
+      const { lastRelMoves } = useWikiStore.getState()
+      const move =
+        action.type === 'closeRel' &&
+        lastRelMoves !== movesBefore &&
+        lastRelMoves?.moves.find(({ from }) => from === action.rel)
+      if (move) apply({ type: 'closeRel', rel: move.to })
       return true
     },
     [apply],

@@ -5,8 +5,11 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { toast } from 'sonner'
 import { create } from 'zustand'
 import { i18n } from '../../i18n/index.ts'
+import { titleOfRel } from '../../wiki/paths.ts'
+import type { RelMove } from '../../wiki/useWikiStore.ts'
 
 export interface CiteSession {
+  /** Stays the same when one of its pages is renamed. */
   id: number
   targetRel: string
   targetTitle: string
@@ -20,6 +23,8 @@ interface CiteSessionStore {
   session: CiteSession | null
   /** Replaces a running session, and returns the id of the new one. */
   start(session: Omit<CiteSession, 'id'>): number
+  /** One of its pages may have been renamed. */
+  follow(move: RelMove): void
   finish(): void
 }
 
@@ -31,6 +36,12 @@ export const useCiteSessionStore = create<CiteSessionStore>()((set) => ({
     const id = ++lastId
     set({ session: { ...session, id } })
     return id
+  },
+  follow({ from, to }) {
+    set(({ session }) => {
+      if (session?.targetRel === from) return { session: { ...session, targetRel: to, targetTitle: titleOfRel(to) } }
+      return session?.sourceRel === from ? { session: { ...session, sourceRel: to } } : {}
+    })
   },
   finish: () => set({ session: null }),
 }))
