@@ -8,6 +8,7 @@ import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 const PATIENCE = { timeout: 20_000 }
 const REL = '输出/Notes.md'
 const OPEN = '输出/Open.md'
+const COMPOSED = '输出/Composed.md'
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
 
 let wiki: WikiWindow
@@ -15,7 +16,12 @@ let callTool: CallTool
 
 beforeAll(async () => {
   wiki = await startWithWiki({
-    files: { 'questions/Lakes.md': '', [REL]: text('Start.', 'End.'), [OPEN]: text('Start.', 'End.') },
+    files: {
+      'questions/Lakes.md': '',
+      [REL]: text('Start.', 'End.'),
+      [OPEN]: text('Start.', 'End.'),
+      [COMPOSED]: text('The lake.', 'End.'),
+    },
     rows: {
       feeds: [{ id: 'notes', title: 'Field Notes', url: 'http://127.0.0.1:9/feed', enabled: 0, created_at: 1 }],
       feed_items: [{ id: 'abcdef1234', feed_id: 'notes', guid: 'ice', title: 'Late ice', fetched_at: Date.now() }],
@@ -33,6 +39,20 @@ const press = (name: string) => wiki.app.page.getByRole('button', { name, exact:
 async function caretAfter(words: string): Promise<void> {
   await editor().getByText(words).click()
   await wiki.app.page.keyboard.press('End')
+}
+
+/** As an input method does: `compose` shows the letters of a word, `commit` puts the word in their place. */
+async function inputMethod() {
+  const input = await wiki.app.page.context().newCDPSession(wiki.app.page)
+  return {
+    compose: (letters: string) =>
+      input.send('Input.imeSetComposition', {
+        text: letters,
+        selectionStart: letters.length,
+        selectionEnd: letters.length,
+      }),
+    commit: (word: string) => input.send('Input.insertText', { text: word }),
+  }
 }
 
 test('no key is lost while the user types without a pause and a tool appends again and again', async () => {
@@ -66,16 +86,14 @@ test('a word being composed, an open menu, an open formula and Undo still work a
   const { page } = wiki.app
   const append = (new_text: string) =>
     callTool('edit_page', { action: 'edit', title: 'Open', position: 'end', new_text })
-  const input = await page.context().newCDPSession(page)
-  const compose = (word: string) =>
-    input.send('Input.imeSetComposition', { text: word, selectionStart: word.length, selectionEnd: word.length })
+  const { compose, commit } = await inputMethod()
   await wiki.open('Open')
   await caretAfter('Start.')
   await compose('hu')
   await append('One.')
   await editor().getByText('One.').waitFor()
   await compose('hushui')
-  await input.send('Input.insertText', { text: '湖水' })
+  await commit('湖水')
 
   await page.keyboard.type('\n[[Lak')
   await page.getByRole('menuitem', { name: 'Lakes' }).waitFor()
@@ -96,6 +114,18 @@ test('a word being composed, an open menu, an open formula and Undo still work a
   await editor().getByText('Four.').waitFor()
   await page.keyboard.press('Control+z')
   await expect.poll(() => wiki.read(OPEN), PATIENCE).toBe(text(...mine, 'One.', 'Two.', 'Three.', 'Four.'))
+})
+
+test('a tool changes the paragraph in which a word is being composed: its letters never reach the file', async () => {
+  const { compose, commit } = await inputMethod()
+  await wiki.open('Composed')
+  await caretAfter('The lake.')
+  await compose('hu')
+  await callTool('edit_page', { action: 'edit', title: 'Composed', old_text: 'The', new_text: 'A' })
+  expect(wiki.read(COMPOSED)).toBe(text('A lake.', 'End.'))
+  await compose('hushui')
+  await commit('湖水')
+  await expect.poll(() => wiki.read(COMPOSED), PATIENCE).toBe(text('A lake.湖水', 'End.'))
 })
 
 test('a briefing appears on the open screen, and its rewrite can be undone to what the user had just typed', async () => {

@@ -5,7 +5,9 @@ import type { Node } from '@tiptap/pm/model'
 import type { EditorState, Selection, Transaction } from '@tiptap/pm/state'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { i18n } from '../i18n/index.ts'
+import { finishBeforeEnding } from '../platform/ending.ts'
 import type { LatestProps, ShownText } from './editorProps.ts'
+import { matchNodes, storedKey } from './matchNodes.ts'
 import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
@@ -20,12 +22,21 @@ interface PageEditorOptions {
   setUp(): { extensions: AnyExtension[]; editorProps?: EditorOptions['editorProps'] }
 }
 
+/** What an input method is composing. Its letters are no text of the page until it has ended. */
+interface UnfinishedWord {
+  /** The document as last reported, without the word. */
+  before: Node
+  /** Resolves when the word has ended and was reported. */
+  reported: Promise<void>
+}
+
 /** Null only in the first render, which is never painted. No later render makes a new editor. */
 export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditorOptions): Editor | null {
   const [editor, setEditor] = useState<Editor | null>(null)
 
   const create = useEffectEvent(() => {
     let content = loadPageContent(latest.current)
+    let word: UnfinishedWord | null = null
     const { extensions, editorProps } = setUp()
     const editor = new Editor({
       content: content.initial,
@@ -39,32 +50,68 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       enableCoreExtensions: { delete: false },
       onBeforeCreate: ({ editor }) => attachNodeStore(editor, nodeStore),
       onUpdate({ editor, transaction }) {
-        const change = { isModuleState: isModuleStateChange(transaction) }
-        if (!latest.current.readOnly) content.report(editor.state.doc, latest.current, change)
+        if (editor.view.composing) {
+          word ??= beginWord(transaction.before)
+          return
+        }
+        word = null
+        report(isModuleStateChange(transaction))
       },
     })
+    // A next word can begin in the moment in which the last one ends.
+    editor.view.dom.addEventListener('compositionstart', reportWord)
+    const stopFinishing = finishBeforeEnding(reportWord)
+
+    function report(isModuleState: boolean): void {
+      if (!latest.current.readOnly) content.report(editor.state.doc, latest.current, { isModuleState })
+    }
+
+    function beginWord(before: Node): UnfinishedWord {
+      const reported = wordEnd(editor.view.dom).then(() => {
+        if (word === begun) reportWord()
+      })
+      const begun = { before, reported }
+      return begun
+    }
+
+    function reportWord(): void {
+      if (!word) return
+      word = null
+      report(false)
+    }
 
     function update(text: Parameters<ShownText['update']>[0]): Promise<void> | null {
       const { view, state, schema } = editor
       const changed = loadPageContent({ ...latest.current, ...text })
-      const tr = transactionTo(schema.nodeFromJSON(changed.initial), state, view.editable && view.hasFocus())
-      if (view.composing && !keepsBlockAt(tr, state.selection)) return wordEnd(view.dom)
+      const wanted = schema.nodeFromJSON(changed.initial)
+      const shown = word ? withUnfinishedWord(wanted, word.before, state) : wanted
+      if (word && (!shown || !view.composing)) return word.reported
+      const tr = transactionTo(shown ?? wanted, state, view.editable && view.hasFocus())
+      if (view.composing && !keepsBlockAt(tr, state.selection)) return word?.reported ?? wordEnd(view.dom)
+      if (word) word.before = wanted
       content = changed
       // Any step drops the marks that were switched on for the next key.
       if (state.storedMarks) tr.setStoredMarks(state.storedMarks)
       if (tr.docChanged) view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
       return null
     }
-    return { editor, update }
+
+    /** Its view may be closed in the middle of a word. */
+    function destroy(): void {
+      reportWord()
+      stopFinishing()
+      editor.destroy()
+    }
+    return { editor, update, destroy }
   })
 
   useLayoutEffect(() => {
-    const { editor, update } = create()
+    const { editor, update, destroy } = create()
     setEditor(editor)
     const stopShowing = latest.current.onShown?.({ update })
     return () => {
+      destroy()
       stopShowing?.()
-      editor.destroy()
     }
   }, [latest])
 
@@ -89,6 +136,15 @@ function transactionTo(wanted: Node, state: EditorState, isTyping: boolean): Tra
     console.error('[editor] replaces the whole page:', error)
     return state.tr.replaceWith(0, state.doc.content.size, wanted.content)
   }
+}
+
+/** `wanted`, with the block in which a word is being composed as the screen shows it. Null if that block would change. */
+function withUnfinishedWord(wanted: Node, before: Node, { doc, selection }: EditorState): Node | null {
+  const index = selection.$from.index(0)
+  const newIndex = matchNodes(before.children, wanted.children, -1)[index]
+  const [old, now] = [before.maybeChild(index), wanted.maybeChild(newIndex ?? -1)]
+  if (doc.childCount !== before.childCount || newIndex === undefined || !old || !now) return null
+  return storedKey(old) === storedKey(now) ? wanted.copy(wanted.content.replaceChild(newIndex, doc.child(index))) : null
 }
 
 function keepsBlockAt({ mapping, doc }: Transaction, { $from }: Selection): boolean {
