@@ -7,32 +7,28 @@ import { wordTokens } from './wordDiff.ts'
 
 type Words = readonly EditorNode[]
 
+/** Of a paragraph that shares less with its old version, nothing tells whether it is the same one. */
+const MIN_KEPT_SHARE = 0.5
+
 /** Null unless at least one word that neither side changed lies between the two changes. */
 export function mergeWords({ base, ours, theirs }: Versions<EditorNode>): EditorNode[] | null {
   const words = wordsOf(base)
   const edits = [ours, theirs].map((changed) => changeBetween(words, wordsOf(changed)))
   const [first, second] = edits.sort((a, b) => a.from - b.from)
   if (!first || !second || first.to >= second.from) return null
-  return joined([
-    ...words.slice(0, first.from),
-    ...first.words,
-    ...words.slice(first.to, second.from),
-    ...second.words,
-    ...words.slice(second.to),
-  ])
+  const [start, between, end] = [words.slice(0, first.from), words.slice(first.to, second.from), words.slice(second.to)]
+  if (letterCount([...start, ...between, ...end]) < MIN_KEPT_SHARE * letterCount(words)) return null
+  return joined([...start, ...first.words, ...between, ...second.words, ...end])
 }
 
 /** From the first difference to the last: of a sentence that was written anew, single words are no changes. */
 function changeBetween(old: Words, now: Words): { from: number; to: number; words: Words } {
-  const [oldKeys, nowKeys] = [old, now].map((words) => words.map((word) => JSON.stringify(word))) as [
-    string[],
-    string[],
-  ]
+  const isSame = (word?: EditorNode, other?: EditorNode) => JSON.stringify(word) === JSON.stringify(other)
   const shorter = Math.min(old.length, now.length)
   let from = 0
-  while (from < shorter && oldKeys[from] === nowKeys[from]) from++
+  while (from < shorter && isSame(old[from], now[from])) from++
   let end = 0
-  while (end < shorter - from && oldKeys.at(-1 - end) === nowKeys.at(-1 - end)) end++
+  while (end < shorter - from && isSame(old.at(-1 - end), now.at(-1 - end))) end++
   return { from, to: old.length - end, words: now.slice(from, now.length - end) }
 }
 
@@ -40,6 +36,10 @@ function wordsOf({ content = [] }: EditorNode): Words {
   return content.flatMap((node) =>
     node.text === undefined ? [node] : wordTokens(node.text).map((text) => ({ ...node, text })),
   )
+}
+
+function letterCount(words: Words): number {
+  return words.reduce((sum, { text }) => sum + (text === undefined ? 1 : text.replace(/[^\p{L}\p{N}]/gu, '').length), 0)
 }
 
 function joined(words: Words): EditorNode[] {
