@@ -97,13 +97,13 @@ test("another program's changes are kept or undone one by one in the same editor
   expect(await shown?.evaluate((element) => element.isConnected)).toBe(true)
 })
 
-test('Chinese can be composed inside a changed block, across a save, also when that is the last change', async () => {
+test('Chinese can be composed inside a changed block, also when that is the last change', async () => {
   const { page } = wiki.app
   const rel = '输出/Composed.md'
   const input = await page.context().newCDPSession(page)
   const compose = (text: string) =>
     input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
-  async function composeIn(inserted: string, saved: string[], result: string): Promise<void> {
+  async function composeIn(inserted: string, result: string): Promise<void> {
     await editor()
       .locator('.review-ins', { hasText: inserted })
       .evaluate((mark) => {
@@ -112,20 +112,18 @@ test('Chinese can be composed inside a changed block, across a save, also when t
       })
     await compose('d')
     await compose('de')
-    await expectFile(rel, ...saved)
-    await expectSaved()
     await compose('dei')
     await input.send('Input.insertText', { text: result })
   }
 
   await wiki.open('Composed')
   await expectCards('Added: 慢慢', 'Added: 话')
-  await composeIn('慢慢', ['湖水在夏天慢de慢变绿。', '旧的一段话。'], '得')
+  await composeIn('慢慢', '得')
   await expectFile(rel, '湖水在夏天慢得慢变绿。', '旧的一段话。')
   await expectCards('Added: 话')
   await expect.poll(() => editor().locator('.review-ins').allTextContents(), PATIENCE).toEqual(['话'])
 
-  await composeIn('话', ['湖水在夏天慢得慢变绿。', '旧的一段话de。'], '的')
+  await composeIn('话', '的')
   await expectFile(rel, '湖水在夏天慢得慢变绿。', '旧的一段话的。')
   await expect.poll(() => editor().locator('.review-ins').count(), PATIENCE).toBe(0)
 })

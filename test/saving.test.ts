@@ -196,12 +196,14 @@ describe('while it runs', () => {
     const input = await wiki.app.page.context().newCDPSession(wiki.app.page)
     const compose = (text: string) =>
       input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    await type(' New')
     await compose('hu')
-    await expectFile('Composed', 'Old.hu\n')
+    // What was typed before is saved meanwhile. The letters of an unfinished word are no text yet.
+    await expectFile('Composed', 'Old. New\n')
     await showsState('saved')
     await compose('hushui')
     await input.send('Input.insertText', { text: '湖水' })
-    await expectFile('Composed', 'Old.湖水\n')
+    await expectFile('Composed', 'Old. New湖水\n')
   })
 
   test('a module that sets its state on a timer does not keep typed text from being saved', async () => {

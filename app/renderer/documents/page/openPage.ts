@@ -259,7 +259,9 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
         if (rel === page.rel) seeFile(text)
       } catch (error) {
         // The error takes the editor's place, so it never hides unsaved text.
-        if (isTopicRel(rel) && !isUnsaved()) showError(error, 'editor:common.topicReadFailed')
+        // Nor the screen's during a rename, in which the old file goes.
+        const isMoving = rel !== page.rel || isPageHeld(root, rel)
+        if (!isMoving && isTopicRel(rel) && !isUnsaved()) showError(error, 'editor:common.topicReadFailed')
       }
     })
   }
