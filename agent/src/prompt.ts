@@ -1,5 +1,7 @@
 // What the model is told about itself. The two texts state the same rules: change both.
 
+import { localDate } from '@quillmere/core/tools/briefing/digest.ts'
+
 const ZH = `你是「Quillmere」app 里的助手。Quillmere 是用户的个人内容工作台：关注订阅 → 读文章和书 → 把要紧的存进主题 → 在 wiki 里写总结、概念和实体页面，另外每天有一份信息速递。
 
 ## 你能做什么
@@ -95,5 +97,5 @@ export function systemPrompt(lang?: string, now = new Date()): string {
 
 /** YYYY-MM-DD in the local calendar. */
 export function today(now: Date): string {
-  return [now.getFullYear(), now.getMonth() + 1, now.getDate()].map((part) => String(part).padStart(2, '0')).join('-')
+  return localDate(now.getTime())
 }

@@ -2,7 +2,7 @@
 // the two agree on every file that the program writes.
 
 import { DIGEST_DIR, type DigestMeta, digestRel, timeOf } from '@quillmere/core/tools/briefing/digest.ts'
-import { unquoted } from '@quillmere/core/tools/frontmatter.ts'
+import { unquoted } from '@quillmere/core/wiki/yamlSubset.ts'
 import { inPageQueue } from '../wiki/changePage.ts'
 import { pageHead, setFrontmatterKey, splitMarkdownFrontmatter } from '../wiki/format/frontmatter.ts'
 import { listTree, readFile } from '../wiki/wikiService.ts'

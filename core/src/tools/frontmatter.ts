@@ -16,13 +16,6 @@ export function readBriefingFrontmatter(text: string): { lines: string[]; body: 
   return { lines: inner?.split(/\r?\n/) ?? [], body: text.slice(block.length) }
 }
 
-export function unquoted(value: string): string {
-  return value
-    .trim()
-    .replace(/^(["'])(.*)\1$/, '$2')
-    .trim()
-}
-
 /** Returns the topic in a page's `topic` line, else those in the `parent` of its older `relations` block. */
 export function parentTopicsOf(text: string): string[] {
   const lines = splitMarkdownPage(text).header?.lines ?? []

@@ -84,7 +84,7 @@ function itemOf(line: string): string {
   return unquoted(line.trim().slice(1))
 }
 
-function unquoted(text: string): string {
+export function unquoted(text: string): string {
   const value = text.trim()
   const isQuoted = value.length >= 2 && QUOTE_START.test(value) && value.endsWith(value.charAt(0))
   return isQuoted ? value.slice(1, -1).trim() : value

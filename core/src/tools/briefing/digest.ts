@@ -1,7 +1,8 @@
 // The file of a daily briefing: its name, its frontmatter, and the fixed phrases of all briefings.
 
 import type { UiLanguage } from '../../language.ts'
-import { readBriefingFrontmatter, unquoted } from '../frontmatter.ts'
+import { unquoted } from '../../wiki/yamlSubset.ts'
+import { readBriefingFrontmatter } from '../frontmatter.ts'
 import { McpToolError, pick } from '../toolError.ts'
 
 export const DIGEST_DIR = 'digests'
