@@ -36,6 +36,11 @@ test.each([
   expect(mergeReviewBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
 })
 
+test('an empty line in the very place of a removed block does not keep that from being restored', () => {
+  const [kept, removed, line] = [block('A'), block('B'), { type: 'paragraph' }]
+  expect(mergeReviewBlocks([kept], [kept, line], [kept, removed])).toEqual([kept, removed, line])
+})
+
 test('a module deep inside an added block leaves that block pending when it sets its state', () => {
   const quoted = (state: object): EditorNode => ({
     type: 'blockquote',

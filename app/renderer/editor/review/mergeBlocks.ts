@@ -250,9 +250,11 @@ function mergeEdit(edit: DiffRun, written: Blocks, removed: readonly RemovedBloc
   for (const { from, to, bFrom, bTo } of runsBetween(removedBlocks, written)) {
     putBack += bFrom - next
     takeWrittenUpTo(bFrom)
-    const givingWay = edit.from === edit.to ? bTo - bFrom : 0
+    // The empty line that the editor leaves at the caret of a removed paragraph takes the place of nothing.
+    const writtenHere = written.slice(bFrom, bTo).filter((block) => block.type !== 'paragraph' || block.content?.length)
+    const givingWay = edit.from === edit.to ? writtenHere.length : 0
     for (const { block, gap } of removed.slice(from + givingWay, to)) {
-      takeWrittenUpTo(gap === edit.to ? bTo : Math.min(bTo, putBack + gap - edit.from))
+      takeWrittenUpTo(gap === edit.to && writtenHere.length > 0 ? bTo : Math.min(bTo, putBack + gap - edit.from))
       merged.push(block)
     }
     takeWrittenUpTo(bTo)
