@@ -316,6 +316,8 @@ test('unsaved text is not lost by closing its tab, following its link or narrowi
 
 test('a title that is still being typed is kept when its tab is closed by key', async () => {
   await openTopicWith('Mud')
+  // The tab is there before its page is.
+  await shownText('Mud remembers.').waitFor()
   await shownPanel().getByRole('textbox', { name: 'Summary title' }).fill('Ooze')
   await page.keyboard.press('Control+w')
   await tab('Mud').waitFor({ state: 'detached' })
