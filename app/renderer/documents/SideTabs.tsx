@@ -13,13 +13,13 @@ import type { TabHandlers } from './useShellActions.ts'
 interface SideTabProps {
   tab: PageTab
   handlers: TabHandlers
-  /** Only one that is meant for this tab. */
+  /** Null unless it is meant for this tab. */
   anchor: TabAnchor | null
   topicRel: string | undefined
 }
 
 interface PageTabProps extends SideTabProps {
-  /** Its pane shows it. */
+  /** The tab is the one that its pane shows. */
   active: boolean
   index: WikiIndex
   names: TitleIndex

@@ -15,7 +15,7 @@ test('cited blocks are those of pages, each once, in the order of the text', () 
   ])
 })
 
-test('a title that cannot be had says why, and leaves every file alone', async () => {
+test('a title is refused with the reason, and no file changes', async () => {
   const rel = '输出/Lakes.md'
   const wiki = await resetWiki({ [rel]: 'Mine.\n', 'concepts/Light.md': 'Waves.\n' })
   await useWikiIndexStore.getState().refresh()

@@ -18,7 +18,7 @@ const finish = () => useCiteSessionStore.getState().finish()
 export function useShellCiteSession({ state, enabled, dispatch }: PageTabs, onStart: () => void): CiteSession | null {
   const session = useCiteSessionStore((store) => store.session)
   const sessionId = session?.id
-  /** Also when one session has replaced another: the pane is closed after the last. */
+  /** Whether a session has opened the second pane, which is closed after the last one that follows. */
   const openedPane = useRef(false)
   const idWithSource = useRef<number>(undefined)
 

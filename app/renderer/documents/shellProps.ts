@@ -39,7 +39,7 @@ export interface ShellActions extends MapActions {
   focus: { title: string; onExit(): void } | null
 }
 
-/** What makes a shell a topic's: `left` does, and the others come with it. */
+/** A shell that is given `left` is a topic's. The other props come with it. */
 export interface TopicShellProps {
   /** The strip above the panes. */
   head?: ((actions: ShellActions) => ReactNode) | undefined

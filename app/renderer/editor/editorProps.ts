@@ -27,7 +27,7 @@ export interface WikiEditorHandle {
 export interface ShownText {
   /**
    * Shows a text that was changed elsewhere; nothing is reported. While a word is being composed in a block that would
-   * change, nothing happens, and the answer resolves when it is time to try again.
+   * change, nothing happens, and the returned promise resolves when it is time to try again.
    */
   update(text: Pick<WikiEditorProps, 'rel' | 'body' | 'document'>): Promise<void> | null
 }
@@ -63,7 +63,7 @@ export interface WikiEditorProps
   /** Called once for each request, whether or not the block was found. */
   onLocated?(): void
   editorRef?: Ref<WikiEditorHandle>
-  /** Called when the text is on the screen. What it answers is called when that ends. */
+  /** Called when the text is on the screen. The function that it returns is called when that ends. */
   onShown?(text: ShownText): () => void
   focusEnd?: boolean
   onFocusedEnd?(): void

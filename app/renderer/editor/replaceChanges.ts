@@ -104,7 +104,7 @@ function replaceRange(tr: Transaction, from: number, to: number, nodes: readonly
   if (from < to || nodes.length > 0) tr.step(new ReplaceStep(from, to, new Slice(Fragment.from(nodes), 0, 0)))
 }
 
-/** In place of a removed child of `parent`. A row or a cell of a table leaves none. */
+/** Puts an empty line in place of a removed child of `parent`. A row or a cell of a table leaves none. */
 function leaveLine(tr: Transaction, parent: Node, index: number, position: number): void {
   const { type, nodeSize } = parent.child(index)
   const line = type.name.endsWith('Item') ? type : parent.type.schema.nodes.paragraph

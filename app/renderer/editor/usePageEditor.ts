@@ -22,7 +22,7 @@ interface PageEditorOptions {
   setUp(): { extensions: AnyExtension[]; editorProps?: EditorOptions['editorProps'] }
 }
 
-/** What an input method is composing. Its letters are no text of the page until it has ended. */
+/** A word that an input method is composing. Its letters belong to the page's text only once it has ended. */
 interface UnfinishedWord {
   /** The document as last reported, without the word. */
   before: Node
@@ -58,7 +58,7 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
         report(isModuleStateChange(transaction))
       },
     })
-    // A next word can begin in the moment in which the last one ends.
+    // The next word can begin at the very moment when the last one ends.
     editor.view.dom.addEventListener('compositionstart', reportWord)
     const stopFinishing = finishBeforeEnding(reportWord)
 
@@ -96,7 +96,7 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       return null
     }
 
-    /** Its view may be closed in the middle of a word. */
+    /** Reports an unfinished word first: the page's view may be closed in the middle of one. */
     function destroy(): void {
       reportWord()
       stopFinishing()

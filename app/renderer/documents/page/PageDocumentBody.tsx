@@ -42,7 +42,7 @@ export function PageDocumentBody({ notes, bodyRef, className, ...editorProps }: 
   const { review } = page
   if (page.loading) return <LoadingText text={t('loading')} />
   if (page.error !== null) return <ErrorState title={t('readFailed')} description={page.error} />
-  // Or a long page would be built in the editor, only to give way to its review.
+  // Without this wait, a long page would be built in the editor only to give way to its review.
   if (readOnly && review.isLoading) return <LoadingText text={t('loading')} />
 
   // A page that cannot be edited is reviewed block by block. Otherwise the one editor stays, editable or not.
@@ -87,7 +87,7 @@ export function PageDocumentBody({ notes, bodyRef, className, ...editorProps }: 
 
 const NO_CHANGES: PageDocument['review']['changes'] = []
 
-/** Most pages are there before it has faded in. */
+/** Fades in so late that most pages are there before it can be seen. */
 export function LoadingText({ text, className }: { text: string; className?: string }) {
   return (
     <p role="status" className={cn('text-ink-3 transition-opacity delay-200 starting:opacity-0', className)}>

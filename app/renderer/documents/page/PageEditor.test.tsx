@@ -60,7 +60,7 @@ function type(editor: Editor, text: string): void {
 }
 
 test.each(seedsWith())(
-  'whatever a tool does meanwhile, each writes what they meant, and the editor stays: seed %i',
+  'no word is lost while the user types and tools change and rename the page: seed %i',
   async (seed) => {
     const { below } = seededRandom(seed)
     const { wiki, shown, editor, editorNow, changeByTool } = await open('One.\n\nTwo.\n\n- three\n- four\n\nFive.\n')
@@ -94,7 +94,7 @@ test.each(seedsWith())(
           if (kind === 0) blocks.push(word)
           else if (kind === 1) blocks.splice(at, 0, word)
           else {
-            // Of a paragraph that both change at once, both versions stay: the user's words would be there twice.
+            // Not one that the user is changing: both its versions would stay, with the user's words in each.
             const own = blocks.findLastIndex((block) => !block.includes('user'))
             if (own < 0) blocks.push(word)
             else blocks[own] += ` ${word}`

@@ -258,8 +258,8 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
         // A page that was renamed meanwhile is read again.
         if (rel === page.rel) seeFile(text)
       } catch (error) {
-        // The error takes the editor's place, so it never hides unsaved text.
-        // Nor the screen's during a rename, in which the old file goes.
+        // The error takes the editor's place, so it must not hide unsaved text. A missing file is no error during a
+        // rename, which removes the old one.
         const isMoving = rel !== page.rel || isPageHeld(root, rel)
         if (!isMoving && isTopicRel(rel) && !isUnsaved()) showError(error, 'editor:common.topicReadFailed')
       }

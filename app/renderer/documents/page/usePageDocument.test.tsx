@@ -84,7 +84,7 @@ const isDirty = () => useWikiStore.getState().dirty
 const writes = () => wiki.calls.filter(({ command }) => command === 'wiki_write_file')
 const keptTexts = async () => (await readSetting('wiki_kept_texts')) ?? ''
 
-/** Holds the next such command back until the answer is called. */
+/** Holds the command back until the returned function is called. */
 function delay(command: 'wiki_read_file' | 'wiki_write_file'): () => void {
   const gate = Promise.withResolvers<void>()
   wiki.before(command, () => gate.promise)
@@ -155,7 +155,7 @@ test('a tool builds on unsaved words, what is typed during its write is kept, an
   expect(wiki.read(REL)).toBe('A. Mine, more and more\n\nB.\n')
 })
 
-test("the editor's keys draw the view only once, yet it reads the last of them, and the index gets them", async () => {
+test('typing draws the view only once, yet the view and the index get the last letter', async () => {
   const view = await openText('Old.\n')
   const applyDraft = vi.spyOn(useWikiIndexStore.getState(), 'applyDraft')
   const press = (body: string) => flushSync(() => view.page.setDraft(body, { isModuleState: false }))
@@ -227,7 +227,7 @@ test("a module's state gives way to another writer, also after typing that is sa
   expect([await view.flush(), view.page.externalChange, view.page.draft]).toEqual([false, 'changed', 'Mine again. 2'])
 })
 
-test("a module's state neither holds on to a page that is held or deleted, nor brings it back", async () => {
+test("a module's state neither holds up the deletion of its page nor brings the page back", async () => {
   const view = await openText('Old.\n')
   await withPagesHeld(wiki.root, [REL], async () => {
     view.setModuleState('Old. 1')

@@ -106,7 +106,7 @@ function useGuardedTabs(mainRel: string) {
         if (!mayLeave) return false
       }
       apply(action)
-      // The wait may have been for the page's rename, which its tab has then followed.
+      // If the page was renamed during the wait, its tab has the new path by now.
       const { lastRelMoves } = useWikiStore.getState()
       const move =
         action.type === 'closeRel' &&

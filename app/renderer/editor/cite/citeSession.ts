@@ -23,7 +23,7 @@ interface CiteSessionStore {
   session: CiteSession | null
   /** Replaces a running session, and returns the id of the new one. */
   start(session: Omit<CiteSession, 'id'>): number
-  /** One of its pages may have been renamed. */
+  /** Takes over a page's new path if the session has that page. */
   follow(move: RelMove): void
   finish(): void
 }

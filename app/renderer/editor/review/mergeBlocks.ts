@@ -250,7 +250,7 @@ function mergeEdit(edit: DiffRun, written: Blocks, removed: readonly RemovedBloc
   for (const { from, to, bFrom, bTo } of runsBetween(removedBlocks, written)) {
     putBack += bFrom - next
     takeWrittenUpTo(bFrom)
-    // The empty line that the editor leaves at the caret of a removed paragraph takes the place of nothing.
+    // An empty line does not count: the editor leaves one at the caret when it removes the paragraph there.
     const writtenHere = written.slice(bFrom, bTo).filter((block) => block.type !== 'paragraph' || block.content?.length)
     const givingWay = edit.from === edit.to ? writtenHere.length : 0
     for (const { block, gap } of removed.slice(from + givingWay, to)) {

@@ -55,7 +55,7 @@ function carryLeafEdits(versions: Versions<Blocks>, { textOf, into }: ContainerM
   }
 }
 
-/** Null when only keeping both versions loses nothing. */
+/** Returns the paragraph with the edits of both; null when words would be lost unless both versions stay. */
 function withBothEdits(old: EditorNode, our: EditorNode, their: EditorNode): EditorNode | null {
   const [ourForm, theirForm] = [our, their].map(({ type, attrs }) =>
     JSON.stringify([type, { ...attrs, blockId: null }]),

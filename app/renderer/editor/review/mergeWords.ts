@@ -7,10 +7,10 @@ import { wordTokens } from './wordDiff.ts'
 
 type Words = readonly EditorNode[]
 
-/** Of a paragraph that shares less with its old version, nothing tells whether it is the same one. */
+/** A paragraph that shares less with its old version may be another paragraph. */
 const MIN_KEPT_SHARE = 0.5
 
-/** Null unless at least one word that neither side changed lies between the two changes. */
+/** Returns null unless at least one word that neither side changed lies between the two changes. */
 export function mergeWords({ base, ours, theirs }: Versions<EditorNode>): EditorNode[] | null {
   const words = wordsOf(base)
   const edits = [ours, theirs].map((changed) => changeBetween(words, wordsOf(changed)))
@@ -21,7 +21,7 @@ export function mergeWords({ base, ours, theirs }: Versions<EditorNode>): Editor
   return joined([...start, ...first.words, ...between, ...second.words, ...end])
 }
 
-/** From the first difference to the last: of a sentence that was written anew, single words are no changes. */
+/** Returns one change, from the first difference to the last: a rewritten sentence is not many changed words. */
 function changeBetween(old: Words, now: Words): { from: number; to: number; words: Words } {
   const isSame = (word?: EditorNode, other?: EditorNode) => JSON.stringify(word) === JSON.stringify(other)
   const shorter = Math.min(old.length, now.length)
