@@ -30,7 +30,7 @@ export function replaceChanges(tr: Transaction, wanted: Node, isTyping: boolean)
   tr.setSelection(TextSelection.between(follow(selection.$anchor), follow(selection.$head)))
 }
 
-/** `start` is where the content of `old` begins. The last change is made first, so that the positions before it hold. */
+/** `start` is where the content of `old` begins. The last change is made first, so the positions before it hold. */
 function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number, caret: number | null): void {
   const [nodes, newNodes] = [old.children, wanted.children]
   const starts = [start]

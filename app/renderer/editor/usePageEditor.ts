@@ -138,7 +138,7 @@ function transactionTo(wanted: Node, state: EditorState, isTyping: boolean): Tra
   }
 }
 
-/** `wanted`, with the block in which a word is being composed as the screen shows it. Null if that block would change. */
+/** Returns `wanted` with the block of the word being composed as the screen shows it; null if it would change. */
 function withUnfinishedWord(wanted: Node, before: Node, { doc, selection }: EditorState): Node | null {
   const index = selection.$from.index(0)
   const newIndex = matchNodes(before.children, wanted.children, -1)[index]

@@ -6,7 +6,7 @@ import { useWikiStore } from './useWikiStore.ts'
 
 const FOCUS_REFRESH_GAP_MS = 2000
 
-/** Also keeps the store's `tree` fresh: it is listed when the screen appears and when the user comes back to the window. */
+/** Also keeps the store's `tree` fresh: lists it when the screen appears and when the user comes back to the window. */
 export function useWikiRoot(): string | null {
   useEffect(() => {
     const { loadRoot, refreshTree } = useWikiStore.getState()

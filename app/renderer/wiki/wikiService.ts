@@ -129,7 +129,7 @@ export async function createFile(
   await invoke('wiki_create_file', { root, rel: checked(rel), content, ...options })
 }
 
-/** Returns the older markdown that a topic had beside its native document; without it the topic is not restored whole. */
+/** Returns the older markdown that a topic had beside its native document, which is needed to restore the topic. */
 export function deleteFile(
   root: string,
   rel: string,

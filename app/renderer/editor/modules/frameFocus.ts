@@ -1,7 +1,7 @@
 // A module can take the focus from the editor and so receive the user's next keys; no attribute of the frame forbids
 // it. The focus is therefore given back unless the user put it there, with a click or the Tab key.
 
-/** The bridge reports a click and the focus a moment after the focus has moved. A frame that is stuck reports neither. */
+/** The bridge reports a click and the focus a moment after the focus has moved. A stuck frame reports neither. */
 const REPORT_WAIT_MS = 400
 
 /** On a frame that the user has clicked into. `:focus-within` does not see the focus in there. */

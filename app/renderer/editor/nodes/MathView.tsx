@@ -86,7 +86,7 @@ function formulaOf(raw: string, isBlock: boolean): string {
     .replace(/^\n|\n$/g, '')
 }
 
-/** Null for an empty inline formula: within a line, dollar signs need something between them, and no blank beside it. */
+/** Null for an empty inline formula: within a line, dollar signs need something between them, and no blank inside. */
 function rawOf(typed: string, original: string, isBlock: boolean): string | null {
   if (typed === formulaOf(original, isBlock)) return original
   if (isBlock) return `$$\n${typed}\n$$`

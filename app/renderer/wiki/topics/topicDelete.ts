@@ -56,7 +56,7 @@ async function deleteWithIntro(root: string, rel: string, keepPages: KeepPages):
   return { backups, intros }
 }
 
-/** A page whose path has been taken again stays as it is now. The others are restored, and then that failure is thrown. */
+/** Restores all it can before it throws a failure. A page whose path has been taken again stays as it is now. */
 export async function restoreTopicFiles(
   root: string,
   backups: readonly PageBackup[],

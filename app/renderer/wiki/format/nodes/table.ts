@@ -45,7 +45,7 @@ export function tableToMarkdown(table: JSONContent, writeCell: (cell: JSONConten
   return [line(hasHeader ? firstRow : []), rowLine(alignments), ...rows.slice(hasHeader ? 1 : 0).map(line)].join('\n')
 }
 
-/** A pasted table may have merged cells, which markdown lacks: what they cover stays empty, so no cell changes column. */
+/** A pasted table may have merged cells, which markdown lacks. What they cover stays empty: no cell changes column. */
 function cellsByColumn({ content = [] }: JSONContent): Row[] {
   const rows = content.map((): Row => [])
   for (const [top, { content: cells = [] }] of content.entries()) {
