@@ -318,10 +318,10 @@ test('a title that is still being typed is kept when its tab is closed by key', 
   await openTopicWith('Mud')
   // The tab is there before its page is.
   await shownText('Mud remembers.').waitFor()
-  await shownPanel().getByRole('textbox', { name: 'Summary title' }).fill('Ooze')
+  await shownPanel().getByRole('textbox', { name: 'Summary title' }).fill('Gyttja')
   await page.keyboard.press('Control+w')
   await tab('Mud').waitFor({ state: 'detached' })
-  expect([wiki.read('输出/Ooze.md'), existsSync(join(wiki.root, '输出/Mud.md'))]).toEqual([
+  expect([wiki.read('输出/Gyttja.md'), existsSync(join(wiki.root, '输出/Mud.md'))]).toEqual([
     expect.stringContaining('Mud remembers.'),
     false,
   ])

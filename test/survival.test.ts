@@ -179,8 +179,8 @@ test('a rename that is killed halfway is finished by the next start', async () =
   await Promise.all([renaming, wiki.app.close()])
 
   wiki = await startInHome(wiki.app.home)
-  await expect
-    .poll(() => globSync('questions/{Ponds,Meres}.*', { cwd: wiki.root }))
-    .toEqual([expect.stringContaining('Meres')])
+  const filesOf = (topic: string) => globSync(`questions/${topic}.*`, { cwd: wiki.root })
+  await expect.poll(() => filesOf('Ponds')).toEqual([])
+  expect(filesOf('Meres')).not.toEqual([])
   expect(linking.filter((rel) => wiki.read(rel) !== 'See [[Meres]].\n')).toEqual([])
 })

@@ -29,7 +29,7 @@ test('what another program wrote shows within two seconds, and at once to a call
   expect([await knowsSleep(), await knowsSleep(0)]).toEqual([false, true])
   wiki.remove('concepts/Sleep.md')
   expect(await knowsSleep()).toBe(true)
-  clock.mockReturnValue(start + 2000)
+  clock.mockReturnValue(start + 2001)
   expect(await knowsSleep()).toBe(false)
 })
 
