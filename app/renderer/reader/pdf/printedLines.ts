@@ -45,16 +45,41 @@ function lineOf(elements: readonly Element[], corner: DOMRect, page: number, ran
     size: longest.size,
     isMonospaced: words.every(({ element }) => (element as HTMLElement).style.fontFamily.includes('monospace')),
     text: elements.map(({ textContent }) => textContent).join(''),
+    firstWordWidth: firstWordWidth(words, longest.size),
     selected: elements.map((element) => selectedText(element, range)).join(''),
   }
 }
 
-/** Divides a line at its wide gaps. In justified text all gaps are wide, so the usual one is measured first. */
+/** Measured, since a word of wide letters is much wider than its share of the line. It may consist of several pieces. */
+function firstWordWidth(words: readonly Piece[], size: number): number {
+  const start = words[0]?.left ?? 0
+  let end = start
+  for (const { element, left, right } of words) {
+    const length = element.textContent.search(/(?<=\S)\s/)
+    const isApart = left - end > size / 10 || (left > start && /^\s/.test(element.textContent))
+    if (isApart) break
+    if (length >= 0) return left + widthOfStart(element, length) - start
+    end = right
+  }
+  return end - start
+}
+
+function widthOfStart(element: Element, length: number): number {
+  const range = document.createRange()
+  range.setStart(element.firstChild ?? element, 0)
+  range.setEnd(element.firstChild ?? element, length)
+  return range.getBoundingClientRect().width
+}
+
+/**
+ * Divides a line at its wide gaps. In justified text all gaps are wide, so the usual one is measured first; those of a
+ * table row are wider still.
+ */
 function cellsOf(words: readonly Piece[], size: number): PrintedLine['cells'] {
   const gaps = words.slice(1).map(({ left }, index) => left - (words[index]?.right ?? 0))
   const blanks = gaps.filter((gap) => gap > size / 10)
   const hasUsualBlanks = words.some(({ element }) => /\S\s+\S/.test(element.textContent))
-  const usual = hasUsualBlanks || blanks.length < 2 ? size * 0.3 : Math.min(...blanks)
+  const usual = hasUsualBlanks || blanks.length < 2 ? size * 0.3 : Math.min(3 * size, ...blanks)
   const cells: Array<{ left: number; right: number }> = []
   for (const [index, { left, right }] of words.entries()) {
     const last = cells.at(-1)

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { joinLines, type PrintedLine, printedParagraphs } from './printedParagraphs.ts'
 
-/** Each line of a page as "left-right top size text", as a browser and a typesetter have printed them. */
+/**
+ * Each line of a page as "left-right top size text", as a browser and a typesetter have printed them. The width of the
+ * first word may follow the size after a slash.
+ */
 const COLUMNS = `
 86-780 101 30 How shallow lakes change their colour in
 86-524 137 30 the course of one summer
@@ -50,21 +53,56 @@ const POEM = `
 86-473 294 17 And where the stream comes in, the ice below
 86-400 317 17 Is thin enough to let the current sigh.`
 
+/** The first word of the second line is wider than its share of the letters. */
+const RAGGED = `
+62-651 120 13 In early summer a shallow lake may still be clear enough to see the bottom, while a few
+62-623 138 13/42 weeks later the same water is green. Ecologists call this a regime shift, and it rarely
+62-174 157 13/72 announces itself.
+62-644 189 13 Phosphorus is usually the limiting element. International comparisons demonstrate the
+62-688 208 13 extraordinarily disproportionate consequences of the delay, which the ministry has denied.`
+
+const GERMAN = `
+103-720 183 14/15 Im Frühsommer ist ein flacher See oft noch klar bis auf den Grund, doch wenige Wochen später ist dasselbe
+103-670 203 14/41 Wasser grün. Die Gewässerökologie nennt das einen Regimewechsel, und er kündigt sich selten an.
+103-731 224 14/53 Phosphor ist meist das begrenzende Element. Die Wasserrahmenrichtlinie verpflichtet die Mitgliedstaaten zur
+103-712 243 14/45 Nährstoffbilanzierung; Gewässerunterhaltungsverbände und Landwirtschaftskammern streiten seither über
+103-198 264 14/95 Zuständigkeiten.`
+
+/** Chinese fonts count as monospaced, also for the Latin words in them. */
+const MIXED = `
+62-616 135 16 根据 Scheffer 等人 2001 年在 Nature 上发表的论文，浅水湖有两种稳定状态
+62-616 158 16 （alternative stable states）。这种转变通常由 phosphorus loading 引起，
+62-616 181 16m 并且伴随着 macrophytes 的消失，恢复往往需要 biomanipulation 才能实
+62-94 204 16m 现。`
+
+/** Larger than the text around it, as a heading is. */
+const LARGE_TABLE = `
+62-672 62 13 In early summer a shallow lake may still be clear enough to see the bottom, while a few weeks later the
+62-450 81 13 same water is green.
+65-97,140-180 184 16 Lake Depth
+65-105,140-181 208 16 Como 154 m
+65-135,140-177 231 16 Taihu 1.9 m`
+
 function linesOf(page: string): PrintedLine[] {
   return page
     .trim()
     .split('\n')
     .map((line) => {
-      const [, cells = '', top, size, text = ''] = /^(\S+) (\d+) (\d+) (.*)$/.exec(line) ?? []
+      const [, places = '', top, size, word, monospaced, text = ''] =
+        /^(\S+) (\d+) (\d+)(?:\/(\d+))?(m?) (.*)$/.exec(line) ?? []
+      const cells = places.split(',').map((cell) => {
+        const [left = 0, right = 0] = cell.split('-').map(Number)
+        return { left, right }
+      })
+      const width = (cells.at(-1)?.right ?? 0) - (cells[0]?.left ?? 0)
       return {
         page: 1,
-        cells: cells
-          .split(',')
-          .map((cell) => ({ left: Number(cell.split('-')[0]), right: Number(cell.split('-')[1]) })),
+        cells,
         top: Number(top),
         size: Number(size),
-        isMonospaced: false,
+        isMonospaced: monospaced === 'm',
         text,
+        firstWordWidth: word ? Number(word) : (width * text.search(/\s|$/)) / text.length,
         selected: text,
       }
     })
@@ -95,6 +133,15 @@ test('the lines of a paragraph are joined, also across columns; headings, list i
     '减少来自农业的磷输入，这需要很多年的时间才能见到效果，而且需要各方面的配合；',
     '移除鱼类。',
   ])
+})
+
+test.each([
+  ['a ragged line before a wide word is full', RAGGED, 2],
+  ['German nouns at the heads of lines make no poem', GERMAN, 2],
+  ['Chinese with Latin words is no code', MIXED, 1],
+  ['the rows of a table in large letters are no heading', LARGE_TABLE, 4],
+])('%s', (_, page, count) => {
+  expect(printedParagraphs(linesOf(page))).toHaveLength(count)
 })
 
 test('each line of a poem stays a line', () => {

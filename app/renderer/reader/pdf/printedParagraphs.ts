@@ -13,6 +13,7 @@ export interface PrintedLine {
   size: number
   isMonospaced: boolean
   text: string
+  firstWordWidth: number
   /** The selected part of the text. */
   selected: string
 }
@@ -75,6 +76,7 @@ function isContinued(paragraph: readonly Measured[], line: Measured, next: Measu
   const size = Math.max(above.size, line.size)
   if (Math.min(above.size, line.size) < 0.9 * size || BULLET.test(line.text)) return false
   if (above.isMonospaced && line.isMonospaced && !page.isMonospaced) return false
+  if (isTableRow(above, line)) return false
 
   const isBelow = above.column === line.column
   const pitch = (line.top - above.top) / size
@@ -84,7 +86,6 @@ function isContinued(paragraph: readonly Measured[], line: Measured, next: Measu
     return isLong && pitch < 1.6 && !NUMBER.test(line.text)
   }
   if (isBelow && pitch > 1.17 * page.pitch) return false
-  if (isTableRow(above, line)) return false
 
   const isEnded = hasRoomFor(above, line)
   if (isEnded) return false
@@ -125,15 +126,22 @@ function hasRoomFor(above: Measured, below: Measured): boolean {
   const edge = Math.max(above.right, ...besides.map(({ right }) => right))
   if (edge - above.left < NARROWEST_COLUMN * above.size) return true
 
-  // A poem has a capital at the head of each line. Its lines are about as long as each other.
-  const isVerse = besides.length > 3 && besides.filter(({ text }) => CAPITAL.test(text)).length > 0.8 * besides.length
-  return isVerse || edge - above.right > firstWordWidth(below) + 0.3 * above.size
+  const hasRoom = (line: Measured, next: Measured) => edge - line.right > widthToBreak(next) + 0.3 * line.size
+  // A poem has a capital at the head of each line. Its lines are about as long as each other. German prose may have
+  // such capitals by chance, but breaks no sentence before the line is full.
+  const isVerse =
+    besides.length > 3 &&
+    besides.filter(({ text }) => CAPITAL.test(text)).length > 0.8 * besides.length &&
+    besides.some((line, index) => {
+      const next = besides[index + 1]
+      return next && !NUMBER.test(next.text) && !SENTENCE_END.test(line.text) && hasRoom(line, next)
+    })
+  return isVerse || hasRoom(above, below)
 }
 
 /** For Chinese the width of two characters, since a line may break nearly everywhere. */
-function firstWordWidth({ text, left, right, size }: Measured): number {
-  if (HAN_OR_KANA.test(text.slice(0, 1))) return 2 * size
-  return ((right - left) * (/^\S+/.exec(text)?.[0].length ?? 0)) / text.length
+function widthToBreak({ text, firstWordWidth, size }: Measured): number {
+  return HAN_OR_KANA.test(text.slice(0, 1)) ? 2 * size : firstWordWidth
 }
 
 /**
@@ -160,7 +168,9 @@ function measure(lines: readonly PrintedLine[]): Measured[] {
     const above = column.at(-1)
     if (!above || above.page !== line.page || line.top < above.top) column = []
     const left = line.cells[0]?.left ?? 0
-    const measured = { ...line, left, right: line.cells.at(-1)?.right ?? left, column }
+    // All Chinese letters are equally wide, so their fonts count as monospaced. That does not make them code.
+    const isMonospaced = line.isMonospaced && !HAN_OR_KANA.test(line.text)
+    const measured = { ...line, isMonospaced, left, right: line.cells.at(-1)?.right ?? left, column }
     column.push(measured)
     return measured
   })
