@@ -387,6 +387,23 @@ test("a topic's text is saved without touching its header, its folders or what a
   expect(parseNativeTopicDoc(wiki.read(TOPIC_FILE))).toMatchObject({ ...rest, doc: paragraphs('Mine.') })
 })
 
+test('a topic stays on the screen while it is renamed, also when its file is read after it has gone', async () => {
+  wiki = await resetWiki({ [TOPIC_FILE]: topicText() })
+  const view = await open(TOPIC)
+  const moved = 'questions/Whence.md'
+  await withPagesHeld(wiki.root, [TOPIC], async () => {
+    wiki.write('questions/Whence.tiptap.json', wiki.read(TOPIC_FILE))
+    wiki.remove(TOPIC_FILE)
+    await note(TOPIC)
+    await settle(TOPIC)
+    expect(view.page.error).toBe(null)
+    useWikiStore.getState().noteRelMoves(wiki.root, [{ from: TOPIC, to: moved }])
+  })
+  view.rerender(moved)
+  await settle(moved)
+  expect([view.page.error, view.page.loading]).toEqual([null, false])
+})
+
 test('a research note that was converted away is not written back', async () => {
   wiki = await resetWiki({ [TOPIC_FILE]: topicText() })
   const view = await open(TOPIC)
