@@ -13,6 +13,7 @@ import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 const PATIENCE = { timeout: 20_000 }
 const SKILL = new URL('../agent/skills/interactive-modules/SKILL.md', import.meta.url)
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
+const LINES = Array(30).fill('A line that is long enough to need a second one in a narrower column.')
 const CLOCK = htmlModule(
   'Clock',
   '<script>setInterval(() => quillmereModule.setState({ at: Date.now() }), 30)</script>',
@@ -28,6 +29,7 @@ beforeAll(async () => {
       '输出/Shared.md': text('The lake is green.', 'Notes:', 'The end.'),
       '输出/Same line.md': text('The lake is green. Notes:'),
       '输出/Listed.md': text('- The lake is green.\n- Notes:\n- Last.'),
+      '输出/Long.md': text(...LINES, 'The lake is green.', 'Notes:', ...LINES),
       '输出/Ticking.md': text('The lake is green.', 'Notes:', CLOCK),
       '输出/Reborn.md': text('Notes:'),
       '输出/Unfiled.md': 'Once here.\n',
@@ -103,6 +105,22 @@ test('the caret keeps its place behind a typed blank when the list grows before 
   await wiki.app.page.keyboard.type('two')
   const expected = text('- The lake is blue in winter.\n- Notes: one two\n- Last.')
   await expect.poll(() => wiki.read('输出/Listed.md'), PATIENCE).toBe(expected)
+})
+
+test('the line in which the user types stays where it is on the screen while text is added above it', async () => {
+  await openForTyping('Long')
+  const lineTop = async () => Math.round((await editor().getByText('Notes:').boundingBox())?.y ?? 0)
+  const before = await lineTop()
+  await typeDuring(() =>
+    editPage({
+      action: 'edit',
+      title: 'Long',
+      old_text: 'is green.',
+      new_text: `is blue.${'\n\nAnd cold.'.repeat(9)}`,
+    }),
+  )
+  await cards().first().waitFor()
+  expect(await lineTop()).toBe(before)
 })
 
 test('a module that keeps setting its state does not hold up a rewrite, nor count as a change to review', async () => {

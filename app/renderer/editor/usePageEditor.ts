@@ -12,6 +12,7 @@ import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
 import { replaceChanges } from './replaceChanges.ts'
+import { withSteadyLine } from './steadyLine.ts'
 import { wordEnd } from './wordEnd.ts'
 
 interface PageEditorOptions {
@@ -92,7 +93,8 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       content = changed
       // Any step drops the marks that were switched on for the next key.
       if (state.storedMarks) tr.setStoredMarks(state.storedMarks)
-      if (tr.docChanged) view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
+      tr.setMeta('addToHistory', false).setMeta('preventUpdate', true)
+      if (tr.docChanged) withSteadyLine(view, () => view.dispatch(tr))
       return null
     }
 

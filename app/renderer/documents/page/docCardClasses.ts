@@ -3,8 +3,8 @@
 export const NARROW_DOC_CARD_WIDTH = 720
 
 export const DOC_SCROLL_CLASS = 'h-full overflow-y-auto px-gutter pt-6 pb-27.5'
-export const DOC_COLUMN_CLASS =
-  'mx-auto w-full min-w-0 max-w-190 transition-[max-width] duration-300 ease-out motion-reduce:transition-none'
+/** A new width shows at once: in an animation the text would flow anew at each step, and lose its place on the screen. */
+export const DOC_COLUMN_CLASS = 'mx-auto w-full min-w-0 max-w-190'
 export const DOC_WIDE_CLASS = 'max-w-250'
 /** The 36 px at the sides give way in a narrow pane, where the text needs them more. */
 export const DOC_CARD_CLASS = 'px-[clamp(0px,(100%_-_600px)/2,36px)] pt-7 pb-10'

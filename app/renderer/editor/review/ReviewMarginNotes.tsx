@@ -16,6 +16,7 @@ import {
 import { useTranslation } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
 import { differenceOf, type ReviewChange } from '../../wiki/review/blockChanges.ts'
+import { withSteadyLine } from '../steadyLine.ts'
 import { getLiveReview, type LiveReview, type LiveReviewState, setLiveReviewConfig } from './liveReview.ts'
 import { type LiveReviewActions, liveReviewActions } from './liveReviewActions.ts'
 import type { LiveReviewChange } from './mergeBlocks.ts'
@@ -43,7 +44,7 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
     [editor, latest],
   )
   useLayoutEffect(
-    () => setLiveReviewConfig(editor, { base, snapshot, offersReplaced }),
+    () => withSteadyLine(editor.view, () => setLiveReviewConfig(editor, { base, snapshot, offersReplaced })),
     [editor, base, snapshot, offersReplaced],
   )
   useLayoutEffect(() => () => setLiveReviewConfig(editor, null), [editor])
