@@ -2,6 +2,9 @@
 
 import type { PrintedLine } from './printedParagraphs.ts'
 
+/** The end of a line's first word, which in Chinese and Japanese is its first character. */
+const WORD_END = /(?<=\S)\s|(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])./u
+
 interface Piece {
   element: Element
   left: number
@@ -55,7 +58,7 @@ function firstWordWidth(words: readonly Piece[], size: number): number {
   const start = words[0]?.left ?? 0
   let end = start
   for (const { element, left, right } of words) {
-    const length = element.textContent.search(/(?<=\S)\s/)
+    const length = element.textContent.search(WORD_END)
     const isApart = left - end > size / 10 || (left > start && /^\s/.test(element.textContent))
     if (isApart) break
     if (length >= 0) return left + widthOfStart(element, length) - start

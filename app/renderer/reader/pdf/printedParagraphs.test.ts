@@ -83,6 +83,12 @@ const LARGE_TABLE = `
 65-105,140-181 208 16 Como 154 m
 65-135,140-177 231 16 Taihu 1.9 m`
 
+const CENTRED_HEAD = `
+62-148 80 14 很短的一段。
+130-158,283-311 118 14 湖泊 深度
+65-93,228-265 142 14 太湖 1.9 米
+65-108,228-265 166 14 鄱阳湖 8.4 米`
+
 function linesOf(page: string): PrintedLine[] {
   return page
     .trim()
@@ -140,6 +146,7 @@ test.each([
   ['German nouns at the heads of lines make no poem', GERMAN, 2],
   ['Chinese with Latin words is no code', MIXED, 1],
   ['the rows of a table in large letters are no heading', LARGE_TABLE, 4],
+  ['the centred head of a table stays apart from its first row', CENTRED_HEAD, 4],
 ])('%s', (_, page, count) => {
   expect(printedParagraphs(linesOf(page))).toHaveLength(count)
 })

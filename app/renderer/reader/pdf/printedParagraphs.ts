@@ -129,11 +129,12 @@ function hasRoomFor(above: Measured, below: Measured): boolean {
   const hasRoom = (line: Measured, next: Measured) => edge - line.right > widthToBreak(next) + 0.3 * line.size
   // A poem has a capital at the head of each line. Its lines are about as long as each other. German prose may have
   // such capitals by chance, but breaks no sentence before the line is full.
+  const long = besides.filter((line) => line.right - line.left > (edge - above.left) / 2 && !hasVeryWideGap(line))
   const isVerse =
-    besides.length > 3 &&
-    besides.filter(({ text }) => CAPITAL.test(text)).length > 0.8 * besides.length &&
-    besides.some((line, index) => {
-      const next = besides[index + 1]
+    long.length > 3 &&
+    long.filter(({ text }) => CAPITAL.test(text)).length > 0.8 * long.length &&
+    long.some((line) => {
+      const next = line.column[line.column.indexOf(line) + 1]
       return next && !NUMBER.test(next.text) && !SENTENCE_END.test(line.text) && hasRoom(line, next)
     })
   return isVerse || hasRoom(above, below)
@@ -141,7 +142,7 @@ function hasRoomFor(above: Measured, below: Measured): boolean {
 
 /** For Chinese the width of two characters, since a line may break nearly everywhere. */
 function widthToBreak({ text, firstWordWidth, size }: Measured): number {
-  return HAN_OR_KANA.test(text.slice(0, 1)) ? 2 * size : firstWordWidth
+  return HAN_OR_KANA.test(text.slice(0, 2)) ? 2 * size : firstWordWidth
 }
 
 /**
@@ -149,6 +150,7 @@ function widthToBreak({ text, firstWordWidth, size }: Measured): number {
  * last words always: their end counts only after a very wide gap.
  */
 function isTableRow(above: Measured, line: Measured): boolean {
+  if (hasVeryWideGap(above) && hasVeryWideGap(line)) return true
   const [cells, others] = [line, above].map(({ cells, size }) =>
     cells.slice(1).map(({ left, right }, index) => {
       const isApart = left - (cells[index]?.right ?? 0) > 2 * size
@@ -160,6 +162,10 @@ function isTableRow(above: Measured, line: Measured): boolean {
     cells?.some((cell) => others?.some((other) => isNear(cell.left, other.left) || isNear(cell.right, other.right))) ??
     false
   )
+}
+
+function hasVeryWideGap({ cells, size }: Measured): boolean {
+  return cells.some(({ left }, index) => left - (cells[index - 1]?.right ?? left) > 2 * size)
 }
 
 function measure(lines: readonly PrintedLine[]): Measured[] {
