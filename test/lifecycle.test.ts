@@ -147,6 +147,11 @@ test.each([
     errors += data
   })
   expect(await new Promise((resolve) => child.once('close', resolve))).toBe(code)
-  expect(errors.trim().split('\n')).toEqual([expect.stringMatching(sentence)])
+  // Beside other tests, the server may first have said that their ports are taken.
+  const sentences = errors
+    .trim()
+    .split('\n')
+    .filter((line) => !line.startsWith('['))
+  expect(sentences).toEqual([expect.stringMatching(sentence)])
   await nothingRuns(home)
 })
