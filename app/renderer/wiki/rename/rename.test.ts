@@ -119,6 +119,15 @@ test('the user hears of the pages that keep the old name because they could not 
   ])
 })
 
+test('a rename ends although the briefings cannot be listed, and the user hears of them', async () => {
+  const warning = vi.spyOn(toast, 'warning').mockClear()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const wiki = await resetWiki({ [SUMMARY]: 'First' })
+  wiki.before('wiki_create_file', () => void wiki.fail('wiki_list_tree'))
+  await renameOutput(wiki.root, SUMMARY, 'Essay')
+  expect([wiki.files(), warning.mock.calls.length]).toEqual([['输出/Essay.md'], 1])
+})
+
 test('a page whose typed words cannot be saved keeps its name', async () => {
   const wiki = await resetWiki({ [SUMMARY]: 'First' })
   onTestFinished(registerPageWriter({ root: wiki.root, rel: SUMMARY, save: async () => false, onHoldChange() {} }))

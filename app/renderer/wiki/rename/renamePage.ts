@@ -171,7 +171,7 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
       rewriteReferringPage(root, page.rel, rewriteFor(page.type)).catch(skip(page.rel)),
     )
     await useTodoStore.getState().rewriteText(root, rewriteFor('question')).catch(skip(TODO_FILE_REL))
-    await rewriteBriefings(root, rewriteFor('question'), skip)
+    await rewriteBriefings(root, rewriteFor('question'), skip).catch(skip(DIGEST_DIR))
     await steps.rewriteOthers?.(rewriteFor('question'), skip)
     // Its commit carries the rewrites. A page that another program wrote meanwhile stays, and the caller is told.
     await deleteFile(root, rel, { base: before, renamedTo: newRel })
