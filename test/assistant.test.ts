@@ -241,8 +241,9 @@ test('scrolling up loads the earlier turns of a long chat, and moves nothing tha
 
 test('a reopened chat shows failures as the live one did, and a broken-off answer only once', async () => {
   const half = { content: 'Ice fl', endsWithoutReason: true }
+  const closed = Promise.withResolvers<void>()
   await chat.beginChat(
-    { reasoning: 'Hm.' },
+    { reasoning: 'Hm.', holdUntil: closed.promise },
     ...[half, half, 'Ice floats.'],
     { content: 'It is', finishReason: 'length' },
     { toolCalls: [['edit_page', { action: 'delete', titles: ['Reed', 'Moss'] }]] },
@@ -250,6 +251,7 @@ test('a reopened chat shows failures as the live one did, and a broken-off answe
   )
   await chat.say('Why is that?')
   await button('Close').click()
+  closed.resolve()
   await pill("Didn't finish, take a look").click()
   for (const message of ['Then how?', 'Go on']) await chat.ask(message)
   await chat.say('Tidy up')
