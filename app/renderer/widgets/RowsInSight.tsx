@@ -27,15 +27,22 @@ export function RowsInSight<Row>({ label, rows, rowHeight, children }: RowsInSig
   )
 }
 
-/** The first is always drawn, so that a short list is there at once. */
+/**
+ * The first stretch is always drawn, so that a short list is there at once. One that has the focus stays drawn when the
+ * user scrolls away: otherwise the focus would be lost.
+ */
 function Stretch({ isFirst, height, children }: { isFirst: boolean; height: number; children(): ReactNode }) {
   const element = useRef<HTMLDivElement>(null)
   const [isNear, setIsNear] = useState(false)
   useEffect(() => {
     if (isFirst || !element.current) return
     const near = { rootMargin: '600px', scrollMargin: '600px' }
-    const observer = new IntersectionObserver((entries) => setIsNear(entries.at(-1)?.isIntersecting ?? false), near)
-    observer.observe(element.current)
+    const stretch = element.current
+    const observer = new IntersectionObserver(
+      (entries) => setIsNear(entries.at(-1)?.isIntersecting || stretch.contains(document.activeElement)),
+      near,
+    )
+    observer.observe(stretch)
     return () => observer.disconnect()
   }, [isFirst])
   return (

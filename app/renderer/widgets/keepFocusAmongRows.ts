@@ -20,6 +20,10 @@ export function keepFocusAmongRows(area: HTMLElement | null): (() => void) | und
       place = row ? rows().indexOf(row) : 0
     } else if (!target.closest(ASIDE)) row = null
   }
+  /** A press on plain text or empty space takes the focus away, which `focusin` does not report. */
+  function notePress({ target }: Event): void {
+    if (target instanceof Element && !target.closest(ASIDE)) row = null
+  }
   function handOn(): void {
     if (!row || row.isConnected || document.activeElement !== document.body) return
     row = null
@@ -35,8 +39,10 @@ export function keepFocusAmongRows(area: HTMLElement | null): (() => void) | und
   observer.observe(area, { childList: true, subtree: true })
   observer.observe(document.body, { childList: true })
   document.addEventListener('focusin', note)
+  document.addEventListener('pointerdown', notePress, { capture: true })
   return () => {
     observer.disconnect()
     document.removeEventListener('focusin', note)
+    document.removeEventListener('pointerdown', notePress, { capture: true })
   }
 }
