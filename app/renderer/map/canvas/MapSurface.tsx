@@ -121,7 +121,9 @@ function targetOf({ target }: Event): MapTarget {
 
 /** The Tab key can focus elements that are drawn just outside the visible part. */
 function bringIntoView(element: Element, surface: Element, { store, camera, gestures }: MapController): void {
-  const [inner, outer] = [element.getBoundingClientRect(), surface.getBoundingClientRect()]
+  // The cards of the far tier have an area of their own, which is smaller than the surface.
+  const area = element.closest('.map-sheet')?.parentElement ?? surface
+  const [inner, outer] = [element.getBoundingClientRect(), area.getBoundingClientRect()]
   function shift(before: number, after: number): number {
     if (before > 0) return before + FOCUS_MARGIN_PX
     return after > 0 ? -after - FOCUS_MARGIN_PX : 0

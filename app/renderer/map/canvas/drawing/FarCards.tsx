@@ -7,7 +7,7 @@ import { nodesById } from '../../../wiki/relationMap.ts'
 import { BACKGROUND_OPACITY, isBackground } from '../model/emphasis.ts'
 import { CARD_HEIGHT, CARD_WIDTH, cardCell, cardLinks, cardMembers, farCards, farGridLayout } from '../model/farGrid.ts'
 import { UNSORTED_KEY } from '../model/scene.ts'
-import { crosses, grown, overlaps, roomAboveLegend, shownRect } from '../model/view.ts'
+import { crosses, FIT_MARGIN, grown, overlaps, roomAboveLegend, shownRect } from '../model/view.ts'
 import { useEmphasis, useMapState } from '../useMap.ts'
 import { MAP_GREYS } from './glyphs.ts'
 import { ellipsizeToWidth, legibleLabelScale } from './labels.ts'
@@ -51,7 +51,11 @@ export function FarCards() {
 
   const labelScale = legibleLabelScale(view.scale)
   return (
-    <>
+    // The cards' area ends above the legend, which would otherwise cover some of them.
+    <div
+      className="absolute inset-x-0 top-0 overflow-clip"
+      style={{ height: roomAboveLegend(size).height - FIT_MARGIN / 2 }}
+    >
       <MapLines drawing={drawing} view={view} mood={null} opacity={LINKS_OPACITY} />
       <div className="map-sheet" style={sheetStyle(view, 1, labelScale)}>
         {shown.map(({ key, cell }) => (
@@ -66,7 +70,7 @@ export function FarCards() {
           />
         ))}
       </div>
-    </>
+    </div>
   )
 }
 
