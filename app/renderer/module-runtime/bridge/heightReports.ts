@@ -31,8 +31,9 @@ export function reportHeights(send: (height: number) => void): void {
 }
 
 /**
- * A frame that is as tall as its content needs no bar. One that came up for a moment would make the content narrower, a
- * picture as wide as the frame lower with it, and the bar would stay for good. Nor may it come and go near the limit.
+ * Hides the scroll bar while the frame is as tall as its content. A bar that appeared only for a moment would make the
+ * content narrower, and with it a picture of the frame's width less tall. The frame would then shrink to that height, in
+ * which the picture fits only beside a bar. Close below the limit nothing changes, so that the bar does not flicker.
  */
 function showScrollBar(height: number): void {
   const { style } = document.documentElement

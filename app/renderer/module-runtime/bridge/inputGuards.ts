@@ -1,10 +1,9 @@
 // Who gets the user's keys and clicks inside a module's frame: not the browser, and not the module while its texts are edited.
 
+import { isInputMethodKey } from '../../ui/inputMethod.ts'
+
 /** The shell's guard against the browser's keys and menu. The build puts its source here: the shell cannot reach this frame. */
 declare const GUARD_PAGE: (development: boolean, isUntrustedFrame: boolean) => void
-
-/** The key code of a key that an input method has taken. */
-const COMPOSITION_KEY_CODE = 229
 
 export function guardInput({ onPointerDown, onFocus }: { onPointerDown(): void; onFocus(): void }): void {
   GUARD_PAGE(false, true)
@@ -64,7 +63,7 @@ export function pauseInputWhileTextEditing(isTextEditing: () => boolean, finish:
     document.addEventListener(type, pause, { capture: true })
 }
 
-function endsTextEditing({ key, shiftKey, isComposing, keyCode }: KeyboardEvent): boolean {
-  if (isComposing || keyCode === COMPOSITION_KEY_CODE) return false
-  return key === 'Escape' || (key === 'Enter' && !shiftKey)
+function endsTextEditing(event: KeyboardEvent): boolean {
+  if (isInputMethodKey(event)) return false
+  return event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)
 }
