@@ -314,10 +314,11 @@ describe('writing a module', () => {
   test('a picture as wide as its frame has no scroll bar beside it', async () => {
     await open('Drawing')
     await expect.poll(() => heightOf('drawing'), PATIENT).toBeGreaterThan(200)
+    // The frame's own document gets the new height a moment later.
     const root = inFrame('drawing').locator('html')
-    expect(await root.evaluate((html) => [innerWidth - html.clientWidth, html.scrollHeight - innerHeight])).toEqual([
-      0, 0,
-    ])
+    await expect
+      .poll(() => root.evaluate((html) => [innerWidth - html.clientWidth, html.scrollHeight - innerHeight]), PATIENT)
+      .toEqual([0, 0])
   })
 
   test('the frame does not grow for a list inside the module as it does for an overlay', async () => {

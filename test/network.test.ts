@@ -9,7 +9,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import { htmlModule, summaryFiles } from './modulePages.ts'
 import { canMount } from './smallDisk.ts'
 import { homeWithWiki, startInHome, startWithWiki, type WikiWindow } from './wikiWindow.ts'
@@ -87,15 +87,15 @@ test('through a proxy, too, the browser requests only the picture of the open pa
     socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n')
   })
   await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void proxy.close())
   const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`
   const files = summaryFiles({ Picture: ['![A lake](https://picture.page.example/lake.png)'] })
   const wiki = await startWithWiki({ files, env: { HTTPS_PROXY: address, https_proxy: address } })
+  onTestFinished(() => wiki.app.stop())
   await typeWords(wiki.app.page)
   await wiki.open('Picture')
   await expect.poll(() => asked).toContain('picture.page.example:443')
   expect(new Set(asked)).toEqual(new Set(['picture.page.example:443']))
-  await wiki.app.stop()
-  proxy.close()
 })
 
 /** Types a misspelt word too, for which the browser might fetch a dictionary. */
