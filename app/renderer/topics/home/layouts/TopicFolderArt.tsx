@@ -1,5 +1,5 @@
-// The picture of a topic: a folder with its first sources as sheets behind a frosted flap. A click on it
-// is handled by the list, which opens the topic.
+// The picture of a topic: a folder with its first sources as sheets behind a frosted flap. The list handles a click
+// on it, and opens the topic.
 
 import { memo } from 'react'
 import { useTranslation } from '../../../i18n/index.ts'
