@@ -91,11 +91,9 @@ export async function renameTopic(
   return renamePage(root, rel, title, {
     logPrefix: '[renameTopic]',
     onSkipped,
-    check(index, newRel) {
-      const objection = index.byRel.has(newRel)
-        ? i18n.t('topics:errors.topicNameTaken', { title })
-        : topicNameTaken(index, title, rel)
-      if (objection !== null) throw new Error(objection)
+    check(index) {
+      const takenBy = topicNameTaken(index, title, rel)
+      if (takenBy !== null) throw new Error(takenBy)
     },
     rewriteOthers: (rewrite, skip) => rewriteTopicIntro(root, rewrite).catch(skip(TOPIC_INTRO_REL)),
   })
