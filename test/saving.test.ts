@@ -5,7 +5,7 @@ import { existsSync, mkdirSync, renameSync, rmdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { startApplication } from './application.ts'
-import { findOnMap, startWithWiki, type WikiWindow } from './wikiWindow.ts'
+import { findOnMap, startInHome, startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
 const HEAD = '---\ncreated_at: 2025-01-31 # mine\n---\n'
 const PATIENCE = { timeout: 15_000 }
@@ -48,7 +48,10 @@ describe('when the application ends', () => {
     await openAtEnd('Lakes')
     await wiki.app.page.getByRole('textbox', { name: 'Summary title' }).fill('Ponds')
     await wiki.app.close()
-    expect([wiki.read(relOf('Ponds')), existsSync(join(wiki.root, relOf('Lakes')))]).toEqual([`${HEAD}Old.\n`, false])
+    // The ending waits three seconds for the rename. On a slower machine the next start finishes it.
+    wiki = await startInHome(wiki.app.home)
+    await expect.poll(() => existsSync(join(wiki.root, relOf('Lakes'))), PATIENCE).toBe(false)
+    expect(wiki.read(relOf('Ponds'))).toBe(`${HEAD}Old.\n`)
   })
 
   test.each([

@@ -109,7 +109,8 @@ test('a word being composed, an open menu, an open formula and Undo still work a
   await expect.poll(() => wiki.read(OPEN), PATIENCE).toBe(text(...mine, 'One.', 'Two.', 'Three.'))
 
   await caretAfter('Start.湖水')
-  await page.keyboard.type(' Gone')
+  // As one edit, since Undo takes back only the last of several edits with a pause between them.
+  await page.keyboard.insertText(' Gone')
   await append('Four.')
   await editor().getByText('Four.').waitFor()
   await page.keyboard.press('Control+z')

@@ -468,6 +468,9 @@ describe('beside other writers', () => {
   test('once the folder is indexed, an edit reads no other page', async () => {
     const wiki = await start()
     await edit({ position: 'end', new_text: 'One.' })
+    // The index is read anew when it is two seconds old.
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
+    onTestFinished(() => void clock.mockRestore())
     await useWikiIndexStore.getState().refresh()
     wiki.calls.length = 0
     await edit({ old_text: 'One.', new_text: 'Two.' })

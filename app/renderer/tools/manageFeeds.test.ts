@@ -327,5 +327,5 @@ describe('mark', () => {
     await refuseWhen('UPDATE ON feed_items', "OLD.id = 'item 4400'")
     await expect(manage('mark', { status: 'seen', all: true })).rejects.toThrow(/disk is full\. 4000 item/)
     expect(Object.values(await statuses()).filter((status) => status === 'seen')).toHaveLength(4000)
-  }, 30_000)
+  })
 })

@@ -264,7 +264,7 @@ describe('move', () => {
     expect(result.topic_books).toBe(4)
     expect(result.results[2].reason).toMatch(/no (content|link)/i)
     expect(result.results[4].reason.match(/ffff\d/g)).toHaveLength(30)
-  }, 30_000)
+  })
 
   test('a feed item whose site is silent is waited for as briefly as a link, and a notice tells how it ended', async () => {
     const notice = vi.spyOn(toast, 'error')
@@ -281,9 +281,9 @@ describe('move', () => {
     expect((await moving[1]).summary).toMatch(/^0 of 1 succeeded, 0 failed, 1 still importing;/)
     expect(notice).not.toHaveBeenCalled()
     answer.resolve([404, 'text/html'])
-    await vi.waitFor(() => expect(notice).toHaveBeenCalledWith(expect.stringContaining('“Ebb” failed to import')), 5000)
-    expect([notice.mock.calls.length, site.requests.length]).toEqual([1, 1])
-  }, 20_000)
+    await expect.poll(() => notice.mock.calls).toEqual([[expect.stringContaining('“Ebb” failed to import')]])
+    expect(site.requests).toHaveLength(1)
+  })
 
   test('from_topic leaves shared sources, and says what is left', async () => {
     const args = { topic: 'thoughts', from_topic: 'Rivers' }

@@ -33,9 +33,13 @@ test('an old folder is brought up to date in the background, and nothing in its 
     'entities/E.md': page('topic: "[[U|u]]"\nbook_ids: b1, b2\nrelations:\n  parent: [u, C]'),
     '待办.md': '- [ ] read [[sources/old/T]]\n',
   })
+  const lastCommit = Promise.withResolvers<void>()
+  wiki.before('wiki_commit', ({ message }) => message?.includes('页头去掉页面关系') && lastCommit.resolve())
   const stop = startWikiMigrations()
   await refreshWikiTreeAndIndex()
-  await expect.poll(() => wiki.commits().join(), { timeout: 30_000 }).toMatch('页头去掉页面关系')
+  await lastCommit.promise
+  // Waits for the end of the run in the background.
+  await runMigrations()
   stop()
 
   expect(pagesIn(wiki)).toEqual({
