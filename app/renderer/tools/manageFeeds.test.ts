@@ -80,7 +80,8 @@ test.each<[string, Row, string]>([
   ['mark', { status: 'deleted', feed: 'Rivers', period: ['today'] }, 'Accepted forms'],
   ['mark', { status: 'deleted', feed: 'Rivers', query: 'flood' }, 'has no use for these parameters: query'],
   ['mark', { status: 'deleted', items: ['aaaa0001'], period: 'today' }, 'parameters: period'],
-  ['mark', { status: 'deleted', items: ['aaaa0001'], feed: 'Rivers' }, 'parameters: items'],
+  ['mark', { status: 'deleted', items: ['aaaa0001'], feed: 'Rivers', period: 'today' }, 'parameters: period'],
+  ['mark', { status: 'deleted', items: ['aaaa0001'], all: true, confirm: true }, 'parameters: items'],
   ['mark', { status: 'deleted', all: true, category: 'Water', confirm: true }, 'parameters: category'],
   ['mark', { status: 'deleted', feed: 'Print', category: 'Water' }, 'Feed "Print" is not in category "Water"'],
   ['unfollow', { feeds: ['Quanta'], period: 'today' }, 'parameters: period'],
@@ -264,7 +265,7 @@ describe('update', () => {
 
   test('changes the settings of feeds', async () => {
     await manage('update', { categories: ['Water'], paused: false, interval: '1D', category: '未分类' })
-    await manage('update', { feeds: ['Print'], title: 'Ink $&', paused: 'yes', category: 'science' })
+    await manage('update', { feeds: ['Print'], all: true, title: 'Ink $&', paused: 'yes', category: 'science' })
     const expected = ['Rivers,true,1440,', 'Lakes,true,1440,', 'Quanta,true,60,Science', 'Ink $&,false,60,Science']
     expect(settings()).toEqual(expected)
     await useInboxStore.getState().loadFeeds()
@@ -306,6 +307,13 @@ describe('mark', () => {
       },
     ],
     [{ status: 'deleted', feed: 'Lakes', category: 'Water' }, { 'cccc0001-read': 'ignored' }],
+    [{ status: 'seen', items: ['aaaa0001'], feed: 'Rivers' }, { 'aaaa0001-flood': 'seen' }],
+    [
+      { status: 'seen', items: ['aaaa0001', 'dddd'], category: 'Water' },
+      { 'aaaa0001-flood': 'seen', 'dddd0001-ink': 'seen' },
+    ],
+    [{ status: 'deleted', items: ['aaaa0001'], feed: 'Rivers' }, { 'aaaa0001-flood': 'ignored' }],
+    [{ status: 'seen', feed: 'Print', all: true }, { 'dddd0001-ink': 'seen' }],
   ])('%j changes and counts only what it may', async (args, changes) => {
     const before = await statuses()
     expect((await manage('mark', args)).changed).toBe(Object.keys(changes).length)

@@ -30,7 +30,7 @@ const summary = {
       1. 改源：\`feeds\` 是一个或几个源名，\`categories\` 是这些分类里的全部源，\`all\` 为 true 是全部源，可以一起用（一个源加一个分类，指这个分类里的那个源）。再说改什么：\`paused\` 暂停或恢复，\`interval\` 拉取频率，\`category\` 放进哪个分类（没有就新建，「未分类」是移出分类），\`title\` 显示名称（一次只能改一个源）。只改设置，不动已有文章，不用确认。
       2. 改分类：不传 \`feeds\`，用 \`category\` 指定分类。带 \`new_name\` 是改名；带 \`delete_category\` 为 true 是删除，只去掉分组，里面的源变成未分类、仍然关注着；两个都不带就新建一个空分类。
       3. 一次删几个分类：\`categories\` 加 \`delete_category\` 为 true，各有各的结果，一个没找到不影响别的。
-   5. \`mark\`：改文章状态。必传 \`status\`，再加至少一个范围：\`items\`（单篇）、\`feed\` 或 \`feeds\`（整个源）、\`category\` 或 \`categories\`（整个分类）、\`all\` 为 true（订阅里的全部）。范围可以一起用；但一个源加一个分类，指的是这个分类里的那个源。
+   5. \`mark\`：改文章状态。必传 \`status\`，再加至少一个范围：\`items\`（单篇）、\`feed\` 或 \`feeds\`（整个源）、\`category\` 或 \`categories\`（整个分类）、\`all\` 为 true（订阅里的全部）。范围可以一起用；但一个源加一个分类，指的是这个分类里的那个源；条目加它所在的源或分类，指的只是这些条目。
       1. \`status\` 二选一：\`seen\` 标已看，\`deleted\` 删除。删除的文章不再出现在订阅里，和在 app 里删除一样；已经收录进主题的资料不受影响。
       2. \`items\` 填 \`check_feeds\` 给的条目短 ID；按源、按分类、按全部时可以加 \`period\`，只改这段时间的。
       3. 几个分类放进一次调用，不要一个分类调一次。标已看、删除都不用先列清单；结果里的 \`by_category\` 是每个分类改了多少篇。
@@ -75,7 +75,7 @@ const summary = {
       1. Feeds: \`feeds\` takes one or more feed names, \`categories\` means every feed in those categories, \`all\` true every feed; they may be combined (one feed with one category means that feed in that category). Then say what to change: \`paused\` to pause or resume, \`interval\` the fetch interval, \`category\` the category to put them in (created when missing; "未分类" takes them out of their category), \`title\` the display name (one feed only). Only settings change, existing articles are untouched, and no confirmation is needed.
       2. A category: without \`feeds\`, \`category\` names it. With \`new_name\` it is renamed; with \`delete_category\` true it is deleted, which removes only the grouping: its feeds become uncategorized and stay followed. With neither, an empty category is created.
       3. Delete several categories at once with \`categories\` and \`delete_category\` true; each gets its own result, and one that is not found does not stop the others.
-   5. \`mark\`: change the status of articles. \`status\` is required, with at least one scope: \`items\` (single articles), \`feed\` or \`feeds\` (whole feeds), \`category\` or \`categories\` (whole categories), \`all\` true (everything in the subscriptions). Scopes may be combined, but one feed with one category means that feed in that category.
+   5. \`mark\`: change the status of articles. \`status\` is required, with at least one scope: \`items\` (single articles), \`feed\` or \`feeds\` (whole feeds), \`category\` or \`categories\` (whole categories), \`all\` true (everything in the subscriptions). Scopes may be combined, but one feed with one category means that feed in that category, and items with their own feed or category mean only these items.
       1. \`status\` is \`seen\` to mark seen, or \`deleted\` to delete. Deleted articles no longer show in the subscriptions, the same as a deletion in the app; sources already saved into topics are not affected.
       2. \`items\` takes the item short IDs from \`check_feeds\`; the feed, category and all scopes may add \`period\` to change only that time range.
       3. Put several categories into one call, not one call each. Marking seen or deleting needs no listing first; \`by_category\` in the result reports how many articles changed in each category.

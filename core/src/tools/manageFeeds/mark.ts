@@ -73,11 +73,13 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const named: McpFeedItem[] = []
   for (const shortId of shortIds) named.push(await itemWithShortId(shortId, deps, lang))
   const subscriptions = await loadSubscriptions(deps)
-  const feedIds = feedsInScope(scope, subscriptions, lang, marking.use).map(({ id }) => id)
-  const namesOtherItems = !scope.all && !named.some(({ feedId }) => feedIds.includes(feedId))
-  const store = status === 'seen' ? storeSeen(deps, lang) : storeDeleted(args, scope, namesOtherItems, deps, lang)
+  const inScope = feedsInScope(scope, subscriptions, lang, marking.use).map(({ id }) => id)
+  // Items together with their own feed or category mean only these items, not the whole feed.
+  const isForWholeFeeds = isScoped && !named.some(({ feedId }) => inScope.includes(feedId))
+  const feedIds = isForWholeFeeds ? inScope : []
+  const store = status === 'seen' ? storeSeen(deps, lang) : storeDeleted(args, scope, isForWholeFeeds, deps, lang)
 
-  const query = { feedIds, statuses: marking.eligible, ...(isScoped && periodArg(args.period, lang)) }
+  const query = { feedIds, statuses: marking.eligible, ...(isForWholeFeeds && periodArg(args.period, lang)) }
   const list = async (limit: number) => (feedIds.length > 0 ? deps.listFeedItems({ ...query, limit }) : [])
   const eligibleOf = (items: readonly McpFeedItem[]): Tally =>
     new Map(items.filter((item) => marking.eligible.includes(item.status)).map(({ id, feedId }) => [id, feedId]))
@@ -139,22 +141,19 @@ function storeSeen(deps: ToolDeps, lang: UiLanguage): Store {
   return (itemIds) => setFeedItemsStatus(itemIds, 'seen')
 }
 
-/**
- * Refuses a deletion that names items together with their feed: "delete these items of Rivers" must not delete all of
- * Rivers. Also refuses a period together with only named items.
- */
+/** Refuses a period that has no effect on named items, and items together with `all`. */
 function storeDeleted(
   args: ToolArgs,
   scope: FeedScope,
-  namesOtherItems: boolean,
+  isForWholeFeeds: boolean,
   deps: ToolDeps,
   lang: UiLanguage,
 ): Store {
   const used = [
     'status',
     ...feedScopeArgs(scope),
-    ...(namesOtherItems ? ['items'] : []),
-    ...(isEmptyScope(scope) ? [] : ['period']),
+    ...(scope.all ? [] : ['items']),
+    ...(isForWholeFeeds ? ['period'] : []),
   ]
   const permit = permitDeletion(args, used, lang)
   const deleteFeedItems = requireFeedCapability(deps.deleteFeedItems, 'mark', lang)

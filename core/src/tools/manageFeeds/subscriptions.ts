@@ -109,7 +109,7 @@ export function isEmptyScope({ names, categories, all }: FeedScope): boolean {
   return names.length === 0 && categories.length === 0 && !all
 }
 
-/** Reads the names like `check_feeds`, and also accepts `all`. */
+/** Reads the names like `check_feeds`. `all` means every feed only without names: "all of Rivers" is one feed. */
 export function feedsInScope(
   { names, categories, all }: FeedScope,
   subscriptions: Subscriptions,
@@ -117,7 +117,7 @@ export function feedsInScope(
   use: ChangingUse,
 ): readonly McpFeed[] {
   const selected = selectFeeds({ feeds: names, categories }, subscriptions.feeds, subscriptions.categories, lang, use)
-  return all ? subscriptions.feeds : selected.feeds
+  return all && names.length + categories.length === 0 ? subscriptions.feeds : selected.feeds
 }
 
 /** Returns the arguments that have an effect on the scope. Together with `all`, no other has. */
