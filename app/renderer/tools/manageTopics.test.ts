@@ -294,6 +294,17 @@ describe('move', () => {
     expect(topicOf('输出/Floods.md')).toBe('Unsorted thoughts')
   })
 
+  test('items of from_topic are moved without the rest of it', async () => {
+    wiki = await resetTools({
+      files: { ...topicFilesOf({ Old: ['ice001', 'snow01', 'hail01'], New: [] }), 'concepts/Fog.md': page('Old') },
+      books: [{ id: 'ice001', title: 'Ice' }, { id: 'snow01' }, { id: 'hail01' }],
+    })
+    for (const item of ['Ice', 'b_snow01', 'Fog'])
+      await manage('move', { topic: 'New', from_topic: 'Old', items: [item] })
+    expect(sourcesByTopic(wiki)).toEqual({ Old: ['hail01'], New: ['ice001', 'snow01'] })
+    expect(topicOf('concepts/Fog.md')).toBe('New')
+  })
+
   test('with_pages makes one commit, and a page that cannot be written stops no other', async () => {
     const pages = numbered(12, (n) => [`concepts/Page ${n}.md`, '---\ntopic: "[[Old]]"\n---\nText.\n'])
     wiki = await resetTools({ files: { ...topicFilesOf({ Old: [], New: [] }), ...Object.fromEntries(pages) } })

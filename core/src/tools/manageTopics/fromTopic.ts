@@ -4,6 +4,7 @@ import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { uncategorizedBooks } from '../browseTopics/topicWorld.ts'
 import { topicLabel } from '../browseTopics/vocabulary.ts'
+import { isNamed } from '../matchByName.ts'
 import { ownedByTopic } from '../pageFacts.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
@@ -45,6 +46,13 @@ export function resolveFromTopic(
   }
   const books = topic ? soleTopicBooks(topic, world) : uncategorizedBooks(world)
   return { topic, name, books, pages: withPages ? ownedPages(topic, world.pages) : [] }
+}
+
+/** Returns true if the item names a page of the topic, or a source that `from_topic` would move anyway. */
+export function isItemOf({ topic, books }: FromTopic, item: string, { pages }: WorldOfTopics): boolean {
+  const idStart = /^b_(.+)/i.exec(item)?.[1]?.toLowerCase()
+  if (idStart !== undefined) return books.some(({ id }) => id.toLowerCase().startsWith(idStart))
+  return [...books, ...ownedPages(topic, pages)].some(({ title }) => isNamed('remove', item, title))
 }
 
 function emptiedTopic(name: string, world: WorldOfTopics): Topic {

@@ -10,7 +10,7 @@ import { capResultRows, countStatus, joinNotes, RESULT_ROWS_MAX } from '../resul
 import type { ToolDeps } from '../toolDeps.ts'
 import { joinNames, type McpToolError, pick, toolError } from '../toolError.ts'
 import { MOVE_STATUS, type Move, type MoveRow, targetName } from './filing.ts'
-import { carry, fromTopicNote, resolveFromTopic, sourceCount } from './fromTopic.ts'
+import { carry, fromTopicNote, isItemOf, resolveFromTopic, sourceCount } from './fromTopic.ts'
 import { moveItem } from './moveItem.ts'
 import { addTopic, type Topic, topicName, unmatchedTopicText, type WorldOfTopics, withTopicWorld } from './topics.ts'
 
@@ -35,7 +35,9 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const names = [name, fromName].filter((given) => given !== '' && !isUnsortedTopic(given))
   const { move, from, rows, isCreated } = await withTopicWorld(deps, 'move', lang, names, async (world) => {
     const existing = findTarget(name, mayCreate, world)
-    const from = fromName ? resolveFromTopic(fromName, existing, withPages, world) : undefined
+    const whole = fromName ? resolveFromTopic(fromName, existing, withPages, world) : undefined
+    // "Move Ice from Lakes to Weather" names both, and must not move the rest of Lakes.
+    const from = whole && items.some((item) => isItemOf(whole, item, world)) ? undefined : whole
     const isCreated = existing === undefined
     if (isCreated && !mayCreate) throw unknownTargetError(name, world)
     const given = { name, intro: args.intro, status: args.status }
