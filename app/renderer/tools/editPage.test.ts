@@ -286,6 +286,7 @@ test('a refused call says why and changes nothing', async () => {
     [edit, { old_text: 'First', new_text: '~~~\nFirst' }, 'drops 1 custom module(s)'],
     [create, { body: '[[dreams]]' }, 'does not exist, "dreams"; similar titles: Dreams.'],
     [create, { body: '[it](concepts/Dream.md)' }, 'does not exist, "concepts/Dream.md"'],
+    [create, { body: 'Set `$A`, [[Other]] and `$B`.' }, 'does not exist, "Other"'],
     [edit, { title: 'Stale', old_text: 'Was', new_text: '[[Lost]]' }, 'does not exist, "Lost"'],
     [edit, { title: 'Quotes', old_text: 'A' }, 'is an excerpt and read-only'],
     [edit, { kind: 'excerpt', old_text: 'A' }, 'kind narrows same-named pages'],
@@ -318,7 +319,8 @@ test('a refused call says why and changes nothing', async () => {
 
 test('a link counts as the page shows it, and a dead one from before does not keep the rest from being mended', async () => {
   const links =
-    '[[F# records]] [[concepts/Dreams.md#intro|it]] [it](../concepts/Dreams.md) \\[[text]] [[Book:12ab34cd]]'
+    '[[F# records]] [[concepts/Dreams.md#intro|it]] [it](../concepts/Dreams.md) \\[[text]] [[Book:12ab34cd]]\n\n' +
+    '<!--\nSee [[later]].\n-->\n\n$$\nA_{[[i]]}\n$$\n\nWith $[[x]]$ and <!-- [[y]] -->'
   const wiki = await start({ 'concepts/F# records.md': '', 'concepts/Old.md': 'One, [[memory]], [[Gone]].\n' })
   await edit({ title: 'Old', old_text: 'One', new_text: links })
   await edit({ title: 'Old', old_text: '[[memory]]', new_text: '[[Memory]]' })
