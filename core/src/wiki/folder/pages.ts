@@ -91,7 +91,9 @@ export async function wikiCreateFile(
     throw target === page.twin ? twinFailure(error) : failedTo(`新建 ${rel} 失败`, `Failed to create ${rel}`, error)
   })
   // Written after the twin: without the twin this older text would count as the page.
-  if (olderMarkdown && target === page.twin) await replaceFile(page.markdown, olderMarkdown)
+  if (olderMarkdown && target === page.twin) {
+    await replaceFile(page.markdown, olderMarkdown).catch((error) => Promise.reject(writeFailure(rel, error)))
+  }
   if (commit) await gitCommit(await canonicalRoot(root), `wiki: 新建 ${rel}`)
 }
 
