@@ -4,7 +4,7 @@
 import { type RetryPolicy, retryingFetch, type SendRequest } from '../retryingFetch.ts'
 import { EMBEDDING_API_MODEL, MAX_RETRIES, RERANK_MODEL } from './constants.ts'
 
-/** The time limit of a call with all its retries. A search makes two calls, within the two minutes of a tool. */
+/** The limit of a call, with all retries and the answer's body. A search makes two calls, within the two minutes of a tool. */
 const DEADLINE_MS = 45_000
 const SHOWN_BODY_CHARS = 120
 

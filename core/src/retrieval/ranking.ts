@@ -10,7 +10,10 @@ export type MatchedBy = 'vector' | 'bm25' | 'direct_read'
 /** Ranks count from 0. */
 export interface RetrievalHit {
   chunk: ChunkRow
-  /** The cosine similarity. 0 for a hit of the full-text search alone; 1 in a book that is returned whole. */
+  /**
+   * The cosine similarity. 0 for a hit of the full-text search alone, since BM25 has another scale; 1 in a book that is
+   * returned whole.
+   */
   score: number
   matchedBy: MatchedBy[]
   vectorRank?: number | undefined

@@ -13,21 +13,21 @@ const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana
 const HAS_UNSPACED = new RegExp(UNSPACED, 'u')
 const LETTER = String.raw`(?!${UNSPACED})[\p{L}\p{M}\p{N}]`
 const INSIDE_WORD = new RegExp(`(?<=${LETTER})(?=${LETTER})`, 'uy')
-/** Also between two characters of such a script: a part that writing takes begins before the first of them. */
+/** Also matches between two such characters: for a change, the query must be the beginning of a Chinese name. */
 const INSIDE_RUN = new RegExp(`${INSIDE_WORD.source}|(?<=${UNSPACED})(?=${UNSPACED})`, 'uy')
-/** Neither "C" is a word of "C++", nor "GPT-4" one of "GPT-4.5". */
+/** Also matches inside compounds: "C" is not a word of "C++", nor "GPT-4" of "GPT-4.5". */
 const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[+#])`, 'uy')
 
 /**
  * What the call does with the thing that it names. The more it can spoil, the closer the name must be:
- * - `read`: a part of the name that begins at a word's start, or a text in which the whole name stands;
+ * - `read`: the query is a part of the name that begins with a word, or contains the whole name;
  * - `write`, which adds, changes or files: only a part of the name. "Memory and dreams" is not the page "Memory";
  * - `remove`, which deletes, replaces or takes away: only whole words of the name.
  *
- * One character is no part for a change: "D" is neither "R&D" nor "Vitamin D".
+ * For a change, one character is not enough: "D" is neither "R&D" nor "Vitamin D".
  *
- * Chinese and its like show no words. Reading takes any part of such a name. Writing takes its beginning: "睡眠" is
- * short for "睡眠与记忆", but "历史" is not "上海历史". Removing takes the whole name only.
+ * Chinese and similar scripts do not separate words. Reading accepts any part of such a name, writing only its
+ * beginning: "睡眠" is short for "睡眠与记忆", but "历史" is not "上海历史". Removing accepts only the whole name.
  */
 export type NameUse = 'read' | 'write' | 'remove'
 

@@ -67,7 +67,7 @@ export interface McpFeedFolder {
   position: number
 }
 
-/** "ignored" items were deleted by the user and never return. "archived" ones were removed automatically, unread. */
+/** "ignored" items were deleted by the user and never return. "archived" ones were too old and not saved. */
 export const FEED_ITEM_STATUSES = ['unseen', 'seen', 'saved', 'ignored', 'archived'] as const
 export type FeedItemStatus = (typeof FEED_ITEM_STATUSES)[number]
 

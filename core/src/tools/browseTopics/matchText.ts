@@ -1,5 +1,5 @@
-// Finds search terms in a text, literally, ignoring case and line breaks. The text itself is never
-// normalised for that, which would copy a whole book and shift all positions.
+// Finds search terms in a text, literally, ignoring case and line breaks. The text is never lower-cased for that: this
+// would copy a whole book, and shift all positions after a letter such as "İ", whose lower case is longer.
 
 import { CJK, withoutRadicals } from '../../cjk.ts'
 import { inOwnSlice } from '../../timeSlices.ts'

@@ -104,8 +104,7 @@ test.skipIf(process.platform === 'win32')('only one write waits for a git that h
     expect((await gitCommit(folder.root, message, waitMs)).state).toBe('failed')
   expect(folder.commits()).toEqual([])
   folder.remove('.git/wait')
-  await expect.poll(() => folder.commits()).toEqual(['slow'])
-  await gitCommit(folder.root, 'nothing left', 50_000)
+  await expect.poll(async () => (await gitCommit(folder.root, 'nothing left', 50_000)).state).toBe('held')
   expect(folder.commits()).toEqual(['slow'])
 })
 
