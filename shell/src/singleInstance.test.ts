@@ -3,7 +3,7 @@ import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { becomeOnlyInstance } from './singleInstance.ts'
 
 const profile = () => mkdtempSync(join(tmpdir(), 'instance-'))
@@ -30,8 +30,18 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
-test('a run that neither shows its window nor ends is reported', async () => {
+test('a profile folder with a long Chinese name has only one instance too', async () => {
+  const dir = join(profile(), '湖'.repeat(30))
+  expect([await becomeOnlyInstance(dir, async () => true), await becomeOnlyInstance(dir, async () => true)]).toEqual([
+    true,
+    false,
+  ])
+})
+
+test('a run that neither shows its window nor ends is reported, also when the time is up between two looks', async () => {
   const dir = profile()
   expect(await becomeOnlyInstance(dir, () => sleep(60_000, true, { ref: false }))).toBe(true)
+  const clock = vi.spyOn(Date, 'now').mockReturnValueOnce(0).mockReturnValueOnce(199).mockReturnValue(200)
+  onTestFinished(() => clock.mockRestore())
   await expect(becomeOnlyInstance(dir, async () => true, 200)).rejects.toMatchObject({ code: 'NOT_ANSWERING' })
 })

@@ -6,7 +6,8 @@ import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-const LONGEST_FOLDER = 80
+/** The system allows about 100 bytes for the path of a socket. */
+const LONGEST_FOLDER_BYTES = 80
 /** A first start can take this long on a busy machine, and a second one waits for its window. */
 const PATIENCE_MS = 30_000
 
@@ -28,9 +29,9 @@ export async function becomeOnlyInstance(
 ): Promise<boolean> {
   const findPlace = process.platform === 'win32' ? pipePlace : socketPlace
   const giveUpAt = Date.now() + patienceMs
-  while (Date.now() < giveUpAt) {
+  for (let leftMs = patienceMs; leftMs > 0; leftMs = giveUpAt - Date.now()) {
     const { address, claim } = findPlace(profileDir)
-    const answer = await wake(address, giveUpAt - Date.now())
+    const answer = await wake(address, leftMs)
     if (answer === 'shown') return false
     if (answer === 'nobody' && (await claim(onSecondStart))) return true
   }
@@ -48,7 +49,8 @@ function pipePlace(profileDir: string): Place {
  * did the same a moment before. So each run has a number, and only one start can link its socket to the next.
  */
 function socketPlace(profileDir: string): Place {
-  const folder = profileDir.length <= LONGEST_FOLDER ? profileDir : join(tmpdir(), shortName(profileDir))
+  const folder =
+    Buffer.byteLength(profileDir) <= LONGEST_FOLDER_BYTES ? profileDir : join(tmpdir(), shortName(profileDir))
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const runs = readdirSync(folder).flatMap((name) => Number(/^instance\.(\d+)$/.exec(name)?.[1] ?? []))
   const latest = Math.max(0, ...runs)
@@ -78,7 +80,7 @@ function shortName(profileDir: string): string {
   return `instance-${createHash('sha256').update(profileDir).digest('hex').slice(0, 16)}`
 }
 
-/** Resolves when the other run has shown its window or has ended, or after the time. */
+/** Resolves when the other run has shown its window or has ended, or after the time. With 0 it would wait for ever. */
 function wake(address: string, patienceMs: number): Promise<'shown' | 'ended' | 'nobody'> {
   return new Promise((resolve) => {
     const socket = connect(address)
