@@ -50,6 +50,13 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
     Object.assign(call, isError ? { error: textParts(content) } : outcomeOf(details))
   }
 
+  /** Puts them before the next call of the same message, as in the live chat: that call may rename the page. */
+  function addCards({ toolCallId, details }: Record<string, unknown>): void {
+    const cards = cardsOf(details).map((change) => ({ kind: 'page', change }) as const)
+    const call = calls.get(String(toolCallId))
+    items.splice(call ? items.indexOf(call) + 1 : items.length, 0, ...cards)
+  }
+
   function replaceFailedTry(next: HistoryItem[]): void {
     items = [...items.filter((item) => !failedTry.includes(item)), ...next]
     failedTry = []
@@ -60,12 +67,15 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
     const isWhole = message.stopReason !== 'error' && message.stopReason !== 'aborted'
     const brought = [...answerItems(message.content), ...(isWhole ? callItems(message.content) : [])]
     if (brought.length > 0) replaceFailedTry(brought)
+    // The tries have ended, so what they brought stays when the chat goes on.
+    failedTry = []
     items.push(...problemItems(message))
     if (message.stopReason === 'aborted') addNotice(NOTICES.velto_stopped)
   }
 
   /** A stop may be stored twice: in the answer and as an entry of ours. It is shown once. */
   function addNotice(notice: HistoryItem): void {
+    if (notice.kind === 'stopped') failedTry = []
     if (notice.kind !== 'stopped' || items.at(-1)?.kind !== 'stopped') items.push(notice)
   }
 
@@ -79,7 +89,7 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
         break
       case 'toolResult':
         settleCall(message)
-        items.push(...cardsOf(message.details).map((change) => ({ kind: 'page', change }) as const))
+        addCards(message)
         break
       case 'compactionSummary':
         items.push({ kind: 'compaction' })

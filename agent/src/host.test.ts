@@ -142,11 +142,32 @@ test('an answer that breaks off without a reason is tried again, and the text of
     { type: 'error', kind: 'other', message: 'You are sending requests too quickly' },
     { type: 'done', aborted: false },
   ])
-  const { history } = await start([half], { session: { open: chat.path } })
+  await start(['好'], { session: { open: chat.path } })
+  await host.say('二')
+  const { history } = await start([], { session: { open: chat.path } })
   expect(history).toEqual([
     { kind: 'user', text: '一' },
     { kind: 'assistant', text: '一半' },
     { kind: 'error', errorKind: 'other', message: 'You are sending requests too quickly' },
+    { kind: 'user', text: '二' },
+    { kind: 'assistant', text: '好' },
+  ])
+})
+
+test('half an answer stays when Stop cancels the next try, also after the chat has gone on', async () => {
+  const { host, start } = await setUpChat()
+  const chat = await start([{ content: '一半', endsWithoutReason: true }, '好'])
+  await host.ask('send', { text: '一', attachments: [] })
+  await host.eventsUntil('retry')
+  await host.ask('stop', {})
+  await host.eventsUntil('done')
+  await host.say('二')
+  expect((await start([], { session: { open: chat.path } })).history).toEqual([
+    { kind: 'user', text: '一' },
+    { kind: 'assistant', text: '一半' },
+    { kind: 'stopped' },
+    { kind: 'user', text: '二' },
+    { kind: 'assistant', text: '好' },
   ])
 })
 
