@@ -1,6 +1,6 @@
 import type { AgentEvent, PageChange } from '@quillmere/core/agent/protocol.ts'
 import { expect, test } from 'vitest'
-import { type ChatBlock, chatOutcome, historyToBlocks, reduceAgentEvent } from './chatBlocks.ts'
+import { type ChatBlock, chatOutcome, historyToBlocks, pageChangesOf, reduceAgentEvent } from './chatBlocks.ts'
 
 const text = (delta: string): AgentEvent => ({ type: 'text', delta })
 const retry = (attempt: number): AgentEvent => ({ type: 'retry', attempt, maxAttempts: 3, error: 'timeout' })
@@ -112,5 +112,29 @@ test("the closed panel's pill names the last turn's error, else its last changed
     { kind: 'error' },
     { kind: 'page', action: 'edit', title: 'B' },
     { kind: 'done' },
+  ])
+})
+
+test('the card of a topic leads to its new page after a later step has renamed it', () => {
+  const topic = (title: string): ChatBlock => ({
+    kind: 'page',
+    change: { action: 'create', title, path: `questions/${title}.md` },
+  })
+  const rename = (topic: string, new_name: string, status: 'ok' | 'error'): ChatBlock => ({
+    kind: 'tool',
+    id: topic,
+    tool: 'manage_topics',
+    args: { action: 'rename', topic, new_name },
+    status,
+  })
+  const blocks = [
+    ...[topic('Ice'), topic('Sea'), page('create', 'Ice')],
+    ...[rename('ice', 'Snow', 'ok'), rename('Sea', 'Ocean', 'error'), topic('Ice')],
+  ]
+  expect(pageChangesOf(blocks).map(({ title, path }) => [title, path])).toEqual([
+    ['Snow', 'questions/Snow.md'],
+    ['Sea', 'questions/Sea.md'],
+    ['Ice', 'Ice.md'],
+    ['Ice', 'questions/Ice.md'],
   ])
 })

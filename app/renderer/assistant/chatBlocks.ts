@@ -9,6 +9,9 @@ import type {
   PageChange,
   Question,
 } from '@quillmere/core/agent/protocol.ts'
+import { asString } from '@quillmere/core/tools/args.ts'
+import { pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
+import { topicRelOf } from '../wiki/topics/topicFiles.ts'
 
 /** A chosen option or the user's own words, several for a multiple choice, null for a skipped question. */
 export type Answer = string | string[] | null
@@ -136,8 +139,21 @@ export function currentTurn(blocks: readonly ChatBlock[]): readonly ChatBlock[] 
   return blocks.slice(blocks.findLastIndex(({ kind }) => kind === 'user') + 1)
 }
 
+/** Returns the changes in order. A topic that a later step has renamed appears under its new name and path. */
 export function pageChangesOf(blocks: readonly ChatBlock[]): PageChange[] {
-  return blocks.flatMap((block) => (block.kind === 'page' ? [block.change] : []))
+  let changes: PageChange[] = []
+  for (const block of blocks) {
+    if (block.kind === 'page') changes.push(block.change)
+    else if (block.kind === 'tool' && block.status === 'ok') changes = changes.map((change) => afterCall(change, block))
+  }
+  return changes
+}
+
+function afterCall(change: PageChange, { tool, args }: BlockOf<'tool'>): PageChange {
+  if (tool !== 'manage_topics' || asString(args.action).trim().toLowerCase() !== 'rename') return change
+  const title = asString(args.new_name ?? args.newName).trim()
+  const isRenamed = title !== '' && pageNameKey(change.path) === pageNameKey(topicRelOf(asString(args.topic).trim()))
+  return isRenamed ? { ...change, path: topicRelOf(title), title } : change
 }
 
 export function without(blocks: readonly ChatBlock[], kind: ChatBlock['kind']): ChatBlock[] {
