@@ -4,6 +4,7 @@ import { LINUX_ONLY_TESTS } from './tools/linuxOnlyTests.ts'
 /** A test that hangs is a fault; one that is slow on a busy machine is not. */
 const testTimeout = 60_000
 const expect = { poll: { timeout: 20_000 } }
+const patientWaits = 'tools/patientWaits.ts'
 
 const exclude = [...defaultExclude, ...(process.platform === 'linux' ? [] : LINUX_ONLY_TESTS)]
 
@@ -13,6 +14,7 @@ export default defineConfig({
       {
         test: {
           name: 'node',
+          setupFiles: [patientWaits],
           exclude,
           testTimeout,
           expect,
@@ -29,6 +31,7 @@ export default defineConfig({
       {
         test: {
           name: 'interface',
+          setupFiles: [patientWaits],
           testTimeout,
           expect,
           include: ['app/renderer/**/*.test.{ts,tsx}'],
@@ -45,7 +48,7 @@ export default defineConfig({
           testTimeout,
           expect,
           hookTimeout: testTimeout,
-          setupFiles: ['test/ownScreen.ts'],
+          setupFiles: [patientWaits, 'test/ownScreen.ts'],
           // After the rest, and few at a time: each is a whole browser, and only five can have a loopback server.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },

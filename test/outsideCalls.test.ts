@@ -49,5 +49,5 @@ test('an outside assistant calls a tool through the relay, which learns when the
     result: { content: [{ type: 'text', text: '{"query":"光"}' }] },
   })
   await app.close()
-  expect(relay.closed).toEqual([[1000, 'app exit']])
+  await expect.poll(() => relay.closed).toEqual([[1000, 'app exit']])
 })

@@ -87,7 +87,7 @@ test('no link replaces the page, and only web links reach the system browser', a
     'https://example.test/window',
   ])
   expect(app.page.url()).toBe(before)
-  expect(app.browser.contexts()[0]?.pages()).toHaveLength(1)
+  await expect.poll(() => app.browser.contexts()[0]?.pages()).toHaveLength(1)
 })
 
 test("a new-window link in the video player's frame goes to the system browser", async () => {
