@@ -78,6 +78,27 @@ test('a page that says less than the summary is not kept as the article', async 
   expect(await inbox().ensureContent('a')).toContain('The ice is thin')
 })
 
+test('saving an item keeps what its feed says when its page says less, unless the page has a picture', async () => {
+  const summary = 'The ice on the lake is thin & blue. '.repeat(4).trim()
+  site.answers['/wall'] = '<title>One moment</title><article><p>Please enable JavaScript to read this.</p></article>'
+  site.answers['/photo'] = '<title>Photo</title><article><p>Blue ice.</p><p><img src="/ice.png"></p></article>'
+  await withItems(...['wall', 'photo'].map((id) => ({ id, link: `${site.origin}/${id}`, summary })))
+  for (const id of ['wall', 'photo']) await inbox().save(id)
+  expect(await library()).toMatchObject([
+    {
+      title: 'Photo',
+      file_path: `${site.origin}/photo`,
+      raw_text: expect.stringContaining(`<img src="${site.origin}/ice.png"`),
+    },
+    {
+      title: 'wall',
+      author: 'Lakes',
+      file_path: `${site.origin}/wall`,
+      raw_text: `<p>${summary.replaceAll('&', '&amp;')}</p>`,
+    },
+  ])
+})
+
 test('entries that share a link are each saved with their own text, and only once', async () => {
   await withItems(
     { id: 'v1', link, contentHtml: '<p>One</p>' },

@@ -15,13 +15,16 @@ export interface ImportOptions {
   onScanIssue?(bookId: string, issue: ScanIssue): void
   /** The feed from which the source is saved. */
   feedId?: string | undefined
+  /** Receives what the parser has read, and returns what is stored. */
+  revise?(parsed: QuickParseResult): QuickParseResult
 }
 
 /** Throws "DUPLICATE" when the library has the path already, and otherwise the parser's error. */
 export async function importBook(input: ImportInput, options: ImportOptions = {}): Promise<Book> {
   if (await isInLibrary(input.path)) throw new Error('DUPLICATE')
   const parser = pickParser(input)
-  const parsed = await parser.quickParse(input)
+  const read = await parser.quickParse(input)
+  const parsed = options.revise?.(read) ?? read
   const { format, title, rawText, seedText } = parsed
   console.log(
     `[importBook] quickParse done: ${format} "${title}", rawText ${rawText?.length ?? 0}, seedText ${seedText?.length ?? 0}`,
