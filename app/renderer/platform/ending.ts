@@ -36,8 +36,9 @@ export function answerEndings(): void {
 }
 
 /**
- * A field for a name keeps what was typed when it is left, which no event reports when its view goes or the application
- * ends. Resolves when the field has done what it then does.
+ * Takes the focus from a text field. A field for a name stores what was typed when it loses the focus, but the browser
+ * sends no such event when the field's view is removed or the application ends. Resolves when the work that this starts
+ * has finished.
  */
 export async function leaveField(): Promise<void> {
   const before = new Set(works)
@@ -47,7 +48,7 @@ export async function leaveField(): Promise<void> {
 
 /** Runs all work, also when some of it fails. */
 export async function finishWork(): Promise<void> {
-  void leaveField() // What it begins is among the works below.
+  void leaveField() // the work that this starts is among the works below
   const outcomes = await Promise.allSettled([...works].map(async (work) => work()))
   for (const outcome of outcomes) if (outcome.status === 'rejected') console.error('[ending]', outcome.reason)
 }

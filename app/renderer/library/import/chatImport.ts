@@ -73,16 +73,15 @@ const toldLater = new WeakSet<Promise<unknown>>()
 export async function finishOrNotify<Saved extends { created: boolean }>(
   importing: Promise<Saved>,
   title: string,
-  { notify = productionChatImportDeps.notify, timeoutMs = IMPORT_TOOL_TIMEOUT_MS } = {},
 ): Promise<Saved | null> {
   const waiting = Promise.withResolvers<null>()
-  const timer = setTimeout(() => waiting.resolve(null), timeoutMs)
+  const timer = setTimeout(() => waiting.resolve(null), IMPORT_TOOL_TIMEOUT_MS)
   const saved = await Promise.race([importing, waiting.promise]).finally(() => clearTimeout(timer))
   if (saved) return saved
   if (toldLater.has(importing)) return null
   toldLater.add(importing)
   function tell(status: ImportResult['status'], reason = ''): void {
-    notify(backgroundDoneText({ source: '', title, status, reason }), status)
+    productionChatImportDeps.notify(backgroundDoneText({ source: '', title, status, reason }), status)
   }
   importing.then(
     ({ created }) => tell(created ? 'imported' : 'duplicate'),
