@@ -166,6 +166,7 @@ test('an address without a feed stays in the dialog with the reason; one with a 
 test('following a feed that is down shows the failure, and a later refresh mends it', async () => {
   site.answers['/ponds'] = '<link rel="alternate" type="application/rss+xml" href="/down">'
   await button('Add feed').click()
+  await expectFocus('[aria-label="Add feed"]')
   await type(`${site.origin}/ponds\n`)
   await notice('but the first fetch failed: HTTP 404').waitFor()
   await row('127.0.0.1').getByText('Fetch failed').waitFor()
