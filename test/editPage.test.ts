@@ -120,7 +120,8 @@ test('the line in which the user types stays where it is on the screen while tex
     }),
   )
   await cards().first().waitFor()
-  expect(await lineTop()).toBe(before)
+  // The browser may place a line between two pixels.
+  expect(Math.abs((await lineTop()) - before)).toBeLessThanOrEqual(1)
 })
 
 test('a module that keeps setting its state does not hold up a rewrite, nor count as a change to review', async () => {
