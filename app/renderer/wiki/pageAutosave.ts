@@ -4,7 +4,7 @@
 
 import { finishBeforeEnding } from '../platform/ending.ts'
 import { inQueueOfOpenPage } from './changePage.ts'
-import { isPageHeld, pageReleased, registerPageWriter } from './pageWriteHolds.ts'
+import { isPageHeld, isPageOpenElsewhere, pageReleased, registerPageWriter } from './pageWriteHolds.ts'
 import { commitWiki } from './wikiService.ts'
 
 export const AUTOSAVE_DEBOUNCE_MS = 800
@@ -56,7 +56,8 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
   /** When the first edit since the last save began was made. */
   let firstEditAt: number | undefined
   let commitTimer: ReturnType<typeof setTimeout> | undefined
-  let isRunning = false
+  /** The number of starts without their stop: a page can open again while it still waits for the end of a hold. */
+  let running = 0
   let isPaused = false
   let isWriting = false
   let hasFailed = false
@@ -80,7 +81,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
 
   function schedule(): void {
     if (!page.isUnsaved()) [hasFailed, firstEditAt] = [false, undefined]
-    if (isRunning && !isPaused && page.isUnsaved()) saveTimer ??= setTimeout(save, AUTOSAVE_DEBOUNCE_MS)
+    if (running > 0 && !isPaused && page.isUnsaved()) saveTimer ??= setTimeout(save, AUTOSAVE_DEBOUNCE_MS)
     else stopSaveTimer()
     showState()
   }
@@ -134,9 +135,13 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     return isSaved
   }
 
+  async function keepUnsaved(): Promise<void> {
+    if (page.isUnsaved() && !page.givesWay?.()) await page.keep()
+  }
+
   async function finish(): Promise<void> {
     // The ending does not wait long, and the page's queue may be stuck behind a slow commit.
-    if (page.isUnsaved() && !page.givesWay?.()) await page.keep()
+    await keepUnsaved()
     await pageReleased(page)
     await flush()
   }
@@ -162,7 +167,7 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     },
     flush,
     start() {
-      isRunning = true
+      running++
       const writer = {
         root,
         save,
@@ -174,12 +179,24 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
       const unregister = registerPageWriter(writer)
       const stopFinishing = finishBeforeEnding(finish)
       function stop(): Promise<boolean> {
-        isRunning = false
+        running--
         unregister()
         // The application may end while the last save is still under way.
         return flush().finally(stopFinishing)
       }
-      return () => (isPageHeld(root, page.rel) ? pageReleased(page).then(stop) : stop())
+      async function stopOnRelease(): Promise<boolean> {
+        const wasOpenElsewhere = isPageOpenElsewhere(writer)
+        await keepUnsaved()
+        await pageReleased(page)
+        if (wasOpenElsewhere || !isPageOpenElsewhere(writer)) return stop()
+        // A view that opened during the hold has started from the kept text, and saves it.
+        running--
+        unregister()
+        stopFinishing()
+        schedule()
+        return !page.isUnsaved()
+      }
+      return () => (isPageHeld(root, page.rel) ? stopOnRelease() : stop())
     },
   }
 }

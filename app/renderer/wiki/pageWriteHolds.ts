@@ -91,6 +91,11 @@ export function isPageOpen(root: string, rel: string): boolean {
   return writersOf(root, [rel]).length > 0
 }
 
+/** Whether any other view shows this writer's page. */
+export function isPageOpenElsewhere(writer: PageWriter): boolean {
+  return writersOf(writer.root, [writer.rel]).some((other) => other !== writer)
+}
+
 /** Returns the way to take the writer out again. */
 export function registerPageWriter(writer: PageWriter): () => void {
   writers.add(writer)

@@ -321,6 +321,27 @@ test('whoever closes a page during its rename waits, and its last words are save
   expect([wiki.exists(REL), warning.mock.calls, isDirty()]).toEqual([false, [], false])
 })
 
+test('a view that opens while the program changes the page has the last words of the one before, and saves on', async () => {
+  const view = await openText('Old.\n')
+  const [begun, end] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+  const changing = withPagesHeld(wiki.root, [REL], () => {
+    begun.resolve()
+    return end.promise
+  })
+  await begun.promise
+  view.type('Mine.')
+  view.unmount()
+  const next = await open()
+  expect(next.page.draft).toBe('Mine.')
+  end.resolve()
+  await changing
+  await settle()
+  next.type('Mine, and more.')
+  await waitFor(() => expect(wiki.read(REL)).toBe('Mine, and more.\n'))
+  expect(next.page.externalChange).toBeNull()
+  await expect.poll(keptTexts).not.toContain(wiki.root)
+})
+
 test('a tool that is about to write a page waits for its rename, and leaves no second page', async () => {
   const view = await openText('Old.\n')
   const writing = Promise.withResolvers<boolean>()
