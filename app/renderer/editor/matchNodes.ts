@@ -3,6 +3,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { SOURCE_ATTRIBUTES } from '../wiki/review/blockChanges.ts'
 import { diffRuns } from '../wiki/review/sequenceDiff.ts'
+import { sharedEnds } from './review/sharedEnds.ts'
 
 /** Of the longer text, two blocks that are alike share at least this much at their beginnings and ends. */
 const MIN_SHARED = 0.5
@@ -56,12 +57,8 @@ function matchChanged(nodes: ReadonlyArray<Node | null>, newNodes: readonly Node
 function areAlike(a: Node, b: Node): boolean {
   if (!canBecome(a, b)) return false
   const [old, now] = [a, b].map((node) => node.textContent.trim() || JSON.stringify(node.attrs)) as [string, string]
-  const shorter = Math.min(old.length, now.length)
-  let head = 0
-  while (head < shorter && old[head] === now[head]) head++
-  let tail = 0
-  while (tail < shorter - head && old.at(-1 - tail) === now.at(-1 - tail)) tail++
-  return head + tail >= Math.max(old.length, now.length) * MIN_SHARED
+  const { start, end } = sharedEnds(old, now)
+  return start + end >= Math.max(old.length, now.length) * MIN_SHARED
 }
 
 /** Whether a node can stay, its content and attributes changed. */

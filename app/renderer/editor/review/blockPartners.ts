@@ -2,6 +2,7 @@
 
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { counterparts, diffRuns } from '../../wiki/review/sequenceDiff.ts'
+import { sharedEnds } from './sharedEnds.ts'
 
 type Blocks = readonly EditorNode[]
 type TextOf = (node: EditorNode) => string
@@ -125,10 +126,7 @@ export function areAlike(leaf: EditorNode | undefined, other: EditorNode | undef
 function likenessOf(leaf: EditorNode | undefined, other: EditorNode | undefined): number {
   const [a, b] = [wordsOf(leaf), wordsOf(other)]
   const shorter = Math.min(a.length, b.length)
-  let start = 0
-  while (start < shorter && a[start] === b[start]) start++
-  let end = 0
-  while (end < shorter - start && a.at(-1 - end) === b.at(-1 - end)) end++
+  const { start, end } = sharedEnds(a, b)
   return shorter > 0 ? (start + end) / shorter : 0
 }
 

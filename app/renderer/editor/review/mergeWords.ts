@@ -2,6 +2,7 @@
 // what the sentence should say.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { sharedEnds } from './sharedEnds.ts'
 import type { Versions } from './tableColumns.ts'
 import { wordTokens } from './wordDiff.ts'
 
@@ -24,11 +25,7 @@ export function mergeWords({ base, ours, theirs }: Versions<EditorNode>): Editor
 /** Returns one change, from the first difference to the last: a rewritten sentence is not many changed words. */
 function changeBetween(old: Words, now: Words): { from: number; to: number; words: Words } {
   const isSame = (word?: EditorNode, other?: EditorNode) => JSON.stringify(word) === JSON.stringify(other)
-  const shorter = Math.min(old.length, now.length)
-  let from = 0
-  while (from < shorter && isSame(old[from], now[from])) from++
-  let end = 0
-  while (end < shorter - from && isSame(old.at(-1 - end), now.at(-1 - end))) end++
+  const { start: from, end } = sharedEnds(old, now, isSame)
   return { from, to: old.length - end, words: now.slice(from, now.length - end) }
 }
 
