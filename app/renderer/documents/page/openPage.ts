@@ -55,7 +55,7 @@ export interface OpenPageState {
 }
 
 export interface OpenPage {
-  /** No two have the same. */
+  /** Stays the same while the page is renamed, and differs from that of every other open page. */
   readonly key: number
   readonly store: StoreApi<OpenPageState>
   /** Loads the page and follows its file. Returns the way to close it, which tells whether all was saved. */

@@ -43,7 +43,7 @@ export interface PageActions {
 
 /** A key in the editor draws no view again. `draft`, `document` and `fullText` are current whenever they are read. */
 export interface PageDocument extends PageActions {
-  /** Stays the same while the page is renamed. Another page has another. */
+  /** See `OpenPage`. */
   key: number
   rel: string
   /** The text as last loaded or saved. */

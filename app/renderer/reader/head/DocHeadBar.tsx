@@ -25,7 +25,10 @@ export function DocHeadBar({ left, tools, className }: { left: ReactNode; tools:
   )
 }
 
-/** Gives the focus back to the text after a click: on a tool, the page keys would no longer scroll. */
+/**
+ * Gives the focus back to the text after a click. The clicked tool would keep it, and get it again from the settings
+ * when they close, and the page keys would no longer scroll.
+ */
 function leaveKeysWithText(event: MouseEvent): void {
   const text = event.currentTarget.closest('article')?.querySelector<HTMLElement>('[data-page-keys]')
   const isByPointer = event.detail > 0
