@@ -102,6 +102,7 @@ test('an article opens beside the summary, and what is cited or copied there lan
   await select(shown('Fish live below it.'))
   await page.keyboard.press('Control+c')
   await button('Done').click()
+  await page.locator('[contenteditable=true]:focus').waitFor()
   await page.keyboard.type('Mine below.')
   await summary().toMatch(/\nThe ice is a lid\.\n:::\n\nMine below\.\n$/)
   await startNewParagraph()

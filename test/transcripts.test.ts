@@ -1,7 +1,7 @@
 // A podcast episode becomes a text that is read along while it plays.
 
 import { type ChatService, startChatService } from '@quillmere/core/testing/testChatService.ts'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { KEY, type SpeechService, startSpeechService } from '../app/src/transcribe/testing/testSpeechService.ts'
 import { type RunningApplication, startApplication } from './application.ts'
 
@@ -84,11 +84,11 @@ test('after a failed transcription an episode can be imported again, read along 
     }))
   await open()
   await page.getByText('Why is it green? Because of phosphorus.').click()
-  await vi.waitFor(async () => expect(await sound()).toEqual({ paused: false, isInSecondParagraph: true }))
+  await expect.poll(sound).toEqual({ paused: false, isInSecondParagraph: true })
   await spoken.getByText('Why is it green?').waitFor()
 
   await press('Sources')
   await open()
   await spoken.getByText('Why is it green?').waitFor()
-  await vi.waitFor(async () => expect(await sound()).toEqual({ paused: true, isInSecondParagraph: true }))
+  await expect.poll(sound).toEqual({ paused: true, isInSecondParagraph: true })
 })

@@ -26,7 +26,7 @@ test.each([
   const element = document.createElement('div')
   const root = createRoot(element)
   root.render(<Article book={{ id: 'a', filePath } as Book} />)
-  await vi.waitFor(() => expect(element.textContent).toContain(shown))
+  await expect.poll(() => element.textContent).toContain(shown)
   root.unmount()
   expect(localizeArticleImages).toHaveBeenCalledTimes(fetches)
 })

@@ -16,5 +16,5 @@ test('the pictures of a page that arrives after the reader was closed are releas
   pages.close()
   const release = vi.fn()
   arriving.resolve({ document: document.implementation.createHTMLDocument(), release })
-  await vi.waitFor(() => expect(release).toHaveBeenCalledOnce())
+  await expect.poll(() => release).toHaveBeenCalledOnce()
 })

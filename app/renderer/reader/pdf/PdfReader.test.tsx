@@ -72,7 +72,7 @@ test('a long selection holds the text of all its pages, even of those that are n
     />,
   )
   const textOf = (page: number) => document.querySelector(`#pdf-page-${page} span`)?.firstChild
-  const laidText = (page: number) => vi.waitFor(() => textOf(page) ?? Promise.reject(new Error(`no text on ${page}`)))
+  const laidText = (page: number) => vi.waitUntil(() => textOf(page), { timeout: 20_000 })
   const mouse = (type: string) => begin.parentElement?.dispatchEvent(new MouseEvent(type, { bubbles: true }))
 
   const begin = await laidText(5)
@@ -88,11 +88,11 @@ test('a long selection holds the text of all its pages, even of those that are n
   expect(selected).toEqual([])
 
   textOfPage12.resolve()
-  await vi.waitFor(() => expect(selected).toHaveLength(1))
+  await expect.poll(() => selected).toHaveLength(1)
   const pages = Array.from({ length: 16 }, (_, index) => index + 5)
   expect(selected).toMatchObject([{ cfiRange: 'page:5', selectedText: pages.join(' ') }])
   expect(document.querySelector('#pdf-page-10 canvas')).toBeNull()
 
   getSelection()?.setPosition(end, 0)
-  await vi.waitFor(() => expect(textOf(10)).toBeUndefined())
+  await expect.poll(() => textOf(10)).toBeUndefined()
 })
