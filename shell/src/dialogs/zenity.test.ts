@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { startScreen } from '../../../tools/screen.ts'
 import { linuxDialogs } from './linux.ts'
 import { type RunProgram, runProgram } from './program.ts'
@@ -52,6 +52,12 @@ describe.skipIf(!isInstalled)('a real dialog', { timeout: 30_000 }, () => {
     expect(await answerWith(dialogs.ask(question), [KEYS.escape])).toBe(false)
     expect(await answerWith(dialogs.open({}), [KEYS.escape])).toEqual([])
     await expect(linuxDialogs(runOn(':none')).ask(question)).rejects.toThrow('cannot open display')
+  })
+
+  test('a question in Chinese is shown although the locale is not installed', async () => {
+    vi.stubEnv('LC_ALL', 'xx_XX.UTF-8')
+    const answer = answerWith(linuxDialogs(runOn(screen.display)).ask(question), [KEYS.enter])
+    expect(await answer.finally(vi.unstubAllEnvs)).toBe(true)
   })
 
   test('strange file names are found by their type and come back whole', async () => {
