@@ -195,6 +195,15 @@ test('the user gets the pairing code that the relay sent, or the reason why ther
   await expect(pair()).rejects.toThrow("Can't reach the relay service. Check your network and try again.")
 })
 
+test('nothing is sent to the default address, which is a placeholder', async () => {
+  vi.stubEnv('QUILLMERE_RELAY_URL', '')
+  const request = vi.spyOn(globalThis, 'fetch')
+  await startRelay(PATIENT)
+  await expect(runCommand('relay_request_pairing_code')).rejects.toThrow('连不上中转服务')
+  expect(request).not.toHaveBeenCalled()
+  expect(await runCommand('relay_status')).toMatchObject({ state: 'disconnected' })
+})
+
 test('the relay refuses a device that comes with another secret than before', async () => {
   const startWith = async (identity: object) => {
     await writeFile(identityFile, JSON.stringify(identity))

@@ -25,6 +25,8 @@ let language: UiLanguage = 'zh'
 let quitting = new AbortController()
 
 export const relayBaseUrl = (): string => serviceAddresses(process.env).relay
+/** True while the service has no home: its default address is a placeholder that can never answer. */
+export const isRelayMissing = (): boolean => URL.parse(relayBaseUrl())?.hostname.endsWith('.example') === true
 export const relayStatus = (): RelayStatus => status
 /** Null until the relay client has started. */
 export const relayIdentity = (): DeviceIdentity | null => identity
@@ -42,8 +44,7 @@ export async function startRelay(timings = RELAY_TIMINGS): Promise<void> {
   // A new database has no settings yet.
   const isEnglish = await dbSelect(ENGLISH_CHOSEN).catch(() => [])
   if (isEnglish.length > 0) language = 'en'
-  // The service has no home yet, and its address is a placeholder that can never answer.
-  if (URL.parse(relayBaseUrl())?.hostname.endsWith('.example')) return
+  if (isRelayMissing()) return
   void runForever(identity, timings, signal)
 }
 

@@ -4,7 +4,7 @@ import type { PairingCode } from '@quillmere/core/bridge/commands.ts'
 import { registerCommand } from '../commands/registry.ts'
 import { messageWithReason } from '../http.ts'
 import { toUiLanguage, tr } from '../language.ts'
-import { relayBaseUrl, relayIdentity, relayStatus, setLinkLanguage } from '../relay.ts'
+import { isRelayMissing, relayBaseUrl, relayIdentity, relayStatus, setLinkLanguage } from '../relay.ts'
 
 const PAIRING_TIMEOUT_MS = 15_000
 
@@ -34,6 +34,8 @@ async function requestPairingCode(): Promise<PairingCode> {
 
 async function ask(url: string, request: RequestInit): Promise<{ status: number; body: string }> {
   try {
+    // Not even the name is looked up: the settings ask for a code whenever they are opened.
+    if (isRelayMissing()) throw new Error('there is no relay service yet')
     const response = await fetch(url, { ...request, signal: AbortSignal.timeout(PAIRING_TIMEOUT_MS) })
     return { status: response.status, body: await response.text() }
   } catch (error) {
