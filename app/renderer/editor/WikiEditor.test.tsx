@@ -4,6 +4,7 @@ import { buildTitleIndex } from '../wiki/links.ts'
 import { testIndex } from '../wiki/testing/testIndex.ts'
 import { openEditorsOf } from './cite/openEditors.ts'
 import type { WikiEditorHandle } from './editorProps.ts'
+import { changeModuleState } from './modules/moduleChanges.ts'
 import { mountEditor, testBook } from './testing/testEditor.tsx'
 
 afterEach(() => void vi.useRealTimers())
@@ -39,6 +40,24 @@ test('a native document is reported as a document', async () => {
   expect(onDocumentChange.mock.calls.map(([doc]) => doc)).toMatchObject([
     { type: 'doc', content: [paragraph('Agreen')] },
   ])
+})
+
+test("a composed word is reported as the user's edit, also when a module sets its state right after it", async () => {
+  vi.stubGlobal('requestIdleCallback', () => {}) // so that the module never starts by itself
+  const onChange = vi.fn()
+  const page = await mountEditor('```quillmere-module {"version":1}\n<p>Clock</p>\n```\n\nWater', { onChange })
+  const { dom } = page.editor.view
+  await page.placeCaret('Water')
+  await page.run(() => {
+    dom.dispatchEvent(new Event('compositionstart'))
+    page.editor.view.dispatch(page.editor.state.tr.insertText('hu'))
+  })
+  expect(onChange).not.toHaveBeenCalled()
+  await page.run(() => {
+    dom.dispatchEvent(new Event('compositionend'))
+    changeModuleState(page.editor, 0, { n: 1 })
+  })
+  expect(onChange.mock.calls).toEqual([[expect.stringMatching(/"n":1.*\n\nhuWater/s), { isModuleState: false }]])
 })
 
 test('only an editable editor counts as open and reports changes; switching is no change and keeps the editor', async () => {

@@ -51,12 +51,14 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       enableCoreExtensions: { delete: false },
       onBeforeCreate: ({ editor }) => attachNodeStore(editor, nodeStore),
       onUpdate({ editor, transaction }) {
-        if (editor.view.composing) {
+        // With a module's state, a word that has not been reported yet goes out too, and that is the user's edit.
+        const isModuleState = word === null && isModuleStateChange(transaction)
+        if (editor.view.composing && !isModuleState) {
           word ??= beginWord(transaction.before)
           return
         }
         word = null
-        report(isModuleStateChange(transaction))
+        report(isModuleState)
       },
     })
     // The next word can begin at the very moment when the last one ends.
@@ -140,7 +142,7 @@ function transactionTo(wanted: Node, state: EditorState, isTyping: boolean): Tra
   }
 }
 
-/** Returns `wanted` with the block of the word being composed as the screen shows it; null if it would change. */
+/** Returns `wanted` with the block of the word being composed as the screen shows it; null if that block differs. */
 function withUnfinishedWord(wanted: Node, before: Node, { doc, selection }: EditorState): Node | null {
   const index = selection.$from.index(0)
   const newIndex = matchNodes(before.children, wanted.children, -1)[index]
