@@ -94,8 +94,8 @@ test.each(seedsWith())(
           if (kind === 0) blocks.push(word)
           else if (kind === 1) blocks.splice(at, 0, word)
           else {
-            // Not one that the user is changing: both its versions would stay, with the user's words in each.
-            const own = blocks.findLastIndex((block) => !block.includes('user'))
+            // Only one without counted words: if the user is just changing it, both its versions stay, with these in each.
+            const own = blocks.findLastIndex((block) => !/user|tool/.test(block))
             if (own < 0) blocks.push(word)
             else blocks[own] += ` ${word}`
           }
