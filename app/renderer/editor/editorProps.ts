@@ -30,6 +30,8 @@ export interface ShownText {
    * change, nothing happens, and the returned promise resolves when it is time to try again.
    */
   update(text: Pick<WikiEditorProps, 'rel' | 'body' | 'document'>): Promise<void> | null
+  /** Resolves when the word that is being composed has ended and was reported. Null while there is none. */
+  unfinishedWord(): Promise<void> | null
 }
 
 /** What can be linked to and cited. */

@@ -100,19 +100,23 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       return null
     }
 
+    function unfinishedWord(): Promise<void> | null {
+      return word?.reported ?? (editor.view.composing ? wordEnd(editor.view.dom) : null)
+    }
+
     /** Reports an unfinished word first: the page's view may be closed in the middle of one. */
     function destroy(): void {
       reportWord()
       stopFinishing()
       editor.destroy()
     }
-    return { editor, update, destroy }
+    return { editor, shown: { update, unfinishedWord }, destroy }
   })
 
   useLayoutEffect(() => {
-    const { editor, update, destroy } = create()
+    const { editor, shown, destroy } = create()
     setEditor(editor)
-    const stopShowing = latest.current.onShown?.({ update })
+    const stopShowing = latest.current.onShown?.(shown)
     return () => {
       destroy()
       stopShowing?.()

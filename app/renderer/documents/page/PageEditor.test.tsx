@@ -7,6 +7,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { pretendLayout } from '../../editor/testing/testEditor.tsx'
 import { appToolDeps } from '../../tools/deps/appToolDeps.ts'
+import { deletePageForUser } from '../../wiki/pages/pageWrites.ts'
 import { renameOutput } from '../../wiki/rename/renamePage.ts'
 import { seededRandom, seedsWith } from '../../wiki/review/testing/randomEdits.ts'
 import { resetWiki } from '../../wiki/testing/testWiki.ts'
@@ -126,3 +127,18 @@ test.each(seedsWith())(
   },
   120_000,
 )
+
+test('a page that is deleted while a word is composed in it stays on the screen, with that word', async () => {
+  const { wiki, shown, editor } = await open('Lake.\n')
+  const { dom } = editor.view
+  dom.dispatchEvent(new Event('compositionstart'))
+  type(editor, 'hu')
+  await deletePageForUser(wiki.root, FIRST_REL)
+  await shown.page.reread()
+  expect([shown.page.isFileGone, shown.page.draft]).toEqual([false, 'Lake.'])
+
+  type(editor, 'shui')
+  dom.dispatchEvent(new Event('compositionend'))
+  await vi.waitFor(() => expect(shown.page.externalChange).toBe('deleted'), 10_000)
+  expect([shown.page.unsaved, shown.page.draft]).toEqual([true, 'hushuiLake.'])
+})

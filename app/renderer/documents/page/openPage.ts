@@ -198,6 +198,12 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     const { draft } = getState()
     // A file that is missing during a rename is about to turn up under its new name.
     if (!draft || (text === null && isPageHeld(root, page.rel))) return
+    // A deleted page without unsaved text leaves the screen. A word that is being composed counts only once it has ended.
+    const word = text === null && !isUnsaved() && editor?.unfinishedWord()
+    if (word) {
+      void word.then(reread)
+      return
+    }
     setState({ isFileGone: text === null })
     if (text === fileText) {
       setState({ error: null, externalChange: null })

@@ -64,7 +64,10 @@ function SourceText({ document }: { document: PageDocument }) {
   const { t } = useTranslation('page')
   const { showIn } = document
   const composing = useRef<HTMLElement>(null)
-  useLayoutEffect(() => showIn({ update: () => composing.current && wordEnd(composing.current) }), [showIn])
+  useLayoutEffect(() => {
+    const unfinishedWord = () => composing.current && wordEnd(composing.current)
+    return showIn({ update: unfinishedWord, unfinishedWord })
+  }, [showIn])
   // A text area returns every line end as a line feed, so the page's own line ends are put back.
   const lineEnd = lineBreakOf(document.content)
   return (
