@@ -27,11 +27,15 @@ import { closeTab, shellOf, type TopicRef } from './shownTopic.ts'
 const creationNotices = new Map<string, string | number>()
 /** The names of pages that are being created: a second Enter on the same name is ignored. */
 const beingCreated = new Set<string>()
+/** The topics that are getting a summary. The closing menu still takes a blank in the title for a second choice. */
+const gettingSummary = new Set<string>()
 
 const currentIndex = () => useWikiIndexStore.getState().index
 const nameOfTopic = (topicRel: string) => unambiguousTopicName(currentIndex(), topicRel)
 
 export async function createSummary(topic: TopicRef): Promise<void> {
+  if (gettingSummary.has(topic.rel)) return
+  gettingSummary.add(topic.rel)
   try {
     const takenRels = [...currentIndex().byRel.keys(), ...useWikiStore.getState().tree.map(({ relPath }) => relPath)]
     const rel = await createTopicOutput(topic.root, nameOfTopic(topic.rel), takenRels)
@@ -40,6 +44,8 @@ export async function createSummary(topic: TopicRef): Promise<void> {
     offerToDeleteAgain(topic, rel, i18n.t('page:topic.summaryCreated'))
   } catch (error) {
     toast.error(errorMessageOr(error, i18n.t('page:topic.createSummaryFailed')))
+  } finally {
+    gettingSummary.delete(topic.rel)
   }
 }
 
