@@ -109,7 +109,8 @@ test('the context names a topic, a selection in its book while the book is shown
   await wiki.open('Lakes')
   const topic = { view: 'topic', topic: 'Lakes' }
   await expectContext(topic)
-  await text(PONDS.title).click()
+  // The topic's map shows the title too, once it is drawn.
+  await main().getByRole('region', { name: 'This topic · Lakes' }).getByText(PONDS.title).click()
   const open_tabs = [{ title: PONDS.title, kind: '原文' }]
   await expectAfterSelecting(bookText(), { ...topic, book: PONDS, open_tabs, selection: 'Skywater' })
 
