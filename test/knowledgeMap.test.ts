@@ -132,6 +132,7 @@ test('a click shows the details, and a double click opens the page, even where t
 test('the map says when its filter hides everything, and the search also finds hidden nodes', async () => {
   await showWholeMap()
   await button('Type: All').click()
+  await page.getByRole('menuitemcheckbox').first().waitFor()
   for (const type of await page.getByRole('menuitemcheckbox').all()) await type.click()
   await page.keyboard.press('Escape')
   await page.getByText('No results for the current type filter').waitFor()
