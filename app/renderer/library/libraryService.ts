@@ -128,10 +128,10 @@ export async function insertBook({ book, details, rawText, feedId }: NewBook): P
   ])
 }
 
-/** Earlier releases stored no text of an EPUB, though some cut it into passages. */
-export async function listEpubsWithoutText(): Promise<string[]> {
+/** Earlier releases stored no text of some EPUBs and PDFs, though some cut it into passages. */
+export async function listBooksWithoutText(): Promise<string[]> {
   const rows = await select<{ id: string }>(
-    `SELECT id FROM books WHERE format = 'epub'
+    `SELECT id FROM books WHERE format IN ('epub', 'pdf')
        AND NOT EXISTS (SELECT 1 FROM content_raw WHERE book_id = books.id)
        AND NOT EXISTS (SELECT 1 FROM chapter_chunks c JOIN paragraph_chunks p ON p.chapter_chunk_id = c.id
                        WHERE c.book_id = books.id)`,

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
 import { epubParser } from './import/epub/epubParser.ts'
+import { pdfParser } from './import/pdf/pdfParser.ts'
 import { textParser } from './import/text/textParser.ts'
 import { resumeDeepParses, startResumingDeepParses } from './resumeDeepParses.ts'
 import { database, resetLibrary } from './testing/testLibrary.ts'
@@ -39,22 +40,29 @@ test('a start finishes a deep parse that was cut off, and does not read scans, d
   expect(await database.rows('settings')).toMatchObject([{ key: expect.stringContaining('damaged.txt') }])
 })
 
-test('an EPUB of an earlier release gets its text once, unless it has passages', async () => {
-  setPlatform({ ...currentPlatform(), fileSize: async () => 1 })
-  const parse = vi
-    .spyOn(epubParser, 'deepParse')
-    .mockImplementation(async ({ path }) => ({ totalChars: 4, rawText: path === 'comic.epub' ? '' : 'Lake' }))
-  await resetLibrary(['old.epub', 'comic.epub', 'cut.epub'].map((id) => ({ id, format: 'epub', total_chars: 9 })))
-  const passage = { id: 'c', book_id: 'cut.epub' }
-  await database.insert('chapter_chunks', [{ ...passage, chapter_href: '1', created_at: 1, updated_at: 1 }])
-  await database.insert('paragraph_chunks', [{ ...passage, chapter_chunk_id: 'c', text: 'Pond' }])
-  await useBookStore.getState().loadBooks()
+test.each([
+  ['epub', epubParser, { totalChars: 4, rawText: '' }],
+  ['pdf', pdfParser, { totalChars: 0, scanError: 'SCANNED_PDF' }],
+] as const)(
+  'a source of an earlier release gets its text once, unless it has passages: %s',
+  async (format, parser, bare) => {
+    setPlatform({ ...currentPlatform(), fileSize: async () => 1 })
+    const parse = vi
+      .spyOn(parser, 'deepParse')
+      .mockImplementation(async ({ path }) => (path.startsWith('pictures') ? bare : { totalChars: 4, rawText: 'Lake' }))
+    const [old, pictures, cut] = ['old', 'pictures', 'cut'].map((name) => `${name}.${format}`)
+    await resetLibrary([old, pictures, cut].map((id) => ({ id, format, total_chars: 9 })))
+    const passage = { id: 'c', book_id: cut }
+    await database.insert('chapter_chunks', [{ ...passage, chapter_href: '1', created_at: 1, updated_at: 1 }])
+    await database.insert('paragraph_chunks', [{ ...passage, chapter_chunk_id: 'c', text: 'Pond' }])
+    await useBookStore.getState().loadBooks()
 
-  await resumeDeepParses(useBookStore.getState().books)
-  await resumeDeepParses(useBookStore.getState().books)
-  expect(parse.mock.calls.map(([{ path }]) => path)).toEqual(['comic.epub', 'old.epub'])
-  expect(await database.rows('content_raw')).toEqual([{ book_id: 'old.epub', raw_text: 'Lake' }])
-})
+    await resumeDeepParses(useBookStore.getState().books)
+    await resumeDeepParses(useBookStore.getState().books)
+    expect(parse.mock.calls.map(([{ path }]) => path)).toEqual([pictures, old])
+    expect(await database.rows('content_raw')).toEqual([{ book_id: old, raw_text: 'Lake' }])
+  },
+)
 
 test('a start whose list of sources is not loaded in time finishes them all the same', async () => {
   setPlatform({ ...currentPlatform(), fileSize: async () => 1 })

@@ -1,12 +1,12 @@
-// Finishes the deep parses that the end of an earlier run cut off, and repeats those of EPUBs from an earlier release,
-// which stored no text: without its text, no search finds a source.
+// Finishes the deep parses that the end of an earlier run cut off, and repeats those of EPUBs and PDFs whose text an
+// earlier release did not store: without its text, no search finds a source, and the assistant cannot read it.
 
 import { fileSize } from '../platform/index.ts'
 import type { Book } from './book.ts'
 import { deepParse, sourcesWithoutText } from './import/deepParse.ts'
 import { isImportablePath, pickParser } from './import/importBook.ts'
 import { isWebAddress } from './import/source.ts'
-import { getAllBooks, listEpubsWithoutText } from './libraryService.ts'
+import { getAllBooks, listBooksWithoutText } from './libraryService.ts'
 import { useBookStore } from './useBookStore.ts'
 
 /** The first screens, and the source that the user opens first, must not wait. */
@@ -32,8 +32,8 @@ export function startResumingDeepParses(): () => void {
 
 /** One by one, so that a new import waits for one of them at most. Shows no notices. */
 export async function resumeDeepParses(books: readonly Book[], signal?: AbortSignal): Promise<void> {
-  const bareEpubs = new Set(await listEpubsWithoutText())
-  const unfinished = books.filter((book) => (book.totalChars === undefined || bareEpubs.has(book.id)) && hasFile(book))
+  const bareBooks = new Set(await listBooksWithoutText())
+  const unfinished = books.filter((book) => (book.totalChars === undefined || bareBooks.has(book.id)) && hasFile(book))
   if (unfinished.length === 0) return
   const withoutText = await sourcesWithoutText()
   for (const { id, filePath } of unfinished) {
