@@ -86,9 +86,13 @@ export const V36_TO_V49: readonly Migration[] = [
     `,
   },
   {
-    // Imports without a title of their own had taken the beginning of the text for one.
+    // Imports without a title of their own had taken the beginning of the text for one. Its first line with a word in it
+    // is the title: blank lines before it are removed first. The characters are tab, return, space and two wider spaces.
     version: 45,
     sql: `
+      UPDATE books
+      SET title = ltrim(title, char(10, 9, 13, 32, 160, 12288))
+      WHERE instr(ltrim(title, char(9, 13, 32, 160, 12288)), char(10)) = 1;
       UPDATE books
       SET title = trim(
         CASE WHEN instr(title, char(10)) > 0 THEN substr(title, 1, instr(title, char(10)) - 1) ELSE title END

@@ -21,16 +21,23 @@ test('v44 removes sources whose book or cluster is gone', async () => {
   expect([await db.rows('canvas_node_sources'), await db.rows('cluster_merged_sources')]).toEqual([[kept], [merged]])
 })
 
-test('v45 shortens titles that had swallowed the text to their first line', async () => {
+test('v45 shortens titles that had swallowed the text to their first line with a word in it', async () => {
   const long = '长'.repeat(121)
-  const titles = [' On Light \r\nChapter 1\n', `  ${long} `, ' Short ', 'Light']
+  const titles = [
+    [' On Light \r\nChapter 1\n', 'On Light \r'],
+    ['\n光学\n第一章', '光学'],
+    [' \t\r\n\n\u3000\u3000On Light\n\nChapter 1', 'On Light'],
+    [`  ${long} `, long],
+    ['\tLight', '\tLight'],
+    [' Short ', ' Short '],
+  ]
   const db = await databaseAt(44)
   await db.insert(
     'books',
-    titles.map((title, index) => book(`b${index}`, title)),
+    titles.map(([title], index) => book(`b${index}`, title)),
   )
   await db.migrateTo(45)
-  expect((await db.rows('books')).map(({ title }) => title)).toEqual(['On Light \r', long, ' Short ', 'Light'])
+  expect((await db.rows('books')).map(({ title }) => title)).toEqual(titles.map(([, shortened]) => shortened))
 })
 
 test('v46 and v49 fold the trees of islands with five live clusters; only the roots stay on the island', async () => {
