@@ -3,6 +3,7 @@
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { i18n } from '../i18n/index.ts'
+import { untitledBookPageName } from './pages/pageNames.ts'
 import { pageTopicRels } from './topics/topicRelations.ts'
 import { comparePaths, type IndexedPageType, type WikiIndex, type WikiPageEntry } from './wikiIndex.ts'
 
@@ -110,14 +111,13 @@ export function describeMapEdge(edge: RelationMapEdge, map: RelationMap): string
 
 /** The texts of a missing source are Chinese in every language, as the tools get them; the screen puts in its own. */
 function bookNode(bookId: string, title: string | undefined): RelationMapNode {
-  const available = title !== undefined
+  const node = { id: bookNodeId(bookId), type: 'book' as const, bookId }
+  if (title !== undefined) return { ...node, title: title || untitledBookPageName(), summary: '', available: true }
   return {
-    id: bookNodeId(bookId),
-    type: 'book',
-    title: title || i18n.t('map:relationMap.missingBookTitle', { id: bookId, lng: 'zh' }),
-    summary: available ? '' : i18n.t('map:relationMap.missingBookSummary', { lng: 'zh' }),
-    bookId,
-    available,
+    ...node,
+    title: i18n.t('map:relationMap.missingBookTitle', { id: bookId, lng: 'zh' }),
+    summary: i18n.t('map:relationMap.missingBookSummary', { lng: 'zh' }),
+    available: false,
   }
 }
 

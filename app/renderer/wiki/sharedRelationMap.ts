@@ -2,6 +2,8 @@
 // save, and the library at every turned page; hardly any of that ties anything together anew.
 
 import { isSameList } from '@quillmere/core/isSameList.ts'
+import type { UiLanguage } from '@quillmere/core/language.ts'
+import { currentUiLanguage } from '../i18n/index.ts'
 import {
   buildRelationMap,
   citedBookIds,
@@ -18,6 +20,8 @@ interface Built {
   index: WikiIndex
   books: MapBooks
   dropMissingBooks: boolean
+  /** A source without a title is called so in the user's language. */
+  language: UiLanguage
   map: RelationMap
 }
 
@@ -31,13 +35,15 @@ let latest: Built | null = null
  */
 export function sharedRelationMap(index: WikiIndex, books: MapBooks, options: RelationMapOptions = {}): RelationMap {
   const { dropMissingBooks = false } = options
+  const language = currentUiLanguage()
   const earlier = builtByIndex.get(index) ?? latest
   const canKeep =
     earlier?.dropMissingBooks === dropMissingBooks &&
+    earlier.language === language &&
     haveSameTies(earlier.index, index) &&
     haveSameTitles(earlier.books, books, index)
   const map = canKeep ? withPagesOf(index, earlier) : buildRelationMap(index, books, options)
-  latest = { index, books, dropMissingBooks, map }
+  latest = { index, books, dropMissingBooks, language, map }
   builtByIndex.set(index, latest)
   return map
 }
