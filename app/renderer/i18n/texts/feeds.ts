@@ -226,7 +226,7 @@ export default {
   },
   reader: {
     publishedAt: { zh: '{{year}} 年 {{month}} 月 {{day}} 日 {{time}}', en: '{{date}} {{time}}' },
-    needApiKey: { zh: '请先在右上角设置中填写 DeepSeek API Key', en: 'Add a DeepSeek API key in Settings first.' },
+    needApiKey: { zh: '请先在设置中填写 DeepSeek API Key', en: 'Add a DeepSeek API key in Settings first.' },
     goneEmbedded: {
       zh: '这条内容已被删除，或已不在订阅里',
       en: 'This item was deleted or is no longer in your feeds.',

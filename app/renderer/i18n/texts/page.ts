@@ -52,8 +52,8 @@ export default {
   externalWrite: {
     label: { zh: '外部改动', en: 'External changes' },
     message: {
-      zh: '这一页刚被 Claude 改过，磁盘上的版本和你未保存的改动不一致。',
-      en: 'Claude just edited this page. The version on disk differs from your unsaved changes.',
+      zh: '这一页刚被别的程序改过，磁盘上的版本和你未保存的改动不一致。',
+      en: 'Another program just edited this page. The version on disk differs from your unsaved changes.',
     },
     deleted: {
       zh: '这一页的文件已不在磁盘上，你的改动还没有保存。',
@@ -62,13 +62,13 @@ export default {
     restoreTitle: { zh: '用屏幕上这一版重新建立文件', en: 'Create the file again from the version on screen' },
     discard: { zh: '丢弃我的改动', en: 'Discard my changes' },
     loadDiskTitle: {
-      zh: '放弃屏幕上这一版，换成磁盘上 Claude 改过的那一版',
-      en: 'Discard the version on screen and load the one Claude edited on disk',
+      zh: '放弃屏幕上这一版，换成磁盘上的那一版',
+      en: 'Discard the version on screen and load the one on disk',
     },
     loadDisk: { zh: '载入磁盘版本（丢弃我的改动）', en: 'Load disk version (discard my changes)' },
     keepMineTitle: {
-      zh: '继续写你的这一版；下一次自动保存会覆盖磁盘上 Claude 改过的那一版',
-      en: 'Keep writing your version. The next autosave will overwrite the one Claude edited on disk',
+      zh: '继续写你的这一版；下一次自动保存会覆盖磁盘上的那一版',
+      en: 'Keep writing your version. The next autosave will overwrite the one on disk',
     },
     keepMine: { zh: '保留我的改动', en: 'Keep my changes' },
   },

@@ -53,10 +53,6 @@ export default {
       zh: '内容较长，仅翻译了前面部分；如需完整译文，请缩短选择后重试',
       en: 'The selection is long, so only the first part was translated. Select less text and try again for a full translation.',
     },
-    noApiKeyTopRight: {
-      zh: '请先在右上角设置中填写 DeepSeek API Key',
-      en: 'Add your DeepSeek API key in Settings (top right) first',
-    },
     noApiKey: { zh: '请先在设置中填写 DeepSeek API Key', en: 'Add your DeepSeek API key in Settings first' },
     parseFailed: { zh: '翻译解析失败，请重试', en: "Couldn't read the translation. Try again." },
   },

@@ -21,7 +21,7 @@ export interface SelectionActionsInput {
 export function useSelectionActions({ book, bubble, addHighlight }: SelectionActionsInput) {
   const { setBubble, closeBubble } = useTranslationStore.getState()
   const saveExcerpt = useSaveExcerpt()
-  const translate = () => translateInBubble(i18n.t('reader:translation.noApiKeyTopRight'))
+  const translate = () => translateInBubble(i18n.t('reader:translation.noApiKey'))
 
   /** Saves the selection and marks it in the book. Returns the excerpt's block id, or null when nothing was saved. */
   async function keep(source: Book, translation?: string): Promise<string | null> {

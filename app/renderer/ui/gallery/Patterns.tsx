@@ -124,8 +124,8 @@ export function Patterns() {
             }
           >
             {t(
-              '这一页刚被 Claude 改过，磁盘上的版本和你未保存的改动不一致。',
-              'Claude just changed this page, so the version on disk differs from your unsaved changes.',
+              '这一页刚被别的程序改过，磁盘上的版本和你未保存的改动不一致。',
+              'Another program just edited this page. The version on disk differs from your unsaved changes.',
             )}
           </Notice>
           <Notice tone="danger" className="max-w-97">
