@@ -16,6 +16,8 @@ const CLEANED = {
   paragraphs: [[0], [1, 2]],
 }
 
+const EPISODES = { green: 'Why lakes turn green', ice: 'Why lakes freeze' }
+
 let speech: SpeechService
 let chat: ChatService
 let app: RunningApplication
@@ -23,20 +25,27 @@ let app: RunningApplication
 beforeAll(async () => {
   speech = await startSpeechService()
   chat = await startChatService()
-  speech.replaced.set('GET /feed', [
-    200,
-    `<rss><channel><title>Lakes</title><item><title>Why lakes turn green</title>
-      <enclosure url="${speech.origin}/green.wav"/></item></channel></rss>`,
-  ])
-  speech.replaced.set('GET /green.wav', (response) => response.end(silence(60)))
+  for (const [name, title] of Object.entries(EPISODES)) {
+    speech.replaced.set(`GET /${name}/feed`, [
+      200,
+      `<rss><channel><title>Lakes</title><item><title>${title}</title>
+        <enclosure url="${speech.origin}/${name}.wav"/></item></channel></rss>`,
+    ])
+    speech.replaced.set(`GET /${name}.wav`, (response) => response.end(silence(60)))
+  }
   speech.replaced.set('GET /result', [200, { transcripts: [{ sentences: SENTENCES }] }])
-  app = await startApplication({ env: { QUILLMERE_DASHSCOPE_URL: speech.origin, QUILLMERE_DEEPSEEK_URL: chat.url } })
+  app = await start()
 })
 afterAll(async () => {
   await app?.stop()
   speech?.close()
   chat?.close()
 })
+
+function start(home?: string): Promise<RunningApplication> {
+  const env = { QUILLMERE_DASHSCOPE_URL: speech.origin, QUILLMERE_DEEPSEEK_URL: chat.url }
+  return startApplication({ env, ...(home && { home }) })
+}
 
 /** A silent sound file, with 8,000 bytes for each second. */
 function silence(seconds: number): Buffer {
@@ -52,18 +61,20 @@ function silence(seconds: number): Buffer {
   return Buffer.concat([head, Buffer.alloc(seconds * rate, 0x80)])
 }
 
+const press = (name: string) => app.page.getByRole('button', { name, exact: true }).click()
+
+async function importEpisode(name: keyof typeof EPISODES): Promise<void> {
+  await press('Import')
+  await app.page.getByRole('tab', { name: 'Paste link' }).click()
+  await app.page.getByRole('textbox', { name: 'Paste link' }).fill(`${speech.origin}/${name}/feed`)
+  await press('Import article')
+}
+
 test('after a failed transcription an episode can be imported again, read along and resumed', async () => {
   const { page } = app
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
-  const importEpisode = async () => {
-    await press('Import')
-    await page.getByRole('tab', { name: 'Paste link' }).click()
-    await page.getByRole('textbox', { name: 'Paste link' }).fill(`${speech.origin}/feed`)
-    await press('Import article')
-  }
   await press('Later')
   await press('Sources')
-  await importEpisode()
+  await importEpisode('green')
   await page.getByText('No Alibaba Cloud Model Studio API key.').waitFor()
   await page.getByRole('row').getByText('Transcription failed').waitFor()
 
@@ -71,11 +82,11 @@ test('after a failed transcription an episode can be imported again, read along 
   for (const [provider, key] of Object.entries({ dashscope: KEY, deepseek: apiKey })) {
     await page.evaluate((entry) => window.velto.invoke('set_api_key', entry), { provider, key })
   }
-  await importEpisode()
+  await importEpisode('green')
   await page.getByRole('row').getByText('Recognizing in the cloud…').waitFor()
   await page.getByRole('row').getByText('127.0.0.1').waitFor()
 
-  const open = () => press('Why lakes turn green')
+  const open = () => press(EPISODES.green)
   const spoken = page.locator('[data-start][aria-current]')
   const sound = () =>
     page.locator('audio').evaluate(({ paused, currentTime }: HTMLAudioElement) => ({
@@ -91,4 +102,22 @@ test('after a failed transcription an episode can be imported again, read along 
   await open()
   await spoken.getByText('Why is it green?').waitFor()
   await expect.poll(sound).toEqual({ paused: true, isInSecondParagraph: true })
+})
+
+test('the next start waits for a transcription that the end of the last one cut off, and pays for no other', async () => {
+  const task = 'GET /api/v1/tasks/t1'
+  speech.requests.length = 0
+  speech.replaced.set(task, [200, { output: { task_status: 'RUNNING' } }])
+  await press('Sources')
+  await importEpisode('ice')
+  await expect.poll(() => speech.requests).toContain(task)
+  await app.close()
+
+  speech.replaced.delete(task)
+  app = await start(app.home)
+  await press('Sources')
+  await expect
+    .poll(() => app.page.evaluate(() => window.velto.db.select('SELECT DISTINCT book_id FROM transcript_segments')))
+    .toHaveLength(2)
+  expect(speech.requests.filter((request) => request.startsWith('POST'))).toHaveLength(1)
 })

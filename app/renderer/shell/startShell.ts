@@ -8,6 +8,7 @@ import { i18n, initUiLanguageFromDb } from '../i18n/index.ts'
 import { registerExtensionImportListener } from '../library/import/extensionImport.ts'
 import { DISK_FULL } from '../library/import/importErrors.ts'
 import { startResumingDeepParses } from '../library/resumeDeepParses.ts'
+import { startResumingTranscriptions } from '../library/transcription/resumeTranscriptions.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { isDesktop } from '../platform/index.ts'
 import { setAppContextRoute } from '../tools/appContext.ts'
@@ -45,9 +46,11 @@ export function startShell(): () => void {
   const stopAsking = askBeforeClosingUnsaved()
   const stopFollowingRequests = followInboxRequests()
   const stopResuming = startResumingDeepParses()
+  const stopTranscribing = startResumingTranscriptions()
   const preloading = requestIdleCallback(preloadPages)
   return () => {
     cancelIdleCallback(preloading)
+    stopTranscribing()
     stopResuming()
     stopFollowingRequests()
     stopAsking()

@@ -14,6 +14,9 @@ export const REMOTE_MODEL = 'paraformer-v2'
 export const USER_AGENT = 'velto/0.1'
 const POLL_INTERVAL_MS = 3_000
 const POLL_MAX_TRIES = 400
+const RESULT_MAX_TRIES = 10
+/** A new task may be unknown for a moment. After so many answers in a row, the service has lost it. */
+const UNKNOWN_MAX_TRIES = 10
 const AUTH_FAIL_TAG = '[AUTH]'
 
 const POLICY_FAILED = { zh: '取上传凭证失败', en: 'Failed to get upload credentials' }
@@ -23,7 +26,7 @@ const POLL_FAILED = { zh: '查询转写任务失败', en: 'Failed to query trans
 const RESULT_FAILED = { zh: '下载转写结果失败', en: 'Failed to download transcription result' }
 
 /** The fields of the service's answers that we use. Any may be missing or of another type. */
-interface ServiceAnswer {
+export interface ServiceAnswer {
   message?: unknown
   data?: Record<string, unknown>
   output?: {
@@ -39,6 +42,9 @@ interface Recognition {
     sentences?: Array<{ text?: unknown; begin_time?: unknown; end_time?: unknown; speaker_id?: unknown }>
   }>
 }
+
+/** The task has ended without a text, and asking for it again is of no use. */
+export class TaskFailedError extends Error {}
 
 /** Uploads a file to the service's temporary storage and returns its address there. */
 export async function uploadToDashscope(key: string, filePath: string): Promise<string> {
@@ -103,32 +109,53 @@ export async function submitTask(key: string, audioUrl: string): Promise<string>
   throw new Error(tr(`${SUBMIT_FAILED.zh}：${reason}`, `${SUBMIT_FAILED.en}: ${reason}`))
 }
 
-/** Waits for the end of the task and returns the service's last answer. */
+/**
+ * Waits for the end of the task and returns the service's last answer. A dropped connection does not end the waiting:
+ * the task runs on, and is charged for.
+ */
 export async function pollTask(
   key: string,
   taskId: string,
   bookId: string,
   intervalMs = POLL_INTERVAL_MS,
 ): Promise<ServiceAnswer> {
+  let dropped: unknown
+  let unknownTries = 0
   for (let tries = 0; tries < POLL_MAX_TRIES; tries++) {
-    const { body } = await ask(serviceUrl(`/api/v1/tasks/${encodeURIComponent(taskId)}`), POLL_FAILED, { key })
-    const answer = parse<ServiceAnswer>(body) ?? {}
+    dropped = undefined
+    const response = await ask(serviceUrl(`/api/v1/tasks/${encodeURIComponent(taskId)}`), POLL_FAILED, { key }).catch(
+      (error) => {
+        dropped = error
+      },
+    )
+    if (response && isRefused(response.status)) throw authError(response.status)
+    const answer = parse<ServiceAnswer>(response?.body ?? '') ?? {}
     const status = answer.output?.task_status
     if (status === 'SUCCEEDED') return answer
     if (status === 'FAILED') {
       const reason = withoutKey(key, answer.output?.message) || status
-      throw new Error(tr(`转写任务失败: ${reason}`, `Transcription task failed: ${reason}`))
+      throw new TaskFailedError(tr(`转写任务失败: ${reason}`, `Transcription task failed: ${reason}`))
+    }
+    unknownTries = status === 'UNKNOWN' || response?.status === 404 ? unknownTries + 1 : 0
+    if (unknownTries === UNKNOWN_MAX_TRIES) {
+      throw new TaskFailedError(
+        tr(
+          '转写服务已找不到这个任务。重试会重新提交并计费。',
+          'The service no longer has this transcription task. Retry submits and pays for a new one.',
+        ),
+      )
     }
     emit('transcribe-progress', { phase: 'asr_polling', bookId })
     await wait(intervalMs)
   }
+  if (dropped) throw dropped
   throw new Error(
     tr('转写超时：任务长时间未完成，请稍后重试', 'Transcription timed out: the task took too long. Try again later.'),
   )
 }
 
-export async function fetchTranscription(url: string): Promise<TranscriptSegment[]> {
-  const { body } = await ask(url, RESULT_FAILED)
+export async function fetchTranscription(url: string, intervalMs = POLL_INTERVAL_MS): Promise<TranscriptSegment[]> {
+  const body = await downloadResult(url, intervalMs)
   const recognition = parse<Recognition>(body)
   if (!recognition) throw new Error(tr('转写结果非法 JSON', 'Transcription result is invalid JSON'))
   const segments: TranscriptSegment[] = []
@@ -146,6 +173,17 @@ export async function fetchTranscription(url: string): Promise<TranscriptSegment
     }
   }
   return segments
+}
+
+async function downloadResult(url: string, intervalMs: number): Promise<string> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return (await ask(url, RESULT_FAILED)).body
+    } catch (error) {
+      if (tries === RESULT_MAX_TRIES) throw error
+      await wait(intervalMs)
+    }
+  }
 }
 
 function authError(status: number): Error {

@@ -41,7 +41,7 @@ beforeEach(async () => {
   service = await startSpeechService()
   for (const variable of ['HOME', 'LOCALAPPDATA', 'XDG_CACHE_HOME']) vi.stubEnv(variable, folder)
   vi.stubEnv('QUILLMERE_DASHSCOPE_URL', service.origin)
-  await dbExecute('DELETE FROM transcript_segments')
+  for (const table of ['transcript_segments', 'settings']) await dbExecute(`DELETE FROM ${table}`)
 })
 afterEach(async () => {
   setUiLanguage('zh')
@@ -194,6 +194,13 @@ test.each<[string, string, number, unknown, string]>([
     { message: `${KEY} is too fast` },
     '提交转写任务失败：*** is too fast',
   ],
+  [
+    'a key that is refused meanwhile',
+    TASK,
+    401,
+    '',
+    '[AUTH] 百炼 API Key 无效或未授权（HTTP 401）。请在「API 设置」核对填的是百炼/DashScope 的 Key 且已开通服务。',
+  ],
   ['a failing task', TASK, 200, { output: { task_status: 'FAILED', message: 'no speech' } }, '转写任务失败: no speech'],
   ['a task that never ends', TASK, 500, 'oops', '转写超时：任务长时间未完成，请稍后重试'],
   [
@@ -215,6 +222,37 @@ test.each<[string, string, number, unknown, string]>([
   },
   20_000,
 )
+
+/** Drops the connection so many times, then answers as usual. */
+function dropping(route: string, times: number): void {
+  let left = times
+  service.replaced.set(route, (response) => {
+    if (--left === 0) service.replaced.delete(route)
+    response.destroy()
+  })
+}
+const submissions = () => service.requests.filter((request) => request === SUBMIT).length
+
+test('a dropped connection ends no transcription, and no second one is submitted', async () => {
+  dropping(TASK, 3)
+  dropping('GET /result', 2)
+  expect((await podcast()).segments).toEqual(SEGMENTS)
+  expect(submissions()).toBe(1)
+})
+
+test('a task that was given up is awaited again, also when the episode has moved; one that the service has lost is not', async () => {
+  service.replaced.set(TASK, (response) => response.destroy())
+  await expect(podcast()).rejects.toThrow(/^查询转写任务失败: /)
+  service.replaced.clear()
+  expect((await podcast(`${service.origin}/episode?moved`)).segments).toEqual(SEGMENTS)
+  expect(submissions()).toBe(1)
+
+  service.replaced.set(TASK, [200, { output: { task_status: 'UNKNOWN' } }])
+  await expect(podcast(`${service.origin}/episode?next`)).rejects.toThrow('转写服务已找不到这个任务')
+  service.replaced.clear()
+  expect((await podcast(`${service.origin}/episode?next`)).segments).toEqual(SEGMENTS)
+  expect(submissions()).toBe(3)
+}, 20_000)
 
 test('a refused upload says why', async () => {
   const file = await media('sound', 'audio.m4a')

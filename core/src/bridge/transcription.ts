@@ -1,5 +1,11 @@
 // The data about transcripts that the main process and the interface exchange.
 
+/**
+ * With the fingerprint of a recording, the key of the setting that holds its running task. `bookId` in the setting's
+ * JSON names the source that waits for the text.
+ */
+export const AWAITED_TASK = 'awaited_transcription:'
+
 /** One spoken sentence. */
 export interface TranscriptSegment {
   /** Counts from 0 without gaps. */

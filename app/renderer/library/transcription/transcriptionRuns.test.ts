@@ -3,8 +3,9 @@ import { toast } from 'sonner'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
 import { currentPlatform, setPlatform } from '../../platform/index.ts'
-import { resetLibrary } from '../testing/testLibrary.ts'
+import { database, resetLibrary } from '../testing/testLibrary.ts'
 import { useBookStore } from '../useBookStore.ts'
+import { resumeTranscriptions } from './resumeTranscriptions.ts'
 
 const RECORDING = { type: 'path', path: '/talks/lakes.mp3' } as const
 
@@ -113,6 +114,16 @@ test('a transcription without progress is given up, but a text that comes later 
   })
   tell({ phase: 'done', bookId, sentences: 2, cached: false })
   expect([recording()?.transcriptReady, status().isRunning]).toEqual([true, false])
+})
+
+test('a start waits again for the recordings whose task is still running, and submits no other', async () => {
+  await resetLibrary(['lakes', 'ponds'].map((id) => ({ id, format: 'transcript', media_path: `/talks/${id}.mp3` })))
+  await database.insert('settings', [{ key: 'awaited_transcription:4f1d', value: '{"id":"t1","bookId":"lakes"}' }])
+  await resumeTranscriptions()
+  expect([...library().transcribingIds]).toEqual(['lakes'])
+  await vi.waitFor(() => expect(jobs).toHaveLength(1))
+  jobs[0]?.resolve([])
+  await vi.waitFor(() => expect(library().transcribingIds.size).toBe(0))
 })
 
 test('a transcription is not given up while a long transcript is being cleaned', async () => {

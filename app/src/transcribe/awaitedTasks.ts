@@ -1,0 +1,43 @@
+// Remembers each task that the service has accepted, and so charges for, until its text is stored. Whoever asks for the
+// same recording meanwhile, also after a restart, waits for that task and pays for no second one.
+
+import { AWAITED_TASK } from '@quillmere/core/bridge/transcription.ts'
+import { dbExecute, dbSelect } from '../db/index.ts'
+
+/** The service keeps no result for so long. A task that still cannot be asked for then is given up. */
+const LIFE_MS = 2 * 86_400_000
+
+interface AwaitedTask {
+  id: string
+  bookId: string
+  submittedAt: number
+}
+
+/** A task that cannot be stored is still awaited by the caller. */
+export async function keepTask(source: string, id: string, bookId: string): Promise<void> {
+  const task: AwaitedTask = { id, bookId, submittedAt: Date.now() }
+  await dbExecute('INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)', [
+    AWAITED_TASK + source,
+    JSON.stringify(task),
+  ]).catch((error) => console.warn('[transcribe] the number of a task was not stored:', error))
+}
+
+export async function findTask(source: string): Promise<{ id: string; isOld: boolean } | null> {
+  const [row] = await dbSelect<{ value: string }>('SELECT value FROM settings WHERE key = ?', [AWAITED_TASK + source])
+  if (!row) return null
+  const { id, submittedAt }: AwaitedTask = JSON.parse(row.value)
+  return { id, isOld: Date.now() - submittedAt > LIFE_MS }
+}
+
+/** Returns the source under which a task for this book was submitted: an episode may have moved to another address. */
+export async function awaitedSource(bookId: string): Promise<string | undefined> {
+  const [row] = await dbSelect<{ key: string }>(
+    `SELECT key FROM settings WHERE key GLOB ? AND json_extract(value, '$.bookId') = ?`,
+    [`${AWAITED_TASK}*`, bookId],
+  )
+  return row?.key.slice(AWAITED_TASK.length)
+}
+
+export async function forgetTask(source: string): Promise<void> {
+  await dbExecute('DELETE FROM settings WHERE key = ?', [AWAITED_TASK + source])
+}
