@@ -44,7 +44,13 @@ beforeAll(async () => {
       items: [{ id: 'Ice' }, { id: 'c0ffee00', title: 'Cranes', feedId: 'Birds', contentHtml: PROSE }],
     },
   )
-  const files = { ...topicFile('Lakes'), '输出/Mud.md': pageOfTopic('Lakes', 'Mud remembers.') }
+  const files = {
+    ...topicFile('Lakes'),
+    ...topicFile('Deserts'),
+    '输出/Mud.md': pageOfTopic('Lakes', 'Mud remembers.'),
+    '输出/Sand.md': pageOfTopic('Deserts', 'It sings.'),
+    'concepts/Wind.md': pageOfTopic('Deserts', 'It carries.'),
+  }
   wiki = await startWithWiki({ files, rows })
   page().setDefaultTimeout(PATIENCE.timeout)
   callTool = await connectTools(wiki.app)
@@ -75,6 +81,30 @@ test('the stream and the table of feeds follow manage_feeds', async () => {
   await row('Tide tables').getByText('Paused').waitFor()
   await feeds('unfollow', { categories: ['Shore'], confirm: true })
   await gone(row('Tide tables'))
+}, 90_000)
+
+test('side by side, calls run in the order in which they came: what is moved out of a topic outlives its deletion', async () => {
+  const fetched = Promise.withResolvers<void>()
+  const article = Promise.withResolvers<string>()
+  site.answers['/dunes'] = () => {
+    fetched.resolve()
+    return article.promise
+  }
+  const moving = topics('move', { topic: 'Lakes', items: [`${site.origin}/dunes`, 'Sand', 'Wind'] })
+  await fetched.promise
+  const later = [
+    topics('delete', { topic: 'Deserts' }),
+    topics('rename', { topic: 'Lakes', new_name: 'Waters' }),
+    callTool('edit_page', { action: 'edit', title: 'Sand', position: 'end', new_text: 'Still here.' }),
+  ]
+  // Reading does not wait.
+  await callTool('browse_topics', { action: 'list', topic: 'Deserts' })
+  article.resolve(`<title>Dunes</title><article>${PROSE}</article>`)
+  expect((await moving).summary).toBe('3 of 3 succeeded, 0 failed; "Lakes" now has 1 source(s).')
+  expect((await Promise.all(later))[0]).toMatchObject({ removed_topic_pages: 0 })
+  await topics('rename', { topic: 'Waters', new_name: 'Lakes' })
+  for (const rel of ['输出/Sand.md', 'concepts/Wind.md']) expect(wiki.read(rel)).toMatch(/topic: .*Lakes/)
+  expect(wiki.read('输出/Sand.md')).toContain('Still here.')
 }, 90_000)
 
 test('the topics home follows manage_topics', async () => {

@@ -5,15 +5,13 @@ import type { PageChange } from '@quillmere/core/agent/protocol.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 import { toolDefs } from '@quillmere/core/tools/defs/catalogue.ts'
 import type { ToolDef } from '@quillmere/core/tools/defs/definition.ts'
+import { LOCAL_MCP_TOOLS } from '@quillmere/core/tools/defs/toolNames.ts'
 import { execute, type ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { asRecord } from './content.ts'
 import { cardsOf, pageChangesOf } from './pageChanges.ts'
 
 /** Called for a page that a tool changed after Stop, when the runtime no longer accepts the call's result. */
 export type OnLateChange = (change: PageChange) => void
-
-/** These tools only read. The others write, so they run one after another. */
-const PARALLEL_TOOLS = ['check_feeds', 'browse_topics', 'get_app_context']
 
 const STOPPED_WAITING: BothLanguages = {
   zh: '用户点了停止，不再等这次调用的结果。它可能仍会在后台完成：重做之前先查一下是否已经生效。',
@@ -36,7 +34,7 @@ export function toRuntimeTool(
     label: name,
     description,
     parameters: inputSchema,
-    executionMode: PARALLEL_TOOLS.includes(name) ? 'parallel' : 'sequential',
+    executionMode: LOCAL_MCP_TOOLS.includes(name) ? 'parallel' : 'sequential',
     async execute(_callId, parameters, signal) {
       // A briefing's header records who wrote it, whatever the model sends.
       const args = { ...asRecord(parameters), ...(name === 'edit_page' && { generator: 'builtin' }) }

@@ -226,11 +226,17 @@ describe('delete', () => {
   })
 
   test('namesakes are told apart by kind or by path', async () => {
-    const wiki = await start({ 'entities/Memory.md': 'A film.\n', 'concepts/Memory.md': 'A faculty.\n' })
+    const wiki = await start({
+      'entities/Memory.md': 'A film.\n',
+      'concepts/Memory.md': 'A faculty.\n',
+      'concepts/Memory palace.md': 'A method.\n',
+    })
     await expect(editPage({ action: 'delete', title: 'Memory' })).rejects.toThrow('call again with kind')
     await editPage({ action: 'delete', title: 'Memory', kind: '实体' })
     await editPage({ action: 'delete', title: 'concepts/Memory.md', kind: '总结' })
-    expect(wiki.files().filter((rel) => rel.endsWith('Memory.md'))).toEqual([MEMORY])
+    const similar = 'No Concept named "Memory". Similar names: Memory (Summary), Memory palace (Concept)'
+    await expect(editPage({ action: 'delete', title: 'Memory', kind: '概念' })).rejects.toThrow(similar)
+    expect(wiki.files().filter((rel) => rel.includes('Memory'))).toEqual(['concepts/Memory palace.md', MEMORY])
   })
 })
 

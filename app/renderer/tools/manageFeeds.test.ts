@@ -84,6 +84,20 @@ test.each<[string, Row, string]>([
   ['mark', { status: 'deleted', items: ['aaaa0001'], all: true, confirm: true }, 'parameters: items'],
   ['mark', { status: 'deleted', all: true, category: 'Water', confirm: true }, 'parameters: category'],
   ['mark', { status: 'deleted', feed: 'Print', category: 'Water' }, 'Feed "Print" is not in category "Water"'],
+  ['mark', { status: 'seen', feeds: ['Rivers', 'Print'], category: 'Water' }, '"Print" is not in category "Water"'],
+  ['mark', { status: 'seen', feeds: ['Rivers'], categories: ['Water', 'Science'] }, 'is in category "Science"'],
+  ['mark', { status: 'deleted', items: ['aaaa0001'], category: 'Science' }, 'in category "Science"; it is in "Water"'],
+  ['mark', { status: 'deleted', items: ['aaaa0001'], feeds: ['Lakes', 'Print'] }, 'in feed "Lakes" or "Print"'],
+  ['mark', { status: 'seen', items: ['aaaa0001', 'dddd'], category: 'Water' }, 'it is in "Uncategorized"'],
+  [
+    'mark',
+    { status: 'seen', items: ['aaaa0001'], feeds: ['Rivers', 'Print'] },
+    'Nothing that this call names is in feed',
+  ],
+  ['unfollow', { category: 'Water', feeds: ['Rivers', 'Quanta'], confirm: true }, '"Quanta" is not in category'],
+  ['update', { categories: ['Water'], feeds: ['Lakes', 'Print'], paused: true }, '"Print" is not in category'],
+  ['update', { feeds: ['Rivers'], category: 'Water', new_name: 'Sea' }, 'new_name renames a category'],
+  ['list', { category: 'Water', followed: false }, 'exclude each other'],
   ['unfollow', { feeds: ['Quanta'], period: 'today' }, 'parameters: period'],
   ['update', { category: 'Water', delete_category: true, new_name: 'Sea' }, 'parameters: new_name'],
   ['update', { category: 'Water', delete_category: true, feeds: ['Print'] }, 'parameters: feeds'],
@@ -234,7 +248,7 @@ describe('unfollow', () => {
   })
 
   test('a scope first tells its impact; then a feed that cannot be deleted stops no other', async () => {
-    expect(await manage('unfollow', { category: 'Water', feeds: ['Quanta', 'Print'] })).toMatchObject({
+    expect(await manage('unfollow', { categories: ['Water', 'Science', 'Uncategorized'] })).toMatchObject({
       needs_confirm: true,
       feeds: ['Rivers', 'Lakes', 'Quanta', 'Print'],
       removed_items: 6,
@@ -298,22 +312,22 @@ describe('mark', () => {
     [{ status: 'seen', category: 'Water', period: 'today' }, { 'aaaa0001-flood': 'seen' }],
     [{ status: 'seen', items: ['AAAA0002', 'bbbb', 'eeee'], period: 'never' }, { 'aaaa0002-old': 'seen' }],
     [
-      { status: 'deleted', items: ['aaaa0002', 'bbbb'], feeds: ['Lakes', 'Print'], query: '', followed: false },
-      {
-        'aaaa0002-old': 'ignored',
-        'cccc0001-read': 'ignored',
-        'dddd0001-ink': 'ignored',
-        'eeee0001-archived': 'ignored',
-      },
+      { status: 'deleted', feeds: ['Lakes', 'Print'], query: '', followed: false },
+      { 'cccc0001-read': 'ignored', 'dddd0001-ink': 'ignored', 'eeee0001-archived': 'ignored' },
     ],
     [{ status: 'deleted', feed: 'Lakes', category: 'Water' }, { 'cccc0001-read': 'ignored' }],
+    [
+      { status: 'deleted', feeds: ['Lakes', 'Print'], categories: ['Water', 'Uncategorized'] },
+      { 'cccc0001-read': 'ignored', 'dddd0001-ink': 'ignored', 'eeee0001-archived': 'ignored' },
+    ],
     [{ status: 'seen', items: ['aaaa0001'], feed: 'Rivers' }, { 'aaaa0001-flood': 'seen' }],
     [
-      { status: 'seen', items: ['aaaa0001', 'dddd'], category: 'Water' },
+      { status: 'seen', items: ['aaaa0001', 'dddd'], categories: ['Water', 'Uncategorized'] },
       { 'aaaa0001-flood': 'seen', 'dddd0001-ink': 'seen' },
     ],
-    [{ status: 'deleted', items: ['aaaa0001'], feed: 'Rivers' }, { 'aaaa0001-flood': 'ignored' }],
+    [{ status: 'deleted', items: ['aaaa0001'], feed: 'Rivers', category: 'Water' }, { 'aaaa0001-flood': 'ignored' }],
     [{ status: 'seen', feed: 'Print', all: true }, { 'dddd0001-ink': 'seen' }],
+    [{ status: 'seen', items: ['dddd'], all: true }, { 'dddd0001-ink': 'seen' }],
   ])('%j changes and counts only what it may', async (args, changes) => {
     const before = await statuses()
     expect((await manage('mark', args)).changed).toBe(Object.keys(changes).length)

@@ -79,6 +79,22 @@ test.each<[string, Row, string]>([
   ['move', { topic: 'Unsorted', from_topic: '未归类' }, 'are the same ("Unsorted")'],
   ['move', { topic: 'riv', from_topic: 'Rivers' }, 'are the same ("Rivers")'],
   ['move', { topic: '未归类', from_topic: 'Rivers', with_pages: true }, 'cannot go to Unsorted'],
+  [
+    'move',
+    { topic: 'Novels', from_topic: 'Rivers', items: ['Delta', 'Old age'] },
+    '"Old age" is not in topic "Rivers"',
+  ],
+  [
+    'move',
+    { topic: 'Rivers', from_topic: 'Unsorted', items: ['1984'] },
+    'is not in topic "Unsorted"; it is in "Novels"',
+  ],
+  [
+    'move',
+    { topic: 'Novels', from_topic: 'Rivers', items: ['1984abcd'] },
+    '"1984abcd" is not in topic "Rivers". Nothing',
+  ],
+  ['create', { name: 'Tides', intro: 'Why.', new_topics: [{ name: 'Ice', intro: 'Cold.' }] }, 'different topics'],
 ])('%s %j is refused, and changes nothing', async (action, args, text) => {
   const files = wiki.files()
   await expect(manage(action, args)).rejects.toThrow(text)
@@ -207,7 +223,13 @@ describe('move', () => {
     expect(sourcesByTopic(wiki).Sea).toEqual(['oldman', 'rhine0'])
   })
 
-  test('a link is imported once; other calls go on while it is fetched', async () => {
+  test('pages that are moved out of a topic outlive its deletion by the next call', async () => {
+    const moving = manage('move', { topic: 'Novels', items: ['Floods', 'Delta'] })
+    await Promise.all([moving, manage('delete', { topic: 'Rivers' })])
+    expect([topicOf('输出/Floods.md'), topicOf('concepts/Delta.md')]).toEqual(['Novels', 'Novels'])
+  })
+
+  test('a link is imported once, and stays in the library when its topic is renamed while it is fetched', async () => {
     const [asked, answer] = [Promise.withResolvers<void>(), Promise.withResolvers<string>()]
     site.answers['/tides'] = () => {
       asked.resolve()
@@ -225,6 +247,13 @@ describe('move', () => {
     })
     expect(await moveOne(`${site.origin}/tides`, 'Streams')).toMatchObject({ status: 'already in library', book_id })
     expect([site.requests.length, sourcesByTopic(wiki).Streams?.length]).toEqual([1, 3])
+  })
+
+  test('a link that is named twice is imported once', async () => {
+    site.answers['/tides'] = ARTICLE
+    const link = `${site.origin}/tides`
+    const result = await manage('move', { topic: 'Rivers', items: [link, link] })
+    expect([outcomes(result), site.requests.length]).toEqual([['imported', 'already in library'], 1])
   })
 
   test.each<[Partial<ImportResult>, Row]>([
@@ -294,6 +323,20 @@ describe('move', () => {
     expect(topicOf('输出/Floods.md')).toBe('Unsorted thoughts')
   })
 
+  test.each([
+    ['one letter off', 'The Rhime'],
+    ['the beginning of a Chinese title', '睡眠'],
+    ['a file that is no source', '/shelf/rhine.epub'],
+  ])('an item of from_topic that is not found (%s) moves nothing of it', async (_name, item) => {
+    const { files, books = [] } = SEED
+    const seed = { files: { ...files, '输出/睡眠与记忆.md': page('Rivers') }, books }
+    wiki = await resetTools(seed)
+    const before = wiki.files().map(wiki.read)
+    const moving = manage('move', { topic: 'Novels', from_topic: 'Rivers', with_pages: true, items: [item] })
+    expect(await moving.then(outcomes, () => ['failed'])).toEqual(['failed'])
+    expect(wiki.files().map(wiki.read)).toEqual(before)
+  })
+
   test('items of from_topic are moved without the rest of it', async () => {
     wiki = await resetTools({
       files: { ...topicFilesOf({ Old: ['ice001', 'snow01', 'hail01'], New: [] }), 'concepts/Fog.md': page('Old') },
@@ -320,11 +363,10 @@ describe('move', () => {
   test('from_topic writes each topic once, however many sources it carries', async () => {
     const ids = numbered(40, (n) => `book${n}`)
     wiki = await resetTools({ files: topicFilesOf({ Old: ids, New: [] }), books: ids.map((id) => ({ id })) })
-    const result = await manage('move', { topic: 'New', from_topic: 'Old', items: ['§§'] })
-    expect([result.results.length, result.results.at(-1).input, result.summary]).toEqual([
-      31,
-      '§§',
-      '40 of 41 succeeded, 1 failed; "New" now has 40 source(s).',
+    const result = await manage('move', { topic: 'New', from_topic: 'Old' })
+    expect([result.results.length, result.summary]).toEqual([
+      30,
+      '40 of 40 succeeded, 0 failed; "New" now has 40 source(s).',
     ])
     expect(wiki.calls.filter(({ command }) => command === 'wiki_write_file')).toHaveLength(2)
   })

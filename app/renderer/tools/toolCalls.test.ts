@@ -1,7 +1,10 @@
+import type { Row } from '@quillmere/core/db/connection.ts'
+import { callTimeoutMs } from '@quillmere/core/localServer.ts'
 import { unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../i18n/index.ts'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
+import { appToolDeps } from './deps/appToolDeps.ts'
 import { listAppTools } from './runAppTool.ts'
 import { resetTools } from './testing/testTools.ts'
 import { handleToolCall, parseToolCall, registerToolCallListener } from './toolCalls.ts'
@@ -19,7 +22,7 @@ setPlatform({
   },
 })
 
-const replies = () => sendReply.mock.calls.flat()
+const replies = () => sendReply.mock.calls.flat() as Row[]
 
 beforeEach(async () => {
   await resetTools()
@@ -69,4 +72,35 @@ test('a call just after the start waits for the stores, and is answered in the s
   loading.resolve()
   await Promise.all(answering)
   expect(replies()).toEqual([{ id: 1, ok: true, result: english, error: null }])
+})
+
+test('calls that write run in their order, and one whose caller has given up never starts', async () => {
+  const wait = Promise.withResolvers<'en'>()
+  const started: number[] = []
+  const call = (id: number, tool: string, uiLanguage: () => Promise<'en'>) =>
+    handleToolCall(
+      { id, tool },
+      {
+        ...appToolDeps,
+        uiLanguage() {
+          started.push(id)
+          return uiLanguage()
+        },
+      },
+    )
+  const inEnglish = async () => 'en' as const
+  const calls = [
+    call(1, 'manage_topics', () => wait.promise),
+    call(2, 'edit_page', inEnglish),
+    call(3, 'manage_feeds', inEnglish),
+    call(4, 'browse_topics', inEnglish),
+  ]
+  await calls[3]
+  expect(started).toEqual([1, 4])
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + callTimeoutMs('edit_page'))
+  calls.push(call(5, 'edit_page', inEnglish))
+  wait.resolve('en')
+  await Promise.all(calls)
+  expect(started).toEqual([1, 4, 5])
+  expect(replies().map(({ id, error }) => [id, error.slice(0, 11)])).toContainEqual([2, 'Not started'])
 })

@@ -4,7 +4,7 @@
 import type { UiLanguage } from '../language.ts'
 import { localMinute } from './briefing/digestWindow.ts'
 import { firstSentence } from './firstSentence.ts'
-import { ambiguousText, matchByName, type NameUse, noMatchText } from './matchByName.ts'
+import { ambiguousText, matchByName, type NameMatch, type NameUse, noMatchText, norm } from './matchByName.ts'
 import { McpToolError, pick } from './toolError.ts'
 
 export const RELATED_MAX = 3
@@ -53,7 +53,8 @@ export async function pickNamed<Item>(ref: string, items: readonly Item[], spec:
   const [handled, ...alsoHandled] = items.filter((item) => spec.handle(item) === text)
   if (handled !== undefined && alsoHandled.length === 0) return handled
 
-  const match = matchByName(use, text, kind ? items.filter((item) => kind.matches(item)) : items, spec.title)
+  const found = matchByName(use, text, kind ? items.filter((item) => kind.matches(item)) : items, spec.title)
+  const match = use === 'read' ? found : withoutMistaken(found, text, items, spec.title)
   if (match.hit !== undefined) return match.hit
 
   const noun = kind?.value ?? spec.noun
@@ -83,6 +84,19 @@ export async function pickNamed<Item>(ref: string, items: readonly Item[], spec:
     en: `Let the user pick one by what it belongs to and what it links to, then pass the chosen item's ${handleName} back in ${spec.param} exactly as shown. The ${handleName} is only for passing back; no need to read it to the user`,
   })
   throw new McpToolError([opening, ...lines, closing].join('\n'))
+}
+
+/** "The concept Sleep" is not the concept "Sleep and dreams" if there is a summary "Sleep": one of the two is wrong. */
+function withoutMistaken<Item>(
+  match: NameMatch<Item>,
+  ref: string,
+  items: readonly Item[],
+  titleOf: (item: Item) => string,
+): NameMatch<Item> {
+  const isExact = (item: Item) => norm(titleOf(item)) === norm(ref)
+  if (match.hit === undefined || isExact(match.hit)) return match
+  const namesakes = items.filter(isExact)
+  return namesakes.length === 0 ? match : { hit: undefined, candidates: [...namesakes, match.hit], isAmbiguous: false }
 }
 
 function labelOf<Item>(item: Item, spec: PickSpec<Item>, lang: UiLanguage): string {

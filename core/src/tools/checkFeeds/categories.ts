@@ -1,10 +1,11 @@
 // Groups feeds by category, which is the name of their folder. The model knows categories and feeds only by name.
 
 import type { UiLanguage } from '../../language.ts'
+import { assertAgreement, type NamedPlaces } from '../agreement.ts'
 import { asStringArray, listArg } from '../args.ts'
 import { matchByName, type NameUse, norm, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
-import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
+import { joinNames, McpToolError, pick } from '../toolError.ts'
 
 /** The category of the feeds that are in no folder. */
 export const UNCATEGORIZED = '未分类'
@@ -59,8 +60,9 @@ export interface FeedSelection {
 }
 
 /**
- * One feed with one category means that feed, which must be in the category. Any other combination means all that is
- * named. Throws at the first name that matches nothing.
+ * Feeds that are named together with categories mean only these feeds, which must be in the categories. A call that
+ * only reads may also add them up: several feeds or categories mean all of them. Throws at the first name that matches
+ * nothing.
  */
 export function selectFeeds(
   names: { feeds: readonly string[]; categories: readonly string[] },
@@ -71,12 +73,39 @@ export function selectFeeds(
 ): FeedSelection {
   const categories = names.categories.map((name) => pickCategory(name, allCategories, lang, use))
   const named = [...new Set(names.feeds.map((name) => pickFeed(name, allFeeds, lang, use)))]
-  const [onlyFeed, another] = named
-  if (onlyFeed && !another && categories.length <= 1) {
-    if (categories[0]) assertInCategory(onlyFeed, categories[0], allCategories, lang)
-    return { categories, named, feeds: named }
+  const addsUp = use === 'read' && (named.length > 1 || categories.length > 1)
+  if (named.length === 0 || addsUp) {
+    return { categories, named, feeds: [...new Set([...categories.flatMap(({ feeds }) => feeds), ...named])] }
   }
-  return { categories, named, feeds: [...new Set([...categories.flatMap(({ feeds }) => feeds), ...named])] }
+  const things = { noun: { zh: '来源', en: 'Feed' }, named, nameOf: (feed: McpFeed) => feed.title }
+  assertAgreement(
+    things,
+    placesOfFeeds(categories, allCategories, (feed) => feed.id, lang),
+    lang,
+  )
+  return { categories, named, feeds: named }
+}
+
+/** The named categories as places of feeds, or of items, for which `feedIdOf` returns the id of their feed. */
+export function placesOfFeeds<Thing>(
+  named: readonly FeedCategory[],
+  all: readonly FeedCategory[],
+  feedIdOf: (thing: Thing) => string,
+  lang: UiLanguage,
+): NamedPlaces<Thing> {
+  const categoryOf = categoryLookup(all)
+  return {
+    noun: { zh: '分类', en: 'category' },
+    named: named.map(({ name }) => ({
+      name: categoryLabel(name, lang),
+      has: (thing) => categoryOf(feedIdOf(thing)) === name,
+    })),
+    placeOf: (thing) => categoryLabel(categoryOf(feedIdOf(thing)), lang),
+    advice: {
+      zh: '只传其中一个，或换成对的分类。',
+      en: 'Pass only one of them, or use the right category.',
+    },
+  }
 }
 
 export function pickCategory(
@@ -106,14 +135,4 @@ export function pickFeed(name: string, feeds: readonly McpFeed[], lang: UiLangua
   const match = matchByName(use, name, feeds, titleOf)
   if (match.hit) return match.hit
   throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '来源', en: 'feed' }), name, match, titleOf))
-}
-
-function assertInCategory(feed: McpFeed, category: FeedCategory, all: readonly FeedCategory[], lang: UiLanguage): void {
-  const own = categoryLookup(all)(feed.id)
-  if (own === category.name) return
-  const [asked, actual] = [category.name, own].map((name) => categoryLabel(name, lang))
-  throw toolError(lang, {
-    zh: `来源「${feed.title}」不在分类「${asked}」里，它在「${actual}」。只传其中一个，或换成对的分类。`,
-    en: `Feed "${feed.title}" is not in category "${asked}"; it is in "${actual}". Pass only one of them, or use the right category.`,
-  })
 }

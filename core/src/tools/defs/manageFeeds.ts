@@ -9,6 +9,7 @@ const summary = {
    1. 用户点名的操作直接做，不要先问「确认吗」，做完再汇报结果。
    2. 源名和分类名照用户说的传，会模糊匹配；没匹配上时结果里有候选，再拿候选去问用户。三处更严：把源放进去的那个分类，名字要完全一致（不分大小写）；会改动东西的操作，只认完整的名字或名字里唯一的一段，中文名字要从开头传起、至少两个字；删除类的操作，中文名字要写全，西文名字的这一段得是完整的词。
    3. 订阅分类是用户给源分的组，不是研究主题。没分组的源在「未分类」里。
+   4. 会改动东西的调用，点名的几样互相限定：源和分类一起传，只指这几个源，它们得在这些分类里；条目和源或分类一起传，只指这几条。对不上就整个拒绝，并指出是哪一样。
 2. \`action\` 必传，五选一
    1. \`list\`：有哪些源，只读。
       1. 只有一份清单：app 内置的精选目录加上用户自己导入的源，按目录分组（自己导入的单独一组），每个源带名字和一句话介绍，已关注的有标记。
@@ -27,10 +28,10 @@ const summary = {
       3. 按分类或全部取消：第一次调用一个都不取消，只返回影响面（哪些源、会删多少条目、从中收录的多少份资料会保留）。告诉用户，用户确认后原样带 \`confirm\` 为 true 再调一次。分类本身不会删；删分类用 \`update\` 的 \`delete_category\`。
       4. 取消关注会连带删掉这个源的全部文章；已经收录进主题的资料不动。结果里有删了多少条目、保留了多少份资料。
    4. \`update\`：改设置。改源用 \`feeds\`、\`categories\` 或 \`all\` 指定；改分类本身只传 \`category\`。
-      1. 改源：\`feeds\` 是一个或几个源名，\`categories\` 是这些分类里的全部源，\`all\` 为 true 是全部源，可以一起用（一个源加一个分类，指这个分类里的那个源）。再说改什么：\`paused\` 暂停或恢复，\`interval\` 拉取频率，\`category\` 放进哪个分类（没有就新建，「未分类」是移出分类），\`title\` 显示名称（一次只能改一个源）。只改设置，不动已有文章，不用确认。
+      1. 改源：\`feeds\` 是一个或几个源名，\`categories\` 是这些分类里的全部源，\`all\` 为 true 是全部源。再说改什么：\`paused\` 暂停或恢复，\`interval\` 拉取频率，\`category\` 放进哪个分类（没有就新建，「未分类」是移出分类），\`title\` 显示名称（一次只能改一个源）。只改设置，不动已有文章，不用确认。
       2. 改分类：不传 \`feeds\`，用 \`category\` 指定分类。带 \`new_name\` 是改名；带 \`delete_category\` 为 true 是删除，只去掉分组，里面的源变成未分类、仍然关注着；两个都不带就新建一个空分类。
       3. 一次删几个分类：\`categories\` 加 \`delete_category\` 为 true，各有各的结果，一个没找到不影响别的。
-   5. \`mark\`：改文章状态。必传 \`status\`，再加至少一个范围：\`items\`（单篇）、\`feed\` 或 \`feeds\`（整个源）、\`category\` 或 \`categories\`（整个分类）、\`all\` 为 true（订阅里的全部）。范围可以一起用；但一个源加一个分类，指的是这个分类里的那个源；条目加它所在的源或分类，指的只是这些条目。
+   5. \`mark\`：改文章状态。必传 \`status\`，再加至少一个范围：\`items\`（单篇）、\`feed\` 或 \`feeds\`（整个源）、\`category\` 或 \`categories\`（整个分类）、\`all\` 为 true（订阅里的全部）。
       1. \`status\` 二选一：\`seen\` 标已看，\`deleted\` 删除。删除的文章不再出现在订阅里，和在 app 里删除一样；已经收录进主题的资料不受影响。
       2. \`items\` 填 \`check_feeds\` 给的条目短 ID；按源、按分类、按全部时可以加 \`period\`，只改这段时间的。
       3. 几个分类放进一次调用，不要一个分类调一次。标已看、删除都不用先列清单；结果里的 \`by_category\` 是每个分类改了多少篇。
@@ -54,6 +55,7 @@ const summary = {
    1. Do what the user named at once, without first asking "are you sure?", and report the result afterwards.
    2. Pass feed and category names as the user said them. They are fuzzy-matched; when nothing matches, the result gives candidates, and you ask the user with those. Three things are stricter: the category that feeds are put into must have exactly that name (in any letter case); whatever changes something accepts only a whole name or a unique part of one (of a Chinese name, its beginning of two characters or more); and for whatever deletes, that part must be whole words, and a Chinese name complete.
    3. A category is a group into which the user puts feeds, not a research topic. Feeds without a group are in "未分类" (Uncategorized).
+   4. In a call that changes something, whatever you name narrows the rest: feeds together with categories mean only these feeds, which must be in those categories; items together with feeds or categories mean only these items. When the names do not agree, the whole call is refused, and the result says which.
 2. \`action\` is required, one of five
    1. \`list\`: which feeds there are. It only reads.
       1. It is one list: the app's built-in curated directory together with the feeds that the user imported, grouped by directory group (the user's own feeds in a group of their own), each feed with its name and a one-line description, followed feeds marked.
@@ -72,10 +74,10 @@ const summary = {
       3. By category or everything: the first call unfollows nothing and returns only the impact (which feeds, how many items would be deleted, how many sources saved from them would be kept). Tell the user, and only after they confirm repeat the same call with \`confirm\` true. Categories themselves are not deleted; that is \`update\` with \`delete_category\`.
       4. Unfollowing deletes all of the feed's articles too; sources already saved into topics are untouched. The result says how many items were deleted and how many saved sources were kept.
    4. \`update\`: change settings. Name feeds with \`feeds\`, \`categories\` or \`all\`; name a category itself with \`category\` alone.
-      1. Feeds: \`feeds\` takes one or more feed names, \`categories\` means every feed in those categories, \`all\` true every feed; they may be combined (one feed with one category means that feed in that category). Then say what to change: \`paused\` to pause or resume, \`interval\` the fetch interval, \`category\` the category to put them in (created when missing; "未分类" takes them out of their category), \`title\` the display name (one feed only). Only settings change, existing articles are untouched, and no confirmation is needed.
+      1. Feeds: \`feeds\` takes one or more feed names, \`categories\` means every feed in those categories, \`all\` true every feed. Then say what to change: \`paused\` to pause or resume, \`interval\` the fetch interval, \`category\` the category to put them in (created when missing; "未分类" takes them out of their category), \`title\` the display name (one feed only). Only settings change, existing articles are untouched, and no confirmation is needed.
       2. A category: without \`feeds\`, \`category\` names it. With \`new_name\` it is renamed; with \`delete_category\` true it is deleted, which removes only the grouping: its feeds become uncategorized and stay followed. With neither, an empty category is created.
       3. Delete several categories at once with \`categories\` and \`delete_category\` true; each gets its own result, and one that is not found does not stop the others.
-   5. \`mark\`: change the status of articles. \`status\` is required, with at least one scope: \`items\` (single articles), \`feed\` or \`feeds\` (whole feeds), \`category\` or \`categories\` (whole categories), \`all\` true (everything in the subscriptions). Scopes may be combined, but one feed with one category means that feed in that category, and items with their own feed or category mean only these items.
+   5. \`mark\`: change the status of articles. \`status\` is required, with at least one scope: \`items\` (single articles), \`feed\` or \`feeds\` (whole feeds), \`category\` or \`categories\` (whole categories), \`all\` true (everything in the subscriptions).
       1. \`status\` is \`seen\` to mark seen, or \`deleted\` to delete. Deleted articles no longer show in the subscriptions, the same as a deletion in the app; sources already saved into topics are not affected.
       2. \`items\` takes the item short IDs from \`check_feeds\`; the feed, category and all scopes may add \`period\` to change only that time range.
       3. Put several categories into one call, not one call each. Marking seen or deleting needs no listing first; \`by_category\` in the result reports how many articles changed in each category.
@@ -195,8 +197,8 @@ export const manageFeedsDefinition: ToolDefinition = {
         type: 'array',
         items: { type: 'string' },
         description: {
-          zh: '源名，模糊匹配。update：要改设置的一个或几个源（可以和 categories、all 一起用；feeds、categories、all 都不传时，改的是 category 指定的分类）；unfollow：要取消关注的源；mark：这些源的文章。',
-          en: 'Feed names, fuzzy-matched. update: one or more feeds whose settings change (may be combined with categories and all; without feeds, categories and all, the category named by category is the one changed); unfollow: the feeds to unfollow; mark: the articles of these feeds.',
+          zh: '源名，模糊匹配。update：要改设置的一个或几个源（feeds、categories、all 都不传时，改的是 category 指定的分类）；unfollow：要取消关注的源；mark：这些源的文章。',
+          en: 'Feed names, fuzzy-matched. update: one or more feeds whose settings change (without feeds, categories and all, the category named by category is the one changed); unfollow: the feeds to unfollow; mark: the articles of these feeds.',
         },
       },
       paused: {

@@ -14,7 +14,7 @@ export const MCP_TOOLS = [
 
 export type ToolName = (typeof MCP_TOOLS)[number]
 
-/** These also run while the application is closed. */
+/** These only read, so they run beside other calls, and also while the application is closed. */
 export const LOCAL_MCP_TOOLS: readonly string[] = ['check_feeds', 'browse_topics', 'get_app_context']
 
 /** Tools that are listed but not built yet, with the number of the planned batch. */

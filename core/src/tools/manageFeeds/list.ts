@@ -8,7 +8,7 @@ import type { DirectoryFeed, McpFeed, McpFeedFolder } from '../records.ts'
 import { joinNotes } from '../resultRows.ts'
 import { parseTerms } from '../searchTerms.ts'
 import type { ToolDeps } from '../toolDeps.ts'
-import { pick } from '../toolError.ts'
+import { pick, toolError } from '../toolError.ts'
 import {
   feedsIn,
   folderLabel,
@@ -40,6 +40,12 @@ export async function listDirectoryFeeds(args: ToolArgs, deps: ToolDeps, lang: U
   const query = asString(args.query).trim()
   const followed = isGiven(args.followed) ? boolArg(args.followed) : undefined
   const category = asString(args.category).trim()
+  if (category && followed === false) {
+    throw toolError(lang, {
+      zh: 'followed=false 只看没关注的源，而用户的分类里只有已关注的，两个不能一起传。找某方面的新源，把关键词放进 query。',
+      en: "followed=false lists feeds that the user does not follow, and the user's categories hold only followed ones, so the two exclude each other. To find new feeds on a subject, put its keywords in query.",
+    })
+  }
   const folder = category ? pickFeedFolder(category, subscriptions, lang, 'read') : undefined
 
   const wanted = everyFeed(directory, subscriptions, lang)

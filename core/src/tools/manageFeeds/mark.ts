@@ -73,10 +73,10 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const named: McpFeedItem[] = []
   for (const shortId of shortIds) named.push(await itemWithShortId(shortId, deps, lang))
   const subscriptions = await loadSubscriptions(deps)
-  const inScope = feedsInScope(scope, subscriptions, lang, marking.use).map(({ id }) => id)
-  // Items together with their own feed or category mean only these items, not the whole feed.
-  const isForWholeFeeds = isScoped && !named.some(({ feedId }) => inScope.includes(feedId))
-  const feedIds = isForWholeFeeds ? inScope : []
+  const inScope = feedsInScope(scope, named, subscriptions, lang, marking.use)
+  // Named items mean only these, whatever else the call names.
+  const isForWholeFeeds = named.length === 0
+  const feedIds = isForWholeFeeds ? inScope.map(({ id }) => id) : []
   const store = status === 'seen' ? storeSeen(deps, lang) : storeDeleted(args, scope, isForWholeFeeds, deps, lang)
 
   const query = { feedIds, statuses: marking.eligible, ...(isForWholeFeeds && periodArg(args.period, lang)) }

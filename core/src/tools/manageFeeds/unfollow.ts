@@ -52,7 +52,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
   }
 
   if (scope.all || scope.categories.length > 0) {
-    const selected = feedsInScope(scope, subscriptions, lang, 'remove')
+    const selected = feedsInScope(scope, [], subscriptions, lang, 'remove')
     if (selected.length === 0) return emptyScopeReceipt(lang)
     if (!isConfirmed) return impactReceipt(selected, deps, lang)
     return unfollowReceipt(await unfollow(selected), { asked: selected.length, unmatched: 0 }, lang)

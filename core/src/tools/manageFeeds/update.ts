@@ -67,8 +67,14 @@ async function updateFeedSettings(
 ): Promise<ToolResult> {
   const updateFeeds = requireFeedCapability(deps.updateFeeds, 'update', lang)
   const createFolder = requireFeedCapability(deps.createFeedFolder, 'update', lang)
+  if (asString(args.new_name).trim()) {
+    throw toolError(lang, {
+      zh: 'new_name 是给分类改名的，要和 category 单独传，不能配 feeds / categories / all。改一个源的显示名称用 title。本次没有改任何东西。',
+      en: 'new_name renames a category: pass it with category alone, without feeds / categories / all. To change the display name of a feed, pass title. Nothing was changed.',
+    })
+  }
   const subscriptions = await loadSubscriptions(deps)
-  const feeds = feedsInScope(scope, subscriptions, lang, 'write')
+  const feeds = feedsInScope(scope, [], subscriptions, lang, 'write')
   if (feeds.length === 0) {
     const note = pick(lang, {
       zh: '这个范围里没有已关注的源，本次没有改任何东西。',

@@ -3,10 +3,12 @@
 import type { UiLanguage } from '../../language.ts'
 import { asString, asStringArray, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { topicStatusLabel } from '../browseTopics/vocabulary.ts'
+import { norm } from '../matchByName.ts'
 import { failure } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
-import { moveAndReport } from './move.ts'
+import { itemsReceipt } from './move.ts'
+import { findItems, moveItems } from './moveItems.ts'
 import { addTopic, batchReceipt, type ReceiptRow, withTopicWorld } from './topics.ts'
 
 interface NewTopic {
@@ -18,6 +20,13 @@ interface NewTopic {
 export async function createTopicAction(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const items = asStringArray(args.items)
   const rows = newTopicsArg(args.new_topics)
+  const asked = norm(asString(args.name))
+  if (asked && rows.length > 0 && !rows.some((row) => norm(row.name) === asked)) {
+    throw toolError(lang, {
+      zh: 'name 和 new_topics 说的不是同一个主题。建几个就都放进 new_topics，不传 name；只建一个就只传 name。本次没有动任何东西。',
+      en: 'name and new_topics name different topics. To create several, put all of them in new_topics and leave out name; to create one, pass only name. Nothing was changed.',
+    })
+  }
   if (rows.length > 1) {
     if (items.length === 0) return createTopicBatch(rows, deps, lang)
     throw toolError(lang, {
@@ -27,12 +36,15 @@ export async function createTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
   }
 
   const [row] = rows
-  const given: ToolArgs = row && !asString(args.name).trim() ? { ...row, status: row.status || args.status } : args
+  const given: ToolArgs = row
+    ? { name: row.name, intro: row.intro || args.intro, status: row.status || args.status }
+    : args
   const name = requiredArg(given, 'name', 'name', lang)
-  const { topic, status, world } = await withTopicWorld(deps, 'create', lang, [name], async (world) => ({
-    ...(await addTopic({ name, intro: given.intro, status: given.status }, 'create', world, deps)),
-    world,
-  }))
+  const { topic, status, move, finish } = await withTopicWorld(deps, 'create', lang, [name], async (world) => {
+    const { topic, status } = await addTopic({ name, intro: given.intro, status: given.status }, 'create', world, deps)
+    const move = { target: topic, world, deps }
+    return { topic, status, move, finish: await moveItems(await findItems(items, world, deps), move) }
+  })
   const created = { action: 'create', topic: name, status: topicStatusLabel(status, lang), path: topic.rel }
   if (items.length === 0) {
     const note = pick(lang, {
@@ -45,7 +57,7 @@ export async function createTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
     zh: `已新建主题「${name}」并处理了 ${items.length} 条收录。`,
     en: `Created topic "${name}" and processed ${items.length} item(s) to add to it.`,
   })
-  return { ...created, ...(await moveAndReport(items, topic, world, deps)), note }
+  return { ...created, ...(await itemsReceipt(await finish(), move)), note }
 }
 
 function newTopicsArg(value: unknown): NewTopic[] {

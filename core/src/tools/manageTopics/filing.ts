@@ -1,7 +1,8 @@
-// Moves sources and pages into a topic, and creates the row with the result of each. Call `fileSources` and `filePages`
-// only inside a turn of the wiki (`inWikiTurn`).
+// Moves sources and pages into a topic, and creates the row with the result of each. Call `fileContents` and
+// `fileSources` only inside a turn of the wiki (`inWikiTurn`).
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
+import { messageOf } from '../../messageOf.ts'
 import { UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { pageBookIds } from '../browseTopics/topicWorld.ts'
 import { topicLabel } from '../browseTopics/vocabulary.ts'
@@ -35,6 +36,8 @@ export interface Moved {
 export interface MoveRow extends Moved {
   input: string
 }
+
+export type LibraryThing = McpBook | WikiPageInfo
 
 export interface Move {
   /** Null for Unsorted. */
@@ -78,14 +81,44 @@ export function existingSource({ id, title }: McpBook, { pages, lang }: WorldOfT
   return { status: 'existing', title, book_id: bookShortId(id), pages: attached > 0 ? pagesText : undefined }
 }
 
+/**
+ * Moves what is in the library, and returns the result for each thing. The sources are moved together or not at all.
+ * Call this in the turn in which `move.world` was read.
+ */
+export async function fileContents(
+  things: readonly LibraryThing[],
+  move: Move,
+): Promise<(thing: LibraryThing) => Moved> {
+  const pages = things.filter((thing) => 'rel' in thing)
+  const bookIds = new Set(things.flatMap((thing) => ('rel' in thing ? [] : thing.id)))
+  const filing = bookIds.size > 0 ? fileSources([...bookIds], move.world.pages, move) : Promise.resolve()
+  const outcomeOfSources = await filing.then(
+    () => ({ topic: targetName(move) }),
+    (error) => notFiled(error, move.world.lang),
+  )
+  const outcomeOfPage = await filePages(pages, move).catch((error) => () => failure(error))
+  return (thing) =>
+    'rel' in thing ? outcomeOfPage(thing) : { ...existingSource(thing, move.world), ...outcomeOfSources }
+}
+
+/** The result for a source that is in the library, but not in the topic. It can be moved later. */
+export function notFiled(error: unknown, lang: UiLanguage): Pick<Moved, 'status' | 'pages' | 'reason'> {
+  const reason = pick(lang, {
+    zh: `原文在库里，但归属没改成：${messageOf(error)}`,
+    en: `The source is in the library, but its topic could not be set: ${messageOf(error)}`,
+  })
+  return { status: 'failed', pages: undefined, reason }
+}
+
 /** Returns the result for each page. */
-export async function filePages(
+async function filePages(
   pages: readonly WikiPageInfo[],
   { target, world: { lang }, deps }: Move,
 ): Promise<(page: WikiPageInfo) => Moved> {
   if (!target) return (page) => ({ status: 'failed', reason: needsTopicText(page, lang) })
-  const rels = pages.map(({ rel }) => rel)
-  const errors = await requireTopicCapability(deps.setPagesTopic, 'move', lang)(rels, target.name)
+  const rels = [...new Set(pages.map(({ rel }) => rel))]
+  const setPagesTopic = requireTopicCapability(deps.setPagesTopic, 'move', lang)
+  const errors = rels.length > 0 ? await setPagesTopic(rels, target.name) : new Map<string, unknown>()
   return (page) =>
     errors.has(page.rel)
       ? failure(errors.get(page.rel))

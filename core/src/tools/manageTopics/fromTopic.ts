@@ -2,15 +2,16 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
-import { uncategorizedBooks } from '../browseTopics/topicWorld.ts'
-import { topicLabel } from '../browseTopics/vocabulary.ts'
-import { isNamed } from '../matchByName.ts'
+import { assertAgreement } from '../agreement.ts'
+import { bookTopics, pageTopics, uncategorizedBooks } from '../browseTopics/topicWorld.ts'
+import { topicLabel, topicsText } from '../browseTopics/vocabulary.ts'
 import { ownedByTopic } from '../pageFacts.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
-import { failure } from '../resultRows.ts'
+import { countStatus } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import { pick, toolError } from '../toolError.ts'
-import { existingSource, filePages, fileSources, type Move, type MoveRow, targetName } from './filing.ts'
+import { fileContents, type Move, type MoveRow } from './filing.ts'
+import type { NamedItem } from './moveItems.ts'
 import { matchTopic, soleTopicBooks, type Topic, unmatchedTopicText, type WorldOfTopics } from './topics.ts'
 
 export interface FromTopic {
@@ -48,11 +49,34 @@ export function resolveFromTopic(
   return { topic, name, books, pages: withPages ? ownedPages(topic, world.pages) : [] }
 }
 
-/** Returns true if the item names a page of the topic, or a source that `from_topic` would move anyway. */
-export function isItemOf({ topic, books }: FromTopic, item: string, { pages }: WorldOfTopics): boolean {
-  const idStart = /^b_(.+)/i.exec(item)?.[1]?.toLowerCase()
-  if (idStart !== undefined) return books.some(({ id }) => id.toLowerCase().startsWith(idStart))
-  return [...books, ...ownedPages(topic, pages)].some(({ title }) => isNamed('remove', item, title))
+/** Items together with `from_topic` mean only these, and they must be in that topic. */
+export function assertItemsOf({ topic, name }: FromTopic, items: readonly NamedItem[], world: WorldOfTopics): void {
+  const { lang } = world
+  const topicsOf = (item: NamedItem): string[] | undefined => {
+    if (item.kind === 'inLibrary')
+      return 'rel' in item.thing ? pageTopics(item.thing, world) : bookTopics(item.thing, world)
+    const saved = item.kind === 'feedItem' && world.booksById.get(item.item.savedBookId ?? '')
+    return saved ? bookTopics(saved, world) : undefined
+  }
+  const things = {
+    noun: { zh: '', en: 'Item' },
+    named: items.filter(({ kind }) => kind !== 'notFound'),
+    nameOf: ({ input }: NamedItem) => input,
+  }
+  const from = topic?.name ?? UNSORTED_TOPIC
+  const places = {
+    noun: { zh: '主题', en: 'topic' },
+    named: [{ name, has: (item: NamedItem) => topicsOf(item)?.includes(from) ?? false }],
+    placeOf(item: NamedItem) {
+      const topics = topicsOf(item)
+      return topics && topicsText(topics, lang)
+    },
+    advice: {
+      zh: `本次没有动任何东西。只挪 items 里的这些，就去掉 from_topic；要挪「${name}」里的全部，就去掉 items。两样都要就分两次调。`,
+      en: `Nothing was changed. To move just the items, leave out from_topic; to move everything in "${name}", leave out items; for both, make two calls.`,
+    },
+  }
+  assertAgreement(things, places, lang)
 }
 
 function emptiedTopic(name: string, world: WorldOfTopics): Topic {
@@ -71,28 +95,25 @@ function ownedPages(topic: Topic | null, pages: readonly WikiPageInfo[]): WikiPa
     .filter(({ topicNames = [] }) => (topic ? topicNames.includes(topic.name) : topicNames.length === 0))
 }
 
-/** Call this in the turn in which `move.world` was read. The sources are moved together or not at all. */
+/** Moves all of it. Call this in the turn in which `move.world` was read. */
 export async function carry({ books, pages }: FromTopic, move: Move): Promise<MoveRow[]> {
-  const bookIds = books.map(({ id }) => id)
-  const failed = books.length > 0 && (await fileSources(bookIds, move.world.pages, move).catch(failure))
-  const rows: MoveRow[] = books.map((book) => ({
-    input: bookShortId(book.id),
-    ...(failed ? { title: book.title, ...failed } : { ...existingSource(book, move.world), topic: targetName(move) }),
+  const things = [...books, ...pages]
+  const outcomeOf = await fileContents(things, move)
+  return things.map((thing) => ({
+    input: 'rel' in thing ? thing.title : bookShortId(thing.id),
+    ...outcomeOf(thing),
   }))
-  if (pages.length === 0) return rows
-  const outcomeOf = await filePages(pages, move).catch((error) => () => failure(error))
-  return [...rows, ...pages.map((page) => ({ input: page.title, ...outcomeOf(page) }))]
 }
 
-/** Says what is left in the topic. `pages` must have been read after the move. */
+/** Says what is left in the topic. `carried` are the rows of `carry`, and `pages` must have been read after the move. */
 export function fromTopicNote(
-  { topic, name, books }: FromTopic,
-  rows: readonly MoveRow[],
+  { topic, name }: FromTopic,
+  carried: readonly MoveRow[],
   pages: readonly WikiPageInfo[],
   lang: UiLanguage,
 ): string | undefined {
   if (!topic) {
-    const failed = rows.slice(0, books.length).filter(({ status }) => status === 'failed').length
+    const failed = countStatus(carried, 'failed')
     if (failed === 0) return undefined
     return pick(lang, {
       zh: `未归类里还有 ${failed} 份没挪成，见失败行。`,

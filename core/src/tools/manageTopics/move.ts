@@ -10,8 +10,8 @@ import { capResultRows, countStatus, joinNotes, RESULT_ROWS_MAX } from '../resul
 import type { ToolDeps } from '../toolDeps.ts'
 import { joinNames, type McpToolError, pick, toolError } from '../toolError.ts'
 import { MOVE_STATUS, type Move, type MoveRow, targetName } from './filing.ts'
-import { carry, fromTopicNote, isItemOf, resolveFromTopic, sourceCount } from './fromTopic.ts'
-import { moveItem } from './moveItem.ts'
+import { assertItemsOf, carry, fromTopicNote, resolveFromTopic, sourceCount } from './fromTopic.ts'
+import { findItems, moveItems } from './moveItems.ts'
 import { addTopic, type Topic, topicName, unmatchedTopicText, type WorldOfTopics, withTopicWorld } from './topics.ts'
 
 const FILED_NOTE = {
@@ -24,6 +24,11 @@ const UNSORTED_NOTE = {
   en: 'These are now out of any topic, in Unsorted. To file them again, pass a topic name as topic.',
 }
 
+const OTHERS_STAY_NOTE = {
+  zh: 'from_topic 和 items 一起传时，只挪 items 里的这些。',
+  en: 'With items, nothing else of from_topic is moved.',
+}
+
 export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const items = asStringArray(args.items)
   const fromName = asString(args.from_topic ?? args.fromTopic).trim()
@@ -33,18 +38,19 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const mayCreate = boolArg(args.new_topic ?? args.newTopic)
 
   const names = [name, fromName].filter((given) => given !== '' && !isUnsortedTopic(given))
-  const { move, from, rows, isCreated } = await withTopicWorld(deps, 'move', lang, names, async (world) => {
+  const { move, from, carried, finish, isCreated } = await withTopicWorld(deps, 'move', lang, names, async (world) => {
     const existing = findTarget(name, mayCreate, world)
-    const whole = fromName ? resolveFromTopic(fromName, existing, withPages, world) : undefined
-    // "Move Ice from Lakes to Weather" names both, and must not move the rest of Lakes.
-    const from = whole && items.some((item) => isItemOf(whole, item, world)) ? undefined : whole
     const isCreated = existing === undefined
+    const from = fromName ? resolveFromTopic(fromName, existing, withPages, world) : undefined
     if (isCreated && !mayCreate) throw unknownTargetError(name, world)
+    const named = await findItems(items, world, deps)
+    if (from) assertItemsOf(from, named, world)
     const given = { name, intro: args.intro, status: args.status }
     const move = { target: isCreated ? (await addTopic(given, 'move', world, deps)).topic : existing, world, deps }
-    return { move, from, rows: from ? await carry(from, move) : [], isCreated }
+    const carried = from && items.length === 0 ? await carry(from, move) : []
+    return { move, from, carried, finish: await moveItems(named, move), isCreated }
   })
-  rows.push(...(await moveEach(items, move)))
+  const rows = [...carried, ...(await finish())]
 
   const pages = await pagesAfterwards(move)
   return {
@@ -55,26 +61,15 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
     ...moveReceipt(rows, pages, move),
     note: joinNotes(
       move.target ? pick(lang, FILED_NOTE) : countStatus(rows, 'failed') < rows.length && pick(lang, UNSORTED_NOTE),
-      from && fromTopicNote(from, rows, pages, lang),
+      from && items.length > 0 && pick(lang, OTHERS_STAY_NOTE),
+      from && fromTopicNote(from, carried, pages, lang),
     ),
   }
 }
 
-/** Do not call this inside a turn of the wiki, since each item starts its own. */
-export async function moveAndReport(
-  items: readonly string[],
-  target: Topic,
-  world: WorldOfTopics,
-  deps: ToolDeps,
-): Promise<ToolResult> {
-  const move = { target, world, deps }
-  return moveReceipt(await moveEach(items, move), await pagesAfterwards(move), move)
-}
-
-async function moveEach(items: readonly string[], move: Move): Promise<MoveRow[]> {
-  const rows: MoveRow[] = []
-  for (const item of items) rows.push(await moveItem(item, move))
-  return rows
+/** The part of a receipt that describes the items, once all of them have been moved. */
+export async function itemsReceipt(rows: readonly MoveRow[], move: Move): Promise<ToolResult> {
+  return moveReceipt(rows, await pagesAfterwards(move), move)
 }
 
 /** For the counts in the receipt. If the folder cannot be read any more, the earlier pages are used. */

@@ -5,11 +5,11 @@ import { MATCHES_NAMED_MAX } from '../checkFeeds/feedItems.ts'
 import { ambiguousText, isNamed, matchByName, norm, unmatchedText } from '../matchByName.ts'
 import { ownedByTopic } from '../pageFacts.ts'
 import { pagesToChange } from '../pagesToChange.ts'
-import type { ImportInput, McpBook, McpFeedItem, WikiPageInfo } from '../records.ts'
+import type { ImportInput, McpBook, McpFeedItem } from '../records.ts'
 import { bookShortId, FEED_ITEM_SHORT_ID_LENGTH } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
-import { pageNoun } from './filing.ts'
+import { type LibraryThing, pageNoun } from './filing.ts'
 import { requireTopicCapability, type WorldOfTopics } from './topics.ts'
 
 const FULL_PATH = /^(?:\/|[a-z]:[\\/])/i
@@ -18,11 +18,14 @@ const PARTIAL_PATH = /^(?:~|\.\.?)[\\/]/
 const SOURCE_SHORT_ID = /^b_./i
 const SHORT_ID_LIKE = /^[a-z\d-]{4,}$/i
 
+/** One item of the call. */
 export type MoveInput =
-  | ImportInput
-  | { kind: 'source'; book: McpBook }
-  | { kind: 'page'; page: WikiPageInfo }
-  | { kind: 'feedItem'; item: McpFeedItem }
+  { kind: 'inLibrary'; thing: LibraryThing; remark?: string } | { kind: 'feedItem'; item: McpFeedItem } | ImportInput
+
+const KNOWN_LINK = {
+  zh: '这个链接已经在库里了，本次只改了归属',
+  en: 'This link is already in the library; only its topic was changed',
+}
 
 const titleOf = ({ title }: { title: string }) => title
 
@@ -34,7 +37,12 @@ export async function classifyMoveInput(input: string, world: WorldOfTopics, dep
       en: 'rsshub:// is a feed route, not a piece of content; to follow this feed use manage_feeds follow',
     })
   }
-  if (isHttpUrl(input)) return { kind: 'url', value: input }
+  if (isHttpUrl(input)) {
+    const known = await deps.findBookBySourceUrl(input)
+    return known
+      ? { kind: 'inLibrary', thing: known, remark: pick(world.lang, KNOWN_LINK) }
+      : { kind: 'url', value: input }
+  }
   if (FULL_PATH.test(input)) return { kind: 'file', value: input }
   if (PARTIAL_PATH.test(input)) {
     throw toolError(world.lang, {
@@ -42,7 +50,7 @@ export async function classifyMoveInput(input: string, world: WorldOfTopics, dep
       en: 'A local file needs its full path, not one that begins with ~ or ./',
     })
   }
-  if (SOURCE_SHORT_ID.test(input)) return { kind: 'source', book: findBookByShortId(input, world) }
+  if (SOURCE_SHORT_ID.test(input)) return { kind: 'inLibrary', thing: findBookByShortId(input, world) }
   const item = mayBeFeedItem(input, world) ? await findFeedItem(input, world, deps) : undefined
   return item ? { kind: 'feedItem', item } : findByTitle(input, world, deps)
 }
@@ -89,13 +97,13 @@ async function findByTitle(input: string, world: WorldOfTopics, deps: ToolDeps):
   const namesakes = books.filter(({ title }) => norm(title) === norm(input))
   if (namesakes.length > 1)
     throw new McpToolError(ambiguousText(lang, sourceNoun, input, firstOf(sourceLabels(namesakes, world))))
-  if (namesakes[0]) return { kind: 'source', book: namesakes[0] }
+  if (namesakes[0]) return { kind: 'inLibrary', thing: namesakes[0] }
 
-  // Reads the pages again, since importing the items before this one may have taken long.
+  // `world.pages` may lack a page that another program has just written, since it was checked for the topics only.
   const pages = await pagesToChange([input], requireTopicCapability(deps.listWikiPages, 'move', lang))
   const ownPages = pages.filter(ownedByTopic)
   const amongPages = matchByName('remove', input, ownPages, titleOf)
-  if (amongPages.hit) return { kind: 'page', page: amongPages.hit }
+  if (amongPages.hit) return { kind: 'inLibrary', thing: amongPages.hit }
   const pageMiss = unmatchedText(
     lang,
     pick(lang, { zh: '总结 / 概念 / 实体', en: 'summary / concept / entity page' }),
@@ -109,7 +117,7 @@ async function findByTitle(input: string, world: WorldOfTopics, deps: ToolDeps):
   if (isInPageTitles) throw new McpToolError(pageMiss)
 
   const amongSources = matchByName('remove', input, books, titleOf)
-  if (amongSources.hit) return { kind: 'source', book: amongSources.hit }
+  if (amongSources.hit) return { kind: 'inLibrary', thing: amongSources.hit }
   const sourceMiss = unmatchedText(lang, sourceNoun, input, amongSources, titleOf)
   const misses = [
     ...(amongPages.candidates.length > 0 && !amongSources.isAmbiguous ? [pageMiss] : []),

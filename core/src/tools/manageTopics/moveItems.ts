@@ -1,37 +1,60 @@
-// Moves one item, and imports it first if it is not in the library. An import waits for the network, so only the
-// move after it takes a turn of the wiki.
+// Moves the items of a call. Those in the library are moved in the call's own turn of the wiki. An import waits for the
+// network, so it takes a turn only when the source is there.
 
-import { messageOf } from '../../messageOf.ts'
 import type { ImportInput, McpFeedItem, WikiPageInfo } from '../records.ts'
-import { failure } from '../resultRows.ts'
+import { type FailedRow, failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
+import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import { inWikiTurn } from '../wikiTurn.ts'
-import { existingSource, filePages, fileSources, type Move, type Moved, type MoveRow, targetName } from './filing.ts'
-import { classifyMoveInput } from './moveInput.ts'
-import { requireTopicCapability } from './topics.ts'
+import { fileContents, fileSources, type Move, type Moved, type MoveRow, notFiled, targetName } from './filing.ts'
+import { classifyMoveInput, type MoveInput } from './moveInput.ts'
+import { requireTopicCapability, type WorldOfTopics } from './topics.ts'
 
 const GOES_ON = {
   zh: '没能在等待窗口内导完（内容较大，或网站没有及时回应），已转后台继续，成败都会提示用户；导成了会落在未归类，过一会儿用 browse_topics 查到它再 move 一次',
   en: 'Not finished within the wait window (a large source or a slow site); the import continues in the background, and a notice tells the user how it ends. If it succeeds, it lands in Unsorted: in a while, find it with browse_topics and move it again',
 }
 
-/** Never rejects: an error becomes the item's row. */
-export async function moveItem(input: string, move: Move): Promise<MoveRow> {
-  return { input, ...(await moveNamed(input, move).catch(failure)) }
+/** An item as the model wrote it, with what it names. One that was not found already has its result. */
+export type NamedItem = { input: string } & (MoveInput | ({ kind: 'notFound' } & FailedRow))
+
+export async function findItems(inputs: readonly string[], world: WorldOfTopics, deps: ToolDeps): Promise<NamedItem[]> {
+  const items: NamedItem[] = []
+  for (const input of inputs) {
+    const found = await classifyMoveInput(input, world, deps).catch((error) => ({
+      kind: 'notFound' as const,
+      ...failure(error),
+    }))
+    items.push({ input, ...found })
+  }
+  return items
 }
 
-async function moveNamed(input: string, move: Move): Promise<Moved> {
-  const named = await classifyMoveInput(input, move.world, move.deps)
-  switch (named.kind) {
-    case 'source':
-      return fileSource(named.book.id, existingSource(named.book, move.world), move)
-    case 'page':
-      return inFilingTurn(move, async () => (await filePages([named.page], move))(named.page))
-    case 'feedItem':
-      return moveFeedItem(named.item, move)
-    default:
-      return importMoveInput(named, move)
+/**
+ * Moves the items that are in the library. Call this in the turn in which `move.world` was read, and the function that
+ * it returns after that turn: it imports the others and returns every item's row. Neither rejects.
+ */
+export async function moveItems(items: readonly NamedItem[], move: Move): Promise<() => Promise<MoveRow[]>> {
+  const things = items.flatMap((item) => (item.kind === 'inLibrary' ? item.thing : []))
+  const outcomeOf = await fileContents(things, move)
+
+  async function finish(item: NamedItem): Promise<Moved> {
+    switch (item.kind) {
+      case 'notFound':
+        return { status: item.status, reason: item.reason }
+      case 'inLibrary':
+        return { reason: item.remark, ...outcomeOf(item.thing) }
+      case 'feedItem':
+        return moveFeedItem(item.item, move)
+      default:
+        return importItem(item, move)
+    }
+  }
+  return async () => {
+    const rows: MoveRow[] = []
+    for (const item of items) rows.push({ input: item.input, ...(await finish(item).catch(failure)) })
+    return rows
   }
 }
 
@@ -53,16 +76,10 @@ function inFilingTurn<Result>(
 /** If this fails, the row still has the source's title and id: it is in the library and can be moved later. */
 async function fileSource(bookId: string, moved: Moved, move: Move): Promise<Moved> {
   const source = { ...moved, book_id: bookShortId(bookId) }
-  try {
-    await inFilingTurn(move, (pages) => fileSources([bookId], pages, move))
-    return { ...source, topic: targetName(move) }
-  } catch (error) {
-    const reason = pick(move.world.lang, {
-      zh: `原文在库里，但归属没改成：${messageOf(error)}`,
-      en: `The source is in the library, but its topic could not be set: ${messageOf(error)}`,
-    })
-    return { ...source, status: 'failed', pages: undefined, reason }
-  }
+  return inFilingTurn(move, (pages) => fileSources([bookId], pages, move)).then(
+    () => ({ ...source, topic: targetName(move) }),
+    (error) => ({ ...source, ...notFiled(error, move.world.lang) }),
+  )
 }
 
 async function moveFeedItem({ id, title }: McpFeedItem, move: Move): Promise<Moved> {
@@ -78,20 +95,10 @@ async function moveFeedItem({ id, title }: McpFeedItem, move: Move): Promise<Mov
   return fileSource(bookId, { status: 'existing', title, reason }, move)
 }
 
-async function importMoveInput(input: ImportInput, move: Move): Promise<Moved> {
-  const { world, deps } = move
-  const { lang } = world
-  const importToBookshelf = requireTopicCapability(deps.importToBookshelf, 'move', lang)
-  const known = input.kind === 'url' && (await deps.findBookBySourceUrl(input.value))
-  if (known) {
-    const reason = pick(lang, {
-      zh: '这个链接已经在库里了，本次只改了归属',
-      en: 'This link is already in the library; only its topic was changed',
-    })
-    return fileSource(known.id, { ...existingSource(known, world), reason }, move)
-  }
-
-  const [result] = await importToBookshelf([input])
+async function importItem({ kind, value }: ImportInput, move: Move): Promise<Moved> {
+  const { lang } = move.world
+  const importToBookshelf = requireTopicCapability(move.deps.importToBookshelf, 'move', lang)
+  const [result] = await importToBookshelf([{ kind, value }])
   if (!result) {
     throw toolError(lang, {
       zh: '导入没有返回结果，这一条是否入库未知；用 browse_topics 查证后再向用户交代',

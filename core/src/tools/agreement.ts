@@ -1,0 +1,44 @@
+// A call may name things together with what they are in: articles and their feed, feeds and their category, sources and
+// their topic. It then means only the things, and both must agree. Every call that changes something has this checked
+// here. Otherwise one wrong name would turn "delete this article" into "delete all of that category".
+
+import type { BothLanguages, UiLanguage } from '../language.ts'
+import { toolError } from './toolError.ts'
+
+export interface NamedThings<Thing> {
+  /** Begins a sentence: "Feed". */
+  noun: BothLanguages
+  named: readonly Thing[]
+  nameOf(thing: Thing): string
+}
+
+/** What the things are in: categories, feeds or a topic. */
+export interface NamedPlaces<Thing> {
+  /** "category" */
+  noun: BothLanguages
+  named: ReadonlyArray<{ name: string; has(thing: Thing): boolean }>
+  /** The name of the place that has the thing, or undefined if none has. */
+  placeOf(thing: Thing): string | undefined
+  /** Tells the model what to do about a thing that is elsewhere. */
+  advice: BothLanguages
+}
+
+/** Throws unless each thing is in one of the places, and each place has one of the things. Either may be left out. */
+export function assertAgreement<Thing>(things: NamedThings<Thing>, places: NamedPlaces<Thing>, lang: UiLanguage): void {
+  if (things.named.length === 0 || places.named.length === 0) return
+  const stray = things.named.find((thing) => !places.named.some((place) => place.has(thing)))
+  if (stray !== undefined) {
+    const [name, home] = [things.nameOf(stray), places.placeOf(stray)]
+    const names = places.named.map((place) => place.name)
+    throw toolError(lang, {
+      zh: `${things.noun.zh}「${name}」不在${places.noun.zh}${names.map((place) => `「${place}」`).join('')}里${home === undefined ? '' : `，它在「${home}」`}。${places.advice.zh}`,
+      en: `${things.noun.en} "${name}" is not in ${places.noun.en} ${names.map((place) => `"${place}"`).join(' or ')}${home === undefined ? '' : `; it is in "${home}"`}. ${places.advice.en}`,
+    })
+  }
+  const unused = places.named.find((place) => !things.named.some((thing) => place.has(thing)))
+  if (unused === undefined) return
+  throw toolError(lang, {
+    zh: `这次点名的，没有一个在${places.noun.zh}「${unused.name}」里。去掉它，或者为它单独调一次。`,
+    en: `Nothing that this call names is in ${places.noun.en} "${unused.name}". Leave that out, or make a call of its own for it.`,
+  })
+}
