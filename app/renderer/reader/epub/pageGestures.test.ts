@@ -18,6 +18,7 @@ beforeEach(() => {
     isSelecting: () => isSelecting,
     onTap: () => log.push('tap'),
     onTurn: (step) => log.push(`turn ${step}`),
+    onPress: () => false,
     onLink: (href) => log.push(href),
     onPointerMove: () => {},
   })

@@ -13,7 +13,9 @@ export interface GestureListeners {
   /** Whether the pointer is selecting text. */
   isSelecting: () => boolean
   onTap: () => void
-  onTurn: (step: 1 | -1) => void
+  onTurn: (step: 1 | -1, tap: MouseEvent) => void
+  /** Returns whether the browser must select nothing by this press. */
+  onPress: (isDouble: boolean) => boolean
   onLink: (href: string) => void
   onPointerMove: (yFraction: number) => void
 }
@@ -27,6 +29,13 @@ export function attachPageGestures(document: Document, listeners: GestureListene
 
   document.addEventListener('pointerdown', () => (endsSelection = listeners.isSelecting()), { signal, capture: true })
   document.addEventListener(
+    'mousedown',
+    (event) => {
+      if (listeners.onPress(event.detail > 1)) event.preventDefault()
+    },
+    { signal },
+  )
+  document.addEventListener(
     'click',
     (event) => {
       const target = event.target as Element
@@ -38,8 +47,8 @@ export function attachPageGestures(document: Document, listeners: GestureListene
       if (href) return listeners.onLink(href)
       listeners.onTap()
       const x = event.clientX / root.clientWidth
-      if (x < PREVIOUS_ZONE) listeners.onTurn(-1)
-      if (x > NEXT_ZONE) listeners.onTurn(1)
+      if (x < PREVIOUS_ZONE) listeners.onTurn(-1, event)
+      if (x > NEXT_ZONE) listeners.onTurn(1, event)
     },
     { signal },
   )
