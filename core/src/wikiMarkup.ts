@@ -7,6 +7,9 @@ export const ATX_H1 = /^( {0,3})#(?=[ \t]|$)/
 /** The block id by which other pages cite a paragraph or heading. Group 1: the id. */
 export const BLOCK_ID_TAIL = /[ \t]\^([a-z0-9]{4,12})[ \t]*$/
 
+/** The start of a list item. An empty item may lack the blank after its marker. */
+export const LIST_MARKER = /^[ \t]*(?:[-*+]|\d+[.)])(?:[ \t]+|$)/
+
 /** The pattern of the text between "[[" and "]]": one line, with at most one level of square brackets. */
 export function wikiLinkText(exclude = ''): string {
   const plain = `[^\\[\\]\\n${exclude.replace(/[\\\][^-]/g, '\\$&')}]`

@@ -7,7 +7,7 @@ import { BLOCK_ID_TAIL, wikiLinkRegExp } from '../wikiMarkup.ts'
 export const SENTENCE_MAX = 40
 
 const HEADING = /^\s*#{1,6}\s/
-const LINE_MARKER = /^\s*(?:>\s*|[-*+]\s+(?:\[[ xX]\]\s+)?|\d+[.)]\s+)/
+const LINE_MARKER = /^\s*(?:>\s*|[-*+](?:\s+|$)(?:\[[ xX]\]\s+)?|\d+[.)](?:\s+|$))/
 const WITHOUT_WORDS = /^(?:[-*_]{3,}|`{3,}.*|~{3,}.*|\$\$|)$/
 const LINK = new RegExp(`!?${wikiLinkRegExp().source}`, 'g')
 const SENTENCE = /^.*?(?:[。！？!?]|\.(?=\s|$))/

@@ -5,7 +5,7 @@ test.each([
   ['inside it', 'One two ^abc123', 'two', 'One ^abc123\n\nNew two'],
   ['before it', 'Zero\n\nOne ^abc123', 'One', 'Zero\n\n\n\nNew One ^abc123'],
   ['inside an item', '- One two ^abc123\n- Three', 'two', '- One ^abc123\n- New two\n- Three'],
-  ['before an item', '- Zero\n- One ^abc123', 'One', '- Zero\n- \n- New One ^abc123'],
+  ['before an item', '- Zero\n- One ^abc123', 'One', '- Zero\n-\n- New One ^abc123'],
   ['inside a task', '- [ ] One two ^abc123', 'two', '- [ ] One ^abc123\n- [ ] New two'],
   ['inside a heading', '## One two ^abc123', 'two', '## One ^abc123\n\n## New two'],
 ])('Enter %s leaves the block id with the first half that has words', async (_name, body, before, expected) => {

@@ -10,7 +10,7 @@ export type Speller = (changed: string, origin: SourceBlock) => string
 /** A line that holds something, with the empty lines above it. */
 const ENTRY = /(?:[ \t>]*\n)*[^\n]+\n?/g
 /** All before an entry's words: empty lines, indentation, and the marks of quotes, items and headings. */
-const LEAD = /^[ \t>\n]*(?:(?:[-*+]|\d+[.)]|#+)[ \t]+[ \t>]*)*/
+const LEAD = /^[ \t>\n]*(?:(?:[-*+]|\d+[.)]|#+)(?:[ \t]+|(?=\n))[ \t>]*)*/
 
 /** Blocks that take a normal form as soon as they are changed. */
 const NORMALIZED_TYPES = new Set(['wikiContainer', 'table'])
@@ -35,12 +35,20 @@ export function createSpeller(sources: readonly SourceBlock[]): Speller {
     writtenSources.set(origin, written)
     const source = withPlainLineEnds(origin.text)
     if (source === written) return changed
-    for (const guessing of [byPairedLines, byReplacedWords]) {
+    for (const guessing of [byNewEnd, byPairedLines, byReplacedWords]) {
       const guess = guessing(source, entriesOf(written), entriesOf(changed))
       if (guess !== null && readBack(guess) === changed) return guess
     }
     return changed
   }
+}
+
+/** For a block whose last line got longer, as by a block id. */
+function byNewEnd(source: string, written: readonly string[], changed: readonly string[]): string | null {
+  const [before, after] = [written.join('').trimEnd(), changed.join('').trimEnd()]
+  return written.length === changed.length && after.startsWith(before)
+    ? source.trimEnd() + after.slice(before.length)
+    : null
 }
 
 /** For a source with as many lines as the writer's text. New lines begin as their neighbours do. */
@@ -55,8 +63,8 @@ function byPairedLines(source: string, written: readonly string[], changed: read
     const lead = leadOf(entry)
     const inPlace = changed.length === pairs.length ? pairs[index] : undefined
     if (inPlace?.entry === entry) return inPlace.spelling
-    if (inPlace && leadOf(inPlace.entry) === lead) return leadOf(inPlace.spelling) + wordsOf(entry)
-    return byEntry.get(entry)?.shift()?.spelling ?? (byLead.get(lead) ?? lead) + wordsOf(entry)
+    if (inPlace && leadOf(inPlace.entry) === lead) return withLead(leadOf(inPlace.spelling), entry)
+    return byEntry.get(entry)?.shift()?.spelling ?? withLead(byLead.get(lead) ?? lead, entry)
   })
   return spelled.join('').replace(/^\n+/, '').slice(0, -1)
 }
@@ -74,8 +82,15 @@ function entriesOf(text: string): string[] {
   return `${text}\n`.match(ENTRY) ?? []
 }
 
+/** The lead of an empty item ends in a blank too, as if words followed. */
 function leadOf(entry: string): string {
-  return LEAD.exec(entry)?.[0] ?? ''
+  const lead = LEAD.exec(entry)?.[0] ?? ''
+  return /[^ \t>\n]$/.test(lead) ? `${lead} ` : lead
+}
+
+function withLead(lead: string, entry: string): string {
+  const words = wordsOf(entry)
+  return words === '\n' ? lead.trimEnd() + words : lead + words
 }
 
 function wordsOf(entry: string): string {

@@ -36,6 +36,8 @@ describe('text in the writer’s spelling is read as these nodes and written the
     ['**see $a*b$ and [[a*b]]**', 'paragraph(bold:"see " bold:mathInline bold:" and " bold:wikiLink)'],
     ['$$\na\n\nb\n$$', 'mathBlock'],
     ['$$ a $$ b', 'paragraph("$$ a $$ b")'],
+    ['-\n  - -', 'bulletList(listItem(paragraph bulletList(listItem(paragraph bulletList(listItem(paragraph))))))'],
+    ['Energy $$E=mc^2$$ and $x$$y$', 'paragraph("Energy $$E=mc^2$$ and " mathInline mathInline)'],
     [
       'a \\* b &amp; <kbd>C</kbd>',
       'paragraph("a " wikiRawInline " b " wikiRawInline " " wikiRawInline "C" wikiRawInline)',
@@ -85,6 +87,7 @@ describe('text in the writer’s spelling is read as these nodes and written the
 
 test.each([
   ['a block that follows a paragraph directly', 'a\n:::note\nb\n:::\n$$ c $$', 'a\n\n:::note\nb\n:::\n\n$$ c $$'],
+  ['an empty item with a blank behind its marker', '1. \n2. b\n\n- \n- c', '1.\n2. b\n\n-\n- c'],
   ['tasks among other items', '* a\n* [ ] b', '- a\n\n- [ ] b'],
   ['an alias in a cell', '| a |\n| - |\n| [[P|q]] |', '| a |\n| --- |\n| [[P\\|q]] |'],
   ['a reference link', '[a][r]\n\n[r]: /u', '[a](/u)\n\n[r]: /u'],

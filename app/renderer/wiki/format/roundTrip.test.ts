@@ -101,6 +101,12 @@ test.each<[string, string, Edit, string]>([
     (change, at) => change.split(at('a') + 1, 2).insert(at('a') + 5, schema.text('NEW')),
     '+ a\n+ NEW\n+ bc',
   ],
+  [
+    'so does a new item that is still empty',
+    '* _a_\n* b',
+    (change, at) => change.split(at('b') + 1, 2),
+    '* _a_\n* b\n*',
+  ],
   ['other lines keep their reference links', '[a][r]\nb\n\n[r]: /u', typeBefore('b'), '[a][r]\nNEW b\n\n[r]: /u'],
   ['an underlined heading stays one', 'Title\n=====\ntext', typeBefore('Title'), 'NEW Title\n=====\ntext'],
   [
@@ -121,7 +127,7 @@ test.each<[string, string, Edit, string]>([
     'an emptied first item underlines no heading',
     'text\n- word',
     (change, at) => change.delete(at('word'), at('word') + 4),
-    'text\n\n- ',
+    'text\n\n-',
   ],
   ['code that was never closed does not take new text', '```\ncode', append, '```\ncode\n```\n\nNEW'],
   [

@@ -5,7 +5,7 @@
 
 import { lineBreakOf } from '@quillmere/core/lineBreakOf.ts'
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
-import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
+import { BLOCK_ID_TAIL, LIST_MARKER } from '@quillmere/core/wikiMarkup.ts'
 import { canHaveBlockId } from '../format/blockIdAttribute.ts'
 import { isParagraphLine, stripBlockId } from '../format/blockIds.ts'
 import { canonicalNodeJson } from './blockChanges.ts'
@@ -13,7 +13,6 @@ import { counterparts } from './sequenceDiff.ts'
 
 type IsKnownId = (id: string) => boolean
 
-const LIST_ITEM = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]/
 /** Table rows, HTML, formulas, rules and the underlines of headings stop being that with an id behind them. */
 const TAKES_NO_ID = /^[ \t]*(?:[|<]|\$\$|[-*_= \t]+$)/
 
@@ -55,8 +54,8 @@ export function citableBlocksIn(node: EditorNode): EditorNode[] {
 function citableLinesIn(lines: readonly string[]): Array<{ line: string; index: number }> {
   return lines.flatMap((line, index) => {
     const next = lines[index + 1]
-    const isLast = next === undefined || LIST_ITEM.test(next) || /^#{1,6}[ \t]/.test(line)
-    const takesId = (isParagraphLine(line) || LIST_ITEM.test(line)) && !TAKES_NO_ID.test(line)
+    const isLast = next === undefined || LIST_MARKER.test(next) || /^#{1,6}[ \t]/.test(line)
+    const takesId = (isParagraphLine(line) || LIST_MARKER.test(line)) && !TAKES_NO_ID.test(line)
     return isLast && takesId ? [{ line, index }] : []
   })
 }

@@ -16,7 +16,7 @@ import { pageTypeOfRelWithSources, type UnlinkedPageEntry } from '../wikiIndex.t
 export const SUMMARY_MAX = 80
 
 /** An empty paragraph, a heading, a list item, a container, a fence, a rule or a picture. */
-const NO_PROSE = /^(?:&nbsp;$|(?:#{1,6}|[-*+]|\d+[.)])[ \t]|:::|```|---|!\[)/
+const NO_PROSE = /^(?:&nbsp;$|(?:#{1,6}|[-*+]|\d+[.)])(?:[ \t]|$)|:::|```|---|!\[)/
 
 /** Throws for a damaged native document, and for a path outside the page folders. */
 export function pageEntryFromText(rel: string, text: string, mtimeMs: number | null): UnlinkedPageEntry {

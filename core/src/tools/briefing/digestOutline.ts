@@ -34,7 +34,7 @@ export function digestPlainText(markdown: string): string {
     .replace(FEED_CITATION, '')
     .replace(BOOK_REFERENCE, '')
     .replace(wikiLinkRegExp(), (_link, inner: string) => inner.slice(inner.indexOf('|') + 1))
-    .replace(/^[ \t]*(?:[-*+]|\d+[.)])[ \t]+/gm, '')
+    .replace(/^[ \t]*(?:[-*+]|\d+[.)])(?:[ \t]+|$)/gm, '')
     .replace(/[*_`~]/g, '')
     .replace(/\s+/g, ' ')
     .trim()

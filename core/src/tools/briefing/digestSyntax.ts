@@ -3,9 +3,8 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { openFenceAfter } from '../../wiki/codeFences.ts'
-import { WIKI_LINK_INNER, wikiLinkRegExp } from '../../wikiMarkup.ts'
+import { LIST_MARKER, WIKI_LINK_INNER, wikiLinkRegExp } from '../../wikiMarkup.ts'
 
-export const LIST_MARKER = /^[ \t]*(?:[-*+]|\d+[.)])[ \t]+/
 const THEMATIC_BREAK = /^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/
 const HEADING = /^ {0,3}(#{1,6})[ \t](.*)/s
 const LINK = `\\[\\[${WIKI_LINK_INNER}\\]\\]`

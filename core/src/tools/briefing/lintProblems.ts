@@ -1,12 +1,12 @@
 // The problems that are reported to the model. Each text names the place and says how to mend it.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
-import { wikiLinkRegExp } from '../../wikiMarkup.ts'
+import { LIST_MARKER, wikiLinkRegExp } from '../../wikiMarkup.ts'
 import { itemMatchesText, publishedDate } from '../checkFeeds/feedItems.ts'
 import type { McpFeedItem } from '../records.ts'
 import { McpToolError, pick } from '../toolError.ts'
 import { DIGEST_WORDING, WATCH_MAX } from './digest.ts'
-import { type Conflict, type Heading, LIST_MARKER, type Section, type Unit, withoutCitations } from './digestSyntax.ts'
+import { type Conflict, type Heading, type Section, type Unit, withoutCitations } from './digestSyntax.ts'
 
 export const PROBLEMS_MAX = 12
 const SNIPPET_MAX = 20

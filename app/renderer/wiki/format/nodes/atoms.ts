@@ -45,7 +45,7 @@ export const MathBlock = Node.create({
 
 export const MathInline = Node.create({
   ...rawAtom('mathInline', 'span', 'data-wiki-math-inline'),
-  markdownTokenizer: inlineTokenizer('mathInline', matchInlineMath, '$'),
+  markdownTokenizer: inlineTokenizer('mathInline', matchFormulaInLine, '$'),
 })
 
 export const WikiLink = Node.create({
@@ -68,6 +68,11 @@ export const WikiLink = Node.create({
   parseMarkdown: ({ raw = '' }) => wikiLinkNode(raw),
 })
 
+/** "$$x$$" within a line is text, as it is while it is typed, and not a formula between two dollar signs. */
+function matchFormulaInLine(text: string, textBefore: string): string | null {
+  return textBefore.endsWith('$') ? null : matchInlineMath(text)
+}
+
 function rawAtom(name: string, tag: 'span' | 'div', marker: string): Partial<NodeConfig> {
   return {
     name,
@@ -87,15 +92,16 @@ function rawAtom(name: string, tag: 'span' | 'div', marker: string): Partial<Nod
 /** `opening` is needed only for a character at which the parser does not end plain text by itself. */
 function inlineTokenizer(
   name: string,
-  match: (text: string) => string | null | undefined,
+  match: (text: string, textBefore: string) => string | null | undefined,
   opening?: string,
 ): MarkdownTokenizer {
   return {
     name,
     level: 'inline',
     start: opening ?? (() => -1),
-    tokenize(text) {
-      const raw = match(text)
+    tokenize(text, tokens) {
+      const last = tokens.at(-1)
+      const raw = match(text, last?.type === 'text' ? (last.raw ?? '') : '')
       return raw ? { type: name, raw, text: raw } : undefined
     },
   }

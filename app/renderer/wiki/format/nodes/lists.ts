@@ -88,11 +88,15 @@ function writeItem(marker: string, box: string, item: JSONContent, helpers: Mark
     text += !above && child.type === 'horizontalRule' ? '***' : block
     above = child
   }
-  return marker + text.replace(/\n(?!\n)/g, `\n${' '.repeat(marker.length)}`)
+  // "- - -" alone is a rule, not three empty items.
+  const below = marker === '- ' && /^- -(?:\n|$)/.test(text) ? `\n${text}` : text
+  // Not every parser takes a marker that only a blank follows for an empty item.
+  const start = /^(?:\n|$)/.test(below) ? marker.trimEnd() : marker
+  return start + below.replace(/\n(?!\n)/g, `\n${' '.repeat(marker.length)}`)
 }
 
 function needsEmptyLine(above: JSONContent, below: JSONContent, belowText: string): boolean {
   if (OPEN_ENDED.has(above.type ?? '') || NO_CLEAR_START.has(below.type ?? '')) return true
   // Directly under text, a "-" alone underlines a heading, and only a number 1 begins a list.
-  return above.type === 'paragraph' && /^(?:(?:-|1\.) (?:\n|$)|(?!1\.)\d+\. )/.test(belowText)
+  return above.type === 'paragraph' && /^(?:(?:-|1\.)(?:\n|$)|(?!1\.)\d+\.(?: |\n|$))/.test(belowText)
 }

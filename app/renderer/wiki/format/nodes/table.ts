@@ -2,7 +2,7 @@
 
 import type { JSONContent, MarkdownParseHelpers, MarkdownRendererHelpers, MarkdownToken } from '@tiptap/core'
 import { Table } from '@tiptap/extension-table'
-import { codeSpan } from '../syntax/inlineWriter.ts'
+import { closeEscape, codeSpan } from '../syntax/inlineWriter.ts'
 import { escapePipes, normalizedTable, rowLine } from '../syntax/tableRows.ts'
 import { plainTextOf } from './starterSet.ts'
 
@@ -65,16 +65,20 @@ function cellsByColumn({ content = [] }: JSONContent): Row[] {
 /** A cell has no room for a fence: there each line of code is a code span. */
 function cellMarkdown({ content = [] }: JSONContent, helpers: MarkdownRendererHelpers): string {
   const codeLines = (code: JSONContent) => plainTextOf(code).split('\n').filter(Boolean).map(codeSpan).join('\n')
+  // A backslash alone, with another line below, is how a paragraph spells an empty line.
+  const textLines = (text = '') => text.replaceAll('\n\n', '\n').replace(/^\\\n/gm, '\n')
   return content
-    .map((child, index) => (child.type === 'codeBlock' ? codeLines(child) : helpers.renderChild?.(child, index)))
+    .map((child, index) =>
+      child.type === 'codeBlock' ? codeLines(child) : textLines(helpers.renderChild?.(child, index)),
+    )
     .filter(Boolean)
-    .join('\n\n')
+    .join('\n')
 }
 
 function oneLine(text: string): string {
-  const lines = text.replace(/\n\n/g, '\n').split('\n')
-  // A backslash alone is how a paragraph spells an empty line.
-  return escapePipes(lines.map((line) => (line === '\\' ? '' : line.trim())).join('<br>'))
+  const lines = text.split('\n').map((line) => line.trim())
+  const last = lines.pop() ?? ''
+  return escapePipes([...lines.map(closeEscape), last].join('<br>'))
 }
 
 function parseRow(type: string, cells: MarkdownToken[], helpers: MarkdownParseHelpers): JSONContent {

@@ -24,7 +24,7 @@ interface Span {
 const NESTING_ORDER = ['underline', 'strike', 'italic', 'bold', 'link']
 
 export function writeInline(nodes: readonly JSONContent[] = [], helpers: MarkdownRendererHelpers): string {
-  return writePieces(nodes.map((node) => pieceOf(node, helpers)))
+  return writePieces(nodes.map((node, index) => pieceOf(node, helpers, nodes[index + 1])))
 }
 
 /** What stands in the parentheses of a link or picture. */
@@ -39,7 +39,7 @@ export function writeAltText(alt: string): string {
   return isBalanced(alt, /\[[^[\]]*\]/g, /[[\]]/) ? alt : escapeBrackets(alt)
 }
 
-function pieceOf(node: JSONContent, helpers: MarkdownRendererHelpers): Piece {
+function pieceOf(node: JSONContent, helpers: MarkdownRendererHelpers, next: JSONContent | undefined): Piece {
   const has = (type: string) => node.marks?.some((mark) => mark.type === type)
   const marks = NESTING_ORDER.flatMap((type) => node.marks?.find((mark) => mark.type === type) ?? [])
   if (node.type !== 'text') {
@@ -49,7 +49,14 @@ function pieceOf(node: JSONContent, helpers: MarkdownRendererHelpers): Piece {
   }
   const text = node.text ?? ''
   if (has('code')) return { text: codeSpan(text), marks }
-  return { text: has('link') ? escapeBrackets(text) : text, marks }
+  const words = has('link') ? escapeBrackets(text) : text
+  const touchesSyntax = marks.length > 0 || (next !== undefined && next.type !== 'hardBreak')
+  return { text: touchesSyntax ? closeEscape(words) : words, marks }
+}
+
+/** A backslash at the end would make text of the delimiter or tag that is written behind it, so it gets a second one. */
+export function closeEscape(text: string): string {
+  return /(?<!\\)(?:\\\\)*\\$/.test(text) ? `${text}\\` : text
 }
 
 function writePieces(pieces: readonly Piece[]): string {

@@ -11,6 +11,8 @@ import { guardCellPipes } from './tableRows.ts'
 const LINK_OR_FORMULA = new RegExp(`${wikiLinkRegExp().source}|${INLINE_MATH.source}`, 'g')
 const FOOTNOTE = /^ {0,3}\[\^/
 const NEVER = /(?!)/
+/** The parser's own rule takes a first item for text when only one blank follows its marker, as in "1. ". */
+const LIST_START = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/
 
 /** Its lexer wraps each top-level block in a token "sourceBlock" with the offset `start`. */
 export function createPageParser(): typeof marked {
@@ -33,7 +35,9 @@ class PageLexer extends Lexer {
     super(options)
     // The parser cuts a task's box out of whichever nested text looks like one. `asBlockTokens` finds tasks instead.
     const rules = options.tokenizer?.rules
-    if (rules) rules.other = { ...rules.other, listIsTask: NEVER }
+    if (!rules) return
+    rules.other = { ...rules.other, listIsTask: NEVER }
+    rules.block = { ...rules.block, list: LIST_START }
   }
 
   override lex(text: string): TokensList {
