@@ -6,6 +6,7 @@ import {
   resolveWikiLink,
   type TitleIndex as TitleIndexOf,
 } from '@quillmere/core/wiki/linkedPages.ts'
+import { percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
 import { compareTitles, type WikiIndex, type WikiPageEntry } from './wikiIndex.ts'
 
 export {
@@ -31,8 +32,9 @@ export function buildTitleIndex(index: WikiIndex): TitleIndex {
   return titles
 }
 
+/** For the path in an excerpt, which may be percent-encoded. */
 export function findTitleIndexEntry(titles: TitleIndex, rel: string): WikiPageEntry | null {
-  return titles.byRel.get(rel) ?? null
+  return titles.byRel.get(rel) ?? titles.byRel.get(percentDecoded(rel)) ?? null
 }
 
 export function mergedFromPages(

@@ -1,5 +1,7 @@
 // Blocks between lines of colons: ":::note" … ":::". They can be nested, and blocks of unknown kinds stay raw text.
 
+import { DIRECTIVE_ATTRS } from './directiveAttrs.ts'
+
 export const WIKI_CONTAINER_NAMES = ['grid', 'card', 'note', 'excerpt'] as const
 export type WikiContainerName = (typeof WIKI_CONTAINER_NAMES)[number]
 
@@ -8,7 +10,7 @@ export const GRID_MAX_COLS = 4
 
 const OPENING = /^:{3,}[^\s:]/
 const CLOSING = /^:{3,}[ \t]*$/
-const KNOWN_OPENING = new RegExp(`^(:{3,})(${WIKI_CONTAINER_NAMES.join('|')})(\\{[^}]*\\})?[ \\t]*$`)
+const KNOWN_OPENING = new RegExp(`^(:{3,})(${WIKI_CONTAINER_NAMES.join('|')})(${DIRECTIVE_ATTRS})?[ \\t]*$`)
 
 export interface ContainerParts {
   fence: string

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import { normalizeLeadingTitle, wikiLinkRegExp } from '../wikiMarkup.ts'
 import { gridColumnCount, matchColonBlock, parseContainer } from './containers.ts'
+import { formatDirectiveAttrs, parseDirectiveAttrs } from './directiveAttrs.ts'
 import { normalizeLeadingTitleDoc } from './leadingTitleDoc.ts'
 import { resolveLocalHref } from './localHref.ts'
-import { feedItemIdOfLink, parseWikiLinkInner } from './wikiLinks.ts'
+import { extractLinkTargets } from './pageLinks.ts'
+import { feedItemIdOfLink, parseWikiLinkInner, percentDecoded } from './wikiLinks.ts'
 
 test.each([
   ['\n#  my   PAGE ##\r\n \r\n\r\nText', '\nText', 'removed'],
@@ -52,9 +54,23 @@ test('nested containers are closed in order, whatever their number of colons', (
   expect(matchColonBlock(`${grid}\nafter\n:::`)).toBe(grid)
   expect(parseContainer(grid)).toMatchObject({ fence: '::::', name: 'grid', attrsRaw: '{cols=3}' })
   expect([':::note\nnever closed', '::: note\n:::'].map(matchColonBlock)).toEqual([null, null])
+  expect(parseContainer(`:::note{a=it's b="}\n:::`)?.attrsRaw).toBe(`{a=it's b="}`)
   expect([':::Card\n:::', ':::note{a=b} more\n:::'].map(parseContainer)).toEqual([null, null])
   expect(['0', '9', ' 3.7', 'x', undefined].map(gridColumnCount)).toEqual([1, 4, 3, 2, 2])
 })
+
+test.each(['Sets {a, b}', "It's }", "'{'", 'The "big" {one}', `"It's" 100%`, 'two\nlines', 'a\\b', '{}}"', 'R&D = x'])(
+  'an excerpt of the page %j names that page',
+  (title) => {
+    const source = `concepts/${title}.md`
+    const block = `:::excerpt${formatDirectiveAttrs({ src: source, block: 'abc123' })}\nQuoted\n:::`
+    const { attrsRaw = '' } = parseContainer(matchColonBlock(block) ?? '') ?? {}
+    const { src = '', ...others } = parseDirectiveAttrs(attrsRaw)
+    expect([src, percentDecoded(src)]).toContain(source)
+    expect(others).toEqual({ block: 'abc123' })
+    expect(extractLinkTargets(block)).toEqual([src])
+  },
+)
 
 test.each([
   ['../a.png', { kind: 'local', rel: 'a.png' }],

@@ -3,9 +3,10 @@
 
 import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
 import { openFenceAfter } from './codeFences.ts'
+import { DIRECTIVE_ATTRS } from './directiveAttrs.ts'
 import { INLINE_MATH } from './math.ts'
 
-const EXCERPT_OPENING = /^([ \t]*:{3,}excerpt[ \t]*)(\{[^}]*\})/
+const EXCERPT_OPENING = new RegExp(`^([ \\t]*:{3,}excerpt[ \\t]*)(${DIRECTIVE_ATTRS})`)
 const CODE_SPAN = '(?<!`)`+[^`]+`+'
 /** After a backslash the brackets are plain text, unless that backslash is itself escaped. */
 const WIKI_LINK = String.raw`(?<!(?<!\\)(?:\\\\)*\\)\[\[(${WIKI_LINK_INNER})\]\]`

@@ -1,5 +1,6 @@
 // Gives one reference to a page the page's new name, in the form in which the reference was written.
 
+import { directiveValue } from '@quillmere/core/wiki/directiveAttrs.ts'
 import { percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
 import { linkableName } from '../links.ts'
 import { titleOfRel } from '../paths.ts'
@@ -54,7 +55,7 @@ export function rewriteExcerptAttrs(attrs: string, matches: LinkTest, newRel: st
   return attrs.replace(EXCERPT_SOURCE, (whole, double?: string, single?: string, bare?: string) => {
     const source = (double ?? single ?? bare ?? '').trim()
     if (source === '' || source.startsWith('book:') || !matches(source)) return whole
-    return /[\s"'{}]/.test(newRel) ? `src="${newRel.replaceAll('"', '')}"` : `src=${newRel}`
+    return `src=${directiveValue(newRel)}`
   })
 }
 

@@ -51,6 +51,7 @@ test.each([
   ['光 学', '[x](%4Fld.md)', '[x](%E5%85%89%20%E5%AD%A6.md)'],
   ['[2024]', header('topic: Old'), header('topic: "[2024]"')],
   ['a]]b', '[[Old]]', '[[a%5D%5Db]]'],
+  ['Sets {a, b}', ':::excerpt{src=questions/Old.md}', ':::excerpt{src="questions/Sets {a, b}.md"}'],
   ['New', '[[Old]] `[[Old]]` [a](https://x.test/Old.md)\n````\n```\n[[Old]]\n````\ntopic: Old', null],
 ])('the name %s is written so that it is read back', async (title, text, expected) => {
   const wiki = await resetWiki({ 'questions/Old.md': '', [SUMMARY]: text })
