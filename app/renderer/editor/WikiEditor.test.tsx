@@ -84,7 +84,7 @@ test('an inserted link keeps its distance from a word, and shows the title of wh
   const links: Array<[string, string?]> = [['Algae'], ['concepts/Algae.md'], ['Algae', 'a [b]'], ['book:b1']]
   for (const link of links) await page.run(() => editorRef.current?.insertWikiLink(...link))
   expect(page.text().trim()).toBe(
-    'See [[Algae]][[concepts/Algae.md|Algae]][[Algae|a [b]]][[book:b1|Ponds ］］ and lakes]]',
+    'See [[Algae]] [[concepts/Algae.md|Algae]] [[Algae|a [b]]] [[book:b1|Ponds ］］ and lakes]]',
   )
 })
 

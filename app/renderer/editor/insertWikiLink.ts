@@ -18,9 +18,10 @@ export function insertWikiLink(editor: Editor, target: string, alias?: string): 
     attrs: wikiLinkAttrs(target, alias ?? (title === linkableName(target) ? null : title)),
   }
 
-  const { $from } = editor.state.selection
-  const before = $from.parent.textBetween(Math.max(0, $from.parentOffset - 1), $from.parentOffset)
-  const content = before.trim() ? [{ type: 'text', text: ' ' }, link] : [link]
+  // A link or picture before the caret counts as a word.
+  const { nodeBefore } = editor.state.selection.$from
+  const startsWord = !nodeBefore || nodeBefore.type.name === 'hardBreak' || /\s$/.test(nodeBefore.text ?? '')
+  const content = startsWord ? [link] : [{ type: 'text', text: ' ' }, link]
   editor.chain().focus().insertContent(content).run()
 }
 
