@@ -10,9 +10,8 @@ import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { newBlockId, nodeText } from '../../wiki/format/blockIds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
-import { forgetCachedPageText } from '../nodes/pageTextCache.ts'
-import { ensureFileBlockIds, type Quote, withBlockId } from './citedBlockIds.ts'
-import { blockMarkdown } from './citeIntoPages.ts'
+import { delayPageReads, forgetCachedPageText } from '../nodes/pageTextCache.ts'
+import { ensureFileBlockIds, quotesOf, withBlockId } from './citedBlockIds.ts'
 import type { PageClipboardRef } from './clipboardRef.ts'
 import { pageExcerptContainer } from './excerptContainer.ts'
 
@@ -24,21 +23,21 @@ export function assignSelectionBlockIds(view: EditorView, rel: string, root: str
   const { from, to } = selectedRange(view.state)
   const transaction = view.state.tr
   const positions: number[] = []
-  const quotes: Quote[] = []
+  const newIds = new Set<string>()
   view.state.doc.nodesBetween(from, to, (node, position) => {
     if (!canHaveBlockId(node.type.name) || node.childCount === 0) return isListNodeType(node.type.name)
     positions.push(position)
     if (!node.attrs.blockId) {
-      const quote = quoteOf(node.toJSON())
-      quotes.push(quote)
-      withBlockId(transaction, position, quote.blockId)
+      const blockId = newBlockId()
+      newIds.add(blockId)
+      withBlockId(transaction, position, blockId)
     }
     return false
   })
-  if (quotes.length > 0) {
+  if (newIds.size > 0) {
     view.dispatch(transaction)
     forgetCachedPageText(rel)
-    if (!view.editable) void writeBack(view, root, rel, quotes)
+    if (!view.editable) void writeBack(view, root, rel, newIds)
   }
   return positions
 }
@@ -94,15 +93,11 @@ function asQuoted(node: Node): Node {
   return node.type.createAndFill(node.attrs, Fragment.fromArray(node.children.map(asQuoted))) ?? node
 }
 
-function quoteOf(block: EditorNode): Quote {
-  return { blockId: newBlockId(), text: nodeText(block), raw: blockMarkdown(block).replace(/^#{1,6}\s+/, '') }
-}
-
 /** The copy or citation does not wait for this. */
-async function writeBack(view: EditorView, root: string | null, rel: string, quotes: readonly Quote[]): Promise<void> {
-  const isWritten = root !== null && (await ensureFileBlockIds(root, rel, quotes).catch(() => false))
-  if (!isWritten) return void toast.error(i18n.t('editor:editor.citationWriteBackFailed'))
-  forgetCachedPageText(rel)
+async function writeBack(view: EditorView, root: string | null, rel: string, newIds: Set<string>): Promise<void> {
+  const writing = root !== null && ensureFileBlockIds(root, rel, quotesOf(view.state.doc, newIds)).catch(() => false)
+  if (writing) delayPageReads(root, rel, writing)
+  if (!(await writing)) return void toast.error(i18n.t('editor:editor.citationWriteBackFailed'))
   viewsBehindFile.add(view)
   if (view.editable) catchUpWithFile(view, rel)
 }

@@ -1,54 +1,45 @@
 // Gives block ids to paragraphs that were copied or cited from a read-only view of a page: in the page's open editors
 // when it has any, and only otherwise in its file.
 
+import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { splitPage } from '@quillmere/core/wiki/headerLines.ts'
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { changePage } from '../../wiki/changePage.ts'
 import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
-import { assignBlockId, listParagraphs, nodeText } from '../../wiki/format/blockIds.ts'
+import { nodeText } from '../../wiki/format/blockIds.ts'
 import { docToMarkdown, markdownToDoc } from '../../wiki/format/markdown.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { citableBlocksIn } from '../../wiki/review/carryBlockIds.ts'
 import { markUserRewrite } from '../../wiki/review/pageState.ts'
 import { openEditorsOf } from './openEditors.ts'
 
+/** A paragraph, heading or list item to cite. It is found by its text. */
 export interface Quote {
-  /** The id that the paragraph is to get. */
+  /** The id that it is to get. */
   blockId: string
   text: string
-  /** The paragraph as markdown. */
-  raw: string
+  /** How many blocks with the same text follow it. Above it the view may lack one: a heading that repeats the title. */
+  copiesBelow: number
 }
 
-/** Returns the id of the first top-level paragraph or heading with this text. `blockId` is set only if it had none. */
-export function ensureEditorBlockId(editor: Editor, { text }: { text: string }, blockId: string): string | null {
-  const key = withoutSpace(text)
-  const hasText = (node: Node) => [node.textContent, nodeText(node.toJSON())].map(withoutSpace).includes(key)
-  let position = 0
-  for (const node of editor.state.doc.children) {
-    if (canHaveBlockId(node.type.name) && hasText(node)) {
-      if (node.attrs.blockId) return node.attrs.blockId
-      if (!editor.isEditable) return null
-      editor.view.dispatch(withBlockId(editor.state.tr, position, blockId))
-      return blockId
-    }
-    position += node.nodeSize
-  }
-  return null
+/** Takes the document of the view, in which the blocks have their new ids already. */
+export function quotesOf(doc: Node, newIds: ReadonlySet<string>): Quote[] {
+  const blocks = citableNodes(doc).map(({ node }) => ({ blockId: node.attrs.blockId, text: nodeText(node.toJSON()) }))
+  return blocks.flatMap(({ blockId, text }, index) => {
+    if (!newIds.has(blockId)) return []
+    const copiesBelow = blocks.slice(index + 1).filter((block) => isSameText(block.text, text)).length
+    return { blockId, text, copiesBelow }
+  })
 }
 
-export function ensureEditorBlockIdFor(editor: Editor, { text, raw, blockId }: Quote): string | null {
-  return ensureEditorBlockId(editor, { text }, blockId) ?? ensureEditorBlockId(editor, { text: raw }, blockId)
-}
-
-/** False when a paragraph was not found. The file then stays as it is. */
+/** False when a block was not found. The file then stays as it is. */
 export async function ensureFileBlockIds(root: string, rel: string, quotes: readonly Quote[]): Promise<boolean> {
   if (quotes.length === 0) return true
   const editors = openEditorsOf(rel)
   if (editors.length > 0) {
-    return quotes.every((quote) => editors.map((editor) => ensureEditorBlockIdFor(editor, quote)).every(Boolean))
+    return quotes.every((quote) => editors.map((editor) => ensureEditorBlockId(editor, quote)).every(Boolean))
   }
   const { before, after } = await changePage(root, rel, (text) => withQuoteIds(text, quotes) ?? text, {
     commit: false,
@@ -63,42 +54,43 @@ export function withBlockId(transaction: Transaction, position: number, blockId:
   return transaction.setNodeAttribute(position, 'blockId', blockId).setMeta('addToHistory', false)
 }
 
-function withQuoteIds(page: string, quotes: readonly Quote[]): string | null {
-  const free = listParagraphs(page).filter(({ blockId }) => !blockId)
-  const unlisted: Quote[] = []
-  let text = page
-  for (const quote of quotes) {
-    const keys = [quote.raw, quote.text].map(withoutSpace)
-    const paragraph =
-      free.find((listed) => keys.includes(withoutSpace(listed.text))) ??
-      // The file may spell its emphasis otherwise than the writer does.
-      free.find((listed) => keys.includes(withoutSpace(nodeText(markdownToDoc(listed.text)))))
-    const assigned = paragraph ? assignBlockId(text, paragraph.index, quote.blockId) : text
-    if (!paragraph || assigned === text) unlisted.push(quote)
-    else free.splice(free.indexOf(paragraph), 1)
-    text = assigned
-  }
-  return unlisted.length === 0 ? text : withIdsThroughDocument(text, unlisted)
+/** Returns the block's id, which is another one if it had one already. Null if the block is not found. */
+function ensureEditorBlockId({ state, view, isEditable }: Editor, quote: Quote): string | null {
+  const found = copyOf(quote, citableNodes(state.doc), ({ node }) => node.toJSON())
+  if (!found || found.node.attrs.blockId) return found?.node.attrs.blockId ?? null
+  if (!isEditable) return null
+  view.dispatch(withBlockId(state.tr, found.position, quote.blockId))
+  return quote.blockId
 }
 
-/**
- * For what has no paragraph number of its own: a list item, or a heading with text directly below it. Its line is
- * written as the editor would write it.
- */
-function withIdsThroughDocument(page: string, quotes: readonly Quote[]): string | null {
+function withQuoteIds(page: string, quotes: readonly Quote[]): string | null {
   const native = parseNativeTopicDoc(page)
   const { head, body } = splitPage(page)
   const doc = native?.doc ?? markdownToDoc(body)
-  const free = (doc.content ?? []).flatMap(citableBlocksIn).filter(({ attrs }) => !attrs?.blockId)
-  const freeByText = Map.groupBy(free, (block) => withoutSpace(nodeText(block)))
-  for (const { text, blockId } of quotes) {
-    const block = freeByText.get(withoutSpace(text))?.shift()
-    if (!block) return null
-    block.attrs = { ...block.attrs, blockId }
+  const blocks = (doc.content ?? []).flatMap(citableBlocksIn)
+  for (const quote of quotes) {
+    const block = copyOf(quote, blocks, (block) => block)
+    if (!block || block.attrs?.blockId) return null
+    block.attrs = { ...block.attrs, blockId: quote.blockId }
   }
   return native ? serializeNativeTopicDoc(native) : head + docToMarkdown(doc, body)
 }
 
-function withoutSpace(text: string): string {
-  return text.replace(/\s/g, '')
+/** The page may have fewer equal blocks by now than the view had. */
+function copyOf<Block>(quote: Quote, blocks: readonly Block[], jsonOf: (block: Block) => EditorNode) {
+  const copies = blocks.filter((block) => isSameText(nodeText(jsonOf(block)), quote.text))
+  return copies.at(-1 - quote.copiesBelow) ?? copies[0]
+}
+
+function citableNodes(doc: Node): Array<{ node: Node; position: number }> {
+  const found: Array<{ node: Node; position: number }> = []
+  doc.descendants((node, position) => {
+    if (canHaveBlockId(node.type.name)) found.push({ node, position })
+    return isListNodeType(node.type.name)
+  })
+  return found
+}
+
+function isSameText(a: string, b: string): boolean {
+  return a.replace(/\s/g, '') === b.replace(/\s/g, '')
 }

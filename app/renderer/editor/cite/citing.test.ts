@@ -3,8 +3,10 @@ import { toast } from 'sonner'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
+import { buildTitleIndex } from '../../wiki/links.ts'
 import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
 import { updateIndexPage } from '../../wiki/scan/scanWiki.ts'
+import { testIndex } from '../../wiki/testing/testIndex.ts'
 import { resetWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { createFile, readFile } from '../../wiki/wikiService.ts'
@@ -23,7 +25,7 @@ const SUMMARY = '输出/Notes.md'
 
 const passage = (words: string) => bookExcerptContainer('b1', null, words)
 const cited = (words: string) => `:::excerpt{src=book:b1}\n${words}\n:::`
-const quote = (blockId: string, text: string) => ({ blockId, text, raw: text })
+const quote = (blockId: string, text: string, copiesBelow = 0) => ({ blockId, text, copiesBelow })
 /** New ids are random. */
 const withPlainIds = (text: string) => text.replace(/(\^|block=)(?!old)[a-z0-9]{6}/g, '$1NEW')
 
@@ -138,9 +140,32 @@ test('an excerpt holds all that is selected, also a list that the selection cuts
 })
 
 describe('block ids for a page that is only read', () => {
+  test.each([
+    ['the second of three equal texts', 'Same', 1, 'Same\n\n- Same\n\nSame\n', 'Same\n\n- Same ^NEW\n\nSame\n'],
+    [
+      'a heading below a title that the view hides',
+      'Lake',
+      0,
+      '# Lake\n\n## Lake\nText',
+      '# Lake\n\n## Lake ^NEW\nText',
+    ],
+  ])('go to %s when that is selected, and its quotation leads there', async (_name, words, nth, body, expected) => {
+    const wiki = await resetWiki({ [LAKE]: body })
+    const source = await mountEditor(body, { readOnly: true })
+    const summary = await mountEditor('', { rel: SUMMARY, names: buildTitleIndex(testIndex(LAKE)) })
+    const places: number[] = []
+    source.editor.state.doc.descendants(({ text }, position) => void (text === words && places.push(position)))
+    const from = places[nth] ?? 0
+    await source.run(() => source.editor.commands.setTextSelection({ from, to: from + words.length }))
+    const excerpt = buildSelectionExcerpt(source.editor.view, LAKE, wiki.root)
+    await summary.run(() => excerpt && insertCitedBlock(summary.editor.view, excerpt))
+    await expect.poll(() => withPlainIds(wiki.read(LAKE))).toBe(expected)
+    await expect.poll(() => summary.element.querySelector('[title]')?.textContent).toMatch(/Lake.*2/)
+  })
+
   test('go into its file, each into a paragraph of its own, or not at all', async () => {
     const wiki = await resetWiki({ [LAKE]: 'Same\n\nSame\n\nHas one ^old123\n\nFree\n' })
-    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'Same'), quote('bbbb', 'Same')])).toBe(true)
+    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'Same', 1), quote('bbbb', 'Same')])).toBe(true)
     expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('cccc', 'Free'), quote('dddd', 'Has one')])).toBe(false)
     expect(wiki.read(LAKE)).toBe('Same ^aaaa\n\nSame ^bbbb\n\nHas one ^old123\n\nFree\n')
   })
@@ -157,20 +182,27 @@ describe('block ids for a page that is only read', () => {
       rel,
       stored('---\na: 1\n---\n## Head\n_Text_\n\n* _One_\n* Two\n    * [ ] Two\n\nEnd\n'),
     )
-    const quotes = [quote('aaaa', 'Head'), quote('bbbb', 'Two'), quote('cccc', 'Two'), quote('dddd', 'End')]
+    const quotes = [quote('aaaa', 'Head'), quote('bbbb', 'Two', 1), quote('cccc', 'Two'), quote('dddd', 'End')]
     expect(await ensureFileBlockIds(wiki.root, rel, quotes)).toBe(true)
     expect(await readFile(wiki.root, rel)).toBe(
       stored('---\na: 1\n---\n## Head ^aaaa\n_Text_\n\n* _One_\n* Two ^bbbb\n    * [ ] Two ^cccc\n\nEnd ^dddd\n'),
     )
   })
 
-  test('go into its open editor instead, where a list item is not found', async () => {
-    const body = 'See [[Ice]] **now**\n\n- Item'
+  test('change one line end, however the paragraph is spelt', async () => {
+    const page = '\uFEFF---\r\na: 1\r\n---\r\n\r\n_One_ [site][a]\r\nlines \t\r\n\r\n[a]: https://a.org\r\n'
+    const wiki = await resetWiki({ [LAKE]: page })
+    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'One site lines')])).toBe(true)
+    expect(wiki.read(LAKE)).toBe(page.replace('lines \t', 'lines ^aaaa'))
+  })
+
+  test('go into its open editor instead', async () => {
+    const body = 'See [[Ice]] **now**\n\n- Item\n- Item'
     const wiki = await resetWiki({ [LAKE]: body })
     const page = await mountEditor(body)
     expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'See [[Ice]] now')])).toBe(true)
-    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('bbbb', 'Item')])).toBe(false)
-    expect([page.text(), wiki.read(LAKE)]).toEqual(['See [[Ice]] **now** ^aaaa\n\n- Item', body])
+    expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('bbbb', 'Item', 1), quote('cccc', 'Gone')])).toBe(false)
+    expect([page.text(), wiki.read(LAKE)]).toEqual(['See [[Ice]] **now** ^aaaa\n\n- Item ^bbbb\n- Item', body])
   })
 })
 

@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { i18n } from '../../i18n/index.ts'
 import { Button, cn } from '../../ui/index.ts'
-import { blockTextOf } from '../../wiki/format/blockIds.ts'
+import { blockTextOf, nodeText } from '../../wiki/format/blockIds.ts'
 import { resolveWikiLink } from '../../wiki/links.ts'
 import { pageTypeDotClass } from '../../wiki/pages/pageTypeStyles.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
@@ -13,6 +13,7 @@ import { ChipPopover, CitationChip } from './CitationChip.tsx'
 import { CitationNumber } from './CitationNumber.tsx'
 import { useWikiNodeContext, useWikiNodeStore } from './nodeContext.ts'
 import { readPageTextCached } from './pageTextCache.ts'
+import { findUnsavedBlock } from './unsavedBlock.ts'
 import { useHoverPopover } from './useHoverPopover.ts'
 
 export function BlockCitationView({ node, editor, deleteNode }: ReactNodeViewProps) {
@@ -91,8 +92,13 @@ function useBlockText(rel: string | undefined, blockId: string): string | null |
     const { root } = useWikiStore.getState()
     if (!rel || !root) return
     readPageTextCached(root, rel)
-      .then((pageText) => blockTextOf(pageText, blockId) || null)
+      .then((pageText) => blockTextOf(pageText, blockId) || unsavedText(rel, blockId) || null)
       .then(setText, () => setText(null))
   }, [rel, blockId])
   return text
+}
+
+function unsavedText(rel: string, blockId: string): string | null {
+  const block = findUnsavedBlock(rel, blockId)
+  return block && nodeText(block.toJSON()).trim()
 }

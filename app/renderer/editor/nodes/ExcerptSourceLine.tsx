@@ -1,6 +1,5 @@
 // The line under an excerpt that names the source or page it was taken from, and leads back there.
 
-import type { Editor } from '@tiptap/core'
 import { Book } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
@@ -13,11 +12,10 @@ import { pageTypeDotClass } from '../../wiki/pages/pageTypeStyles.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { ExcerptSource } from '../cite/excerptContainer.ts'
-import { openEditorsOf } from '../cite/openEditors.ts'
-import { findBlock } from '../locateBlock.ts'
 import { useCitedBook } from './citedBook.ts'
 import { useWikiNodeContext, useWikiNodeStore } from './nodeContext.ts'
 import { readPageTextCached } from './pageTextCache.ts'
+import { findUnsavedBlock } from './unsavedBlock.ts'
 
 export function ExcerptSourceLine({ source }: { source: ExcerptSource }) {
   return source.kind === 'book' ? (
@@ -45,14 +43,14 @@ function ExcerptPageSource({ rel, blockId }: { rel: string; blockId: string }) {
   const page = useWikiNodeContext(
     useShallow(({ names }) => {
       const entry = findTitleIndexEntry(names, rel)
-      return entry && { title: entry.title, type: entry.type }
+      return entry && { rel: entry.rel, title: entry.title, type: entry.type }
     }),
   )
-  const place = useBlockPlace(page ? rel : null, blockId)
+  const place = useBlockPlace(page?.rel ?? null, blockId)
 
   function hint(): string {
     if (!page) return i18n.t('editor:link.sourcePageMissing')
-    return place === 'deleted' ? i18n.t('editor:link.sourceBlockDeleted') : rel
+    return place === 'deleted' ? i18n.t('editor:link.sourceBlockDeleted') : page.rel
   }
   return (
     <SourceLine
@@ -61,7 +59,7 @@ function ExcerptPageSource({ rel, blockId }: { rel: string; blockId: string }) {
       suffix={typeof place === 'number' && i18n.t('editor:excerpt.paragraph', { n: place })}
       hint={hint()}
       isGone={!page || place === 'deleted'}
-      onOpen={page ? () => store.getState().onOpenPage(rel, { blockId }) : undefined}
+      onOpen={page ? () => store.getState().onOpenPage(page.rel, { blockId }) : undefined}
     />
   )
 }
@@ -74,9 +72,8 @@ function useBlockPlace(rel: string | null, blockId: string): BlockPlace {
   const [place, setPlace] = useState<BlockPlace>('unknown')
   useEffect(() => {
     if (!root || !rel) return
-    const holdsBlock = ({ state }: Pick<Editor, 'state'>) => findBlock(state.doc, blockId) !== null
     readPageTextCached(root, rel)
-      .then((text) => blockNumberOf(text, blockId) ?? (openEditorsOf(rel).some(holdsBlock) ? 'unknown' : 'deleted'))
+      .then((text) => blockNumberOf(text, blockId) ?? (findUnsavedBlock(rel, blockId) ? 'unknown' : 'deleted'))
       .then(setPlace, () => setPlace('deleted'))
   }, [root, rel, blockId])
   return place

@@ -6,6 +6,7 @@ import { readFile } from '../../wiki/wikiService.ts'
 const PAGE_TEXT_CACHE_MS = 30_000
 
 const cache = new Map<string, { rel: string; at: number; text: Promise<string> }>()
+const pendingChanges = new Map<string, Promise<unknown>>()
 
 export function readPageTextCached(root: string, rel: string): Promise<string> {
   const now = Date.now()
@@ -14,10 +15,19 @@ export function readPageTextCached(root: string, rel: string): Promise<string> {
   const key = pageWriteKey(root, rel)
   const cached = cache.get(key)
   if (cached) return cached.text
-  const text = readFile(root, rel)
+  const text = Promise.resolve(pendingChanges.get(key)).then(() => readFile(root, rel))
   cache.set(key, { rel, at: now, text })
   text.catch(() => cache.get(key)?.text === text && cache.delete(key))
   return text
+}
+
+/** The page's text is read again, and only when `change` has ended: until then it lacks what was just cited. */
+export function delayPageReads(root: string, rel: string, change: Promise<unknown>): void {
+  const key = pageWriteKey(root, rel)
+  const ended = Promise.allSettled([pendingChanges.get(key), change])
+  pendingChanges.set(key, ended)
+  cache.delete(key)
+  void ended.then(() => pendingChanges.get(key) === ended && pendingChanges.delete(key))
 }
 
 export function forgetCachedPageText(rel: string): void {

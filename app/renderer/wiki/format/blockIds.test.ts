@@ -1,6 +1,6 @@
 import { isBlockId } from '@quillmere/core/wiki/wikiLinks.ts'
 import { expect, test } from 'vitest'
-import { assignBlockId, blockNumberOf, blockTextOf, listParagraphs, newBlockId } from './blockIds.ts'
+import { blockNumberOf, blockTextOf, newBlockId } from './blockIds.ts'
 
 test('new ids are valid and differ', () => {
   const ids = Array.from({ length: 20 }, newBlockId)
@@ -23,40 +23,6 @@ test.each<[string, number | null, string | null]>([
   expect([blockNumberOf(text, 'k3x9aa'), blockTextOf(text, 'k3x9aa')]).toEqual([number, blockText])
 })
 
-const RUNS = [
-  '## Method ^abcd',
-  '| a |\n|---|',
-  '````js\nfirst',
-  'inside the code\n```',
-  'still inside\n````',
-  'Two\nlines',
-  ':::note\nA remark\n:::',
-  '<div>html</div>',
-  '***',
-  '- item',
-  'Prose, then code\n~~~\ncode\n~~~',
-  '$$\nx = 1',
-  'y = 2\n$$',
-  'Prose, then a container\n:::card\ntext\n:::',
-  '```inline``` code begins it',
-]
-
-test('only prose is listed, and can be given an id; every run counts', () => {
-  const text = RUNS.join('\n\n')
-  expect(listParagraphs(text)).toEqual([
-    { index: 1, text: 'Method', blockId: 'abcd' },
-    { index: 6, text: 'Two\nlines', blockId: null },
-    { index: 15, text: '```inline``` code begins it', blockId: null },
-  ])
-  const numbers = Array.from({ length: RUNS.length + 2 }, (_, number) => number)
-  expect(numbers.filter((number) => assignBlockId(text, number, 'k3x9aa') !== text)).toEqual([6, 15])
-})
-
-test('giving an id changes one line end, and keeps the byte-order mark and the carriage returns', () => {
-  const text = '\uFEFF---\r\nx: 1\r\n---\r\n\r\nOne\r\n\r\nTwo\r\nlines \t\r\n\r\nThree'
-  expect(assignBlockId(text, 2, 'k3x9aa')).toBe(text.replace('lines \t', 'lines ^k3x9aa'))
-})
-
 test('a native document counts its top-level nodes', () => {
   const paragraph = (text: string, blockId: string | null) => ({
     type: 'paragraph',
@@ -72,9 +38,4 @@ test('a native document counts its top-level nodes', () => {
   const text = JSON.stringify({ format: 'quillmere-topic', version: 1, head: '', doc: { type: 'doc', content } })
   expect([blockNumberOf(text, 'inlist'), blockTextOf(text, 'inlist')]).toEqual([2, 'Item\n[[Ice]]'])
   expect([blockNumberOf(text, 'quoted'), blockTextOf(text, 'quoted')]).toEqual([null, null])
-  expect(assignBlockId(text, 2, 'k3x9aa')).toBe(text)
-
-  const assigned = assignBlockId(text, 4, 'k3x9aa')
-  expect(listParagraphs(assigned)).toEqual([{ index: 4, text: 'Last\n[[Ice]]', blockId: 'k3x9aa' }])
-  expect(assignBlockId(assigned, 4, 'second')).toBe(assigned)
 })

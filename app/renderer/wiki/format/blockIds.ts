@@ -1,29 +1,20 @@
 // Block ids make a paragraph or heading citable: " ^k3x9aa" at the end of its last line, or the attribute `blockId`
-// in a native document. Here they are made, found and given. A markdown page numbers its runs of non-blank lines, a
+// in a native document. Here they are made and found. A markdown page numbers its runs of non-blank lines, a
 // native document its top-level nodes; both count from 1.
 
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { splitMarkdownPage } from '@quillmere/core/wiki/headerLines.ts'
 import { isBlockId } from '@quillmere/core/wiki/wikiLinks.ts'
-import { BLOCK_ID_TAIL } from '@quillmere/core/wikiMarkup.ts'
+import { BLOCK_ID_TAIL, LIST_MARKER } from '@quillmere/core/wikiMarkup.ts'
 import { Marked, type Token } from 'marked'
 import { canHaveBlockId } from './blockIdAttribute.ts'
-import { parseNativeTopicDoc, serializeNativeTopicDoc } from './nativeTopicDoc.ts'
+import { parseNativeTopicDoc } from './nativeTopicDoc.ts'
 import { type Run, runsOf } from './runs.ts'
 
 export const BLOCK_ID_ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789'
 
-export interface ListedParagraph {
-  /** The paragraph's number. */
-  index: number
-  text: string
-  blockId: string | null
-}
-
 const HEADING_MARKER = /^[ \t]*#{1,6}[ \t]+/
 const TASK_BOX = /^\[[ xX]\] /
-/** A row of a table, a line of a container, a rule, or the line under a heading. */
-const MARKUP_LINE = /^[ \t]*(?:\||:::|(?:-{3,}|\*{3,}|_{3,}|={3,})[ \t]*$)/
 
 /** An instance of its own, without the wiki's constructs that the editor adds to its parser. */
 const plainMarkdown = new Marked()
@@ -40,7 +31,7 @@ export function stripBlockId(line: string): string {
 
 /** False for indented code, for the start of a list item and for a line of a quote. */
 export function isParagraphLine(line: string): boolean {
-  return !/^(?: {4}|\t|[ \t]*(?:>|(?:[-*+]|\d+[.)])[ \t]))/.test(line)
+  return !/^(?: {4}|\t|[ \t]*>)/.test(line) && !LIST_MARKER.test(line)
 }
 
 export function nodeText(node: EditorNode): string {
@@ -105,32 +96,6 @@ export function blockTextOf(text: string, id: string): string | null {
   return blockIdTexts(text).get(id) ?? paragraphTextOf(runsOfPage(text), id)
 }
 
-/** The paragraphs and headings that have an id or can be given one. */
-export function listParagraphs(text: string): ListedParagraph[] {
-  const native = parseNativeTopicDoc(text)
-  const paragraphs = native
-    ? native.doc.content.flatMap(listedNode)
-    : runsOfPage(text).filter(isCitableRun).map(listedRun)
-  return paragraphs.filter((paragraph) => paragraph.text !== '')
-}
-
-/** Returns the same text when that paragraph has an id already, or when no paragraph has this number. */
-export function assignBlockId(text: string, number: number, id: string): string {
-  const native = parseNativeTopicDoc(text)
-  if (native) {
-    const node = native.doc.content[number - 1]
-    if (!node || !canHaveBlockId(node.type) || node.attrs?.blockId) return text
-    const content = native.doc.content.with(number - 1, { ...node, attrs: { ...node.attrs, blockId: id } })
-    return serializeNativeTopicDoc({ ...native, doc: { ...native.doc, content } })
-  }
-  const { body } = splitMarkdownPage(text)
-  const run = runsOf(body)[number - 1]
-  const last = run?.lines.at(-1)
-  if (!run || !last || !isCitableRun(run) || blockIdOfLine(last.content)) return text
-  const start = text.length - body.length + last.offset
-  return `${text.slice(0, start)}${last.content.replace(/[ \t]+$/, '')} ^${id}${text.slice(start + last.content.length)}`
-}
-
 function blockIdOfLine(line: string): string | null {
   return BLOCK_ID_TAIL.exec(line)?.[1] ?? null
 }
@@ -145,25 +110,6 @@ function findAmong(nodes: readonly EditorNode[], id: string): EditorNode | null 
 
 function runsOfPage(text: string): Run[] {
   return runsOf(splitMarkdownPage(text).body)
-}
-
-/** The last line counts as much as the first: an id behind a closing fence or ":::" would break that block. */
-function isCitableRun({ lines }: Run): boolean {
-  const [first, last] = [lines[0], lines.at(-1)]
-  if (!first || !last || !isParagraphLine(first.content) || /^[ \t]*</.test(first.content)) return false
-  return [first, last].every(({ content, isVerbatim }) => !isVerbatim && !MARKUP_LINE.test(content))
-}
-
-function listedRun({ number, lines }: Run): ListedParagraph {
-  const written = lines.map(({ content }) => content).join('\n')
-  const text = stripBlockId(written).trim().replace(HEADING_MARKER, '')
-  return { index: number, text, blockId: blockIdOfLine(written) }
-}
-
-function listedNode(node: EditorNode, at: number): ListedParagraph[] {
-  if (!canHaveBlockId(node.type)) return []
-  const blockId = node.attrs?.blockId
-  return [{ index: at + 1, text: nodeText(node).trim(), blockId: typeof blockId === 'string' ? blockId : null }]
 }
 
 function paragraphTextOf(runs: readonly Run[], id: string): string | null {
