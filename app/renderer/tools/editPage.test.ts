@@ -104,7 +104,7 @@ describe('edit', () => {
     ['literally', { old_text: ' First\n', new_text: '$& $1 $$' }, BODY.replace('First', () => '$& $1 $$'), 'Replaced'],
     ['without overlaps', { oldText: 'aaa', newText: 'b' }, BODY.replace('aaa', 'b'), 'Replaced'],
     ['by deleting', { old_text: 'First' }, BODY.replace('First', ''), 'Replaced'],
-    ['a module away', { old_text: PLACEHOLDER, new_text: '' }, BODY.replace(CHART, ''), 'module(s): "Chart". '],
+    ['a module away', { old_text: PLACEHOLDER, new_text: '' }, BODY.replace(`${CHART}\n`, ''), 'module(s): "Chart". '],
     ['at the end', { position: ' End ', new_text: 'More.' }, `${BODY}\nMore.\n`, 'left untouched.'],
     [
       'the whole body',
@@ -143,11 +143,25 @@ describe('edit', () => {
     await edit({ old_text: `^ab12\n\n${PLACEHOLDER}`, new_text: `^ab12\n\nNew.\n\n${PLACEHOLDER}` })
     await edit({ module: 'm1', code: '<p>\n</p>' })
     await edit({ position: 'end', new_text: 'One.\n\nTwo.' })
+    await edit({ old_text: 'One.\n', new_text: 'First.\n' })
     const chart = CHART.replace('$&', '\n')
-    const body = `\nFirst aaaa. ^ab12\n\nNew.\n\n${chart}\n\nSee [[Dreams]] and [[feed:1234abcd]].\n\n---\n\n${long}\n\nOne.\n\nTwo.\n`
+    const body = `\nFirst aaaa. ^ab12\n\nNew.\n\n${chart}\n\nSee [[Dreams]] and [[feed:1234abcd]].\n\n---\n\n${long}\n\nFirst.\n\nTwo.\n`
     expect(wiki.read(MEMORY)).toBe(head + crlf(body))
     await edit({ rewrite: true, new_text: `${PLACEHOLDER}\n\nOnly. ^ab12` })
     expect(wiki.read(MEMORY)).toBe(head + crlf(`\n${chart}\n\nOnly. ^ab12\n`))
+  })
+
+  test('a remark between two rules is no header, except at the beginning of the page', async () => {
+    const remark = '---\nNote: not checked yet.\n---'
+    const wiki = await start({ [MEMORY]: `${HEAD}\nFirst.\n\nSecond.\n` })
+    await edit({ old_text: 'Second.', new_text: `${remark}\n\nSecond.` })
+    await edit({ position: 'end', new_text: remark })
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}\nFirst.\n\n${remark}\n\nSecond.\n\n${remark}\n`)
+    await expect(edit({ rewrite: true, new_text: remark })).rejects.toThrow('frontmatter block')
+    // What the user has put there does not stand in the way of other changes.
+    wiki.write(MEMORY, `${HEAD}\n${remark}\n\nFirst.\n`)
+    await edit({ old_text: 'First.', new_text: 'Second.' })
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}\n${remark}\n\nSecond.\n`)
   })
 
   test('text between two rules does not become the header of a page that has none', async () => {
@@ -172,7 +186,7 @@ describe('edit', () => {
     await edit({ rewrite: true, new_text: '![Bird](quillmere-picture:p1)\n\nAfter.' })
     expect(wiki.read(MEMORY)).toBe(`${HEAD}\n![Bird](${picture})\n\nAfter.\n`)
     await edit({ old_text: '![Bird](quillmere-picture:p1)\n\n', new_text: '' })
-    expect(wiki.read(MEMORY)).toBe(`${HEAD}\n\n\nAfter.\n`)
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}\n\nAfter.\n`)
   })
 
   test('a module changes alone, keeps its indentation and its other source, and is compiled', async () => {
@@ -267,7 +281,7 @@ test('a refused call says why and changes nothing', async () => {
     [create, { title: 'DREAMS', kind: '概念' }, 'No implicit merging'],
     [remove, { title: 'why we rest' }, '"why we rest" is a source and not a page'],
     [remove, { title: 'Unfiled' }, '"Unfiled" is a source and not a page'],
-    [edit, { old_text: 'aaaa', new_text: '---\ntopic: X\n---' }, 'frontmatter block'],
+    [edit, { old_text: 'First', new_text: '---\ntopic: X\n---\nFirst' }, 'frontmatter block'],
     [create, { books: ['b_12ab'] }, 'matches several sources'],
     [create, { body: '[[book:b_ff]]' }, 'No source with short ID "b_ff"'],
     [create, { body: ':::excerpt{src=book:nonsense}' }, 'cites "book:nonsense"'],

@@ -19,6 +19,7 @@ import { checkModulesKept, checkNewModules, rejectPlaceholders } from './moduleC
 import { type PageCall, titleArg } from './pageCall.ts'
 import { checkBlockIds, checkLinks, checkNoFrontmatter, fixLeadingTitle } from './pageChecks.ts'
 import { resolvePage } from './pageLookup.ts'
+import { appendPassageTo, replaceSpan } from './passages.ts'
 
 interface Span {
   start: number
@@ -29,17 +30,17 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
   const page = await resolvePage(titleArg(call), call, 'write')
   const oldText = requiredArg(args, 'old_text', 'oldText', lang)
+  const quoted = asString(args.old_text).trim() ? asString(args.old_text) : asString(args.oldText)
   const replacement = replacementArg(call)
-  checkNoFrontmatter(replacement, lang)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const folded = collapseModules(body)
     const newText = withLineEnds(expandBookRefs(replacement, world.books, lang, body))
-    const { start, end } = findOnlyOccurrence(folded.text, oldText, page.title, lang)
+    const span = findOnlyOccurrence(folded.text, oldText, page.title, lang)
     const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), call)
-    const replaced = folded.text.slice(0, start) + newText + folded.text.slice(end)
+    const replaced = replaceSpan(folded.text, span, withLineEnds(quoted), newText)
     const removed = modulesMissingFrom(replaced, folded.modules, lang)
     const fixed = fixLeadingTitle(expandModules(replaced, folded, lang), page.title, lang)
-    checkNoFrontmatter(fixed.body, lang)
+    checkNoFrontmatter(fixed.body, lang, body)
     checkLinks(fixed.body, world.pages, lang, body)
     checkBlockIds(body, fixed.body, lang)
     checkModulesKept(body, fixed.body, removed.length, lang)
@@ -53,7 +54,8 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
         zh: `已替换「${page.title}」里的那一段${andCommitted(isCommitted).zh}。改别处再调一次 edit，别整页重写。${labels && `删掉了 ${removed.length} 个自定义模块：${labels}。`}${fixed.note}`,
         en: `Replaced that passage in "${page.title}"${andCommitted(isCommitted).en}. To change something else, call edit again; do not rewrite the whole page. ${labels && `Deleted ${removed.length} custom module(s): ${labels}. `}${fixed.note}`,
       })
-    const rest = fixLeadingTitle(folded.text.slice(0, start) + folded.text.slice(end), page.title, lang).body
+    const others = folded.text.slice(0, span.start) + folded.text.slice(span.end)
+    const rest = fixLeadingTitle(others, page.title, lang).body
     const lost = rest.trim() === '' ? 'all' : 'a part'
     return { body: fixed.body, removed: newText.includes(oldText) ? 'nothing' : lost, warnings, note }
   })
@@ -63,13 +65,12 @@ export async function appendPassage(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
   const page = await resolvePage(titleArg(call), call, 'write')
   const newText = expandBookRefs(requiredArg(args, 'new_text', 'newText', lang), world.books, lang)
-  checkNoFrontmatter(newText, lang)
   rejectPlaceholders(newText, 'append', lang)
   const warnings = await checkNewModules(newText, call)
   checkLinks(newText, world.pages, lang)
   return changeBody('edit', page, call, ({ body, withLineEnds }) => {
-    const kept = body.trimEnd()
-    const fixed = fixLeadingTitle(kept + withLineEnds(`${kept ? '\n\n' : '\n'}${newText}\n`), page.title, lang)
+    const fixed = fixLeadingTitle(withLineEnds(appendPassageTo(body, newText)), page.title, lang)
+    checkNoFrontmatter(fixed.body, lang, body)
     checkModulesKept(body, fixed.body, 0, lang)
     const note = (isCommitted: boolean) =>
       pick(lang, {
@@ -86,7 +87,7 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
   const written = requiredArg(args, 'new_text', 'newText', lang)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const newText = expandBookRefs(written, world.books, lang, body)
-    checkNoFrontmatter(newText, lang)
+    checkNoFrontmatter(newText, lang, body)
     const folded = collapseModules(body)
     const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), call)
     checkPlaceholdersKept(newText, folded.modules, lang)

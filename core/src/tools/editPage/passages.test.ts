@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { appendPassageTo, replaceSpan } from './passages.ts'
+
+const TABLE = '| a | b |\n| - | - |\n| 1 | 2 |\n| 3 | 4 |'
+const PAGE = `Before.\n\n${TABLE}\n| 5 | 6 |  \n\nAfter the table, foo bar.\n\n- one\n  - two\n- three`
+
+function replace(text: string, quoted: string, written: string): string {
+  const start = text.indexOf(quoted.trim())
+  return replaceSpan(text, { start, end: start + quoted.trim().length }, quoted, written)
+}
+
+test.each<[string, string, string, string, string]>([
+  ['a row', '| 1 | 2 |\n', '| 1 | 9 |\n', '| 1 | 2 |', '| 1 | 9 |'],
+  ['a row without its line end', '| 1 | 2 |', '| 1 | 9 |\n', '| 1 | 2 |', '| 1 | 9 |'],
+  ['a row with only its old line end', '| 1 | 2 |\n', '| 1 | 9 |', '| 1 | 2 |', '| 1 | 9 |'],
+  ['a row by two', '\n| 1 | 2 |\n', '\n| 1 | 2 |\n| x | y |\n', '| 1 | 2 |', '| 1 | 2 |\n| x | y |'],
+  ['the first row away', '| 1 | 2 |', '', '| 1 | 2 |\n', ''],
+  ['two rows away', '| 1 | 2 |\n| 3 | 4 |\n', '\n', '| 1 | 2 |\n| 3 | 4 |\n', ''],
+  ['the last row away, with the blanks after it', '| 5 | 6 |', '', '| 5 | 6 |  \n', ''],
+  ['a nested item', '  - two', '  - zwei', '- two', '- zwei'],
+  ['the indentation of an item', '  - two\n', '- two\n', '  - two', '- two'],
+  ['a nested item away', '- two', '', '  - two\n', ''],
+  ['the last line away', '- three', '', '- three', ''],
+  ['a word, with the blanks that were quoted', ' foo ', ' baz ', 'foo', 'baz'],
+  ['a word away, not its line', 'Before', '', 'Before', ''],
+  ['one paragraph into two', 'After the table,', 'After the table,\n\n', 'table,', 'table,\n\n'],
+  ['a line break alone', '- one\n', '- one\n\n', '- one', '- one\n'],
+])('changes %s, and no other line', (_name, quoted, written, before, after) => {
+  const expected = PAGE.replace(before, () => after)
+  const crlf = (text: string) => text.replaceAll('\n', '\r\n')
+  expect(replace(PAGE, quoted, written)).toBe(expected)
+  expect(replace(crlf(PAGE), crlf(quoted), crlf(written))).toBe(crlf(expected))
+})
+
+test.each([
+  ['a row', TABLE, '| 5 | 6 |', '\n'],
+  ['rows and a paragraph', `Text.\n\n${TABLE}\n\n`, '| 5 | 6 |\n| 7 | 8 |\n\nMore.', '\n'],
+  ['a paragraph after a table', TABLE, 'More | or less.', '\n\n'],
+  ['a table after a table', TABLE, '| x |\n| :-: |\n| 1 |', '\n\n'],
+  ['a row after code', `\`\`\`\n${TABLE}\n\`\`\``, '| 5 | 6 |', '\n\n'],
+  ['a row after text with bars', 'Text.\n\n| not a table |', '| 5 | 6 |', '\n\n'],
+  ['an item', 'Text.\n\n- one\n  - two\n', '- three', '\n'],
+  ['a numbered item', '1. one', '2. two', '\n'],
+  ['an item of another list', '- one', '1. two', '\n\n'],
+  ['a paragraph after a list', '- one', 'More.', '\n\n'],
+  ['an item after text', 'Text.', '- one', '\n\n'],
+])('appends %s', (_name, body, passage, between) => {
+  expect(appendPassageTo(body, passage)).toBe(`${body.trimEnd()}${between}${passage}\n`)
+})

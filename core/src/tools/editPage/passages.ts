@@ -1,0 +1,60 @@
+// Puts a passage into a body so that the lines around it stay as they are. A model rarely copies the white space around
+// a passage exactly, and one blank line too many turns the lower rows of a table into text.
+
+import { lineAt } from '../../wiki/headerLines.ts'
+
+const TABLE_ROW = /^[ \t]*\|/
+const BELOW_TABLE_HEAD = /^[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?[ \t]*$/
+const LIST_ITEM = /^[ \t]*(?:([-*+])|\d{1,9}([.)]))[ \t]/
+
+/**
+ * Replaces the text from `start` to `end`, which is `quoted` without the white space at its ends. Whole lines that give
+ * way to nothing go with their line end.
+ */
+export function replaceSpan(
+  text: string,
+  { start, end }: { start: number; end: number },
+  quoted: string,
+  written: string,
+): string {
+  const lineStart = text.lastIndexOf('\n', start - 1) + 1
+  const rest = lineAt(text, end)
+  const indentation = text.slice(lineStart, start)
+  const [beginsLine, endsLine] = [indentation.trim() === '', rest.content.trim() === '']
+  const [, lead = '', trail = ''] = /^(\s*).*?(\s*)$/s.exec(quoted) ?? []
+
+  // If the model quotes the indentation, it also writes the new one. The other white space around its quotation stays.
+  const from = beginsLine && lead.endsWith(indentation) ? lineStart : start
+  const outside = lead.slice(0, lead.length - (start - from))
+  let passage = written.startsWith(outside) ? written.slice(outside.length) : written
+  if (passage.endsWith(trail)) passage = passage.slice(0, passage.length - trail.length)
+  // Further line breaks are superfluous where a line begins or ends anyway, unless they are all that the model adds.
+  if (passage.trim() !== quoted.trim()) {
+    if (beginsLine) passage = passage.replace(/^(?:[ \t]*\r?\n)+/, '')
+    if (endsLine) passage = passage.replace(/(?:\r?\n[ \t]*)+$/, '')
+  }
+  if (passage.trim() === '' && beginsLine && endsLine) {
+    return text.slice(0, lineStart) + text.slice(end + rest.content.length + rest.end.length)
+  }
+  return text.slice(0, from) + passage + text.slice(end)
+}
+
+/** Rows and items continue the table or the list at the end of the body. Anything else becomes a block of its own. */
+export function appendPassageTo(body: string, passage: string): string {
+  const kept = body.trimEnd()
+  if (kept === '') return `\n${passage}\n`
+  const lastBlock = kept.split(/\n[ \t]*\r?\n/).at(-1) ?? ''
+  return `${kept}${continuesTable(lastBlock, passage) || continuesList(lastBlock, passage) ? '\n' : '\n\n'}${passage}\n`
+}
+
+function continuesTable(block: string, passage: string): boolean {
+  const lines = block.split(/\r?\n/)
+  const [row = '', next = ''] = passage.split(/\r?\n/)
+  const isTable = lines.some((line, at) => at > 0 && BELOW_TABLE_HEAD.test(line)) && TABLE_ROW.test(lines.at(-1) ?? '')
+  return isTable && TABLE_ROW.test(row) && !BELOW_TABLE_HEAD.test(next)
+}
+
+function continuesList(block: string, passage: string): boolean {
+  const [last, first] = [LIST_ITEM.exec(block), LIST_ITEM.exec(passage)]
+  return last !== null && first !== null && last[1] === first[1] && last[2] === first[2]
+}
