@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hasMathMarkers } from './formulas.ts'
+import { hasMathMarkers, renderArticleMath } from './formulas.ts'
 
 test.each([
   ['Let $x$ be the load.', true],
@@ -12,4 +12,13 @@ test.each([
   ['One $ alone, an escaped \\$x\\$', false],
 ])('%s: a formula? %s', (text, isFormula) => {
   expect(hasMathMarkers(text)).toBe(isFormula)
+})
+
+test('a formula whose macros bring too much text shows its source; the others are typeset', async () => {
+  const article = document.createElement('article')
+  const source = `\\def\\a{${'x'.repeat(1000)}}${'\\a'.repeat(11)}`
+  article.innerHTML = `<p>$x^2$ $${source}$</p>`
+  await renderArticleMath(article)
+  expect(article.querySelectorAll('.katex')).toHaveLength(1)
+  expect(article.querySelector('.katex-error')?.textContent).toBe(source)
 })

@@ -70,6 +70,11 @@ test('containers get their looks, and formulas are typeset', () => {
   expect(element.querySelector('[data-cols="4"] > .page-container[data-wiki-block=card] .katex')).not.toBeNull()
 })
 
+test('a formula whose macros bring too much text shows its source', () => {
+  const source = `\\def\\a{${'x'.repeat(1000)}}${'\\a'.repeat(11)}`
+  expect(show(`$${source}$`).element.querySelector('.katex-error')?.textContent).toBe(source)
+})
+
 test('HTML and unsafe addresses stay inert', () => {
   const { element } = show(
     '<img src=x onerror=alert(1)> <script>alert(1)</script> [a](javascript:alert(1)) [b](https://b.example/)',
