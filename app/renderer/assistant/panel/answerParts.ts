@@ -2,6 +2,7 @@
 // parts change, so the work for a new piece does not grow with the answer.
 
 import { Lexer, type MarkedToken } from 'marked'
+import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
 
 export interface AnswerPart {
   kind: 'prose' | 'list' | 'table' | 'code'
@@ -11,13 +12,11 @@ export interface AnswerPart {
   start?: number
   /** True when the part defines a link or a footnote, which any other part may use. */
   hasDefinition: boolean
-  /** True when one piece has thousands of unpaired marks, on which the parser would spend many seconds. */
+  /** True for any one piece of it. */
   hasTooManyMarks: boolean
 }
 
 const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
-const INLINE_MARK = /[*_~]+|\[/g
-const MARKS_MAX = 1000
 const LINES_PER_PIECE = 16
 /** An unfinished line can still join the block before it: "2" may become the next item of a list. */
 const OPEN_BLOCKS = 2
@@ -47,7 +46,7 @@ function partOf(token: MarkedToken): AnswerPart {
   return {
     ...part,
     hasDefinition: prose.some((piece) => DEFINITION.test(piece)),
-    hasTooManyMarks: prose.some((piece) => (piece.match(INLINE_MARK)?.length ?? 0) > MARKS_MAX),
+    hasTooManyMarks: prose.some(hasTooManyMarks),
   }
 }
 

@@ -4,6 +4,7 @@
 import { cloneElement, type ReactElement, type ReactNode, useMemo } from 'react'
 import { toast } from 'sonner'
 import { useTranslation } from '../../i18n/index.ts'
+import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
 import { parseNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
 import { type BlockKind, splitBlocks } from '../../wiki/review/pageBlocks.ts'
@@ -84,7 +85,8 @@ function StaticReview(props: PageBodyWithReviewProps) {
 
   function renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, isCited: boolean): ReactNode {
     if (kind === 'frontmatter') return null
-    const needsEditor = kind === 'node' || blockEditor || mark || isCited || MODULE_FENCE_RE.test(text)
+    const needsEditor =
+      kind === 'node' || blockEditor || mark || isCited || MODULE_FENCE_RE.test(text) || hasTooManyMarks(text)
     if (!needsEditor) return <WikiMarkdownPreview body={text} {...linksOf(props)} />
     const source = kind === 'node' ? { document: documentOfSide(text, true) } : { body: text }
     const request = isCited && { locate, onLocated }

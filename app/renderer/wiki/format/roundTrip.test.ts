@@ -168,3 +168,26 @@ test('a key converts only the block that it changed', () => {
   expect([written.slice(0, 26), toJson.mock.calls.length]).toEqual(['abParagraph 0\n\nParagraph 1', 2])
   toJson.mockRestore()
 })
+
+describe('a page with thousands of marks', () => {
+  // Comparing each with all the others would take minutes.
+  test.each(['*a ', '**a *b ', '~~a ', '_a '])('opens and loses nothing when it is edited: %j', (marks) => {
+    const body = `${marks.repeat(200_000 / marks.length)}end\n\nA **bold** word`
+    expect(edited(body, typeBefore('end'))).toBe(body.replace('end', 'NEW end'))
+    expect(JSON.stringify(markdownToDoc(body).content?.at(-1)?.content?.[1]?.marks)).toContain('bold')
+  })
+
+  test('opens and keeps every word when they are nested', () => {
+    const body = `${'*a '.repeat(20_000)}middle${' b*'.repeat(20_000)}`
+    const words = edited(body, typeBefore('middle'))
+      .match(/\b(?:a|b|NEW|middle)\b/g)
+      ?.join('')
+    expect(words).toBe(`${'a'.repeat(20_000)}NEWmiddle${'b'.repeat(20_000)}`)
+  })
+
+  test('shows all emphasis when only some of them are single', () => {
+    const body = '**Speaker:** 2*3 and *so on, one\\* more line\n'.repeat(2000)
+    const { content = [] } = markdownToDoc(body).content?.[0] ?? {}
+    expect(content.filter(({ marks = [] }) => marks.some(({ type }) => type === 'bold'))).toHaveLength(2000)
+  })
+})

@@ -4,6 +4,7 @@ import { longestBacktickRun } from '@quillmere/core/wikiModuleFence.ts'
 import {
   InputRule,
   type JSONContent,
+  type Mark,
   type MarkConfig,
   type MarkdownParseHelpers,
   type MarkdownRendererHelpers,
@@ -112,7 +113,8 @@ export const WikiStarterSet = StarterKit.extend({
   addExtensions() {
     return (this.parent?.() ?? []).map((extension) => {
       const change = CHANGES[extension.name]
-      return change ? (extension as Node).extend(change as Partial<NodeConfig>) : extension
+      const changed = change ? (extension as Node).extend(change as Partial<NodeConfig>) : extension
+      return extension.name === 'underline' ? withoutSearch(changed as Mark) : changed
     })
   },
 }).configure({
@@ -132,6 +134,12 @@ export function writeBlocks(parent: JSONContent, helpers: MarkdownRendererHelper
 
 export function plainTextOf(node: JSONContent): string {
   return (node.content ?? []).map((child) => child.text ?? '').join('')
+}
+
+/** The framework looks for the next "<u>" in all that follows, at each sign of a text. Plain text ends at "<" anyway. */
+function withoutSearch(underline: Mark): Mark {
+  const { markdownTokenizer } = underline.config
+  return underline.extend({ markdownTokenizer: markdownTokenizer && { ...markdownTokenizer, start: () => -1 } })
 }
 
 function withBlockId(text: string, node: JSONContent): string {

@@ -14,6 +14,12 @@ const NEVER = /(?!)/
 /** The parser's own rule takes a first item for text when only one blank follows its marker, as in "1. ". */
 const LIST_START = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/
 
+const MARKS = /[*_~]+/g
+/** In all, up to 60 ms for one paragraph. One with 500 pairs of marks can hold 200 single ones. */
+const COMPARISONS_MAX = 200_000
+/** Each level reads all that it holds anew. */
+const NESTING_MAX = 50
+
 /** Its lexer wraps each top-level block in a token "sourceBlock" with the offset `start`. */
 export function createPageParser(): typeof marked {
   const parser = new Marked({ hooks: { emStrongMask: maskLinksAndFormulas } })
@@ -27,10 +33,13 @@ let plainParser: typeof marked | undefined
 /** How the parser reads a few words. Wiki links and formulas are text here. */
 export function plainInlineTokens(text: string): Token[] {
   plainParser ??= createPageParser()
-  return Lexer.lexInline(text, plainParser.defaults)
+  return new PageLexer(plainParser.defaults).inlineTokens(text)
 }
 
 class PageLexer extends Lexer {
+  /** Of the text that is being read: how many there are, how often they were compared in vain, how deep they nest. */
+  private marks = { count: 0, comparisons: 0, nesting: 0 }
+
   constructor(options: MarkedOptions) {
     super(options)
     // The parser cuts a task's box out of whichever nested text looks like one. `asBlockTokens` finds tasks instead.
@@ -50,10 +59,36 @@ class PageLexer extends Lexer {
     }
     return Object.assign(blocks, { links: tokens.links })
   }
+
+  override inlineTokens(text: string, tokens?: Token[]): Token[] {
+    const around = this.marks
+    this.marks = { count: text.match(MARKS)?.length ?? 0, comparisons: 0, nesting: around.nesting + 1 }
+    try {
+      return super.inlineTokens(text, tokens)
+    } finally {
+      this.marks = around
+    }
+  }
+
+  /**
+   * A mark without a partner is compared with all that follow it, so thousands of them would take many seconds. Past
+   * the limits, marks are plain text.
+   */
+  findPartner<Found>(opening: string, find: () => Found | undefined): Found | undefined {
+    const { marks } = this
+    if (marks.comparisons > COMPARISONS_MAX || marks.nesting > NESTING_MAX) return undefined
+    const found = find()
+    if (!found && /^[*_~]+[^*_~\s]/.test(opening)) marks.comparisons += marks.count
+    return found
+  }
 }
 
 class PageTokenizer extends Tokenizer {
   private lastMask = { plain: '', masked: '' }
+
+  private get pageLexer(): PageLexer {
+    return this.lexer as PageLexer
+  }
 
   /** HTML and link definitions stay source text: the markdown manager would keep only what it has nodes for. */
   override html(text: string) {
@@ -88,13 +123,16 @@ class PageTokenizer extends Tokenizer {
   }
 
   override emStrong(text: string, masked: string, before = '') {
-    if (!text.startsWith('*')) return super.emStrong(text, masked, before)
-    return super.emStrong(text, this.cjkMask(masked), characterBefore(text, before))
+    return this.pageLexer.findPartner(text, () => {
+      if (!text.startsWith('*')) return super.emStrong(text, masked, before)
+      return super.emStrong(text, this.cjkMask(masked), characterBefore(text, before))
+    })
   }
 
   override del(text: string, masked: string, before = '') {
     // A single "~" is common in ranges, as in "3~5 天到 7~9 天".
-    return text.startsWith('~~') ? super.del(text, this.cjkMask(masked), characterBefore(text, before)) : undefined
+    if (!text.startsWith('~~')) return undefined
+    return this.pageLexer.findPartner(text, () => super.del(text, this.cjkMask(masked), characterBefore(text, before)))
   }
 
   private cjkMask(plain: string): string {
