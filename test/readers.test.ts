@@ -232,12 +232,8 @@ test.each(['Essay', 'Survey.pdf'])('the page keys scroll after a press on a read
   async function expectScrolling(): Promise<void> {
     await expect.poll(() => text.evaluate((element) => element === document.activeElement), PATIENCE).toBe(true)
     const before = await text.evaluate(({ scrollTop }) => scrollTop)
-    // While the pages of a PDF are drawn for another width, the browser may drop the scroll that a key has begun.
-    const scrollOn = async () => {
-      await page.keyboard.press('PageDown')
-      return text.evaluate(({ scrollTop }) => scrollTop)
-    }
-    await expect.poll(scrollOn, PATIENCE).toBeGreaterThan(before + 300)
+    await page.keyboard.press('PageDown')
+    await expect.poll(() => text.evaluate(({ scrollTop }) => scrollTop), PATIENCE).toBeGreaterThan(before + 300)
   }
   await text.waitFor()
   await button('Focus mode').click()

@@ -1,6 +1,6 @@
 // In a test no element has a size, so each page is given one.
 
-import { createRef } from 'react'
+import { createRef, type Ref } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Book } from '../../library/book.ts'
@@ -58,19 +58,23 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a long selection holds the text of all its pages, even of those that are no longer drawn', async () => {
-  const reader = createRef<NonEpubReaderHandle>()
-  const selected: ReaderSelection[] = []
-  const book = { id: 'ponds', format: 'pdf', progress: { cfiPosition: 'page:5' } } as Book
+function open(position: string, ref?: Ref<NonEpubReaderHandle>, onSelect = (_: ReaderSelection) => {}): void {
+  const book = { id: 'ponds', format: 'pdf', progress: { cfiPosition: position } } as Book
   root.render(
     <PdfReader
-      ref={reader}
+      ref={ref ?? null}
       book={book}
       settings={DEFAULT_READER_SETTINGS}
       onProgress={() => {}}
-      onSelect={(selection) => selected.push(selection)}
+      onSelect={onSelect}
     />,
   )
+}
+
+test('a long selection holds the text of all its pages, even of those that are no longer drawn', async () => {
+  const reader = createRef<NonEpubReaderHandle>()
+  const selected: ReaderSelection[] = []
+  open('page:5', reader, (selection) => selected.push(selection))
   const textOf = (page: number) => document.querySelector(`#pdf-page-${page} span`)?.firstChild
   const laidText = (page: number) => vi.waitUntil(() => textOf(page), { timeout: 20_000 })
   const mouse = (type: string) => begin.parentElement?.dispatchEvent(new MouseEvent(type, { bubbles: true }))
@@ -95,4 +99,23 @@ test('a long selection holds the text of all its pages, even of those that are n
 
   getSelection()?.setPosition(end, 0)
   await expect.poll(() => textOf(10)).toBeUndefined()
+})
+
+test.each([
+  ['Space and PageDown', [' ', 'PageDown'], 5742],
+  ['Shift+Space', ['Shift+ '], 3117],
+  ['a page down and up again', ['PageDown', 'PageUp'], 3992],
+  ['a held arrow', ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp'], 4072],
+  ['End', ['End'], 59_000],
+  ['Home after End', ['End', 'Home'], 0],
+])('%s scrolls although the pages take their places meanwhile', async (_, keys, place) => {
+  vi.spyOn(HTMLElement.prototype, 'scrollHeight', 'get').mockReturnValue(60 * PAGE_HEIGHT)
+  open('page:5')
+  const scroller = await vi.waitUntil(() => document.querySelector<HTMLElement>('[data-page-keys]'))
+  const press = (name: string) => {
+    const [key, shiftKey] = [name.replace('Shift+', ''), name.startsWith('Shift+')]
+    return scroller.dispatchEvent(new KeyboardEvent('keydown', { key, shiftKey, bubbles: true, cancelable: true }))
+  }
+  expect(keys.map(press)).not.toContain(true) // otherwise the browser would scroll as well
+  await expect.poll(() => scroller.scrollTop, { timeout: 5000 }).toBe(place)
 })

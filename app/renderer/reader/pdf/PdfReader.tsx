@@ -13,6 +13,7 @@ import './pdfPages.css'
 import { selectionHandlers, useSelectedPages } from './pdfSelection.ts'
 import { usePdfBook } from './usePdfBook.ts'
 import { useScrolledPages } from './useScrolledPages.ts'
+import { useScrollKeys } from './useScrollKeys.ts'
 
 export function PdfReader(props: FormatReaderProps) {
   const { t } = useTranslation('reader')
@@ -58,6 +59,8 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
 
   // Control+A selects one page: only pages near the view have their text, so a selection of all would have hidden gaps.
   useScrollFocus(scroller, () => scroller.current?.querySelector(`#pdf-page-${current} .pdf-text`))
+
+  useScrollKeys(scroller)
 
   return (
     <div
