@@ -9,6 +9,7 @@ const PATIENCE = { timeout: 20_000 }
 const REL = '输出/Notes.md'
 const OPEN = '输出/Open.md'
 const COMPOSED = '输出/Composed.md'
+const THAW = 'concepts/Thaw.md'
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
 
 let wiki: WikiWindow
@@ -21,6 +22,7 @@ beforeAll(async () => {
       [REL]: text('Start.', 'End.'),
       [OPEN]: text('Start.', 'End.'),
       [COMPOSED]: text('The lake.', 'End.'),
+      [THAW]: 'Above.\n\nMine\n\nBelow.\n',
     },
     rows: {
       feeds: [{ id: 'notes', title: 'Field Notes', url: 'http://127.0.0.1:9/feed', enabled: 0, created_at: 1 }],
@@ -127,6 +129,30 @@ test('a tool changes the paragraph in which a word is being composed: its letter
   await compose('hushui')
   await commit('湖水')
   await expect.poll(() => wiki.read(COMPOSED), PATIENCE).toBe(text('A lake.湖水', 'End.'))
+})
+
+test("in a page's source the caret stays in its line while a tool changes the lines around it", async () => {
+  const { page } = wiki.app
+  const { compose, commit } = await inputMethod()
+  await wiki.open('Thaw')
+  await press('Edit source')
+  const source = page.getByRole('textbox', { name: 'Edit source' })
+  await source.press('Control+Home')
+  for (const key of ['ArrowDown', 'ArrowDown', 'End']) await source.press(key)
+  for (const [old_text, new_text] of [
+    ['Above', 'High above'],
+    ['Below', 'Far below'],
+  ]) {
+    await page.keyboard.type(' one')
+    await callTool('edit_page', { action: 'edit', title: 'Thaw', old_text, new_text })
+    await expect.poll(() => source.inputValue(), PATIENCE).toContain(new_text)
+  }
+  await page.keyboard.type(' two ')
+  await compose('hu')
+  await callTool('edit_page', { action: 'edit', title: 'Thaw', old_text: 'High above', new_text: 'Above' })
+  await compose('hushui')
+  await commit('湖水')
+  await expect.poll(() => wiki.read(THAW), PATIENCE).toBe('Above.\n\nMine one one two 湖水\n\nFar below.\n')
 })
 
 test('a briefing appears on the open screen, and its rewrite can be undone to what the user had just typed', async () => {

@@ -7,6 +7,7 @@ import { PageReadingView, type PageReadingViewProps } from '../../documents/Page
 import { SaveStateLabel } from '../../documents/page/SaveStateLabel.tsx'
 import { UnsavedTextBanner } from '../../documents/page/UnsavedTextBanner.tsx'
 import type { PageDocument } from '../../documents/page/usePageDocument.ts'
+import { replaceFieldText } from '../../editor/replaceFieldText.ts'
 import { wordEnd } from '../../editor/wordEnd.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { EmptyState, IconButton } from '../../ui/index.ts'
@@ -63,10 +64,17 @@ export function PlainPage({ rel, onBack, onOpenPage, onOpenBook }: PlainPageProp
 function SourceText({ document }: { document: PageDocument }) {
   const { t } = useTranslation('page')
   const { showIn } = document
-  const composing = useRef<HTMLElement>(null)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isComposing = useRef(false)
   useLayoutEffect(() => {
-    const unfinishedWord = () => composing.current && wordEnd(composing.current)
-    return showIn({ update: unfinishedWord, unfinishedWord })
+    const unfinishedWord = () => (isComposing.current && field.current ? wordEnd(field.current) : null)
+    function update({ body = '' }: { body?: string }): Promise<void> | null {
+      const word = unfinishedWord()
+      // Before React does, which would leave the caret at the end of the text.
+      if (!word && field.current) replaceFieldText(field.current, withLineFeeds(body))
+      return word
+    }
+    return showIn({ update, unfinishedWord })
   }, [showIn])
   // A text area returns every line end as a line feed, so the page's own line ends are put back.
   const lineEnd = lineBreakOf(document.content)
@@ -76,18 +84,23 @@ function SourceText({ document }: { document: PageDocument }) {
         <UnsavedTextBanner page={document} />
       </div>
       <textarea
+        ref={field}
         aria-label={t('topic.editSource')}
         spellCheck={false}
-        onCompositionStart={(event) => {
-          composing.current = event.currentTarget
+        onCompositionStart={() => {
+          isComposing.current = true
         }}
         onCompositionEnd={() => {
-          composing.current = null
+          isComposing.current = false
         }}
-        value={document.draft.replaceAll('\r\n', '\n')}
+        value={withLineFeeds(document.draft)}
         onChange={(event) => document.setDraft(event.target.value.replaceAll('\n', lineEnd))}
         className="flex-1 resize-none pt-8 pb-24 font-mono text-ui leading-6 outline-none"
       />
     </div>
   )
+}
+
+function withLineFeeds(text: string): string {
+  return text.replaceAll('\r\n', '\n')
 }

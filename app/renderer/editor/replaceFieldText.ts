@@ -1,0 +1,44 @@
+// Shows a text that was changed elsewhere in a plain text field that is in use. The caret and the selection stay with
+// the words around them, and the caret's line stays where it is on the screen.
+
+import { diffRuns } from '../wiki/review/sequenceDiff.ts'
+import { TOKEN_DIFF_MAX_CELLS, wordTokens } from './review/wordDiff.ts'
+
+export function replaceFieldText(field: HTMLTextAreaElement, text: string): void {
+  const { value, selectionStart, selectionEnd, selectionDirection, scrollTop, scrollHeight } = field
+  const [start = 0, end] = [selectionStart, selectionEnd].map((place) => placeIn(text, value, place))
+  // Only what comes or goes above the caret moves its line.
+  field.value = text.slice(0, start) + value.slice(selectionStart)
+  const moved = field.scrollHeight - scrollHeight
+  field.value = text
+  field.setSelectionRange(start, end ?? start, selectionDirection)
+  field.scrollTop = scrollTop + moved
+}
+
+/** Returns where a place in the old text lies in the new one. */
+export function placeIn(text: string, old: string, place: number): number {
+  const [lines, newLines] = [old.split('\n'), text.split('\n')]
+  const line = old.slice(0, place).split('\n').length - 1
+  const run = diffRuns(lines, newLines).findLast(({ from }) => from <= line)
+  if (!run) return place
+  const newStart = startOfLine(newLines, run.bFrom)
+  if (line >= run.to) return place + startOfLine(newLines, run.bTo) - startOfLine(lines, run.to)
+  // What is typed next must not run into the line below the removed one.
+  if (run.bFrom === run.bTo) return Math.max(newStart - 1, 0)
+  const [changed, now] = [lines.slice(run.from, run.to).join('\n'), newLines.slice(run.bFrom, run.bTo).join('\n')]
+  return newStart + placeBehindWord(now, changed, place - startOfLine(lines, run.from))
+}
+
+function placeBehindWord(text: string, old: string, place: number): number {
+  const [words, newWords] = [wordTokens(old), wordTokens(text)]
+  if (words.length * newWords.length > TOKEN_DIFF_MAX_CELLS) return Math.min(place, text.length)
+  const word = wordTokens(old.slice(0, place)).length - 1
+  const run = diffRuns(words, newWords).findLast(({ from }) => from <= word)
+  if (!run) return place
+  const newEnd = newWords.slice(0, run.bTo).join('').length
+  return word < run.to ? newEnd : place + newEnd - words.slice(0, run.to).join('').length
+}
+
+function startOfLine(lines: readonly string[], index: number): number {
+  return index === 0 ? 0 : lines.slice(0, index).join('\n').length + 1
+}
