@@ -10,6 +10,14 @@ export type HeaderData = Record<string, HeaderValue>
 /** A "#" inside a word, as in "C#", begins no comment. */
 const COMMENT_START = /(?:^|[ \t])#/
 const QUOTE_START = /^["']/
+/** The quote ends the value where nothing or a comment follows, or else at its next one. */
+const QUOTED_VALUE = /^(["']).*?\1(?=\s*$|\s+#)|^(["']).*?\2/s
+/** A link, or what is in quotes as a whole: the "'" in "Bob's" is no quote. */
+const WHOLE_ITEM = /(?<=[[,]\s*)(?:(["'])(?:(?!\1).)*\1|\[\[[^[\]]+\]\])(?=\s*[,\]])/g
+/** A "#" further inside belongs to a name, or the names behind it would be lost. */
+const LIST_END = /\](?=[ \t]+#|$)/
+/** Links without quotes, which look like a list in a list. */
+const BARE_LINKS = /^\[\[[^[\]]+\]\](?:\s*,\s*\[\[[^[\]]+\]\])*$/
 
 /** If a key occurs twice, the last value counts. */
 export function parseYamlSubset(lines: readonly string[]): { data: HeaderData; warnings: string[] } {
@@ -35,9 +43,13 @@ export function parseYamlSubset(lines: readonly string[]): { data: HeaderData; w
   return { data, warnings }
 }
 
-/** Returns the value in quotes if it needs them after "key: ". There are no escapes, only two kinds of quotes. */
-export function yamlListValue(value: string): string {
-  const looksLikeSyntax = QUOTE_START.test(value) || value.startsWith('[') || COMMENT_START.test(value)
+/**
+ * Returns the value in quotes if it needs them after "key: ", or in an inline list. There are no escapes, only two kinds
+ * of quotes.
+ */
+export function yamlListValue(value: string, isInList = false): string {
+  const endsItem = isInList && /[,\]]/.test(value)
+  const looksLikeSyntax = endsItem || QUOTE_START.test(value) || value.startsWith('[') || COMMENT_START.test(value)
   if (value !== '' && value === value.trim() && !looksLikeSyntax) return value
   return value.includes('"') ? `'${value}'` : `"${value}"`
 }
@@ -48,17 +60,36 @@ function saysNothing(line: string): boolean {
 
 function withoutComment(rawValue: string): string {
   const value = rawValue.trim()
-  if (QUOTE_START.test(value)) {
-    const closingQuote = value.indexOf(value.charAt(0), 1)
-    return closingQuote < 0 ? value : value.slice(0, closingQuote + 1)
-  }
+  if (QUOTE_START.test(value)) return QUOTED_VALUE.exec(value)?.[0] ?? value
+  const listEnd = value.startsWith('[') ? withMaskedItems(value).search(LIST_END) : -1
+  if (listEnd >= 0) return value.slice(0, listEnd + 1)
   const comment = rawValue.search(COMMENT_START)
   return comment < 0 ? value : rawValue.slice(0, comment).trim()
 }
 
 function inlineValue(value: string): string | string[] {
-  const isList = value.startsWith('[') && value.endsWith(']')
-  return isList ? value.slice(1, -1).split(',').map(unquoted).filter(Boolean) : unquoted(value)
+  if (!value.startsWith('[') || !value.endsWith(']')) return unquoted(value)
+  return listItems(BARE_LINKS.test(value) ? `[${value}]` : value)
+    .map(unquoted)
+    .filter(Boolean)
+}
+
+/** Splits an inline list, brackets included, at its commas. Blanks and quotes stay. */
+export function listItems(list: string): string[] {
+  let start = 1
+  return withMaskedItems(list)
+    .slice(1, -1)
+    .split(',')
+    .map(({ length }) => {
+      const item = list.slice(start, start + length)
+      start += length + 1
+      return item
+    })
+}
+
+/** Inside an item a comma parts nothing, and a bracket does not end the list. The length stays the same. */
+function withMaskedItems(list: string): string {
+  return list.replace(WHOLE_ITEM, (item) => '"'.repeat(item.length))
 }
 
 function blockValue(lines: readonly string[]): HeaderValue {

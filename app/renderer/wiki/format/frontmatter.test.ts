@@ -89,6 +89,16 @@ describe('reading', () => {
       conflicts_with: [],
     })
   })
+
+  test.each([
+    [`[A, "C #1, 2", 'D' ] # "mine", [x]`, ['A', 'C #1, 2', 'D']],
+    [`[Bob's, Ann's, '90s, "]"]`, ["Bob's", "Ann's", "'90s", ']']],
+    ['[[A]], [[B, c|b]]', ['[[A]]', '[[B, c|b]]']],
+    ['["[[A]]", [[B]]]', ['[[A]]', '[[B]]']],
+    ['[A #1, B] # mine', ['A #1', 'B']],
+  ])('the names in %s are read whole', (names, related) => {
+    expect(legacyRelations(page(`relations:\n  related: ${names}`))).toMatchObject({ related })
+  })
 })
 
 describe('editing', () => {
@@ -127,7 +137,7 @@ describe('editing', () => {
     expect(edits[name](before)).toBe(after)
   })
 
-  test.each(['C#', 'Issue #1', '#1', '[2024]', '[[Light]]', '"Ice" ages', "'Tis ice", 'a: b'])(
+  test.each(['C#', 'Issue #1', '#1', '[2024]', '[[Light]]', '"Ice" ages', "'Tis ice", `"It's" ice`, 'a: b'])(
     'the topic %s reads back as it was written',
     (topic) => {
       expect(readPageMeta(setPageTopic('', topic)).topic).toBe(topic)

@@ -15,7 +15,7 @@ import {
 } from '../format/frontmatter.ts'
 import { markdownToDoc } from '../format/markdown.ts'
 import { type NativeTopicDoc, parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
-import { unwrapLinkName } from '../links.ts'
+import { linkableName, unwrapLinkName } from '../links.ts'
 import { bookReferencesLine } from '../pages/knowledgePages.ts'
 import { percentEncoded } from '../rename/linkTargets.ts'
 
@@ -38,7 +38,7 @@ export function withParents(text: string, [topic, ...others]: readonly string[])
 }
 
 export function appendRelatedLine(text: string, names: readonly string[]): string {
-  const links = [...new Set(names.map(unwrapLinkName).filter(Boolean))].map((name) => `[[${name}]]`)
+  const links = [...new Set(names.map(unwrapLinkName).filter(Boolean))].map((name) => `[[${linkableName(name)}]]`)
   if (links.length === 0) return text
   const line = currentUiLanguage() === 'en' ? `Related: ${links.join(', ')}` : `相关：${links.join('、')}`
 

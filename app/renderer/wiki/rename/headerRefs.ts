@@ -3,7 +3,7 @@
 
 import { joinLines, splitMarkdownPage } from '@quillmere/core/wiki/headerLines.ts'
 import { LEGACY_RELATION_KEYS } from '@quillmere/core/wiki/legacyRelations.ts'
-import { yamlListValue } from '@quillmere/core/wiki/yamlSubset.ts'
+import { listItems, yamlListValue } from '@quillmere/core/wiki/yamlSubset.ts'
 import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
 import { type LinkTest, replaceTrimmed, rewriteLinkInner, rewriteWikiLink } from './linkTargets.ts'
 
@@ -46,23 +46,24 @@ export function rewriteFrontmatterRefs(
 function rewriteYamlRefList(value: string, matches: LinkTest, newRel: string): string {
   const [, opening, items = '', closing] = FLOW_LIST.exec(value) ?? []
   if (opening === undefined) return rewriteYamlRef(value, matches, newRel)
-  const rewritten = items.split(',').map((item) => rewriteYamlRef(item, matches, newRel))
+  const rewritten = listItems(`[${items}]`).map((item) => rewriteYamlRef(item, matches, newRel, true))
   return opening + rewritten.join(',') + closing
 }
 
-function rewriteYamlRef(value: string, matches: LinkTest, newRel: string): string {
+function rewriteYamlRef(value: string, matches: LinkTest, newRel: string, isInList = false): string {
   if (/^\s*["']/.test(value)) {
     return value.replace(/^(\s*)(["'])(.*?)\2/, (whole, blanks: string, quote: string, quoted: string) => {
       const name = rewriteRefName(quoted.trim(), matches, newRel)
       if (name === null) return whole
-      return blanks + (name.includes(quote) ? yamlListValue(name) : quote + replaceTrimmed(quoted, () => name) + quote)
+      if (name.includes(quote)) return blanks + yamlListValue(name, isInList)
+      return blanks + quote + replaceTrimmed(quoted, () => name) + quote
     })
   }
   const commentAt = value.search(/(?<=^|[ \t])#|$/)
   const rewritten = replaceTrimmed(value.slice(0, commentAt), (old) => {
     const name = rewriteRefName(old, matches, newRel)
     if (name === null) return old
-    return WHOLE_WIKI_LINK.test(old) && !/\s#/.test(name) ? name : yamlListValue(name)
+    return WHOLE_WIKI_LINK.test(old) && !/\s#/.test(name) ? name : yamlListValue(name, isInList)
   })
   return rewritten + value.slice(commentAt)
 }

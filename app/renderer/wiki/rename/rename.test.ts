@@ -29,6 +29,12 @@ test.each([
     `${header('relations:\n  related: [A, Old] # c\n  parent:\n  - "[[Old]]"')}[[Old]]`,
   ],
   [
+    'older relations with a comma',
+    'Old, new',
+    'New',
+    `${header('relations:\n  related: ["A, b", "Old, new", [[Old, new]]]')}[[Old, new]]`,
+  ],
+  [
     'an excerpt, and code in a link',
     'Old',
     'New',
@@ -50,6 +56,11 @@ test.each([
   ['A (b) 100%', '[x](Old.md#h) [y](<Old.md>)', '[x](A%20%28b%29%20100%25.md#h) [y](<A (b) 100%25.md>)'],
   ['光 学', '[x](%4Fld.md)', '[x](%E5%85%89%20%E5%AD%A6.md)'],
   ['[2024]', header('topic: Old'), header('topic: "[2024]"')],
+  [
+    'Ice, snow',
+    `${header('relations:\n  related: [A, Old]')}[[Old]]`,
+    `${header('relations:\n  related: [A, "Ice, snow"]')}[[Ice, snow]]`,
+  ],
   ['a]]b', '[[Old]]', '[[a%5D%5Db]]'],
   ['Sets {a, b}', ':::excerpt{src=questions/Old.md}', ':::excerpt{src="questions/Sets {a, b}.md"}'],
   ['New', '[[Old]] `[[Old]]` [a](https://x.test/Old.md)\n````\n```\n[[Old]]\n````\ntopic: Old', null],
