@@ -23,6 +23,8 @@ test.each([
   ['429: {"message":"Slow down","type":"rate_limit_error"}', 'Slow down'],
   ['429 {"error":{"message":"请求过快\\n请稍后再试"}}', '请求过快 请稍后再试'],
   [`400: {"message":"Too \\"long\\"","param":"${'x'.repeat(4000)}... [truncated 9 chars]`, 'Too "long"'],
+  [`400: {"error":{"message":"Too long\\n${'x'.repeat(3960)}... [truncated 9 chars]`, `Too long ${'x'.repeat(191)}…`],
+  ['400: {"message":"Half an escape \\u4... [truncated 9 chars]', 'Half an escape'],
   [`502 ${PAGE}`, '502 Bad Gateway'],
   [`<!DOCTYPE html><html><body><h1>Away</h1><script>no()</script></body></html>`, 'Away'],
   ['503 status code (no body)', '503'],

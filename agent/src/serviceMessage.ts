@@ -9,8 +9,8 @@ const MESSAGE_MAX = 200
 const STATUS = /^(\d{3})\b:?\s*(?:status code \(no body\))?/
 const PAGE = /^(?:\d{3}\b:?)?\s*<(?:!doctype|html|head|body)\b/i
 const TITLE = /<title[^>]*>([^<]+)<\/title>/i
-/** Finds the message in JSON that was cut off. */
-const MESSAGE_FIELD = /"message"\s*:\s*("(?:[^"\\]|\\.)*")/
+/** Finds the message in JSON that was cut off, maybe in the message itself. */
+const MESSAGE_FIELD = /"message"\s*:\s*("(?:[^"\\]|\\(?:u[\da-f]{4}|[^u]))*)/i
 
 /** A gateway answers with a web page when the service behind it does not. */
 export function isWebPage(raw: string): boolean {
@@ -27,7 +27,7 @@ export function serviceMessage(raw: string): string {
 
 function jsonMessage(body: string): string | null {
   if (!/^[{[]/.test(body)) return null
-  const { message, error, detail } = asRecord(parsed(body) ?? parsed(`{${MESSAGE_FIELD.exec(body)?.[0]}}`))
+  const { message, error, detail } = asRecord(parsed(body) ?? { message: parsed(`${MESSAGE_FIELD.exec(body)?.[1]}"`) })
   return str(message) || str(asRecord(error).message) || str(error) || str(detail) || null
 }
 

@@ -7,6 +7,7 @@ import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '@quillmere/core/wiki/titleRules.ts'
 import { i18n } from '../i18n/index.ts'
 import type texts from '../i18n/texts/agent.ts'
+import { titleOfId } from './shortIdTitles.ts'
 
 interface ToolStep {
   /** Worded to follow "Trying to" or "Couldn't". */
@@ -143,7 +144,7 @@ function textsIn(value: unknown): string[] {
 function inUserWords(text: string): string {
   if (text === UNSORTED_TOPIC) return i18n.t('agent:unsorted')
   if (text === UNCATEGORIZED) return i18n.t('agent:uncategorized')
-  return attachedName(text) ?? text
+  return attachedName(text) ?? titleOfId(text) ?? text
 }
 
 /** The model reads the text that was taken out of an attachment; the user knows the file that was attached. */

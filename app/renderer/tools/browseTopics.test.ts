@@ -305,6 +305,30 @@ describe('read', () => {
     })
   })
 
+  test('a briefing is read under its date, unless a page has that title', async () => {
+    const digest = { 'digests/2026-10-16.md': '---\nkind: digest\n---\n\nIce is late.\n' }
+    await resetTools({ files: digest })
+    expect(await read('2026-10-16')).toMatchObject({ date: '2026-10-16', exists: true, body: 'Ice is late.' })
+    expect(await read('latest', { kind: '速递' })).toMatchObject({ body: 'Ice is late.' })
+    await expect(read('2026-10-17')).rejects.toThrow('No source or page named')
+    const editing = callTool('edit_page', { action: 'delete', title: '2026-10-16' })
+    await expect(editing).rejects.toThrow('A briefing is generated')
+    await resetTools({ files: { ...digest, '输出/2026-10-16.md': 'My day.\n' } })
+    expect(await read('2026-10-16')).toMatchObject({ text: 'My day.' })
+  })
+
+  test('whoever reads a book that no conversation holds is told to take notes, until its end', async () => {
+    const raw_text = '湖'.repeat(300_001)
+    await resetTools({
+      books: [{ id: 'long0000', title: 'Long' }],
+      rows: { content_raw: [{ book_id: 'long0000', raw_text }] },
+    })
+    expect((await read('Long')).note).toMatch(
+      /^Not finished yet; .* to keep reading\. .* write down what you will need/,
+    )
+    expect(await read('Long', { offset: 290_000 })).not.toHaveProperty('note')
+  })
+
   test('a source without a stored text is read by its chapters, or says why it cannot be', async () => {
     const passage = { id: 'c', book_id: 'old' }
     await resetTools({

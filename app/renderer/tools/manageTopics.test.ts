@@ -321,6 +321,9 @@ describe('move', () => {
     expect((await manage('move', { ...args, items: ['Shared'] })).note).toContain('"Rivers" is now empty')
     expect(sourcesByTopic(wiki)).toEqual({ Rivers: [], Novels: ['orwell'], 'Unsorted thoughts': ['rhine0', 'shared'] })
     expect(topicOf('输出/Floods.md')).toBe('Unsorted thoughts')
+    const stay = 'summaries, concepts and entities stay'
+    expect((await manage('move', { topic: 'Novels', items: ['Floods'] })).note).not.toContain(stay)
+    expect((await manage('move', { topic: 'Novels', items: ['Shared'] })).note).toContain(stay)
   })
 
   test.each([

@@ -1,5 +1,8 @@
 // Splits a search into its terms: words, and phrases in quotes.
 
+import { CJK } from '../cjk.ts'
+
+const CJK_CHARACTER = new RegExp(CJK, 'u')
 const TERM = /"([^"]*)"|“([^”]*)”|「([^」]*)」|(\S+)/g
 
 /** A quote without its partner is part of a word. */
@@ -7,6 +10,12 @@ export function parseTerms(query: string): string[] {
   return [...query.matchAll(TERM)]
     .map(([, straight, curly, corner, word]) => (straight ?? curly ?? corner ?? word ?? '').trim())
     .filter(Boolean)
+}
+
+/** False for a single letter, which occurs in nearly every text. A single Chinese character is a word. */
+export function saysEnough(terms: readonly string[]): boolean {
+  const text = terms.join('')
+  return text.length > 1 || CJK_CHARACTER.test(text)
 }
 
 /** Returns the SQL test and its parameter, for `<column> <test>`. It finds the term anywhere and in any case. */

@@ -6,6 +6,7 @@ import { useTranslation } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { cn, focusRing, Truncate } from '../../ui/index.ts'
 import type { BlockOf } from '../chatBlocks.ts'
+import { useTitlesOfIds } from '../shortIdTitles.ts'
 import { toolStep } from '../toolSteps.ts'
 
 interface StepProps {
@@ -63,6 +64,7 @@ export function ExpandableStep({ icon: Icon, label, status, detail }: StepProps 
 export function ToolStep({ block: { tool, args, status, error } }: { block: BlockOf<'tool'> }) {
   const { t } = useTranslation('agent')
   const { label: name, targets, destination } = toolStep(tool, args)
+  useTitlesOfIds(targets)
   const text = status === 'ok' ? name : t(status === 'running' ? 'toolRunning' : 'toolFailed', { label: name })
   const firstLines = targets.map((target) => shortened(target.split(/\r?\n/, 1).join(), TARGET_MAX))
   const what = [firstLines.join(t('nameSeparator')), destination].filter(Boolean).join(' → ')

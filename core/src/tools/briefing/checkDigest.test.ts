@@ -95,7 +95,12 @@ test.each([
   ['---\nkind: digest\n---\n# Title', ['starts with frontmatter']],
   [`\n\n# Title\n${OPENING}### Sub`, ['Line 1 is a level-1 heading "Title"', 'Line 4 is a level-3 heading "Sub"']],
   [`## Science\n${CITE}\n## SCIENCE`, ['"SCIENCE" on line 3 is a duplicate', 'opening summary is missing']],
-  [`${OPENING}## Sciences`, ['not an existing category; close matches: Science. Level-2 headings may only']],
+  [
+    `${OPENING}## Sciences`,
+    [
+      'close matches: Science. Level-2 headings may only be exact category names (Science, C#, Cost $& more, Uncategorized)',
+    ],
+  ],
   [`${OPENING}## 其余\n- a`, ['"其余" must be a single paragraph with no list (from line 3)']],
   [`${OPENING}## Everything else\na\n\nb`, ['must be a single paragraph']],
   ['No new updates today', ['Summary paragraph 1 (line 1 "No new updates today") has no source citation']],

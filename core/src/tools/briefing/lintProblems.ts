@@ -2,6 +2,7 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { LIST_MARKER, wikiLinkRegExp } from '../../wikiMarkup.ts'
+import { UNCATEGORIZED, UNCATEGORIZED_EN } from '../checkFeeds/categories.ts'
 import { itemMatchesText, publishedDate } from '../checkFeeds/feedItems.ts'
 import type { McpFeedItem } from '../records.ts'
 import { McpToolError, pick } from '../toolError.ts'
@@ -65,13 +66,14 @@ export const repeatedHeading = ({ heading, line }: Section): Problem => ({
   en: `The level-2 heading "${heading}" on line ${line} is a duplicate: write one section per category; merge the two.`,
 })
 
+/** `categories` are the names of the user's folders. */
 export const unknownCategory = (
   { heading, line }: Section,
   near: string[],
   categories: readonly string[],
 ): Problem => ({
-  zh: `第 ${line} 行的二级标题「${heading}」不是已有分类${nearZh(near)}。二级标题只能写分类名原文（${categories.join('、') || '现在还没有分类'}）或固定节「${ZH.watchHeading}」「${ZH.restHeading}」。`,
-  en: `The level-2 heading "${heading}" on line ${line} is not an existing category${nearEn(near)}. Level-2 headings may only be exact category names (${categories.join(', ') || 'there are no categories yet'}) or the fixed sections "${EN.watchHeading}" and "${EN.restHeading}".`,
+  zh: `第 ${line} 行的二级标题「${heading}」不是已有分类${nearZh(near)}。二级标题只能写分类名原文（${[...categories, UNCATEGORIZED].join('、')}）或固定节「${ZH.watchHeading}」「${ZH.restHeading}」。`,
+  en: `The level-2 heading "${heading}" on line ${line} is not an existing category${nearEn(near)}. Level-2 headings may only be exact category names (${[...categories, UNCATEGORIZED_EN].join(', ')}) or the fixed sections "${EN.watchHeading}" and "${EN.restHeading}".`,
 })
 
 // Paragraphs and list items

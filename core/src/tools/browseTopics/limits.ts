@@ -7,11 +7,12 @@ export const SOURCE_LIST_FULL = 30
 /** Rows in one list. */
 export const LIST_LIMIT = 100
 
-export const MIN_QUERY_CHARS = 2
 export const SEARCH_LIMIT = 20
 
 export const RAW_DEFAULT_CHARS = 20_000
 export const RAW_MAX_CHARS = 50_000
+/** A text of more characters does not fit into a conversation. What was read first is then shortened to its opening. */
+export const CONVERSATION_CHARS = 300_000
 
 export const DEFAULT_HOPS = 1
 export const MAX_HOPS = 2

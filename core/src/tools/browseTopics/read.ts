@@ -2,6 +2,9 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { asString, type ToolArgs, type ToolResult } from '../args.ts'
+import { isDigestDate } from '../briefing/digest.ts'
+import { readDigestDay } from '../checkFeeds/readDigestDay.ts'
+import { isDigestKind } from '../editPage/pageKinds.ts'
 import { isNamed, matchByName, norm } from '../matchByName.ts'
 import { topicOwnerText, wikiPageFacts } from '../pageFacts.ts'
 import { type PickSpec, pickNamed } from '../pickNamed.ts'
@@ -28,10 +31,12 @@ const isPage = (target: ReadTarget): target is WikiPageInfo => 'rel' in target
 const targetKind = (target: ReadTarget): Kind => (isPage(target) ? PAGE_TYPE_LABEL[target.type] : '原文')
 
 export async function readOne(ref: string, args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+  if (isDigestKind(args.kind)) return readDigestDay(ref, deps, lang)
   const kind = kindArg(args.kind, lang)
   const module = asString(args.module).trim()
   if (norm(module) === 'guide') throw toolError(lang, GUIDE_MOVED)
   const browsing = await startBrowsing(args, deps, lang)
+  if (!kind && (await isDigest(ref, browsing))) return readDigestDay(ref, deps, lang)
   const { questions } = browsing.world
   if (kind === '主题')
     throw topicHasNoBody(matchByName('read', ref, questions, ({ title }) => title).hit?.title ?? ref, lang)
@@ -50,6 +55,13 @@ export async function readOne(ref: string, args: ToolArgs, deps: ToolDeps, lang:
     zh: `「${target.title}」是原文，原文里没有自定义模块；module 只对页面有用。`,
     en: `"${target.title}" is a source, and sources have no custom modules; module only applies to pages.`,
   })
+}
+
+/** A briefing is known by its date, unless a source or a page has that title. */
+async function isDigest(ref: string, { deps, world: { books, pages = [] } }: Browsing): Promise<boolean> {
+  if (!isDigestDate(ref) || [...books, ...pages].some(({ title }) => norm(title) === ref)) return false
+  const digests = await deps.listDigests().catch(() => [])
+  return digests.some(({ date }) => date === ref)
 }
 
 /** A short id or a path is exact, so it is also found outside the named topic. */

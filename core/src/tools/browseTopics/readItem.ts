@@ -10,7 +10,7 @@ import { bookShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import { asSentence, type Browsing, joinNotes } from './browsing.ts'
-import { RAW_DEFAULT_CHARS, RAW_MAX_CHARS } from './limits.ts'
+import { CONVERSATION_CHARS, RAW_DEFAULT_CHARS, RAW_MAX_CHARS } from './limits.ts'
 import { stripBlockIds, wikiBody } from './pageText.ts'
 import { bookPlainText } from './sourceText.ts'
 import { appOffNote, booksWithIds, bookTopicsText, pageBookIds, pageTopics, withoutUnsorted } from './topicWorld.ts'
@@ -44,6 +44,10 @@ const NOTES = {
   toc: {
     zh: '这本书按章节存着，toc 是目录：每章从正文第几个字开始（offset）、有多少字（chars）。读某一章就把它的 offset 填进 offset 再调一次。',
     en: 'This book is stored by chapter; toc is its table of contents: where each chapter starts in the text (offset) and how long it is (chars). To read a chapter, call again with its offset.',
+  },
+  long: {
+    zh: '这份很长，一次对话装不下：读到后面，前面读过的只剩开头几句。接着读之前，先把后面要用的内容写成笔记，放在回复里。',
+    en: 'This one is too long for one conversation: while you read on, what you read before shrinks to its first lines. Before reading on, write down what you will need later, as notes in your reply.',
   },
   detailed: {
     zh: '正文里段尾的 ^xxxx 是块 id，引用某一段时原样带上它。',
@@ -80,9 +84,15 @@ export async function readBook(book: McpBook, browsing: Browsing): Promise<ToolR
     ;({ text, toc } = await bookPlainText(book, deps))
   }
   if (!text) return { ...head, status: pick(lang, NO_RAW_TEXT), note: pick(lang, NOTES.noText) }
-  const piece = askedPiece(text, browsing)
-  if (toc.length === 0) return { ...head, ...piece }
-  return { ...head, toc, ...piece, note: joinNotes(lang, pick(lang, NOTES.toc), piece.note) }
+  const { note: pagingNote, ...piece } = askedPiece(text, browsing)
+  const isTooLong = piece.has_more && text.length > CONVERSATION_CHARS
+  const note = joinNotes(
+    lang,
+    toc.length > 0 ? pick(lang, NOTES.toc) : undefined,
+    isTooLong ? asSentence(lang, pagingNote) : pagingNote,
+    isTooLong ? pick(lang, NOTES.long) : undefined,
+  )
+  return { ...head, toc: toc.length > 0 ? toc : undefined, ...piece, note: note || undefined }
 }
 
 export async function readPage(page: WikiPageInfo, browsing: Browsing): Promise<ToolResult> {

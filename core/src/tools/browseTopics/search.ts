@@ -6,12 +6,12 @@ import type { ToolArgs, ToolResult } from '../args.ts'
 import { truncateList } from '../lists.ts'
 import { collapseModules } from '../modules/moduleFold.ts'
 import { PICTURE_PLACEHOLDER_RE } from '../modules/pictureFold.ts'
-import { parseTerms } from '../searchTerms.ts'
+import { parseTerms, saysEnough } from '../searchTerms.ts'
 import { bookShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import { askedScope, asSentence, type Browsing, bySize, joinNotes, startBrowsing } from './browsing.ts'
-import { MIN_QUERY_CHARS, SEARCH_LIMIT } from './limits.ts'
+import { SEARCH_LIMIT } from './limits.ts'
 import { bodyIfReadable } from './listRows.ts'
 import { matchText, type TextMatch } from './matchText.ts'
 import { stripBlockIds } from './pageText.ts'
@@ -74,10 +74,10 @@ interface SourceHits {
 
 export async function search(query: string, args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const terms = parseTerms(query)
-  if (terms.join('').length < MIN_QUERY_CHARS) {
+  if (!saysEnough(terms)) {
     throw toolError(lang, {
-      zh: `query「${query}」太短了（至少 ${MIN_QUERY_CHARS} 个字符）：一个字的子串会把整库都命中。换一个更具体的词再搜。`,
-      en: `query "${query}" is too short (at least ${MIN_QUERY_CHARS} characters): a one-character substring matches the whole library. Search again with a more specific word.`,
+      zh: `query「${query}」太短了：一个字母会把整库都命中。至少两个字母或一个汉字，换一个更具体的词再搜。`,
+      en: `query "${query}" is too short (at least 2 characters, or one Chinese character): a single letter matches the whole library. Search again with a more specific word.`,
     })
   }
   const kind = kindArg(args.kind, lang)

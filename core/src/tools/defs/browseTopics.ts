@@ -4,7 +4,6 @@ import {
   DEFAULT_HOPS,
   LIST_LIMIT,
   MAX_HOPS,
-  MIN_QUERY_CHARS,
   RAW_DEFAULT_CHARS,
   RAW_MAX_CHARS,
   SEARCH_LIMIT,
@@ -36,7 +35,8 @@ const summary = {
       1. 各类内容（包括原文）都按标题找：传了 \`topic\` 就在这个主题里找，否则在全库找。只匹配到一篇就直接读，结果里的 \`kind\` 和 \`topic\` 说明它是哪一类、在哪个主题。
       2. 读原文返回标题、所属主题、格式和正文，由你来归纳；没有读完全文时，要告诉用户读的是哪一部分。
       3. 读页面返回标题、类型、所属主题和正文，末尾给出谁引用了它。
-      4. 正文里的交互模块显示为一行占位 \`[quillmere-module m1: 标题 (react, code omitted)]\`；\`module\` 传 \`m1\` 可以读到这个模块的完整源码和属性。粘贴进页面的图片，地址显示为占位 \`quillmere-picture:p1\`。
+      4. 每日速递以日期为名，\`title\` 传 "2026-10-16" 这样的日期就能读。
+      5. 正文里的交互模块显示为一行占位 \`[quillmere-module m1: 标题 (react, code omitted)]\`；\`module\` 传 \`m1\` 可以读到这个模块的完整源码和属性。粘贴进页面的图片，地址显示为占位 \`quillmere-picture:p1\`。
    4. \`map\`：和什么有关联。必传 \`title\`。
       1. 取以 \`title\` 为中心的关系图：\`hops\` 默认 ${DEFAULT_HOPS}，只看直接关系；最多 ${MAX_HOPS}，连关系的关系一起看。
       2. 返回周围的节点（带类型和短 ID）和按种类分组的连线，每条连线写成一句话。
@@ -74,7 +74,8 @@ const summary = {
       1. Items of every kind, sources included, are found by title: within \`topic\` when it is passed, else in the whole library. A single match is read at once, and \`kind\` and \`topic\` in the result say which kind it is and where it belongs.
       2. Reading a source returns its title, its topic, its format and its text, which you sum up; when you did not read the whole text, tell the user which part you read.
       3. Reading a page returns its title, kind, topic and body, and at the end who references it.
-      4. An interactive module in the body comes back as the one-line placeholder \`[quillmere-module m1: title (react, code omitted)]\`; \`module\` \`m1\` reads that module's full source and attributes. A picture that was pasted into the page has the placeholder \`quillmere-picture:p1\` as its address.
+      4. A daily briefing is named by its date: pass that as \`title\`, such as "2026-10-16".
+      5. An interactive module in the body comes back as the one-line placeholder \`[quillmere-module m1: title (react, code omitted)]\`; \`module\` \`m1\` reads that module's full source and attributes. A picture that was pasted into the page has the placeholder \`quillmere-picture:p1\` as its address.
    4. \`map\`: what an item is connected to. \`title\` is required.
       1. It takes the relation graph around the item named by \`title\`: \`hops\` is ${DEFAULT_HOPS} by default, for direct relations only, and at most ${MAX_HOPS}, for relations of relations.
       2. It returns the surrounding nodes, with kind and short ID, and the connections grouped by kind, each written as a sentence.
@@ -143,8 +144,8 @@ export const browseTopicsDefinition: ToolDefinition = {
       query: {
         type: 'string',
         description: {
-          zh: `search：必传。关键词，按字面子串匹配；用空格隔开的几个词必须都命中，加引号的短语整体匹配，原文在中间换行也能找到。至少 ${MIN_QUERY_CHARS} 个字符。`,
-          en: `search: required. Keywords, matched as literal substrings; words separated by spaces must all match, a quoted phrase matches whole, also across line breaks. At least ${MIN_QUERY_CHARS} characters.`,
+          zh: 'search：必传。关键词，按字面子串匹配；用空格隔开的几个词必须都命中，加引号的短语整体匹配，原文在中间换行也能找到。至少两个字母或一个汉字。',
+          en: 'search: required. Keywords, matched as literal substrings; words separated by spaces must all match, a quoted phrase matches whole, also across line breaks. At least 2 letters, or one Chinese character.',
         },
       },
       title: {

@@ -61,9 +61,9 @@ const summary = {
       2. 传 \`titles\` 时逐篇删除：没命中或命中多篇的标题只让它自己那一行失败；结果给出每篇的情况，和一份合并后的悬空链接页面清单。
       3. 能删总结、概念、实体；原文、主题、摘录、速递不能用它删。
 3. 正文怎么写
-   1. 直接写 markdown：二级和三级标题、列表、待办、代码块、表格、引用、分隔线、加粗、斜体、公式块（\`$$\`）、图片（\`![说明](网址)\`，或知识库目录里已有的图片，以斜杠开头、从目录根算起：\`![说明](/assets/figure.png)\`）。
+   1. 直接写 markdown：二级和三级标题、列表、待办、代码块、表格、引用、分隔线、加粗、斜体、公式（\`$…$\`，独占一段的用 \`$$\`）、图片（\`![说明](网址)\`，或知识库目录里已有的图片，以斜杠开头、从目录根算起：\`![说明](/assets/figure.png)\`）。
    2. 不写一级标题：页面名就是标题，正文从二级标题开始。开头的一级标题会被去掉或降成二级，结果里会说明。
-   3. 链接写 \`[[标题]]\`，链到原文写 \`[[book:短 ID]]\`。任何主题下的页面和原文都能链，但必须已经存在；链错了会被拒绝，并给出最相近的候选。去掉链接就是去掉双方括号、留下文字。
+   3. 链接写 \`[[标题]]\`，链到原文写 \`[[book:短 ID|标题]]\`：句子里显示的就是这个标题，不带标题只显示一个角标，适合放在句末标出处。任何主题下的页面和原文都能链，但必须已经存在；链错了会被拒绝，并给出最相近的候选。去掉链接就是去掉双方括号、留下文字。
    4. 引用别的页面的某一段并带出处角标，写块链接 \`[[页面#^块id]]\`；块 id 先用 \`browse_topics\` \`read\`、\`format\` "detailed" 取到。
    5. 不写页头：\`body\` 或 \`new_text\` 里带 "---" 页头会被拒绝。
 4. 不做什么
@@ -95,9 +95,9 @@ ${exampleLines('zh', '：')}`,
       2. With \`titles\` the pages are deleted one by one; a title that matches nothing or several pages fails only its own line. The result gives each page's outcome and one merged list of the pages left with dangling links.
       3. It deletes summaries, concepts and entities, never Sources, Topics, excerpts or briefings.
 3. How to write the body
-   1. Write markdown directly: level-2 and level-3 headings, lists, to-do items, code blocks, tables, quotations, horizontal rules, bold, italic, math blocks (\`$$\`) and images (\`![caption](url)\`, or an image already in the wiki folder, with a leading slash and the path from its root: \`![caption](/assets/figure.png)\`).
+   1. Write markdown directly: level-2 and level-3 headings, lists, to-do items, code blocks, tables, quotations, horizontal rules, bold, italic, formulas (\`$…$\`, or \`$$\` for a block) and images (\`![caption](url)\`, or an image already in the wiki folder, with a leading slash and the path from its root: \`![caption](/assets/figure.png)\`).
    2. No level-1 heading: the page name is the title, and the body starts at level 2. A level-1 heading at the start is removed or demoted to level 2, and the result says so.
-   3. Links are \`[[title]]\`, to a Source \`[[book:short ID]]\`. They may point to any page or Source in any Topic, but only to ones that exist; a wrong link is rejected with the closest candidates. To remove a link, drop the double brackets and keep the text.
+   3. Links are \`[[title]]\`, to a Source \`[[book:short ID|title]]\`: the sentence then shows this title. Without one it shows only a small mark, which suits the end of a sentence as its reference. They may point to any page or Source in any Topic, but only to ones that exist; a wrong link is rejected with the closest candidates. To remove a link, drop the double brackets and keep the text.
    4. To quote a passage of another page with a source mark, write a block link, \`[[page#^blockid]]\`; get the block id first from \`browse_topics\` \`read\` with \`format\` "detailed".
    5. No frontmatter: a "---" frontmatter in \`body\` or \`new_text\` is rejected.
 4. What it does not do

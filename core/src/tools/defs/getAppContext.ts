@@ -19,7 +19,7 @@ const summary = {
 2. 什么时候调
    1. 用户说「这篇」「这里」「当前」「我选中的」「我在读的」，又没说是哪一个：先调本工具，再决定读什么。不要猜，也不要拿上一次读过的那篇顶替。
    2. 用户问自己在哪：「我在看哪个主题」「我开着哪些标签页」。
-   3. 一个不明确的指代调一次：用户没说换了地方，同一段对话里就沿用上一次的结果，不要每轮都调。
+   3. 用户每次这样说都重新调一次：他可能已经换了地方，对话里更早的结果作不得数。用不上现场的问题不要调。
 3. 结果怎么用
    1. \`book\` 的短 ID、\`page\` 的路径，原样填进 \`browse_topics\` \`read\` 的 \`title\`。
    2. \`feed_item\` 的短 ID 填进 \`check_feeds\` \`read\` 的 \`item\`；\`digest\` 填进 \`check_feeds\` \`read\` 的 \`digest\`。
@@ -43,7 +43,7 @@ const summary = {
 2. When to call it
    1. The user says "this one", "here", "the current", "what I selected" or "what I am reading" without saying which: call this first, then decide what to read. Do not guess, and do not substitute the item you read last.
    2. The user asks where they are: "which topic am I looking at", "which tabs do I have open".
-   3. Once per unclear reference: unless the user says they moved elsewhere, reuse the last result within the conversation. Do not call it on every turn.
+   3. Call it anew each time the user says so: they may have moved on, and an earlier result of the conversation no longer counts. Do not call it for questions that do not depend on it.
 3. How to use the answer
    1. The short ID of \`book\` or the path of \`page\` goes unchanged into \`title\` of \`browse_topics\` \`read\`.
    2. The short ID of \`feed_item\` goes into \`item\` of \`check_feeds\` \`read\`; \`digest\` goes into \`digest\` of \`check_feeds\` \`read\`.

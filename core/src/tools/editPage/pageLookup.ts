@@ -2,6 +2,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { splitPage } from '../../wiki/headerLines.ts'
+import { isDigestDate } from '../briefing/digest.ts'
 import { type ChangingUse, isNamed, norm } from '../matchByName.ts'
 import { collapseModules } from '../modules/moduleFold.ts'
 import { wikiPageFacts } from '../pageFacts.ts'
@@ -23,6 +24,7 @@ export async function resolvePage(ref: string, call: PageCall, use: ChangingUse)
       en: `"${ref}" is a source and not a page, so edit_page can neither change nor delete it. To delete a source, the user does so in the app's list of sources.`,
     })
   }
+  if (!world.pages.some(isMeant) && isDigestDate(ref)) throw digestCreateOnly(lang)
   const page = await pickNamed(ref, world.pages, {
     ...pageSpec(call, use, 'title', pick(lang, { zh: '页面', en: 'page' })),
     kind: targetKind(call.args.kind, lang),

@@ -96,8 +96,8 @@ function danglingNote(dangling: readonly string[], recovery: string, lang: UiLan
 
 function recoveryNote(pronoun: 'it' | 'them', lang: UiLanguage): string {
   return pick(lang, {
-    zh: '删错了可以让用户在 app 的 git 历史里找回。',
-    en: `If this was a mistake, the user can recover ${pronoun} from the app's git history.`,
+    zh: '删错了的话，内容还在知识库目录的 git 历史里，用户可以用 git 找回。',
+    en: `If this was a mistake, the user can recover ${pronoun} with git, from the wiki folder's own history.`,
   })
 }
 

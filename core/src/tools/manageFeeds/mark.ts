@@ -40,8 +40,8 @@ const MARKINGS: Record<'seen' | 'deleted', Marking> = {
     eligible: ['unseen'],
     use: 'write',
     doneNote: (count) => ({
-      zh: `已把 ${count} 条标成已看（本来就看过或已收录的不动）。`,
-      en: `Marked ${count} item(s) as seen (ones already seen or saved were left alone).`,
+      zh: `已把 ${count} 条标成已看（本来就看过、已收录或已归档的不动）。`,
+      en: `Marked ${count} item(s) as seen (ones already seen, saved or archived were left alone).`,
     }),
   },
   deleted: {

@@ -14,9 +14,14 @@ import { assertItemsOf, carry, fromTopicNote, resolveFromTopic, sourceCount } fr
 import { findItems, moveItems } from './moveItems.ts'
 import { addTopic, type Topic, topicName, unmatchedTopicText, type WorldOfTopics, withTopicWorld } from './topics.ts'
 
+const PAGES_STAY_NOTE = {
+  zh: '挂在原文上的摘录跟着原文走；总结、概念、实体留在它们自己的主题里。',
+  en: 'Excerpts attached to a source move with it; summaries, concepts and entities stay in their own topic.',
+}
+
 const FILED_NOTE = {
-  zh: '挂在原文上的摘录跟着原文走；总结、概念、实体留在它们自己的主题里。要看这个主题现在长什么样，用 browse_topics（action=list）只传 topic。',
-  en: 'Excerpts attached to a source move with it; summaries, concepts and entities stay in their own topic. To see what the topic looks like now, call browse_topics with action=list and only topic.',
+  zh: '要看这个主题现在长什么样，用 browse_topics（action=list）只传 topic。',
+  en: 'To see what the topic looks like now, call browse_topics with action=list and only topic.',
 }
 
 const UNSORTED_NOTE = {
@@ -53,6 +58,7 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const rows = [...carried, ...(await finish())]
 
   const pages = await pagesAfterwards(move)
+  const tookPages = rows.some(({ topic, book_id }) => topic !== undefined && book_id === undefined)
   return {
     action: 'move',
     topic: targetName(move),
@@ -60,6 +66,7 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
     from_topic: from?.name,
     ...moveReceipt(rows, pages, move),
     note: joinNotes(
+      move.target !== null && !tookPages && pick(lang, PAGES_STAY_NOTE),
       move.target ? pick(lang, FILED_NOTE) : countStatus(rows, 'failed') < rows.length && pick(lang, UNSORTED_NOTE),
       from && items.length > 0 && pick(lang, OTHERS_STAY_NOTE),
       from && fromTopicNote(from, carried, pages, lang),
