@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { chmodSync } from 'node:fs'
+import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { gitCommit, wikiCommit } from './git.ts'
@@ -170,3 +170,72 @@ test('a half-created repository is completed, and a repository in a folder above
   await gitCommit(join(above.root, 'wiki'), 'first')
   expect([above.commits(), above.git('-C', 'wiki', 'log', '--format=%s')]).toEqual([[], 'first'])
 })
+
+test.runIf(process.platform === 'linux')(
+  'a commit records every kind of change, also to files whose names are not text',
+  async () => {
+    const folder = folderForTest({ 'file becomes folder': '', 'folder becomes file/a.md': '', 'removed.md': '' })
+    await gitCommit(folder.root, 'first')
+    for (const rel of folder.files()) folder.remove(rel)
+    folder.remove('folder becomes file')
+    folder.write('file becomes folder/a.md', '')
+    folder.write('folder becomes file', '')
+    // A Chinese name from an archive that was packed on an older Windows.
+    writeFileSync(Buffer.concat([Buffer.from(`${folder.root}/`), Buffer.from([0xb9, 0xe2])]), '')
+    await gitCommit(folder.root, 'second')
+    expect([
+      folder.git('status', '--porcelain'),
+      folder.git('ls-tree', '-r', '--name-only', 'HEAD').split('\n'),
+    ]).toEqual(['', ['file becomes folder/a.md', 'folder becomes file', '\ufffd\ufffd']])
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'nothing in a repository inside the folder runs, and no commit has it',
+  async () => {
+    const folder = folderForTest({ 'a.md': '', 'download/b.md': '', 'empty/c.md': '', 'known/d.md': '' })
+    const user = ['-c', 'user.name=a', '-c', 'user.email=a']
+    folder.git('init')
+    for (const inner of ['download', 'empty', 'known']) {
+      folder.git('init', inner)
+      if (inner !== 'empty') folder.git('-C', inner, ...user, 'commit', '--allow-empty', '-m', 'theirs')
+    }
+    // Earlier versions added the commit of such a repository.
+    folder.git('add', 'known')
+    folder.write('.gitmodules', '[submodule "known"]\n\tpath = known\n\turl = x\n\tignore = none\n')
+    for (const inner of ['download', 'empty', 'known']) {
+      folder.git('-C', inner, 'config', 'core.fsmonitor', `touch ${folder.root}/ran;`)
+      folder.write(`${inner}/.git/hooks/post-index-change`, `#!/bin/sh\ntouch ${folder.root}/ran\n`)
+      chmodSync(join(folder.root, inner, '.git/hooks/post-index-change'), 0o755)
+    }
+    for (const message of ['first', 'nothing new']) expect((await gitCommit(folder.root, message)).state).toBe('held')
+    folder.write('a.md', 'changed')
+    await gitCommit(folder.root, 'second')
+    expect([folder.files().includes('ran'), folder.commits(), folder.git('ls-files').split('\n')]).toEqual([
+      false,
+      ['first', 'second'],
+      ['.gitmodules', 'a.md', 'known'],
+    ])
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'no link in a repository leads to a file that is written or deleted',
+  async () => {
+    const users = folderForTest({ notes: 'mine', 'project/yarn.lock': 'mine' })
+    const folder = folderForTest({ 'a.md': '', '.git/config': '' })
+    mkdirSync(join(folder.root, '.git/refs'))
+    symlinkSync(join(users.root, 'project'), join(folder.root, '.git/refs/heads'))
+    symlinkSync(join(users.root, 'notes'), join(folder.root, '.git/quillmere-run'))
+    await gitCommit(folder.root, 'first')
+    // The whole repository may also be a link.
+    const linked = folderForTest({ 'a.md': '' })
+    symlinkSync(users.root, join(linked.root, '.git'))
+    await gitCommit(linked.root, 'first')
+    expect([users.read('notes'), users.exists('project/yarn.lock'), users.exists('quillmere-run')]).toEqual([
+      'mine',
+      true,
+      false,
+    ])
+  },
+)

@@ -5,7 +5,6 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { DRAFT_GLOB } from '../../files/replaceFile.ts'
 import type { BothLanguages } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
 import { serialQueue } from '../../serialQueue.ts'
@@ -22,6 +21,10 @@ const COMMIT_WAIT_MS = 10_000
 /** The user's git, or an editor that shows the folder's changes, may hold the lock for a moment. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
 const READING_COMMANDS = ['diff', 'ls-files', 'rev-parse']
+/** Unlike `git add`, this never looks into a repository inside the folder. */
+const STAGE = ['update-index', '--add', '--remove', '-z', '--stdin']
+/** Without a path this adds nothing, and fails if another git has locked the index. */
+const CHECK_LOCK = ['add']
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
 /** The result of committing the whole folder. It is a success if there was nothing to commit. */
@@ -108,12 +111,14 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
       return NO_REPOSITORY
     }
   }
-  const index = await readGitIndex(root, runGit)
+  const index = await readGitIndex(root, pipeGit)
   lastIndexes.set(root, index)
   const operation = (await openUserOperation(root, runGit)) ?? (index.hasConflicts ? CONFLICTS : null)
   if (operation) return skipped({ state: 'paused', reason: pausedBy(operation) })
-  // A page that is being replaced at this moment has a draft beside it.
-  await outlastLock(() => runGit(root, ['add', '-A', '--', '.', `:(exclude,glob)**/${DRAFT_GLOB}`]))
+  const hasChanges = index.changes.length > 0
+  await outlastLock(() => (hasChanges ? pipeGit(root, STAGE, index.changes) : runGit(root, CHECK_LOCK)))
+  // With nothing to commit, `git commit` prints the folder's status, and looks into the repositories that it records.
+  if (index.hasRepositories && (await isAllCommitted(root))) return HELD
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
   // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
   const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false']
@@ -128,7 +133,14 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   return HELD
 }
 
-async function outlastLock(run: () => Promise<string>): Promise<void> {
+function isAllCommitted(root: string): Promise<boolean> {
+  return runGit(root, ['diff', '--cached', '--quiet']).then(
+    () => true,
+    () => false,
+  )
+}
+
+async function outlastLock(run: () => Promise<unknown>): Promise<void> {
   for (let waits = 0; ; waits++) {
     try {
       await run()
@@ -192,30 +204,36 @@ class SilentGitError extends Error {
 }
 
 /** Resolves to git's output, trimmed. */
-export function runGit(root: string, args: readonly string[]): Promise<string> {
+export async function runGit(root: string, args: readonly string[]): Promise<string> {
+  return textOf(await pipeGit(root, args))
+}
+
+/** Gives git its input and resolves to its output, both in bytes, since names of files need not be text. */
+export function pipeGit(root: string, args: readonly string[], input?: Buffer): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     // Noted before the start, since git may take its lock before we know its process id.
     const takesLock = !READING_COMMANDS.includes(args[0] ?? '')
     if (takesLock) noteGitRun(root, process.pid)
-    const git = spawn('git', args, {
-      cwd: root,
-      env: gitEnv(root),
-      stdio: ['ignore', 'pipe', 'pipe'],
-      windowsHide: true,
-    })
+    // Git is not started in the folder: Windows would take a program named "git" there for git itself.
+    const git = spawn('git', ['-C', root, ...args], { env: gitEnv(root), stdio: 'pipe', windowsHide: true })
     if (takesLock && git.pid !== undefined) noteGitRun(root, git.pid)
     const [output, complaints]: [Buffer[], Buffer[]] = [[], []]
-    const textOf = (chunks: Buffer[]) => Buffer.concat(chunks).toString().trim()
     git.on('error', reject)
+    git.stdin.on('error', () => {}) // Git has ended before it read everything, and its message says why.
+    git.stdin.end(input)
     git.stdout.on('data', (chunk) => output.push(chunk))
     git.stderr.on('data', (chunk) => complaints.push(chunk))
     git.on('close', (status, signal) => {
       if (takesLock && signal === null) forgetGitRun(root)
-      const words = textOf(complaints)
-      if (status === 0) resolve(textOf(output))
-      else reject(words ? new Error(words) : new SilentGitError(args, textOf(output)))
+      const words = textOf(Buffer.concat(complaints))
+      if (status === 0) resolve(Buffer.concat(output))
+      else reject(words ? new Error(words) : new SilentGitError(args, textOf(Buffer.concat(output))))
     })
   })
+}
+
+function textOf(bytes: Buffer): string {
+  return bytes.toString().trim()
 }
 
 /** Variables such as GIT_DIR would send the commit to another repository, and so would one above a damaged one. */

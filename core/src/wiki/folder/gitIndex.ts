@@ -1,22 +1,50 @@
-// Lists the files of the folder that git records. The same listing also shows conflicts, since a tool's call waits for
-// every process that is started here.
+// Lists the files of the folder that git records, and those that have changed since. One listing shows all of it, and
+// conflicts too, since a tool's call waits for every process that is started here.
+
+import { DRAFT_GLOB } from '../../files/replaceFile.ts'
 
 export interface GitIndex {
   hasConflicts: boolean
+  /** Git records the commits of repositories inside the folder, as the user's `git add` does. */
+  hasRepositories: boolean
+  /** What to give to `git update-index` so that it records the folder as it is, without repositories inside it. */
+  changes: Buffer
   /** False for ignored files, for files that git was told to skip, and for files in a repository inside the folder. */
   records(file: string): boolean
 }
 
-/** `runGit` resolves to git's output. */
+// A page that is being replaced at this moment has a draft beside it.
+const LISTING = ['ls-files', '-v', '-z', '--stage', '--cached', '--others', '--modified', '--deleted']
+const UNLISTED = ['--exclude-standard', '--exclude', DRAFT_GLOB]
+/** A letter, a blank, then the mode, hash and stage of a file that git follows, and the path. */
+const ENTRY = /^(.) (?:(\d+) \w+ \d\t)?(.*)$/s
+/** The mode under which git records the commit of another repository. */
+const REPOSITORY = '160000'
+
+/** `pipeGit` resolves to git's output. */
 export async function readGitIndex(
   root: string,
-  runGit: (root: string, args: readonly string[]) => Promise<string>,
+  pipeGit: (root: string, args: readonly string[]) => Promise<Buffer>,
 ): Promise<GitIndex> {
-  // Each entry is a letter, a blank and the path. "M" stands for a conflict and "H" for a file that git follows.
-  const entries = (await runGit(root, ['ls-files', '-v', '-z'])).split('\0')
-  const recorded = new Set(entries.filter((entry) => entry.startsWith('H ')).map((entry) => comparable(entry.slice(2))))
+  const listed = (await pipeGit(root, [...LISTING, ...UNLISTED])).toString('latin1')
+  const recorded = new Set<string>()
+  const [known, added]: [string[], string[]] = [[], []]
+  let [hasConflicts, hasRepositories] = [false, false]
+  for (const entry of listed.split('\0')) {
+    const [, letter = '', mode, path = ''] = entry.match(ENTRY) ?? []
+    // "M" stands for a conflict, "H" for a file that git follows, "C" for a changed one, "R" for a removed one and "?"
+    // for a new one, or for a repository if a slash ends its path.
+    if (/m/i.test(letter)) hasConflicts = true
+    if (mode === REPOSITORY) hasRepositories = true
+    if (letter === 'H' && mode !== REPOSITORY) recorded.add(comparable(Buffer.from(path, 'latin1').toString()))
+    if (letter === 'R' || (letter === 'C' && mode !== REPOSITORY)) known.push(`${path}\0`)
+    if (letter === '?' && !path.endsWith('/')) added.push(`${path}\0`)
+  }
   return {
-    hasConflicts: entries.some((entry) => /^m /i.test(entry)),
+    hasConflicts,
+    hasRepositories,
+    // Where a folder has replaced a file, git must forget the file before it takes those in the folder.
+    changes: Buffer.from([...known, ...added].join(''), 'latin1'),
     records: (file) => recorded.has(comparable(file)),
   }
 }

@@ -2,10 +2,21 @@
 // our own runs are cleared. Any other lock stays: the user's git may be holding it, for hours while an editor is open.
 //
 // To tell the two apart, each of our runs that locks leaves a note in the repository for as long as it lasts.
+//
+// Somebody else may have made the repository. No link in it is followed: files outside it would be written or deleted.
 
-import { globSync, lstatSync, readdirSync, readFileSync, readlinkSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  globSync,
+  lstatSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { uptime } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { WikiFailure } from './failure.ts'
 import { present, within } from './pathGuard.ts'
 
@@ -14,18 +25,22 @@ const LOCKS = ['.git/*.lock', '.git/refs/heads/**/*.lock']
 /** Git takes its locks right after it has started. */
 const LOCKING_MS = 10_000
 
+/** Leaves no note if there is no repository yet, or if it lies elsewhere. */
 export function noteGitRun(root: string, pid: number): void {
   try {
-    writeFileSync(join(root, NOTE), String(pid))
+    if (!hasOwnRepository(root)) return
+    // Only a new file is certain to be no link.
+    rmSync(join(root, NOTE), { force: true })
+    writeFileSync(join(root, NOTE), String(pid), { flag: 'wx' })
   } catch {
-    // There is no repository yet, or it lies elsewhere. Then this run leaves no note.
+    // The folder is read-only, or the disk is full. Git is about to fail for the same reason.
   }
 }
 
 /** Call this after a run that ended normally, and so has removed its locks. */
 export function forgetGitRun(root: string): void {
   try {
-    rmSync(join(root, NOTE))
+    if (hasOwnRepository(root)) rmSync(join(root, NOTE))
   } catch {
     // Then the note could not be written either.
   }
@@ -35,8 +50,8 @@ export function forgetGitRun(root: string): void {
 export function clearLocksOfKilledRun(root: string): void {
   const run = notedRun(root)
   if (!run) return
-  for (const lock of globSync(LOCKS, { cwd: root }).map((rel) => join(root, rel))) {
-    if (Math.abs(statSync(lock).mtimeMs - run.startedAt) >= LOCKING_MS) continue
+  for (const lock of locksIn(root)) {
+    if (Math.abs(lstatSync(lock).mtimeMs - run.startedAt) >= LOCKING_MS) continue
     if (isRunning(run) || isGitAtWorkIn(root)) {
       throw new WikiFailure(`还有 git 在使用 ${lock}`, `Another git is still using ${lock}`)
     }
@@ -50,9 +65,19 @@ export function clearLocksOfKilledRun(root: string): void {
  */
 export function clearHalfMadeRepository(root: string): boolean {
   // The folder "objects" is created last. Without it there is no history that could be damaged.
-  if (!lstatSync(join(root, '.git')).isDirectory() || present(join(root, '.git/objects'))) return false
-  for (const lock of globSync(LOCKS, { cwd: root })) rmSync(join(root, lock))
+  if (!hasOwnRepository(root) || present(join(root, '.git/objects'))) return false
+  for (const lock of locksIn(root)) rmSync(lock)
   return true
+}
+
+/** False if `.git` is a link to a repository elsewhere, or a file that names one. */
+function hasOwnRepository(root: string): boolean {
+  return lstatSync(join(root, '.git'), { throwIfNoEntry: false })?.isDirectory() ?? false
+}
+
+function locksIn(root: string): string[] {
+  const locks = globSync(LOCKS, { cwd: root }).map((rel) => join(root, rel))
+  return locks.filter((lock) => within(realpathSync(dirname(lock)), join(root, '.git')))
 }
 
 interface GitRun {
@@ -62,11 +87,8 @@ interface GitRun {
 
 function notedRun(root: string): GitRun | null {
   const note = join(root, NOTE)
-  try {
-    return { pid: Number(readFileSync(note, 'utf8')), startedAt: statSync(note).mtimeMs }
-  } catch {
-    return null
-  }
+  const found = hasOwnRepository(root) ? lstatSync(note, { throwIfNoEntry: false }) : undefined
+  return found?.isFile() ? { pid: Number(readFileSync(note, 'utf8')), startedAt: found.mtimeMs } : null
 }
 
 /** Git may run on after the application was killed. After a restart of the system another program has its id. */

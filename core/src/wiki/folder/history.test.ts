@@ -37,10 +37,15 @@ test('a tool may remove a part of a page that git ignores, but not the whole pag
     folder.git('-C', 'cloned', ...args)
   await wikiCommit(folder.root)
   folder.git('update-index', '--assume-unchanged', 'flagged.md')
-  for (const rel of ['private/a.md', 'questions/T.md', 'flagged.md', 'cloned/b.md']) {
+  for (const [rel, reason] of [
+    ['private/a.md', 'git ignores'],
+    ['questions/T.md', 'git ignores'],
+    ['flagged.md', 'git ignores'],
+    ['cloned/b.md', 'leaves out other git repositories'],
+  ] as const) {
     expect([await refusal(folder, rel, 'a part'), await refusal(folder, rel, 'all')], rel).toEqual([
       null,
-      expect.stringContaining('git ignores'),
+      expect.stringContaining(reason),
     ])
     expect((await wikiHistory(folder.root, ['kept.md', rel])).state).toBe('ignored')
   }

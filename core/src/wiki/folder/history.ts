@@ -2,14 +2,14 @@
 // remove must be in a commit first: every such change calls `wikiKeepInHistory`.
 
 import { realpath } from 'node:fs/promises'
-import { join, relative, sep } from 'node:path'
+import { dirname, join, relative, sep } from 'node:path'
 import type { BothLanguages } from '../../language.ts'
 import type { RemovedPart } from '../folderProtocol.ts'
 import { topicNativeRel } from '../folders.ts'
 import { WikiFailure } from './failure.ts'
-import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, runGit, wikiCommit } from './git.ts'
+import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, pipeGit, wikiCommit } from './git.ts'
 import { readGitIndex } from './gitIndex.ts'
-import { canonicalRoot } from './pathGuard.ts'
+import { canonicalRoot, present } from './pathGuard.ts'
 
 /** Call this after a write, which has waited for its commit. Commits only if there was no commit in this run yet. */
 export async function wikiHistory(root: string, rels: readonly string[]): Promise<CommitOutcome> {
@@ -39,7 +39,7 @@ function withoutStop(reason: string): string {
 async function withIgnored(folder: string, rels: readonly string[], outcome: CommitOutcome): Promise<CommitOutcome> {
   if (outcome.state !== 'held') return outcome
   const ignored = await ignoredFiles(folder, rels)
-  return ignored.length === 0 ? HELD : { state: 'ignored', reason: ignoredReason(ignored) }
+  return ignored.length === 0 ? HELD : { state: 'ignored', reason: ignoredReason(folder, ignored) }
 }
 
 /** Includes files in a repository inside the folder, of which git records only the commit. */
@@ -49,7 +49,7 @@ async function ignoredFiles(folder: string, rels: readonly string[]): Promise<st
   ).filter((file) => file !== null)
   // The index from the last commit is enough, unless one of the files was new then.
   if (files.every((file) => lastGitIndex(folder)?.records(file))) return []
-  const index = await readGitIndex(folder, runGit)
+  const index = await readGitIndex(folder, pipeGit)
   return files.filter((file) => !index.records(file))
 
   /** Null when there is no such file. */
@@ -61,6 +61,20 @@ async function ignoredFiles(folder: string, rels: readonly string[]): Promise<st
   }
 }
 
-function ignoredReason(files: readonly string[]): BothLanguages {
+function ignoredReason(folder: string, files: readonly string[]): BothLanguages {
+  const foreign = files.filter((file) => liesInInnerRepository(folder, file))
+  if (foreign.length > 0) {
+    return {
+      zh: `wiki 的历史不记录目录里的其他 git 仓库，因此没有 ${foreign.join('、')}`,
+      en: `the wiki's history leaves out other git repositories inside the folder, and so ${foreign.join(', ')}`,
+    }
+  }
   return { zh: `git 忽略了 ${files.join('、')}`, en: `git ignores ${files.join(', ')}` }
+}
+
+function liesInInnerRepository(folder: string, file: string): boolean {
+  for (let dir = dirname(file); dir !== '.'; dir = dirname(dir)) {
+    if (present(join(folder, dir, '.git'))) return true
+  }
+  return false
 }
