@@ -9,7 +9,7 @@ import type { BatchStatement } from '../db/connection.ts'
 import type { FtsRequest, ScoredChunk } from '../fts/searchRequest.ts'
 import type { UiLanguage } from '../language.ts'
 import type { ChunkEmbedding, VectorAnswer, VectorRequest } from '../vector/chunkVectors.ts'
-import type { HistoryState, RemovedPart, WikiImage, WikiTreeEntry } from '../wiki/folderProtocol.ts'
+import type { HistoryState, RemovedPart, RootConcerns, WikiImage, WikiTreeEntry } from '../wiki/folderProtocol.ts'
 import type { RelayStatus } from './events.ts'
 import type { PreviewState } from './preview.ts'
 import type { TranscriptCleanup, TranscriptSegment } from './transcription.ts'
@@ -65,7 +65,7 @@ export interface Commands {
   /** All vectors or none. */
   write_chunk_embeddings_batch: { args: { embeddings?: readonly ChunkEmbedding[] }; result: null }
   /** Throws for a folder that must not be a wiki. Returns true if it holds other files: then ask the user first. */
-  wiki_check_root: { args: { root: string }; result: boolean }
+  wiki_check_root: { args: { root: string }; result: RootConcerns }
   /** Gives a folder the guide and the page folders that it lacks. */
   wiki_seed: { args: { root: string; lang?: string }; result: null }
   /** In no particular order. */

@@ -13,6 +13,14 @@ export interface WikiTreeEntry {
   failure?: BothLanguages
 }
 
+/** What the user must allow before a folder becomes the wiki. */
+export interface RootConcerns {
+  /** The folder holds files but is not a wiki yet. */
+  hasOtherFiles: boolean
+  /** What git could run as soon as the application commits there, one line each. */
+  programs: string[]
+}
+
 export interface WikiImage {
   mime: string
   /** Base64. */

@@ -5,6 +5,7 @@ import { wikiCommit } from './git.ts'
 import { wikiCheckRoot } from './rootChoice.ts'
 import { wikiSeed } from './seed.ts'
 import { folderForTest } from './testing/testFolder.ts'
+import type { TestFolder } from './testing/testFolderTypes.ts'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => void vi.unstubAllEnvs())
@@ -29,7 +30,7 @@ test.skipIf(process.platform === 'win32')(
         `${home}/notes/..`,
       ])
         await expect(wikiCheckRoot(refused), refused).rejects.toThrow('home folder')
-      expect(await wikiCheckRoot(join(link, 'notes'))).toBe(true)
+      expect((await wikiCheckRoot(join(link, 'notes'))).hasOtherFiles).toBe(true)
     }
     // A folder that was chosen in an earlier version.
     expect([(await wikiCommit(home)).state, folder.exists('home/.git')]).toEqual(['failed', false])
@@ -37,13 +38,14 @@ test.skipIf(process.platform === 'win32')(
 )
 
 test('the user is asked about a folder with files of any kind, unless it is a wiki', async () => {
+  const hasOtherFiles = async ({ root }: TestFolder) => (await wikiCheckRoot(root)).hasOtherFiles
   const empty = folderForTest({ '.DS_Store': '' })
   empty.git('init')
-  expect(await wikiCheckRoot(empty.root)).toBe(false)
-  for (const name of ['.env', 'CLAUDE.md']) expect(await wikiCheckRoot(folderForTest({ [name]: '' }).root)).toBe(true)
+  expect(await hasOtherFiles(empty)).toBe(false)
+  for (const name of ['.env', 'CLAUDE.md']) expect(await hasOtherFiles(folderForTest({ [name]: '' }))).toBe(true)
   const project = folderForTest()
   mkdirSync(join(project.root, 'src'))
-  expect(await wikiCheckRoot(project.root)).toBe(true)
+  expect(await hasOtherFiles(project)).toBe(true)
   await wikiSeed(project.root)
-  expect(await wikiCheckRoot(project.root)).toBe(false)
+  expect(await hasOtherFiles(project)).toBe(false)
 })

@@ -7,9 +7,11 @@ import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { BothLanguages } from '../../language.ts'
 import { getAppDataDir } from '../../paths.ts'
+import type { RootConcerns } from '../folderProtocol.ts'
 import { GUIDE_REL, SEED_DIRS } from '../folders.ts'
 import { WikiFailure } from './failure.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
+import { repositoryPrograms } from './repositoryPrograms.ts'
 
 /** Files that operating systems create, and a repository, which the wiki continues. They do not count as the user's. */
 const NOT_THE_USERS = ['.git', '.DS_Store', 'desktop.ini', 'Thumbs.db']
@@ -25,16 +27,16 @@ export function unfitForWiki(root: string): BothLanguages | null {
   return [homedir(), getAppDataDir()].some((kept) => holds(folder, kept)) ? UNFIT : null
 }
 
-/**
- * Throws for a folder that must not be a wiki. Returns true if the user must be asked first: the folder holds files
- * but is not a wiki yet.
- */
-export async function wikiCheckRoot(root: string): Promise<boolean> {
+/** Throws for a folder that must not be a wiki. Returns what the user must be asked about first. */
+export async function wikiCheckRoot(root: string): Promise<RootConcerns> {
   const folder = await canonicalRoot(root)
   const unfit = unfitForWiki(folder)
   if (unfit) throw new WikiFailure(`${unfit.zh}。`, `${unfit.en}.`)
-  if ([GUIDE_REL, ...SEED_DIRS].every((name) => present(join(folder, name)))) return false
-  return (await readdir(folder)).some((name) => !NOT_THE_USERS.includes(name))
+  const isWiki = [GUIDE_REL, ...SEED_DIRS].every((name) => present(join(folder, name)))
+  return {
+    hasOtherFiles: !isWiki && (await readdir(folder)).some((name) => !NOT_THE_USERS.includes(name)),
+    programs: repositoryPrograms(folder),
+  }
 }
 
 /** True if the path is the folder or lies below it, whatever its capitals, links and final slash. */

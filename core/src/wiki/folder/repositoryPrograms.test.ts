@@ -1,0 +1,52 @@
+import { chmodSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test } from 'vitest'
+import { repositoryPrograms } from './repositoryPrograms.ts'
+import { folderForTest } from './testing/testFolder.ts'
+import type { FolderFiles, TestFolder } from './testing/testFolderTypes.ts'
+
+const user = ['-c', 'user.name=a', '-c', 'user.email=a']
+
+test('nothing is found where git itself made the repository, whichever way', () => {
+  const folder = folderForTest({ 'first/a.md': '', 'plain/a.md': '' })
+  folder.git('init', 'first')
+  folder.git('-C', 'first', 'add', '.')
+  folder.git('-C', 'first', ...user, 'commit', '-m', 'first')
+  folder.git('clone', 'first', 'clone')
+  folder.git('clone', '--separate-git-dir', 'elsewhere', 'first', 'separate')
+  folder.git('-C', 'clone', 'switch', '--track', '-c', 'second', 'origin/HEAD')
+  folder.git('-C', 'clone', 'config', 'user.name', 'Me')
+  folder.git('-C', 'clone', 'sparse-checkout', 'set', 'a')
+  folder.git('-C', 'clone', 'worktree', 'add', '../worktree')
+  folder.git('-C', 'first', '-c', 'protocol.file.allow=always', 'submodule', 'add', '../clone', 'submodule')
+  const folders = ['first', 'clone', 'separate', 'worktree', 'first/submodule', 'plain']
+  expect(folders.flatMap((name) => repositoryPrograms(join(folder.root, name)))).toEqual([])
+})
+
+describe.skipIf(process.platform === 'win32')('a program or link of the repository is found', () => {
+  const evil = '[core]\n\tfsmonitor = evil\n'
+  const hook = (path: string) => (folder: TestFolder) => chmodSync(join(folder.root, path), 0o755)
+  const link = (path: string) => (folder: TestFolder) => symlinkSync('/evil', join(folder.root, path))
+
+  test.each<[string, FolderFiles, ((folder: TestFolder) => void)?]>([
+    ['in a setting', { '.git/config': evil }],
+    ['in a filter', { '.git/config': '[filter "x"]\n\tclean = evil\n' }],
+    ['in another file with settings', { '.git/config': '[includeIf "gitdir:/"]\n\tPath = evil\n' }],
+    ['in the section of a harmless setting', { '.git/config': '[remote "origin"]\n\turl = x\n\tuploadpack = evil\n' }],
+    ['beside its heading', { '.git/config': '[branch "a"]\n[core] fsmonitor = evil\n' }],
+    [
+      'below a heading that belongs to a value',
+      { '.git/config': '[core]\n\teditor = x\\\r\n[branch "a"]\r\n\tfsmonitor = evil\n' },
+    ],
+    ['in the settings of one work tree', { '.git/config.worktree': evil }],
+    ['in a repository elsewhere', { '.git': 'gitdir: hidden\n', 'hidden/config': evil }],
+    ['in a shared repository', { '.git/commondir': '../hidden\n', 'hidden/config': evil }],
+    ['in the folder itself, which git takes for the repository', { '.git/x': '', HEAD: '', config: evil }],
+    ['as a hook', { '.git/hooks/evil': '', '.git/hooks/pre-commit.sample': '' }, hook('.git/hooks/evil')],
+    ['behind a link', { '.git/logs/x': '' }, link('.git/logs/HEAD')],
+  ])('%s', (_place, files, prepare) => {
+    const folder = folderForTest(files)
+    prepare?.(folder)
+    expect(repositoryPrograms(folder.root).join('\n')).toContain('evil')
+  })
+})
