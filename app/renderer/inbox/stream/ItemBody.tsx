@@ -134,7 +134,9 @@ export function ItemSummary({
         ) : (
           <>
             {summary ? (
-              <p className="wrap-anywhere font-serif text-ink-read text-read">{summary}</p>
+              <p dir="auto" className="wrap-anywhere font-serif text-ink-read text-read">
+                {summary}
+              </p>
             ) : (
               <p className="text-ink-3">{t('reader.titleOnly')}</p>
             )}
@@ -151,5 +153,9 @@ export function ItemSummary({
 }
 
 function ItemTitle({ title }: { title: string }) {
-  return <h2 className="wrap-anywhere mb-4 text-pretty font-semibold font-serif text-chapter text-ink">{title}</h2>
+  return (
+    <h2 dir="auto" className="wrap-anywhere mb-4 text-pretty font-semibold font-serif text-chapter text-ink">
+      {title}
+    </h2>
+  )
 }

@@ -5,6 +5,7 @@ import type { ReaderSettings } from '../../library/readerSettings.ts'
 import { isDesktop, openUrl } from '../../platform/index.ts'
 import { familiesInWindow } from '../readingFace.ts'
 import './articleText.css'
+import { findDirections } from './directions.ts'
 import { renderArticleMath } from './formulas.ts'
 import { loadGuardedPictures } from './guardedPictures.ts'
 import { divideIntoParts } from './parts.ts'
@@ -20,8 +21,12 @@ export interface ArticleTextProps {
 export function ArticleText({ ref, html, sourceUrl, settings: { fontFamily, fontSize } }: ArticleTextProps) {
   const language = useMemo(() => languageOf(html), [html])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other parts
-  useLayoutEffect(() => divideIntoParts(ref.current as HTMLElement), [ref, html])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other parts and directions
+  useLayoutEffect(() => {
+    const article = ref.current as HTMLElement
+    findDirections(article)
+    divideIntoParts(article)
+  }, [ref, html])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other formulas and pictures
   useEffect(() => {
     const article = ref.current as HTMLElement

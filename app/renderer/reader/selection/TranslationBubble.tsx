@@ -55,6 +55,7 @@ export function TranslationBubble({ bubble, containerWidth, containerHeight, ...
           <p
             // For the right quotes and dashes, whatever language the interface speaks.
             lang={/\p{Script=Han}/u.test(selectedText) ? 'zh-CN' : 'en'}
+            dir="auto"
             className={cn(
               'min-w-0 flex-1 pt-1.25 font-sans text-ink-3 text-small',
               isParagraph ? 'line-clamp-2' : 'truncate',

@@ -29,6 +29,7 @@ export function TranslationResult({ result, loading, error, onRetry, large = fal
   return (
     <>
       <p
+        dir="auto"
         className={cn(
           'wrap-anywhere whitespace-pre-wrap font-read text-ink-read',
           large ? 'text-read' : 'text-title leading-6.5',

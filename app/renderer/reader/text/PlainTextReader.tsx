@@ -39,7 +39,7 @@ function Paragraphs({ bookId }: { bookId: string }) {
   if (paragraphs.length === 0) return <EmptyState title={t('plainText.empty')} description={t('plainText.emptyHint')} />
   return paragraphs.map((paragraph, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: they never change places
-    <p key={index} className="wrap-anywhere mb-4 whitespace-pre-wrap font-read text-[17px] leading-8">
+    <p key={index} dir="auto" className="wrap-anywhere mb-4 whitespace-pre-wrap font-read text-[17px] leading-8">
       {paragraph}
     </p>
   ))
