@@ -49,7 +49,7 @@ test('a new topic takes the sources from their old ones, and Undo removes it com
   expect(notice()?.text).toBe('Created topic “Tides” and added the sources')
   useTopicPinsStore.getState().pin(wiki.root, 'questions/Tides.md')
   await notice()?.undo()
-  expect(sourcesByTopic(wiki)).toEqual({ [LAKES]: ['b', 'a'], Birds: ['c'] })
+  expect(sourcesByTopic(wiki)).toEqual(BEFORE)
   expect(useTopicPinsStore.getState().pins[wiki.root]).toEqual([])
 })
 

@@ -36,6 +36,19 @@ test('a move takes the sources from their topics, shows in the index at once, an
   expect([sourcesByTopic(wiki), wiki.read(C)]).toEqual([BEFORE, C_TEXT])
 })
 
+test('Undo puts the sources back in their old order, and leaves alone what was filed or removed since', async () => {
+  wiki = await resetWiki(topicFilesOf({ A: ['a', 'b', 'c', 'd', 'e', 'f'], B: [] }))
+  const before = sourcesByTopic(wiki)
+  await revertBooksTopics(wiki.root, await moveBooksToTopic(wiki.root, ['e', 'a', 'b', 'f'], B))
+  expect(sourcesByTopic(wiki)).toEqual(before)
+
+  const changes = await moveBooksToTopic(wiki.root, ['d', 'c', 'f'], B)
+  await setBooksTopics(wiki.root, ['new'], [A], [])
+  await setBooksTopics(wiki.root, ['b'], [], [A])
+  await revertBooksTopics(wiki.root, changes)
+  expect(sourcesByTopic(wiki)).toEqual({ A: ['a', 'c', 'd', 'e', 'f', 'new'], B: [] })
+})
+
 test('sources filed at the same moment all arrive, and a source that is moved twice ends in one topic', async () => {
   const move = (id: string, rel: string) => moveBooksToTopic(wiki.root, [id], rel)
   await Promise.all([move('x', B), move('y', B), move('x', C)])
@@ -50,7 +63,7 @@ test('setting the topics of sources touches no other topic, and accepts one targ
 
   // A listed x all along, so x has not been filed elsewhere since.
   await revertBooksTopics(wiki.root, await setBooksTopics(wiki.root, ['x'], [], [C]))
-  expect(sourcesByTopic(wiki).C).toEqual(['z', 'x'])
+  expect(sourcesByTopic(wiki).C).toEqual(['x', 'z'])
 })
 
 test.each([A, B, C])('a move that cannot write %s changes nothing', async (rel) => {

@@ -8,7 +8,7 @@ import { changePageForUser } from '../pages/pageWrites.ts'
 import { freshWikiIndex, refreshChangedPages } from '../refreshWiki.ts'
 import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { topicRelsByBook } from './topicRelations.ts'
-import { type MovedSources, moveTopicSources, type Placements, placementKey } from './topicSources.ts'
+import { type FormerPlaces, type MovedSources, moveTopicSources, placementKey } from './topicSources.ts'
 
 /** What one operation did to one topic page; handed back to undo it. */
 export interface TopicSourcesChange extends MovedSources {
@@ -21,7 +21,7 @@ interface TopicSourceEdit {
   rel: string
   add: readonly string[]
   remove: readonly string[]
-  restorePlacements?: Placements
+  former?: FormerPlaces
 }
 
 interface WrittenEdit extends MovedSources {
@@ -89,11 +89,11 @@ export function revertBooksTopics(root: string, changes: readonly TopicSourcesCh
     if (gone.some(({ added, removed }) => removed.length > 0 || added.some((id) => topicsOf.has(id)))) {
       throw new Error(i18n.t('topics:undoFailed'))
     }
-    const edits = present.toReversed().map(({ rel, added, removed, placements, listedAfterwards }) => {
+    const edits = present.toReversed().map(({ rel, added, removed, order, placements, listedAfterwards }) => {
       const filedSince = removed.filter((id) => topicsOf.get(id)?.some((now) => !listedAfterwards[id]?.includes(now)))
-      const restorePlacements = { ...placements }
-      for (const id of filedSince) delete restorePlacements[placementKey(id)]
-      return { rel, add: [...new Set(removed).difference(new Set(filedSince))], remove: added, restorePlacements }
+      const former = { order, placements: { ...placements } }
+      for (const id of filedSince) delete former.placements[placementKey(id)]
+      return { rel, add: [...new Set(removed).difference(new Set(filedSince))], remove: added, former }
     })
     await applyTopicSourceEdits(root, edits)
   })
@@ -114,18 +114,18 @@ async function applyTopicSourceEdits(root: string, edits: readonly TopicSourceEd
   }
   if (written[0]) commitInBackground(root, written[0].rel)
   const topicsOf = topicRelsByBook(useWikiIndexStore.getState().index)
-  return written.map(({ rel, added, removed, placements }) => {
+  return written.map(({ rel, added, removed, order, placements }) => {
     const listedAfterwards = Object.fromEntries(removed.map((id) => [id, topicsOf.get(id) ?? []]))
-    return { rel, added, removed, placements, listedAfterwards }
+    return { rel, added, removed, order, placements, listedAfterwards }
   })
 }
 
 /** Returns an empty list when the page needed no change. */
 async function writeEdit(root: string, edit: TopicSourceEdit): Promise<WrittenEdit[]> {
-  const { rel, add, remove, restorePlacements } = edit
+  const { rel, add, remove, former } = edit
   let written: WrittenEdit[] = []
   function change(before: string): string {
-    const moved = moveTopicSources(before, add, remove, restorePlacements)
+    const moved = moveTopicSources(before, add, remove, former)
     written = moved ? [{ ...moved, rel, before, after: moved.text }] : []
     return moved?.text ?? before
   }
@@ -134,8 +134,8 @@ async function writeEdit(root: string, edit: TopicSourceEdit): Promise<WrittenEd
 }
 
 /** A page that nobody has changed since gets its exact text back, and with it the order of its sources. */
-async function takeBack(root: string, { rel, before, after, added, removed, placements }: WrittenEdit): Promise<void> {
+async function takeBack(root: string, { rel, before, after, added, removed, ...former }: WrittenEdit): Promise<void> {
   await changePageForUser(root, rel, (text) =>
-    text === after ? before : (moveTopicSources(text, removed, added, placements)?.text ?? text),
+    text === after ? before : (moveTopicSources(text, removed, added, former)?.text ?? text),
   ).catch((error) => console.warn(`[wiki] could not take back the filing in ${rel}:`, error))
 }

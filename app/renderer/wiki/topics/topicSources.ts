@@ -5,33 +5,62 @@ import { parseNativeTopicDoc, serializeNativeTopicDoc, type TopicMaterials } fro
 
 export type Placements = TopicMaterials['placements']
 
-export interface MovedSources {
+/** What is needed to put removed sources back where they were. */
+export interface FormerPlaces {
+  /** The sources that the topic listed before, in their order. */
+  order: readonly string[]
+  /** The placements that were deleted, with the values they had. */
+  placements: Placements
+}
+
+export interface MovedSources extends FormerPlaces {
   /** The sources that the topic did not list before. */
   added: readonly string[]
   /** The sources that the topic listed before. */
   removed: readonly string[]
-  /** The placements that were deleted, with the values they had. */
-  placements: Placements
 }
 
 export function placementKey(bookId: string): string {
   return `book:${bookId}`
 }
 
-/** Null when the text would not change. A placement whose folder no longer exists is not restored. */
+/**
+ * Null when the text would not change. Added sources go to the end, or to their former places. A placement whose folder
+ * no longer exists is not restored.
+ */
 export function moveTopicSources(
   text: string,
   add: readonly string[],
   remove: readonly string[],
-  restorePlacements: Placements = {},
+  former: FormerPlaces = { order: [], placements: {} },
 ): (MovedSources & { text: string }) | null {
-  const listed = new Set(readPageMeta(text).bookIds)
+  const order = readPageMeta(text).bookIds
+  const listed = new Set(order)
   const added = add.filter((id) => !listed.has(id))
   const removed = remove.filter((id) => listed.has(id))
-  const ids = [...listed.difference(new Set(removed)), ...added]
+  const ids = insertedAtFormerPlaces(added, [...listed.difference(new Set(removed))], former.order)
   const relisted = added.length + removed.length > 0 ? setQuestionBookIds(text, ids) : text
-  const moved = movePlacements(relisted, new Set(remove.map(placementKey)), restorePlacements)
-  return moved.text === text ? null : { ...moved, added, removed }
+  const moved = movePlacements(relisted, new Set(remove.map(placementKey)), former.placements)
+  return moved.text === text ? null : { ...moved, added, removed, order }
+}
+
+/** Each id goes behind the one that it followed in the former order, as far as that is still listed. */
+function insertedAtFormerPlaces(
+  added: readonly string[],
+  listed: readonly string[],
+  formerOrder: readonly string[],
+): string[] {
+  const [kept, returning] = [new Set(listed), new Set(added)]
+  const followers = new Map<string, string[]>()
+  const first: string[] = []
+  let group = first
+  for (const id of formerOrder) {
+    if (kept.has(id)) {
+      group = []
+      followers.set(id, group)
+    } else if (returning.delete(id)) group.push(id)
+  }
+  return [...first, ...listed.flatMap((id) => [id, ...(followers.get(id) ?? [])]), ...returning]
 }
 
 function movePlacements(
