@@ -1,9 +1,12 @@
 // Moves the view over the map: at once, animated, or as soon as the requested nodes have positions.
 
+import { nodesById } from '../../../wiki/relationMap.ts'
 import { nodeNeighbourhood } from '../../grouping.ts'
 import { MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Size } from '../../mapBoxes.ts'
+import { legibleLabelScale } from '../drawing/labels.ts'
+import { regionTitle } from '../drawing/regionTitle.ts'
 import { isLocal, isOutputEmpty, type MapState, type MapStore, tierOf, type ViewRequest } from './mapState.ts'
-import { sceneNode, sceneNodes } from './scene.ts'
+import { type SceneNode, sceneNode, sceneNodes } from './scene.ts'
 import {
   centredView,
   distance,
@@ -27,6 +30,7 @@ import {
 const MOVE_MS = 240
 const SIGHT_MARGIN_PX = 80
 const REFIT_FROM_PX = 8
+const TITLE_MARGIN_PX = 12
 
 export type Camera = ReturnType<typeof createCamera>
 
@@ -154,7 +158,39 @@ function requestedView(state: MapState, request: ViewRequest): View | null {
   if (request.show === 'node') return centredView(node, Math.max(NEAR_SCALE, view.scale), size)
   const neighbours = sceneNodes(scene, nodeNeighbourhood(scene.shape, node.id))
   const region = scene.regions.get(node.id)
-  return region ? regionNeighbourhoodView(region, neighbours, size) : fitViewToNodes(neighbours, size, node, NEAR_SCALE)
+  if (region) return regionNeighbourhoodView(region, neighbours, size)
+  const fitted = fitViewToNodes(neighbours, size, node, NEAR_SCALE)
+  return fitted && withWholeTitle(fitted, state, node, neighbours)
+}
+
+/**
+ * Moves the view as little as it takes to show the title of the node's topic whole, where it would be cut off. Leaves
+ * the view as it is if a neighbour had to go for that.
+ */
+function withWholeTitle(view: View, state: MapState, node: SceneNode, neighbours: readonly Point[]): View {
+  const { scene, inputs, size } = state
+  const topic = nodesById(inputs.graph).get(node.soleTopic ?? '')
+  const region = topic && scene.regions.get(topic.id)
+  if (!region) return view
+  const titleScale = isLocal(inputs.mode) ? legibleLabelScale(view.scale) : 1
+  const { titleBox } = regionTitle(region, topic.title, titleScale)
+  const shown = shownRect(view, size)
+  if (!overlaps(titleBox, shown) || holdsRect(shown, titleBox)) return view
+
+  const room = shownRect(view, size, -TITLE_MARGIN_PX)
+  const x = shown.x + wayInto(room.x, room.width, titleBox.x, titleBox.width)
+  const y = shown.y + wayInto(room.y, room.height, titleBox.y, titleBox.height)
+  const keepsAll = neighbours.map(nodeBox).every((box) => !holdsRect(shown, box) || holdsRect({ ...shown, x, y }, box))
+  return keepsAll ? { scale: view.scale, x: -x * view.scale, y: -y * view.scale } : view
+}
+
+/** How far a room must move along one axis to hold the whole length; the beginning counts more than the end. */
+function wayInto(room: number, roomLength: number, start: number, length: number): number {
+  return Math.min(0, start - room) || Math.max(0, start + length - room - roomLength)
+}
+
+function nodeBox({ x, y }: Point): Rect {
+  return { x: x - MAP_NODE_WIDTH / 2, y: y - MAP_NODE_HEIGHT / 2, width: MAP_NODE_WIDTH, height: MAP_NODE_HEIGHT }
 }
 
 /** Keeps the region's upper left corner, with its title, in view even when the region is larger than the canvas. */
