@@ -7,7 +7,9 @@ import { type ReactNode, useCallback, useMemo, useRef } from 'react'
 import { toast } from 'sonner'
 import { useCiteSessionStore } from '../editor/cite/citeSession.ts'
 import { OpenPageContext } from '../editor/cite/useOpenPage.ts'
-import { i18n } from '../i18n/index.ts'
+import { i18n, useTranslation } from '../i18n/index.ts'
+import { booksById } from '../library/book.ts'
+import { removedBookTitle } from '../library/removedTitles.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { MapDrawer } from '../map/MapDrawer.tsx'
 import { TopicHomeMapPreview } from '../map/TopicHomeMapPreview.tsx'
@@ -192,13 +194,14 @@ function MainTab({ shell, actions, map, openPage, isAlone }: MainTabProps) {
   )
 }
 
-/** A source tab is called by its book's title. */
+/** A source tab is called by its title, also after the source was deleted. */
 function useSourceLabels(): (tab: PageTab) => TabLabel | null {
+  const { t } = useTranslation('page')
   const books = useBookStore((state) => state.books)
   return ({ rel }) => {
     const bookId = bookIdFromTabRel(rel)
     if (bookId === null) return null
-    const title = books.find(({ id }) => id === bookId)?.title ?? bookId
+    const title = booksById(books).get(bookId)?.title || removedBookTitle(bookId) || t('shell.source')
     return { title, tooltip: title }
   }
 }

@@ -1,5 +1,6 @@
 import { createRef } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { useBookStore } from '../library/useBookStore.ts'
 import { buildTitleIndex } from '../wiki/links.ts'
 import { testIndex } from '../wiki/testing/testIndex.ts'
 import { openEditorsOf } from './cite/openEditors.ts'
@@ -78,8 +79,8 @@ test('only an editable editor counts as open and reports changes; switching is n
 test('an inserted link keeps its distance from a word, and shows the title of what it points to', async () => {
   const index = testIndex('concepts/Algae.md')
   const editorRef = createRef<WikiEditorHandle>()
-  const library = { index, books: [testBook('b1', { title: 'Ponds ]] and\nlakes' })] }
-  const page = await mountEditor('', { editorRef, library, names: buildTitleIndex(index) })
+  useBookStore.setState({ books: [testBook('b1', { title: 'Ponds ]] and\nlakes' })] })
+  const page = await mountEditor('', { editorRef, names: buildTitleIndex(index) })
   await page.type('See')
   const links: Array<[string, string?]> = [['Algae'], ['concepts/Algae.md'], ['Algae', 'a [b]'], ['book:b1']]
   for (const link of links) await page.run(() => editorRef.current?.insertWikiLink(...link))

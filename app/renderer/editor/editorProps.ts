@@ -54,7 +54,7 @@ export interface WikiEditorProps
   readOnly?: boolean
   /** Whether citing and copying with a citation are offered. They are, unless this is false. */
   citable?: boolean
-  /** Without it the editor asks the stores, and no cited source counts as gone. */
+  /** Without it the editor asks the stores. */
   library?: EditorLibrary
   /** The topic that a citation from this page belongs to, where the page view knows better than the index. */
   getTopicRel?(): string | null | undefined

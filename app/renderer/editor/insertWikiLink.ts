@@ -3,6 +3,8 @@
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { WIKI_LINK_INNER } from '@quillmere/core/wikiMarkup.ts'
 import type { Editor } from '@tiptap/core'
+import { booksById } from '../library/book.ts'
+import { useBookStore } from '../library/useBookStore.ts'
 import { linkableName, resolveWikiLink } from '../wiki/links.ts'
 import { nodeStoreOf } from './nodes/nodeContext.ts'
 
@@ -10,9 +12,10 @@ const FITS_IN_LINK = new RegExp(`^(?:${WIKI_LINK_INNER})$`)
 
 /** Without an alias the link shows the title of what it points to. */
 export function insertWikiLink(editor: Editor, target: string, alias?: string): void {
-  const { names, fromType, books } = nodeStoreOf(editor).getState()
+  const { names, fromType } = nodeStoreOf(editor).getState()
   const bookId = bookIdOfTarget(target)
-  const title = bookId ? books?.find(({ id }) => id === bookId)?.title : resolveWikiLink(names, target, fromType)?.title
+  const named = bookId ? booksById(useBookStore.getState().books).get(bookId) : resolveWikiLink(names, target, fromType)
+  const title = named?.title
   const link = {
     type: 'wikiLink',
     attrs: wikiLinkAttrs(target, alias ?? (title === linkableName(target) ? null : title)),

@@ -2,10 +2,11 @@
 
 import { create } from 'zustand'
 import { isDesktop } from '../platform/index.ts'
-import type { Book, BookProgress } from './book.ts'
+import { type Book, type BookProgress, booksById } from './book.ts'
 import { importBook, type ScanIssue } from './import/importBook.ts'
 import type { BookSource, ImportInput } from './import/source.ts'
 import { getAllBooks, markBookOpened, removeBook, saveProgress, updateBookMeta } from './libraryService.ts'
+import { noteRemovedBook } from './removedTitles.ts'
 import { findUntranscribed, transcriptionRuns } from './transcription/transcriptionRuns.ts'
 import type { TranscriptionState } from './transcription/transcriptionState.ts'
 
@@ -99,6 +100,8 @@ export const useBookStore = create<BookState>()((set, get) => ({
 
   async removeBook(bookId) {
     await removeBook(bookId)
+    const removed = booksById(get().books).get(bookId)
+    if (removed) noteRemovedBook(removed)
     pickedFiles.delete(bookId)
     set({ books: get().books.filter(({ id }) => id !== bookId) })
   },

@@ -1,6 +1,8 @@
 // Opens pages, sources and tabs. Pages do not navigate on their own: the shell passes these functions to them.
 
 import { useInboxRequestStore } from '../feeds/useInboxRequestStore.ts'
+import { booksById } from '../library/book.ts'
+import { isBookMissing, notifyBookMissing } from '../library/missingBooks.ts'
 import type { ReaderPosition } from '../library/position.ts'
 import { notifyNotReady } from '../library/transcription/notices.ts'
 import { useBookStore } from '../library/useBookStore.ts'
@@ -26,8 +28,11 @@ export function here(): RouteEntry {
 /** On a wide window a source that belongs to a topic opens beside it, otherwise in the reader. */
 export async function openBook(bookId: string, from?: ReaderOrigin, position?: ReaderPosition): Promise<void> {
   const { books, markOpened } = useBookStore.getState()
-  const book = books.find(({ id }) => id === bookId)
-  if (!book) return
+  const book = booksById(books).get(bookId)
+  if (!book) {
+    if (isBookMissing(bookId)) notifyBookMissing()
+    return
+  }
   markOpened(bookId)
   if (book.format === 'transcript' && !book.transcriptReady) {
     notifyNotReady(book, useBookStore.getState())

@@ -10,6 +10,8 @@ import { useHoverPopover } from './useHoverPopover.ts'
 interface BookCitationChipProps {
   position?: string | null
   bookTitle?: string | null
+  /** The chip looks unavailable, and a click on it may say why. */
+  isGone?: boolean
   /** Absent when the source cannot be opened. */
   onOpen?(): void
   onMouseDown?: MouseEventHandler
@@ -17,22 +19,23 @@ interface BookCitationChipProps {
 }
 
 export function BookCitationChip(props: BookCitationChipProps) {
-  const { position, bookTitle, onOpen, onMouseDown = keepFocus, className } = props
+  const { position, bookTitle, isGone, onOpen, onMouseDown = keepFocus, className } = props
+  const isOpenable = onOpen !== undefined && !isGone
   const popover = useHoverPopover()
   function open(): void {
     if (!onOpen) return
     popover.close()
     onOpen()
   }
-  const action = !onOpen ? 'unavailable' : position ? 'clickToPosition' : 'clickToOpen'
+  const action = !isOpenable ? 'unavailable' : position ? 'clickToPosition' : 'clickToOpen'
 
   return (
     <>
       <CitationChip
         ref={popover.triggerRef}
-        aria-label={bookCitationLabel(position, onOpen !== undefined, bookTitle)}
-        aria-disabled={!onOpen || undefined}
-        muted={!onOpen}
+        aria-label={bookCitationLabel(position, isOpenable, bookTitle)}
+        aria-disabled={!isOpenable || undefined}
+        muted={!isOpenable}
         className={className}
         onMouseDown={onMouseDown}
         onClick={open}
@@ -41,7 +44,7 @@ export function BookCitationChip(props: BookCitationChipProps) {
         <Book size={11} />
       </CitationChip>
       {popover.open && (
-        <ChipPopover popover={popover} className={onOpen && 'cursor-pointer'} onClick={open}>
+        <ChipPopover popover={popover} className={isOpenable ? 'cursor-pointer' : undefined} onClick={open}>
           <p className="text-ink-3 text-small">
             {i18n.t(position ? 'editor:bookCitation.sourceExcerptPosition' : 'editor:bookCitation.source')}
           </p>

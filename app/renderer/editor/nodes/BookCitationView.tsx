@@ -4,13 +4,15 @@ import { bookIdOfTarget, bookPositionOfTarget } from '@quillmere/core/wiki/bookL
 import { NodeViewWrapper, type ReactNodeViewProps } from '@tiptap/react'
 import { BookCitationChip } from './BookCitationChip.tsx'
 import { useCitedBook } from './citedBook.ts'
+import { useWikiNodeContext } from './nodeContext.ts'
 
 export function BookCitationView({ node }: ReactNodeViewProps) {
   const position = bookPositionOfTarget(node.attrs.target)
-  const { title, open } = useCitedBook(bookIdOfTarget(node.attrs.target) ?? '', position)
+  const onOpenBook = useWikiNodeContext((context) => context.onOpenBook)
+  const { title, isGone, open } = useCitedBook(onOpenBook, bookIdOfTarget(node.attrs.target) ?? '', position)
   return (
     <NodeViewWrapper as="span">
-      <BookCitationChip position={position} bookTitle={title} onOpen={open} />
+      <BookCitationChip position={position} bookTitle={title} isGone={isGone} onOpen={open} />
     </NodeViewWrapper>
   )
 }

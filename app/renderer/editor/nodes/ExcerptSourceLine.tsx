@@ -26,13 +26,15 @@ export function ExcerptSourceLine({ source }: { source: ExcerptSource }) {
 }
 
 function ExcerptBookSource({ bookId, position }: { bookId: string; position?: string | null }) {
-  const { title, isGone, open } = useCitedBook(bookId, position)
+  const onOpenBook = useWikiNodeContext((context) => context.onOpenBook)
+  const { title, isGone, open } = useCitedBook(onOpenBook, bookId, position)
   return (
     <SourceLine
       marker={<Book size={12} />}
       title={title || i18n.t('editor:bookCitation.source')}
       hint={isGone ? i18n.t('editor:excerpt.bookGone') : title}
       isGone={isGone}
+      isUnavailable={isGone}
       onOpen={open}
     />
   )
@@ -85,10 +87,12 @@ interface SourceLineProps {
   suffix?: ReactNode
   hint: string | undefined
   isGone: boolean
+  /** `onOpen` only says that there is nothing to open. */
+  isUnavailable?: boolean
   onOpen?(): void
 }
 
-function SourceLine({ marker, title, suffix, hint, isGone, onOpen }: SourceLineProps) {
+function SourceLine({ marker, title, suffix, hint, isGone, isUnavailable, onOpen }: SourceLineProps) {
   const quoted = i18n.t('editor:excerpt.quotedTitle', { title })
   const titleClass = cn('truncate', isGone && 'line-through decoration-line-2')
   return (
@@ -101,7 +105,12 @@ function SourceLine({ marker, title, suffix, hint, isGone, onOpen }: SourceLineP
       {onOpen ? (
         <button
           type="button"
-          className={cn(titleClass, 'cursor-pointer rounded-badge underline-offset-3 hover:text-link hover:underline')}
+          aria-disabled={isUnavailable}
+          className={cn(
+            titleClass,
+            'rounded-badge underline-offset-3',
+            isUnavailable ? 'cursor-default' : 'cursor-pointer hover:text-link hover:underline',
+          )}
           onMouseDown={keepFocus}
           onClick={onOpen}
         >

@@ -3,6 +3,7 @@
 import { bookIdOfTarget, bookPositionOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import type { NodeViewRenderer } from '@tiptap/core'
 import { i18n } from '../../i18n/index.ts'
+import { useBookStore } from '../../library/useBookStore.ts'
 import { resolveWikiLink } from '../../wiki/links.ts'
 import { pageTypeStyle } from '../../wiki/pages/pageTypeStyles.ts'
 import type { LinkHint } from '../HoverHint.tsx'
@@ -11,7 +12,9 @@ import { nodeStoreOf, type WikiNodeContext } from './nodeContext.ts'
 
 interface Destination {
   hint(): string
-  /** Absent when the link leads nowhere. */
+  /** The link leads nowhere, and looks like it. */
+  isDead?: boolean
+  /** Of a dead link, says why. */
   open?(background: boolean): void
 }
 
@@ -28,17 +31,24 @@ export const PageLinkView: NodeViewRenderer = ({ node, editor }) => {
   let destination: Destination
   function resolve(): void {
     destination = destinationOf(store.getState(), target, alias || target)
-    const disabled = destination.open ? null : 'true'
+    const disabled = destination.isDead ? 'true' : null
     if (dom.ariaDisabled !== disabled) dom.ariaDisabled = disabled
   }
   resolve()
   hints.set(dom, () => destination.hint())
   dom.onmousedown = (event) => {
-    if (destination.open) event.preventDefault()
+    if (!destination.isDead) event.preventDefault()
   }
   dom.onclick = (event) => destination.open?.(event.ctrlKey || event.metaKey)
 
-  return { dom, ignoreMutation: ({ type }) => type !== 'selection', destroy: store.subscribe(resolve) }
+  const stopFollowing = store.subscribe(resolve)
+  // The library changes at every page that is turned in a source, so only the links that need it follow it.
+  const stopFollowingLibrary = bookIdOfTarget(target) ? useBookStore.subscribe(resolve) : undefined
+  function destroy(): void {
+    stopFollowing()
+    stopFollowingLibrary?.()
+  }
+  return { dom, ignoreMutation: ({ type }) => type !== 'selection', destroy }
 }
 
 /** The tooltip of a link that this view has drawn. */
@@ -50,12 +60,12 @@ export function pageLinkHint(anchor: Element): LinkHint | null {
 function destinationOf(context: WikiNodeContext, target: string, shown: string): Destination {
   const bookId = bookIdOfTarget(target)
   if (bookId) {
-    const { title, open } = citedBook(context, bookId, bookPositionOfTarget(target))
-    if (!open) return { hint: () => i18n.t('editor:bookCitation.unavailable') }
+    const { title, isGone, open } = citedBook(context.onOpenBook, bookId, bookPositionOfTarget(target))
+    if (isGone || !open) return { open, isDead: true, hint: () => i18n.t('editor:bookCitation.unavailable') }
     return { open, hint: () => i18n.t('editor:link.hintSource', { title: title || shown }) }
   }
   const page = resolveWikiLink(context.names, target, context.fromType)
-  if (!page) return { hint: () => i18n.t('editor:link.pageMissing') }
+  if (!page) return { isDead: true, hint: () => i18n.t('editor:link.pageMissing') }
   return {
     open: (background) => context.onOpenPage(page.rel, background ? { background } : undefined),
     hint: () =>

@@ -4,7 +4,6 @@
 import type { Editor } from '@tiptap/core'
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
-import type { Book } from '../../library/book.ts'
 import { buildTitleIndex, type TitleIndex } from '../../wiki/links.ts'
 import { emptyWikiIndex, type WikiPageType } from '../../wiki/wikiIndex.ts'
 
@@ -24,8 +23,6 @@ export interface WikiNodeContext {
   onOpenPage(rel: string, options?: OpenPageOptions): void
   /** Without it sources cannot be opened. */
   onOpenBook?(bookId: string, options?: { position?: string }): void
-  /** Without it no source counts as gone. */
-  books?: readonly Book[]
 }
 
 export type WikiNodeStore = StoreApi<WikiNodeContext>

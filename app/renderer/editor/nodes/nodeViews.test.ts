@@ -1,7 +1,9 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { toast } from 'sonner'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useInboxRequestStore } from '../../feeds/useInboxRequestStore.ts'
 import { i18n } from '../../i18n/index.ts'
 import { formatShortTimestamp } from '../../i18n/shortDate.ts'
+import { useBookStore } from '../../library/useBookStore.ts'
 import { buildTitleIndex } from '../../wiki/links.ts'
 import { testIndex } from '../../wiki/testing/testIndex.ts'
 import { database, resetWiki } from '../../wiki/testing/testWiki.ts'
@@ -18,18 +20,21 @@ const click = (page: TestEditor, target: Element | null | undefined, init: Mouse
 const settled = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 })
 
 beforeAll(() => i18n.changeLanguage('en'))
+beforeEach(() => useBookStore.setState({ books: [], loaded: false }))
 
 test('links open what they resolve to, and follow the index and the library', async () => {
   const [onOpenPage, onOpenBook] = [vi.fn(), vi.fn()]
-  const body = '[[Algae]] [[Later]] [[feed:f1|news]] [[book:b1?pos=page%3A3|Walden]] [[book:b1]] [[book:gone]]'
+  const body =
+    '[[Algae]] [[Later]] [[feed:f1|news]] [[book:b1?pos=page%3A3|Walden]] [[book:b1]] [[book:gone|Lost]] [[book:gone]]'
   const page = await mountEditor(body, { names, onOpenPage, onOpenBook })
   const links = () => all(page, '.page-link, .citation-chip')
   const dead = () => links().flatMap((link) => (link.ariaDisabled ? (link.ariaLabel ?? link.textContent) : []))
   expect(dead()).toEqual(['Later', 'news'])
 
   const later = testIndex('concepts/Algae.md', 'entities/Later.md')
-  await page.update({ names: buildTitleIndex(later), library: { index, books: [testBook('b1')] } })
-  expect(dead()).toEqual(['news', 'Book is unavailable'])
+  await page.update({ names: buildTitleIndex(later) })
+  await page.run(() => useBookStore.setState({ books: [testBook('b1')], loaded: true }))
+  expect(dead()).toEqual(['news', 'Lost', 'Book is unavailable'])
   for (const [at, link] of links().entries()) await click(page, link, { ctrlKey: at === 1 })
   expect(onOpenPage.mock.calls).toEqual([
     ['concepts/Algae.md', undefined],
@@ -39,6 +44,7 @@ test('links open what they resolve to, and follow the index and the library', as
     ['b1', { position: 'page:3' }],
     ['b1', undefined],
   ])
+  expect(toast.getToasts()).toMatchObject([{ title: "This source isn't in your library" }])
 })
 
 test('a markdown link to a file of the wiki opens that page', async () => {
@@ -89,7 +95,8 @@ test('excerpts name their source with one read; a block that is not saved yet is
   const body = [...sources, 'src=concepts/Lost.md block=abc123', 'src=book:b1', 'src=book:b2']
     .map((attrs) => `:::excerpt{${attrs}}\nQuoted\n:::`)
     .join('\n\n')
-  const page = await mountEditor(body, { names, library: { index, books: [testBook('b1', { title: 'Walden' })] } })
+  useBookStore.setState({ books: [testBook('b1', { title: 'Walden' })], loaded: true })
+  const page = await mountEditor(body, { names })
   await settled(() => all(page, '[title]').map((line) => `${line.textContent} (${line.title})`)).toEqual([
     'From “Algae” · Paragraph 2 (concepts/Algae.md)',
     'From “Algae” (concepts/Algae.md)',

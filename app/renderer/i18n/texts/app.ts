@@ -14,6 +14,7 @@ export default {
   },
   unsavedLeaveConfirm: { zh: '有未保存的修改，确定离开吗？', en: 'You have unsaved changes. Leave anyway?' },
   transcriptNotReady: { zh: '转写完成后即可阅读', en: 'You can read this once transcription finishes.' },
+  sourceMissing: { zh: '这份原文不在资料库中', en: "This source isn't in your library" },
   notices: { zh: '通知', en: 'Notices' },
   common: {
     ok: { zh: '确定', en: 'OK' },

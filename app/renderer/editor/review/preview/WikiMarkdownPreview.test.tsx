@@ -1,7 +1,9 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
+import { toast } from 'sonner'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { i18n } from '../../../i18n/index.ts'
+import { useBookStore } from '../../../library/useBookStore.ts'
 import { buildTitleIndex } from '../../../wiki/links.ts'
 import { testIndex } from '../../../wiki/testing/testIndex.ts'
 import { WikiMarkdownPreview } from './WikiMarkdownPreview.tsx'
@@ -48,6 +50,16 @@ test.each([
   expect(shown.map((link) => `${link.textContent}: ${link.title || link.ariaLabel}`)).toEqual(links)
   for (const link of shown) act(() => link.click())
   expect(opened).toEqual(opens)
+})
+
+test('links to a source that the library lacks look dead and open nothing', () => {
+  useBookStore.setState({ books: [], loaded: true })
+  onTestFinished(() => useBookStore.setState({ loaded: false }))
+  const { element, opened } = show('[[book:gone]] [[book:gone|Walden]]')
+  const links = [...element.querySelectorAll<HTMLElement>('[aria-disabled=true]')]
+  expect(links.map((link) => link.ariaLabel ?? link.title)).toEqual(['Book is unavailable', 'Book is unavailable'])
+  for (const link of links) act(() => link.click())
+  expect([opened, toast.getToasts().length]).toEqual([[], 1])
 })
 
 test.each([

@@ -13,6 +13,7 @@ import { requestOpenFeedItem } from '../../../feeds/useInboxRequestStore.ts'
 import { useTranslation } from '../../../i18n/index.ts'
 import { BookCitationChip } from '../../nodes/BookCitationChip.tsx'
 import { CitationChip } from '../../nodes/CitationChip.tsx'
+import { useCitedBook } from '../../nodes/citedBook.ts'
 import { WIKI_CONTAINER_CLASSES, wikiGridClass } from '../../nodes/containerClasses.ts'
 import { EMPTY_NODE_CONTEXT, type WikiNodeContext } from '../../nodes/nodeContext.ts'
 import { WikiImage } from '../../nodes/WikiImage.tsx'
@@ -22,7 +23,7 @@ import { classifyWikiHref, isWikiAddress, wikilinksToLinks } from './wikiHrefs.t
 import 'katex/dist/katex.min.css'
 import '../../pageText.css'
 
-interface WikiMarkdownPreviewProps extends Partial<Omit<WikiNodeContext, 'books'>> {
+interface WikiMarkdownPreviewProps extends Partial<WikiNodeContext> {
   body: string
   rel: string
 }
@@ -82,18 +83,20 @@ function Link({ href = '', title, children }: Props<'a'>) {
   const { t } = useTranslation('editor')
   const { names, fromType, onOpenPage, onOpenBook } = useContext(PageContext)
   const link = classifyWikiHref(href, names, fromType)
+  const [bookId, position] = link.kind === 'book' ? [link.bookId, link.position] : ['']
+  const source = useCitedBook(onOpenBook, bookId, position)
   const deadLink = (reason: string) => (
     <span className="page-link" aria-disabled title={reason}>
       {children}
     </span>
   )
-  function ownLink(hint: string, open: () => void) {
+  function ownLink(hint: string, open: () => void, isDead?: boolean) {
     function onClick(event: MouseEvent): void {
       event.preventDefault()
       open()
     }
     return (
-      <a href={href} title={hint} onClick={onClick}>
+      <a href={href} title={hint} className="page-link" aria-disabled={isDead} onClick={onClick}>
         {children}
       </a>
     )
@@ -107,10 +110,10 @@ function Link({ href = '', title, children }: Props<'a'>) {
         </CitationChip>
       )
     case 'book': {
-      const { bookId, position } = link
-      const open = onOpenBook && (() => onOpenBook(bookId, position ? { position } : undefined))
-      if (!children) return <BookCitationChip position={position} onOpen={open} />
-      return open ? ownLink(t('link.readBook'), open) : deadLink(t('bookCitation.unavailable'))
+      const { isGone, open } = source
+      if (!children) return <BookCitationChip position={position} isGone={isGone} onOpen={open} />
+      const hint = t(open && !isGone ? 'link.readBook' : 'bookCitation.unavailable')
+      return open ? ownLink(hint, open, isGone) : deadLink(hint)
     }
     case 'page': {
       const { rel, blockId } = link

@@ -1,0 +1,16 @@
+// Sources that something refers to although the library does not hold them: they were deleted, or the page that cites
+// them comes from another computer.
+
+import { toast } from 'sonner'
+import { i18n } from '../i18n/index.ts'
+import { booksById } from './book.ts'
+import { useBookStore } from './useBookStore.ts'
+
+/** False while the library is being read for the first time. */
+export function isBookMissing(bookId: string, { books, loaded } = useBookStore.getState()): boolean {
+  return loaded && !booksById(books).has(bookId)
+}
+
+export function notifyBookMissing(): void {
+  toast(i18n.t('app:sourceMissing'), { id: 'source-missing' }) // one notice, however often the link is clicked
+}
