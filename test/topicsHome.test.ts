@@ -193,6 +193,8 @@ describe('with topics', () => {
     await page.keyboard.press('Enter')
     await expectGroup('未解答', ['Moss', 'Moss湖#1'])
     expect(wiki.read('输出/Mud.md')).toContain('[[Moss湖#1]]')
+    // Birds was the first of its group, and Moss is now.
+    await button('Open: Moss湖#1').and(page.locator(':focus')).waitFor()
 
     // A click beside the field keeps the name, and does not open the topic.
     await button('Rename: Moss湖#1').click()

@@ -32,12 +32,18 @@ async function scroll(isIntersecting: boolean): Promise<void> {
   await nextFrame()
 }
 
+const keepFocus = (area: HTMLElement | null) =>
+  keepFocusAmongRows(
+    area,
+    ({ textContent }) => button(`${textContent} renamed`)?.closest('[role=listitem]') ?? undefined,
+  )
+
 async function showList() {
   const root = createRoot(document.body.appendChild(document.createElement('main')))
   const show = (rows: readonly string[]) =>
     act(async () =>
       root.render(
-        <section ref={keepFocusAmongRows}>
+        <section ref={keepFocus}>
           <RowsInSight label="Rows" rows={rows} rowHeight={20}>
             {(row) => (
               // biome-ignore lint/a11y/useSemanticElements: see `RowsInSight`
@@ -71,6 +77,14 @@ test('the focus moves on from a deleted row, but not when the user has pressed e
   await show(ROWS.toSpliced(40, 2))
   await nextFrame()
   expect(document.activeElement).toBe(document.body)
+})
+
+test('a renamed row keeps the focus, wherever its new name has put it', async () => {
+  const show = await showList()
+  button('Row 40')?.focus()
+  await show([...ROWS.toSpliced(40, 1), 'Row 40 renamed'])
+  await nextFrame()
+  expect(focused()).toBe('Row 40 renamed')
 })
 
 test('scrolling away from the row with the focus leaves the focus there', async () => {

@@ -105,6 +105,10 @@ function topicCells(): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>('main [data-topic-rel]')]
 }
 
+export function topicCell(rel: string | null): HTMLElement | undefined {
+  return topicCells().find(({ dataset }) => dataset.topicRel === rel)
+}
+
 function flashTopic(rel: string): void {
-  flashIntoView(() => topicCells().find(({ dataset }) => dataset.topicRel === rel))
+  flashIntoView(() => topicCell(rel))
 }

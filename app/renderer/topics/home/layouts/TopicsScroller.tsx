@@ -2,6 +2,8 @@
 
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { keepFocusAmongRows } from '../../../widgets/keepFocusAmongRows.ts'
+import { useWikiStore } from '../../../wiki/useWikiStore.ts'
+import { topicCell } from '../topicHandlers.ts'
 
 export function TopicsScroller({ query, children }: { query: string; children: ReactNode }) {
   const viewport = useRef<HTMLDivElement>(null)
@@ -9,7 +11,7 @@ export function TopicsScroller({ query, children }: { query: string; children: R
   useLayoutEffect(() => {
     if (viewport.current) viewport.current.scrollTop = 0
   }, [query])
-  useEffect(() => keepFocusAmongRows(viewport.current), [])
+  useEffect(() => keepFocusAmongRows(viewport.current, cellOfSameTopic), [])
   return (
     // The kit's scroll area would make the page paint in every frame because of its bar. `will-change-scroll` gives
     // this one a layer of its own, without which all visible cards would be painted again. The scroll padding keeps a
@@ -22,4 +24,11 @@ export function TopicsScroller({ query, children }: { query: string; children: R
       {children}
     </div>
   )
+}
+
+/** The topic of a removed cell may have a new name, or stand in another group. */
+function cellOfSameTopic(removed: Element): HTMLElement | undefined {
+  const rel = removed.getAttribute('data-topic-rel')
+  const move = useWikiStore.getState().lastRelMoves?.moves.find(({ from }) => from === rel)
+  return topicCell(move?.to ?? rel)
 }
