@@ -326,3 +326,22 @@ test('a title that is still being typed is kept when its tab is closed by key', 
     false,
   ])
 })
+
+test('the tab of a deleted source keeps its title, and a link to the source says that it is gone', async () => {
+  wiki.write('输出/Cold.md', pageOfTopic('Lakes', 'It began with [[book:ice|the ice]].'))
+  await openTopicWith('Cold', 'On Ice')
+  await page.getByRole('button', { name: 'Sources', exact: true }).click()
+  const row = page.getByRole('row', { name: 'On Ice' })
+  await row.hover()
+  await row.getByRole('button').last().click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Delete source' }).click()
+  await row.waitFor({ state: 'detached' })
+
+  await wiki.open('Lakes')
+  await expectStrips('Cold On Ice*')
+  await tab('Cold').click()
+  // The driver would wait until the link is enabled.
+  await shownPanel().locator('.page-link[aria-disabled]').click({ force: true })
+  await page.getByText("This source isn't in your library").waitFor()
+})
