@@ -147,7 +147,7 @@ test('a move that fails changes nothing, and Undo takes a new topic away only wh
 
   await move('Source actions: On ice', 'C# [frost] ❄')
   await undo('and moved "On ice" there')
-  await eventually(sourcesByTopic).toEqual({ Lakes: ['reeds', 'ice'] })
+  await eventually(sourcesByTopic).toEqual({ Lakes: START.Lakes })
 
   await move('Source actions: On reeds', 'Shores')
   await undo('Created topic "Shores"', async () => {
