@@ -2,13 +2,11 @@
 // belongs and looks up the paths of dropped files.
 
 import type { Browser } from './browser.ts'
-import { type BrowserPage, takeFirstPage } from './firstPage.ts'
+import { takeFirstPage } from './firstPage.ts'
+import { endFreezes } from './frozenPage.ts'
 import { connectPage, guardPage, type PageConnection } from './pageScripts.ts'
 import type { PageTransport } from './transport.ts'
 import { letterReader, writeLetter } from './wire.ts'
-
-const PING_INTERVAL_MS = 5000
-const MISSED_PINGS_OF_A_HANG = 3
 
 export interface WindowOptions<T> {
   connection: PageConnection
@@ -32,7 +30,8 @@ export interface AppWindow {
 export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T>): Promise<AppWindow> {
   const { connection, cookie, expose, exposed, onLeave, onCloseWish } = options
   // The page itself cannot open windows; a frame inside it still can.
-  const { targetId, sessionId, send, closed } = await takeFirstPage(tools, onLeave)
+  const page = await takeFirstPage(tools, onLeave)
+  const { targetId, sessionId, send, closed } = page
 
   tools.on('Fetch.requestPaused', ({ requestId, request, frameId }, session) => {
     if (session !== sessionId) return
@@ -79,7 +78,7 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
     later.catch((error) => console.error('[shell]', error))
   }
   await needed
-  void closed.then(endEndlessScripts(send))
+  void closed.then(endFreezes(tools, page))
 
   return {
     closed,
@@ -99,24 +98,4 @@ export async function takeWindow<T>({ tools }: Browser, options: WindowOptions<T
       return paths
     },
   }
-}
-
-/**
- * While the pipe is attached the browser waits for a frozen page for ever, so its close button would do nothing and we
- * would not hear of it. Ending the script lets the page save and close. Returns the function that stops watching.
- */
-function endEndlessScripts(send: BrowserPage['send']): () => void {
-  // Counts pings instead of time, since a machine that wakes from sleep has missed none.
-  let unanswered = 0
-  const timer = setInterval(() => {
-    if (unanswered++ === MISSED_PINGS_OF_A_HANG) {
-      console.error('[shell] the page did not answer for a long time; its running script was ended')
-      send('Runtime.terminateExecution').catch(() => {}) // the window has gone
-    }
-    const answered = () => {
-      unanswered = 0
-    }
-    send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
-  }, PING_INTERVAL_MS).unref()
-  return () => clearInterval(timer)
 }

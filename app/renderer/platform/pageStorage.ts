@@ -18,6 +18,25 @@ export function store(key: string, value: string): void {
   }
 }
 
+/** What is stored for the window outlives its page, but not the application. */
+export function readForWindow(key: string): string | null {
+  try {
+    return sessionStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+/** Null removes what is stored. */
+export function storeForWindow(key: string, value: string | null): void {
+  try {
+    if (value === null) sessionStorage.removeItem(key)
+    else sessionStorage.setItem(key, value)
+  } catch {
+    // The next page of this window starts without it.
+  }
+}
+
 /** For parts that can be folded. True unless the user has folded the part. */
 export function readOpenFlag(key: string): boolean {
   return readStored(key) !== 'false'

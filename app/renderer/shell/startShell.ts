@@ -20,6 +20,7 @@ import { startWikiMigrations } from '../wiki/migrations/startMigrations.ts'
 import { finishCutOffRename } from '../wiki/rename/finishRename.ts'
 import { followWikiRoot } from '../wiki/useWikiIndexStore.ts'
 import { followInboxRequests } from './feedsNavigation.ts'
+import { tellOfFrozenPlace } from './frozenPlace.ts'
 import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
 import { preloadPages } from './pages.ts'
 
@@ -27,6 +28,7 @@ import { preloadPages } from './pages.ts'
 export function startShell(): () => void {
   void registerExtensionImportListener()
   const stopSharing = shareRoute()
+  const stopNoting = tellOfFrozenPlace()
   const loading = Promise.allSettled([
     useInboxStore
       .getState()
@@ -59,6 +61,7 @@ export function startShell(): () => void {
     stopMigrating()
     stopTelling()
     stopFollowingWiki()
+    stopNoting()
     stopSharing()
   }
 }

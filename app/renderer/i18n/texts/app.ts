@@ -12,6 +12,10 @@ export default {
     },
     retry: { zh: '重新打开', en: 'Open again' },
   },
+  frozenPlace: {
+    zh: '「{{name}}」没有响应，窗口已重新打开。',
+    en: '"{{name}}" did not respond, so the window was opened anew.',
+  },
   unsavedLeaveConfirm: { zh: '有未保存的修改，确定离开吗？', en: 'You have unsaved changes. Leave anyway?' },
   transcriptNotReady: { zh: '转写完成后即可阅读', en: 'You can read this once transcription finishes.' },
   sourceMissing: { zh: '这份原文不在资料库中', en: "This source isn't in your library" },

@@ -1,6 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
 import { lineOf, tabsFrom } from '../testing/tabLayouts.ts'
-import { loadTabsState, moveStoredTabsKey, renameStoredTabs, restoreTabsState, saveTabsState } from './storedTabs.ts'
+import {
+  closeStoredTabsInFront,
+  loadTabsState,
+  moveStoredTabsKey,
+  renameStoredTabs,
+  restoreTabsState,
+  saveTabsState,
+} from './storedTabs.ts'
 import { findTabByRel } from './tabsState.ts'
 
 const exists = (rel: string) => rel !== 'gone'
@@ -57,6 +64,15 @@ test('a rename changes every stored layout; the page keeps its own unless the ne
   renameStoredTabs('c', 'b')
   expect(Object.keys(localStorage).sort()).toEqual(['pageTabs:b', 'pageTabs:damaged', 'pageTabs:inbox'])
   expect([stored('b'), stored('inbox')]).toEqual(['M x*', 'M b*'])
+})
+
+test('tabs that may not open again are closed where they were in front, and nowhere else', () => {
+  saveTabsState('pageTabs:a', tabsFrom('M x b* |> c*'))
+  saveTabsState('pageTabs:b', tabsFrom('M* b | x*'))
+  saveTabsState('pageTabs:inbox', tabsFrom('M* a'))
+  localStorage.setItem('pageTabs:damaged', '{')
+  closeStoredTabsInFront(['b', 'c', 'M'])
+  expect([stored('a'), stored('b'), stored('inbox')]).toEqual(['M* x', 'M* b | x*', 'M* a'])
 })
 
 test("a renamed topic's layout replaces what an earlier page of that name left", () => {

@@ -125,11 +125,32 @@ export function renameRelInStoredTabs(stored: unknown, from: string, to: string)
   return changed ? { ...stored, panes } : stored
 }
 
+/** Closes these tabs in every layout that would open with them in front. The layout's own page stays. */
+export function closeStoredTabsInFront(rels: readonly string[]): void {
+  try {
+    for (const key of layoutKeys()) {
+      const layout = readLayout(key)
+      if (!isRecord(layout) || !Array.isArray(layout.panes)) continue
+      const panes = layout.panes.map((pane) => withoutTabInFront(pane, rels))
+      localStorage.setItem(key, JSON.stringify({ ...layout, panes }))
+    }
+  } catch {
+    // The storage fails, so no layout can be restored either.
+  }
+}
+
+function withoutTabInFront(pane: unknown, rels: readonly string[]): unknown {
+  if (!isRecord(pane) || !Array.isArray(pane.tabs)) return pane
+  const tab = readStoredTab(pane.tabs[numberOrZero(pane.active)])
+  if (!tab || tab.main || !rels.includes(tab.rel)) return pane
+  return { ...pane, tabs: pane.tabs.toSpliced(numberOrZero(pane.active), 1), active: 0 }
+}
+
 /** Every layout follows the page to its new path. The page's own layout moves, unless the new path has one already. */
 export function renameStoredTabs(from: string, to: string): void {
   if (from === to) return
   try {
-    const keys = Object.keys(localStorage).filter((key) => key.startsWith(PAGE_TABS_KEY_PREFIX))
+    const keys = layoutKeys()
     for (const key of keys) {
       const layout = readLayout(key)
       if (layout === undefined) continue
@@ -157,6 +178,10 @@ export function moveStoredTabsKey(from: string, to: string): void {
   } catch {
     // The page then opens without its tabs.
   }
+}
+
+function layoutKeys(): string[] {
+  return Object.keys(localStorage).filter((key) => key.startsWith(PAGE_TABS_KEY_PREFIX))
 }
 
 /** Undefined when nothing readable is stored. */

@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { endFreezes } from './frozenPage.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const END_SCRIPT = 'Runtime.terminateExecution'
+const END_PROCESS = 'Page.crash'
+
+test.each([
+  ['that answers is left alone', { share: 1, answersAfterS: 0 }, []],
+  ['whose script does not end can go on without it', { share: 1, answersAfterS: 22 }, [END_SCRIPT]],
+  ['that goes on drawing loses its process', { share: 1, answersAfterS: 27 }, [END_SCRIPT, END_PROCESS]],
+  ['that a busy machine hardly lets run keeps its process', { share: 0.1, answersAfterS: 90 }, [END_SCRIPT]],
+])('a page %s', async (_what, { share, answersAfterS }, expected) => {
+  const ended: string[] = []
+  const startedAt = Date.now()
+  const seconds = () => (Date.now() - startedAt) / 1000
+  const processInfo = () => [
+    { type: 'browser', id: 1, cpuTime: 1000 * seconds() },
+    { type: 'renderer', id: 2, cpuTime: share * seconds() },
+  ]
+  const page = {
+    targetId: '',
+    sessionId: '',
+    closed: new Promise<void>(() => {}),
+    async send(method: string) {
+      if (method !== 'Runtime.evaluate') ended.push(method)
+      await new Promise((resolve) => setTimeout(resolve, 1000 * (answersAfterS - seconds())))
+      return {}
+    },
+  }
+  const stop = endFreezes({ on() {}, send: async () => ({ processInfo: processInfo() }) }, page)
+  await vi.advanceTimersByTimeAsync(100_000)
+  stop()
+  expect(ended).toEqual(expected)
+})

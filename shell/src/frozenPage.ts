@@ -1,0 +1,65 @@
+// Brings back a page that has frozen. While the pipe is attached the browser waits for such a page for ever, so its
+// close button would do nothing and we would not hear of it.
+
+import type { BrowserPage } from './firstPage.ts'
+import type { DevTools } from './pipe.ts'
+
+const PING_INTERVAL_MS = 5000
+/** The running script is then ended, after which the page can save and close. */
+const MISSED_PINGS_OF_A_HANG = 3
+/** What still holds the page is no script, but a picture that takes hours to draw. Its process is then ended. */
+const MISSED_PINGS_OF_A_LOST_PAGE = 4
+/** On a busy machine a page can miss as many pings without having had the time to do anything. It is left alone. */
+const PROCESSOR_SECONDS_OF_A_LOST_PAGE = 10
+
+/** The seconds of processor time that each of the browser's page processes has used, by its id. */
+type ProcessorTimes = ReadonlyMap<number, number>
+
+/** Returns the function that stops watching. */
+export function endFreezes(tools: Pick<DevTools, 'send' | 'on'>, { send, sessionId }: BrowserPage): () => void {
+  // Counts pings instead of time, since a machine that wakes from sleep has missed none.
+  let unanswered = 0
+  let timesAtFirstMiss: ProcessorTimes = new Map()
+
+  async function onMissedPing(missed: number): Promise<void> {
+    if (missed === 1) timesAtFirstMiss = await processorTimes(tools)
+    if (missed === MISSED_PINGS_OF_A_HANG) {
+      console.error('[shell] the page did not answer for a long time; its running script was ended')
+      await send('Runtime.terminateExecution')
+    }
+    if (missed < MISSED_PINGS_OF_A_LOST_PAGE) return
+    const used = mostUsedSince(timesAtFirstMiss, await processorTimes(tools))
+    // It may have answered meanwhile.
+    if (used < PROCESSOR_SECONDS_OF_A_LOST_PAGE || unanswered <= missed) return
+    console.error('[shell] the page still did not answer; its process was ended')
+    await send('Page.crash')
+  }
+
+  const timer = setInterval(() => {
+    const missed = unanswered++
+    if (missed > 0) onMissedPing(missed).catch(() => {}) // the page or the window has gone
+    const answered = () => {
+      unanswered = 0
+    }
+    send('Runtime.evaluate', { expression: '0' }).then(answered, answered)
+  }, PING_INTERVAL_MS).unref()
+
+  // If the user has pressed the close button meanwhile, the browser closes the window instead.
+  tools.on('Inspector.targetCrashed', (_params, session) => {
+    if (session === sessionId) send('Page.reload').catch(() => {})
+  })
+  return () => clearInterval(timer)
+}
+
+async function processorTimes(tools: Pick<DevTools, 'send'>): Promise<ProcessorTimes> {
+  const { processInfo } = await tools.send('SystemInfo.getProcessInfo')
+  const pages = (processInfo as { type: string; id: number; cpuTime: number }[]).filter(
+    ({ type }) => type === 'renderer',
+  )
+  return new Map(pages.map(({ id, cpuTime }) => [id, cpuTime]))
+}
+
+/** The browser does not tell which process is the page's, so this takes the busiest. */
+function mostUsedSince(before: ProcessorTimes, now: ProcessorTimes): number {
+  return Math.max(0, ...[...now].map(([id, seconds]) => seconds - (before.get(id) ?? 0)))
+}
