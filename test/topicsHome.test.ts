@@ -97,8 +97,17 @@ describe('with topics', () => {
         ...Object.fromEntries(FERNS.map((title) => [`questions/${title}.md`, '---\nstatus: 已回答\n---\n'])),
       },
       rows: {
-        topics: [{ id: 'group', name: 'Ice/Snow', created_at: 1, updated_at: 1 }],
-        books: [book('walden', null), book('both', null), book('ice', 'group'), book('loose', null)],
+        topics: [
+          { id: 'group', name: 'Ice/Snow', created_at: 1, updated_at: 1 },
+          { id: 'other group', name: 'Wind', created_at: 0, updated_at: 0 },
+        ],
+        books: [
+          book('walden', null),
+          book('both', null),
+          book('ice', 'group'),
+          book('breeze', 'other group'),
+          book('loose', null),
+        ],
       },
     })
     page = wiki.app.page
@@ -118,14 +127,25 @@ describe('with topics', () => {
   }
   beforeEach(() => () => expect(errors.splice(0)).toEqual([]))
 
-  test('old groups become topics, and Undo brings the offer back; a damaged topic is named', async () => {
+  test('old groups are offered until each is a topic or the user declines; a damaged topic is named', async () => {
     await show('folder')
     await page.getByText("1 topic isn't listed because its file couldn't be read: Damaged").waitFor()
+    const groups = page.getByRole('dialog').getByRole('checkbox')
     await button('Choose groups to convert').click()
+    await groups.nth(1).uncheck()
     await button('Convert to “To research” topics').click()
     await expectGroup('未解答', ['Birds', 'Ice Snow', 'Moss'])
-    await undo('Created 1 “To research” topic. Unsorted sources went from 2 to 1')
+    await groups.first().waitFor({ state: 'detached' })
+    await button('Choose groups to convert').click()
+    await page.getByRole('dialog').getByText('Wind').waitFor()
+    expect(await groups.count()).toBe(1)
+    await page.keyboard.press('Escape')
+
+    await undo('Created 1 “To research” topic. Unsorted sources went from 3 to 2')
     await expectGroup('未解答', ['Birds', 'Moss'])
+    await button('Choose groups to convert').click()
+    await page.getByRole('dialog').getByText('Ice/Snow').waitFor()
+    await page.keyboard.press('Escape')
     await button('Not now').click()
     await page.getByRole('region', { name: 'Old groups' }).waitFor({ state: 'detached' })
   })

@@ -1,5 +1,5 @@
-// The older topics table, which grouped sources before there were topic pages. Each topic page still has a row of its
-// name.
+// The older topics table, which grouped sources before there were topic pages. The assistant's tools still make a row
+// for each topic page that they create.
 
 import { listTopicsFromDb } from '@quillmere/core/tools/libraryQueries.ts'
 import type { TopicRow } from '@quillmere/core/tools/records.ts'
@@ -8,13 +8,21 @@ import { i18n } from '../i18n/index.ts'
 import { invoke, isDesktop } from '../platform/index.ts'
 import type { Book } from './book.ts'
 
+/** Begins the ids of the rows that were made for a topic page, which tells them from an older library's groups. */
+const PAGE_ROW_PREFIX = 'topic-page:'
+
+export function isRowOfTopicPage({ id }: Pick<TopicRow, 'id'>): boolean {
+  return id.startsWith(PAGE_ROW_PREFIX)
+}
+
 /** Newest first. */
 export function getAllTopics(): Promise<TopicRow[]> {
   return listTopicsFromDb({ select })
 }
 
+/** For a topic page of this name. */
 export async function createTopic(name: string): Promise<TopicRow> {
-  const topic: TopicRow = { id: crypto.randomUUID(), name: await freeName(name), source: 'user' }
+  const topic: TopicRow = { id: PAGE_ROW_PREFIX + crypto.randomUUID(), name: await freeName(name), source: 'user' }
   await execute('INSERT INTO topics (id, name, source, created_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?4)', [
     topic.id,
     topic.name,

@@ -1,7 +1,7 @@
 // The banner that offers to turn the library's old groups into topics, with its dialog and its notices.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { toast } from 'sonner'
 import { create } from 'zustand'
 import { type LegacyGroup, MigrateGroupsDialogHost } from '../../filing/MigrateGroupsDialog.tsx'
@@ -15,33 +15,36 @@ import { discardTopicFile } from '../../wiki/topics/topicActions.ts'
 import { unclassifiedBooks } from '../../wiki/topics/topicRelations.ts'
 import type { WikiIndex } from '../../wiki/wikiIndex.ts'
 import {
-  getLegacyGroupState,
-  hasGroupsToConvert,
-  type LegacyGroupsState,
+  canConvertAny,
+  groupsWithoutTopic,
+  isOfferDeclined,
   loadLegacyGroups,
   migrateLegacyGroups,
-  setLegacyGroupState,
+  noteTopicsOfGroups,
+  setOfferDeclined,
 } from './legacyGroups.ts'
 
-/** Counts the writes of the stored state, so that an Undo from an earlier visit's notice also redraws the banner. */
-const useStateWrites = create(() => 0)
+/** Counts the user's answers, so that an Undo from an earlier visit's notice also redraws the banner. */
+const useAnswers = create(() => 0)
 
-function writeState(root: string, state: LegacyGroupsState | null): void {
-  setLegacyGroupState(root, state)
-  useStateWrites.setState((count) => count + 1, true)
+function answer(root: string, isDeclined: boolean): void {
+  setOfferDeclined(root, isDeclined)
+  useAnswers.setState((count) => count + 1, true)
 }
 
 export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIndex }) {
   const books = useBookStore((state) => state.books)
-  const isAnswered = useStateWrites(() => getLegacyGroupState(root) !== null)
-  const [groups, setGroups] = useState<readonly LegacyGroup[]>([])
+  const isDeclined = useAnswers(() => isOfferDeclined(root))
+  const [allGroups, setAllGroups] = useState<readonly LegacyGroup[]>([])
+  const groups = useMemo(() => groupsWithoutTopic(root, allGroups, index), [root, allGroups, index])
   const [isChoosing, setIsChoosing] = useState(false)
+  useEffect(() => noteTopicsOfGroups(root, allGroups, index), [root, allGroups, index])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the groups take their sources from the store
   useEffect(() => {
     let isWanted = true
     loadLegacyGroups().then(
-      (loaded) => isWanted && setGroups(loaded),
+      (loaded) => isWanted && setAllGroups(loaded),
       () => {}, // The groups that were read before stay on offer.
     )
     return () => {
@@ -50,8 +53,8 @@ export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIn
   }, [books])
 
   function dismiss(): void {
-    writeState(root, 'dismissed')
-    showUndoNotice({ message: i18n.t('topics:home.bannerDismissed'), undo: () => writeState(root, null) })
+    answer(root, true)
+    showUndoNotice({ message: i18n.t('topics:home.bannerDismissed'), undo: () => answer(root, false) })
   }
 
   async function convert(ids: readonly string[]): Promise<void> {
@@ -61,7 +64,7 @@ export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIn
 
   return (
     <>
-      {!isAnswered && hasGroupsToConvert(root, groups, index) && (
+      {!isDeclined && canConvertAny(groups, index) && (
         <LegacyGroupsBanner onPick={() => setIsChoosing(true)} onDismiss={dismiss} />
       )}
       <MigrateGroupsDialogHost open={isChoosing} onOpenChange={setIsChoosing} groups={groups} onConfirm={convert} />
@@ -101,7 +104,6 @@ async function convertGroups(
   const result = await migrateLegacyGroups(root, groups).catch(
     (error) => void toast.error(errorMessageOr(error, i18n.t('topics:home.migrateFailed'))),
   )
-  if (result) writeState(root, 'migrated')
   await refreshWikiTreeAndIndex()
   if (!result) return false
 
@@ -110,7 +112,6 @@ async function convertGroups(
   const figures = { count: createdRels.length, before: unsorted.length, after, skipped }
   async function undo(): Promise<void> {
     for (const rel of createdRels) await discardTopicFile(root, rel)
-    writeState(root, null)
   }
   showUndoNotice({
     message: skipped > 0 ? i18n.t('topics:home.migratedWithSkipped', figures) : i18n.t('topics:home.migrated', figures),

@@ -1,21 +1,19 @@
-// Turns the groups of an older library into topics. The groups stay in the database as they are; a note for each wiki
-// folder keeps the offer from coming back.
+// Turns the groups of an older library into topics. The groups stay in the database as they are: one is done when the
+// wiki folder has, or has had, a topic of its name.
 
 import { ILLEGAL_TITLE_CHARS } from '@quillmere/core/wiki/titleRules.ts'
 import type { LegacyGroup } from '../../filing/MigrateGroupsDialog.tsx'
-import { getAllTopics } from '../../library/topicGroups.ts'
+import { getAllTopics, isRowOfTopicPage } from '../../library/topicGroups.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { freshWikiIndex } from '../../wiki/refreshWiki.ts'
-import { formerTopicTitles } from '../../wiki/topics/formerTopics.ts'
+import { formerTopicTitles, noteFormerTopics } from '../../wiki/topics/formerTopics.ts'
 import { createTopicFile, topicNameTaken, topicRelOf, topicTitleObjection } from '../../wiki/topics/topicFiles.ts'
 import { pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
 import { listTree, seedWiki } from '../../wiki/wikiService.ts'
 
 const LEGACY_GROUPS_KEY = 'velto.legacyGroups'
-
-export type LegacyGroupsState = 'migrated' | 'dismissed'
 
 export interface LegacyMigrationResult {
   createdRels: string[]
@@ -25,17 +23,30 @@ export interface LegacyMigrationResult {
   skipped: number
 }
 
-/** Newest first. */
+/** Newest first, without the rows that were made for a topic's page. */
 export async function loadLegacyGroups(): Promise<LegacyGroup[]> {
-  const rows = await getAllTopics()
+  const rows = (await getAllTopics()).filter((row) => !isRowOfTopicPage(row))
   const booksOf = Map.groupBy(useBookStore.getState().books, ({ topicId }) => topicId)
   return rows.map(({ id, name }) => ({ id, name, bookIds: booksOf.get(id)?.map((book) => book.id) ?? [] }))
 }
 
-/** Leaves out groups named like a topic, present or former: the assistant's tools create a group for each new topic. */
-export function hasGroupsToConvert(root: string, groups: readonly LegacyGroup[], index: WikiIndex): boolean {
-  const titles = new Set([...index.byType.question.map(({ title }) => title), ...formerTopicTitles(root)])
-  return groups.some(({ name, bookIds }) => bookIds.length > 0 && !titles.has(cleanGroupName(name)))
+export function groupsWithoutTopic(root: string, groups: readonly LegacyGroup[], index: WikiIndex): LegacyGroup[] {
+  const titles = new Set([...topicTitlesIn(index), ...formerTopicTitles(root)])
+  return groups.filter(({ name }) => !titles.has(cleanGroupName(name)))
+}
+
+/**
+ * Remembers which groups have a topic. The index can lack that topic for a while: its file is half synced, or an earlier
+ * state of the folder was checked out.
+ */
+export function noteTopicsOfGroups(root: string, groups: readonly LegacyGroup[], index: WikiIndex): void {
+  const titles = groups.map(({ name }) => cleanGroupName(name))
+  noteFormerTopics(root, [...new Set(titles).intersection(topicTitlesIn(index))])
+}
+
+/** False when only groups are left that are empty or whose names no topic can have. */
+export function canConvertAny(groups: readonly LegacyGroup[], index: WikiIndex): boolean {
+  return groups.some(({ name, bookIds }) => bookIds.length > 0 && objectionTo(cleanGroupName(name), index) === null)
 }
 
 /** Makes a topic's title of a group's name; empty when no valid character is left. */
@@ -58,8 +69,7 @@ export async function migrateLegacyGroups(
   const result: LegacyMigrationResult = { createdRels: [], coveredBookIds: new Set(), skipped: 0 }
   for (const { name, bookIds } of groups) {
     const title = cleanGroupName(name)
-    const objection = topicTitleObjection(title) ?? topicNameTaken(index, title, topicRelOf(title))
-    if (objection !== null || titles.has(title)) {
+    if (objectionTo(title, index) !== null || titles.has(title)) {
       result.skipped++
       continue
     }
@@ -70,20 +80,23 @@ export async function migrateLegacyGroups(
   return result
 }
 
-export function getLegacyGroupState(root: string): LegacyGroupsState | null {
-  return readLegacyGroupStates().get(root) ?? null
+/** Whether the user has answered "Not now" in this wiki folder. */
+export function isOfferDeclined(root: string): boolean {
+  return readStoredRecord(LEGACY_GROUPS_KEY)[root] === 'dismissed'
 }
 
-export function setLegacyGroupState(root: string, state: LegacyGroupsState | null): void {
-  const states = readLegacyGroupStates()
-  if (state === null) states.delete(root)
-  else states.set(root, state)
-  store(LEGACY_GROUPS_KEY, JSON.stringify(Object.fromEntries(states)))
+export function setOfferDeclined(root: string, isDeclined: boolean): void {
+  const { [root]: _, ...others } = readStoredRecord(LEGACY_GROUPS_KEY)
+  store(LEGACY_GROUPS_KEY, JSON.stringify(isDeclined ? { ...others, [root]: 'dismissed' } : others))
 }
 
-function readLegacyGroupStates(): Map<string, LegacyGroupsState> {
-  const stored = Object.entries(readStoredRecord(LEGACY_GROUPS_KEY))
-  return new Map(
-    stored.flatMap(([root, state]) => (state === 'migrated' || state === 'dismissed' ? [[root, state]] : [])),
-  )
+/** Includes the topics whose files cannot be read. */
+function topicTitlesIn({ byType, readFailures }: WikiIndex): Set<string> {
+  const unread = readFailures.filter((rel) => pageTypeOfRel(rel) === 'question')
+  return new Set([...byType.question.map(({ title }) => title), ...unread.map(titleOfRel)])
+}
+
+/** Why the group cannot become a topic of this title. */
+function objectionTo(title: string, index: WikiIndex): string | null {
+  return topicTitleObjection(title) ?? topicNameTaken(index, title, topicRelOf(title))
 }

@@ -1,5 +1,5 @@
-// The titles of the topics that the user has renamed or deleted, for each wiki folder. A topic that the assistant made
-// leaves a library group of its title behind, which must not be taken for a group of an older library.
+// The titles of topics that a wiki folder has had, whether or not it has them now. An older release and the assistant's
+// tools leave a library group of the same title behind each topic, which must not be taken for a group without one.
 
 import { readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { titleOfRel } from '../paths.ts'
@@ -11,7 +11,22 @@ export function formerTopicTitles(root: string): string[] {
   return Array.isArray(titles) ? titles : []
 }
 
-export function noteFormerTopic(root: string, rel: string): void {
-  const titles = [...new Set([...formerTopicTitles(root), titleOfRel(rel)])]
+export function noteFormerTopics(root: string, titles: readonly string[]): void {
+  const noted = new Set(formerTopicTitles(root))
+  if (titles.some((title) => !noted.has(title))) write(root, [...noted.union(new Set(titles))])
+}
+
+/** For a topic whose creation the user has undone. */
+export function forgetFormerTopic(root: string, rel: string): void {
+  const titles = formerTopicTitles(root)
+  const title = titleOfRel(rel)
+  if (titles.includes(title))
+    write(
+      root,
+      titles.filter((other) => other !== title),
+    )
+}
+
+function write(root: string, titles: readonly string[]): void {
   store(FORMER_TOPICS_KEY, JSON.stringify({ ...readStoredRecord(FORMER_TOPICS_KEY), [root]: titles }))
 }
