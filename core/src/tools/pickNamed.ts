@@ -53,8 +53,8 @@ export async function pickNamed<Item>(ref: string, items: readonly Item[], spec:
   const [handled, ...alsoHandled] = items.filter((item) => spec.handle(item) === text)
   if (handled !== undefined && alsoHandled.length === 0) return handled
 
-  const found = matchByName(use, text, kind ? items.filter((item) => kind.matches(item)) : items, spec.title)
-  const match = use === 'read' ? found : withoutMistaken(found, text, items, spec.title)
+  const ofKind = kind ? items.filter((item) => kind.matches(item)) : items
+  const match = withNamesakes(matchByName(use, text, ofKind, spec.title), text, items, spec)
   if (match.hit !== undefined) return match.hit
 
   const noun = kind?.value ?? spec.noun
@@ -86,17 +86,21 @@ export async function pickNamed<Item>(ref: string, items: readonly Item[], spec:
   throw new McpToolError([opening, ...lines, closing].join('\n'))
 }
 
-/** "The concept Sleep" is not the concept "Sleep and dreams" if there is a summary "Sleep": one of the two is wrong. */
-function withoutMistaken<Item>(
+/**
+ * With a wrong `kind`, the item that has exactly this name is the first candidate. A change is refused even if the name
+ * is a part of another: "the concept Sleep" is not the concept "Sleep and dreams" if there is a summary "Sleep".
+ */
+function withNamesakes<Item>(
   match: NameMatch<Item>,
   ref: string,
   items: readonly Item[],
-  titleOf: (item: Item) => string,
+  { use, title }: PickSpec<Item>,
 ): NameMatch<Item> {
-  const isExact = (item: Item) => norm(titleOf(item)) === norm(ref)
-  if (match.hit === undefined || isExact(match.hit)) return match
-  const namesakes = items.filter(isExact)
-  return namesakes.length === 0 ? match : { hit: undefined, candidates: [...namesakes, match.hit], isAmbiguous: false }
+  const isExact = (item: Item) => norm(title(item)) === norm(ref)
+  const { hit, candidates, isAmbiguous } = match
+  const namesakes = isAmbiguous || (hit && (use === 'read' || isExact(hit))) ? [] : items.filter(isExact)
+  if (namesakes.length === 0) return match
+  return { hit: undefined, candidates: [...namesakes, ...(hit ? [hit] : candidates)], isAmbiguous: false }
 }
 
 function labelOf<Item>(item: Item, spec: PickSpec<Item>, lang: UiLanguage): string {

@@ -53,7 +53,7 @@ const summary = {
       4. 写概念、实体之前，先用 \`browse_topics\` \`search\` 搜一次，看是不是已经写过。
    2. \`edit\`：改已有页面，必传 \`title\`。四种用法，一次只用一种：
       1. 精确替换（默认）：\`old_text\` + \`new_text\`，\`old_text\` 在页面上必须恰好出现一次。改一句、删一段（\`new_text\` 传空）、在某处插入（\`old_text\` 传那里的原文，\`new_text\` 传原文加新增内容）、加减链接、加新模块都用它。写新模块或大改模块之前按「交互模块写作规范」skill 来；没有这个 skill 也照样写，写入检查会返回要改什么。先用 \`browse_topics\` \`read\` 读这一页，再照抄那一段。
-      2. 页尾追加：\`position\` "end" + \`new_text\`，接在页面末尾，不用先读。
+      2. 页尾追加：\`position\` "end" + \`new_text\`，接在页面末尾，不用先读。末尾是表格或列表时，新的行或条目会接着它。
       3. 整页重写：\`rewrite\` true + \`new_text\`，替换全部正文。只在用户要求重写，或新材料把内容整体推翻时用；不要顺手重排没变的段落，改动大的页面 app 会标出来让用户审阅。
       4. 改模块：\`module\`（占位行里的 id，如 \`m1\`），加上 \`code\`、\`module_format\`、\`module_title\`、\`layout\`、\`width\` 里要改的几样，页面其余部分不变。用户在模块里改过的文字和交互状态会保留，除非传 \`reset_texts\` 或 \`reset_state\`。
    3. \`delete\`：删页面，必传 \`title\`；删几篇就用 \`titles\` 一次传，不要一篇调一次。
@@ -65,7 +65,7 @@ const summary = {
    2. 不写一级标题：页面名就是标题，正文从二级标题开始。开头的一级标题会被去掉或降成二级，结果里会说明。
    3. 链接写 \`[[标题]]\`，链到原文写 \`[[book:短 ID|标题]]\`：句子里显示的就是这个标题，不带标题只显示一个角标，适合放在句末标出处。任何主题下的页面和原文都能链，但必须已经存在；链错了会被拒绝，并给出最相近的候选。去掉链接就是去掉双方括号、留下文字。
    4. 引用别的页面的某一段并带出处角标，写块链接 \`[[页面#^块id]]\`；块 id 先用 \`browse_topics\` \`read\`、\`format\` "detailed" 取到。
-   5. 不写页头：\`body\` 或 \`new_text\` 里带 "---" 页头会被拒绝。
+   5. 不写页头：正文开头带 "---" 页头会被拒绝。
 4. 不做什么
    1. 不改页面所属的主题，那是 \`manage_topics\` \`move\`。
    2. 不新建、修改、删除主题。
@@ -87,7 +87,7 @@ ${exampleLines('zh', '：')}`,
       4. Before writing a concept or an entity, search once with \`browse_topics\` \`search\` whether it was written already.
    2. \`edit\`: change an existing page; \`title\` is required. Four ways, one per call:
       1. Exact replacement (the default): \`old_text\` + \`new_text\`; \`old_text\` must occur exactly once on the page. Use it to change a sentence, delete a paragraph (empty \`new_text\`), insert (\`old_text\` is the passage there, \`new_text\` that passage with the addition), add or remove links, and add a new module. Before writing a new module or reworking one substantially, follow the "interactive-modules" skill; without it write all the same: the write check returns what to fix. Read the page first with \`browse_topics\` \`read\`, and copy the passage.
-      2. Append: \`position\` "end" + \`new_text\`. The text goes after the end of the page; no need to read first.
+      2. Append: \`position\` "end" + \`new_text\`. The text goes after the end of the page; no need to read first. A row or an item continues a table or a list that ends the page.
       3. Whole rewrite: \`rewrite\` true + \`new_text\` replace the whole body. Only when the user asks for a rewrite or new material overturns the content as a whole. Never reshuffle unchanged paragraphs in passing: the app marks heavily changed pages for the user's review.
       4. Module change: \`module\` (the id in the placeholder, such as \`m1\`) with whichever of \`code\`, \`module_format\`, \`module_title\`, \`layout\` and \`width\` change; the rest of the page stays. Texts and state that the user changed inside the module survive unless \`reset_texts\` or \`reset_state\` is passed.
    3. \`delete\`: delete a page; \`title\` is required. Pass several pages in one call through \`titles\`, not one call each.
@@ -99,7 +99,7 @@ ${exampleLines('zh', '：')}`,
    2. No level-1 heading: the page name is the title, and the body starts at level 2. A level-1 heading at the start is removed or demoted to level 2, and the result says so.
    3. Links are \`[[title]]\`, to a Source \`[[book:short ID|title]]\`: the sentence then shows this title. Without one it shows only a small mark, which suits the end of a sentence as its reference. They may point to any page or Source in any Topic, but only to ones that exist; a wrong link is rejected with the closest candidates. To remove a link, drop the double brackets and keep the text.
    4. To quote a passage of another page with a source mark, write a block link, \`[[page#^blockid]]\`; get the block id first from \`browse_topics\` \`read\` with \`format\` "detailed".
-   5. No frontmatter: a "---" frontmatter in \`body\` or \`new_text\` is rejected.
+   5. No frontmatter: a body that begins with a "---" frontmatter is rejected.
 4. What it does not do
    1. It does not change which Topic a page belongs to; that is \`manage_topics\` \`move\`.
    2. It does not create, change or delete Topics.

@@ -105,15 +105,18 @@ export async function carry({ books, pages }: FromTopic, move: Move): Promise<Mo
   }))
 }
 
-/** Says what is left in the topic. `carried` are the rows of `carry`, and `pages` must have been read after the move. */
+/**
+ * Says what is left in the topic. `carried` are the rows of `carry`, or null if only items were moved. `pages` must have
+ * been read after the move.
+ */
 export function fromTopicNote(
   { topic, name }: FromTopic,
-  carried: readonly MoveRow[],
+  carried: readonly MoveRow[] | null,
   pages: readonly WikiPageInfo[],
   lang: UiLanguage,
 ): string | undefined {
   if (!topic) {
-    const failed = countStatus(carried, 'failed')
+    const failed = countStatus(carried ?? [], 'failed')
     if (failed === 0) return undefined
     return pick(lang, {
       zh: `未归类里还有 ${failed} 份没挪成，见失败行。`,
@@ -126,6 +129,12 @@ export function fromTopicNote(
     return pick(lang, {
       zh: `「${name}」现在空了，主题本身没有删；要删用 delete。`,
       en: `"${name}" is now empty; the topic itself was not deleted. To delete it, use delete.`,
+    })
+  }
+  if (carried === null) {
+    return pick(lang, {
+      zh: `和 items 一起传时只挪 items 里的，「${name}」还剩 ${sourcesLeft} 份原文、${pagesLeft} 篇总结 / 概念 / 实体。`,
+      en: `Together with items only these are moved: "${name}" still has ${sourcesLeft} source(s) and ${pagesLeft} summary / concept / entity page(s).`,
     })
   }
   return pick(lang, {

@@ -29,9 +29,9 @@ const UNSORTED_NOTE = {
   en: 'These are now out of any topic, in Unsorted. To file them again, pass a topic name as topic.',
 }
 
-const OTHERS_STAY_NOTE = {
-  zh: 'from_topic 和 items 一起传时，只挪 items 里的这些。',
-  en: 'With items, nothing else of from_topic is moved.',
+const FAILED_NOTE = {
+  zh: '失败的照 reason 处理：名字不对就改好再传，拿不准就问用户；别的不用重做。',
+  en: 'Handle failed rows according to their reason: correct the name and call again for them, or ask the user if unsure. The others need no retry.',
 }
 
 export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
@@ -58,20 +58,21 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const rows = [...carried, ...(await finish())]
 
   const pages = await pagesAfterwards(move)
-  const tookPages = rows.some(({ topic, book_id }) => topic !== undefined && book_id === undefined)
   return {
     action: 'move',
     topic: targetName(move),
     created_topic: isCreated || undefined,
     from_topic: from?.name,
     ...moveReceipt(rows, pages, move),
-    note: joinNotes(
-      move.target !== null && !tookPages && pick(lang, PAGES_STAY_NOTE),
-      move.target ? pick(lang, FILED_NOTE) : countStatus(rows, 'failed') < rows.length && pick(lang, UNSORTED_NOTE),
-      from && items.length > 0 && pick(lang, OTHERS_STAY_NOTE),
-      from && fromTopicNote(from, carried, pages, lang),
-    ),
+    note: joinNotes(rowsNote(rows, move), from && fromTopicNote(from, items.length > 0 ? null : carried, pages, lang)),
   }
+}
+
+function rowsNote(rows: readonly MoveRow[], { target, world: { lang } }: Move): string {
+  const failed = countStatus(rows, 'failed')
+  const tookPages = rows.some(({ topic, book_id }) => topic !== undefined && book_id === undefined)
+  const filed = target ? joinNotes(!tookPages && pick(lang, PAGES_STAY_NOTE), pick(lang, FILED_NOTE)) : undefined
+  return joinNotes(failed < rows.length && (filed ?? pick(lang, UNSORTED_NOTE)), failed > 0 && pick(lang, FAILED_NOTE))
 }
 
 /** The part of a receipt that describes the items, once all of them have been moved. */
