@@ -11,6 +11,11 @@ export function isBookMissing(bookId: string, { books, loaded } = useBookStore.g
   return loaded && !booksById(books).has(bookId)
 }
 
+/** Returns the id, or null when there is nothing to link to. */
+export function useLinkableBook(bookId: string | null): string | null {
+  return useBookStore((library) => (bookId !== null && isBookMissing(bookId, library) ? null : bookId))
+}
+
 export function notifyBookMissing(): void {
   toast(i18n.t('app:sourceMissing'), { id: 'source-missing' }) // one notice, however often the link is clicked
 }

@@ -5,8 +5,9 @@ import type { ReactNode } from 'react'
 import { PageEditors } from '../../editor/EditedByAvatars.tsx'
 import { i18n, useTranslation } from '../../i18n/index.ts'
 import { formatShortDate } from '../../i18n/shortDate.ts'
+import { isBookMissing, notifyBookMissing } from '../../library/missingBooks.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
-import { Chip } from '../../ui/index.ts'
+import { Chip, cn } from '../../ui/index.ts'
 import type { SaveState } from '../../wiki/pageAutosave.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import { CHIP_CLASS, DOC_META_ROW_CLASS, DOC_TITLE_CLASS } from './docCardClasses.ts'
@@ -25,6 +26,7 @@ export function ShellPageHead({ entry, titleField, saveState, onOpenSource, onOp
   const { t } = useTranslation('page')
   const bookId = entry.type === 'excerpt' ? entry.bookId : null
   const bookTitle = useBookStore(({ books }) => (bookId ? books.find(({ id }) => id === bookId)?.title : undefined))
+  const isGone = useBookStore((library) => Boolean(bookId && isBookMissing(bookId, library)))
   const date = formatShortDate(entry.mtimeMs)
   const updated = date && ` · ${t('updatedAt', { date })}`
   return (
@@ -32,7 +34,11 @@ export function ShellPageHead({ entry, titleField, saveState, onOpenSource, onOp
       {titleField || <h2 className={DOC_TITLE_CLASS}>{pageDocTitle(entry, bookTitle)}</h2>}
       <div className={DOC_META_ROW_CLASS}>
         {bookId && onOpenSource && (
-          <Chip className={CHIP_CLASS} onClick={() => onOpenSource(bookId)}>
+          <Chip
+            className={cn(CHIP_CLASS, isGone && 'text-ink-4')}
+            aria-disabled={isGone}
+            onClick={isGone ? notifyBookMissing : () => onOpenSource(bookId)}
+          >
             <BookOpen className="size-3.5" />
             {t('docCard.viewSource')}
           </Chip>

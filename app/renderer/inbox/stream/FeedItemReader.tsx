@@ -7,6 +7,7 @@ import { logLoadFailure } from '../../feeds/store/inboxLists.ts'
 import { toastWriteFailure } from '../../feeds/store/loadedList.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { useTranslation } from '../../i18n/index.ts'
+import { useLinkableBook } from '../../library/missingBooks.ts'
 import { DocHeadBar, DocHeadSettingsButton, FocusModeButton } from '../../reader/head/DocHeadBar.tsx'
 import { Button, IconButton, ScreenHeader, Truncate } from '../../ui/index.ts'
 import { isInPopup, isTextField } from '../../widgets/keyEvents.ts'
@@ -198,5 +199,6 @@ function ItemFacts({ item: { feedId, publishedAt }, html }: { item: ListedFeedIt
 
 function SavedTo({ bookId, onOpenBook }: { bookId: string | null; onOpenBook(bookId: string): void }) {
   const labelOf = useCollectTargetLabel()
-  return <SavedToTag label={labelOf(bookId)} onOpen={bookId ? () => onOpenBook(bookId) : undefined} />
+  const linked = useLinkableBook(bookId)
+  return <SavedToTag label={labelOf(bookId)} onOpen={linked ? () => onOpenBook(linked) : undefined} />
 }

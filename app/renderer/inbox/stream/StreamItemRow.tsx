@@ -6,6 +6,7 @@ import { type Feed, itemTime, type ListedFeedItem } from '../../feeds/feed.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { formatShortTimestamp } from '../../i18n/shortDate.ts'
+import { useLinkableBook } from '../../library/missingBooks.ts'
 import { Checkbox, cn, focusRing, IconButton, NewDot, RowReveal } from '../../ui/index.ts'
 import { FeedIcon } from '../FeedIcon.tsx'
 import { CollectButton } from './CollectButton.tsx'
@@ -100,7 +101,7 @@ const DOT = <span aria-hidden="true">·</span>
 
 function MetaLine({ item, feed, folderLabel, savedLabel, callbacks }: StreamItemRowProps) {
   const { t } = useTranslation('feeds')
-  const { savedBookId } = item
+  const savedBookId = useLinkableBook(item.savedBookId)
   return (
     <div className="mt-1 flex items-center gap-1 whitespace-nowrap text-ink-3 text-small">
       <button
