@@ -70,7 +70,9 @@ export const WikiLink = Node.create({
 
 /** "$$x$$" within a line is text, as it is while it is typed, and not a formula between two dollar signs. */
 function matchFormulaInLine(text: string, textBefore: string): string | null {
-  return textBefore.endsWith('$') ? null : matchInlineMath(text)
+  const formula = matchInlineMath(text)
+  // The text before is only looked at for a formula: it grows sign by sign, and each look takes time for all of it.
+  return formula && !textBefore.endsWith('$') ? formula : null
 }
 
 function rawAtom(name: string, tag: 'span' | 'div', marker: string): Partial<NodeConfig> {
