@@ -14,6 +14,7 @@ import { inLanguage } from '../wiki/folder/failure.ts'
 import { wikiHistory } from '../wiki/folder/history.ts'
 import { canonicalRoot } from '../wiki/folder/pathGuard.ts'
 import { WIKI_ROOT_KEY } from '../wiki/folders.ts'
+import { holdNewAddresses } from '../wiki/toolAddresses.ts'
 import { findBookBySourceUrlFromDb, getBookRawTextFromDb, listBooksFromDb } from './bookReaders.ts'
 import { searchBooksOn } from './searchBooks.ts'
 import {
@@ -62,8 +63,9 @@ export function createNodeToolDeps(db: DbConnection): SharedToolDeps {
     listDigests: async () => listDigestsFromDir(await wikiRoot()),
     readDigest: async (date) => readDigestFromDir(await wikiRoot(), date),
     async writeDigest(date, text) {
-      const language = await readUiLanguageFromDb(db)
-      await writeDigestToDir(await wikiRoot(), date, text).catch((error) => Promise.reject(inLanguage(error, language)))
+      const [root, language] = [await wikiRoot(), await readUiLanguageFromDb(db)]
+      await holdNewAddresses(db, (await readDigestFromDir(root, date)) ?? '', text)
+      await writeDigestToDir(root, date, text).catch((error) => Promise.reject(inLanguage(error, language)))
     },
     readTopicIntro: async () => readTopicIntroFromDir(await wikiRoot()),
     listResearchTopics: async () => listResearchTopicsFromDir(await wikiRoot()),

@@ -1,11 +1,13 @@
-// A picture of a page: a file of the wiki folder or an address on the web, and a placeholder where there is none.
+// A picture of a page: a file of the wiki folder or an address on the web, and a placeholder where there is none. An
+// address that a tool has brought waits for a click, since it can carry the user's words to a stranger.
 
 import { resolveLocalHref } from '@quillmere/core/wiki/localHref.ts'
-import { ImageOff } from 'lucide-react'
-import { type ComponentProps, useEffect, useState } from 'react'
+import { ImageIcon, ImageOff } from 'lucide-react'
+import { type ComponentProps, type MouseEvent, useEffect, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { fetchImageAsDataUrl, isGuardedPicture } from '../../library/import/web/webPage.ts'
-import { cn } from '../../ui/index.ts'
+import { cn, focusRing } from '../../ui/index.ts'
+import { loadPicture, useIsPictureHeld } from '../../wiki/pages/toolPictures.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { readImage } from '../../wiki/wikiService.ts'
 
@@ -18,15 +20,50 @@ interface WikiImageProps extends Omit<ComponentProps<'img'>, 'src'> {
 export function WikiImage({ src = '', pageRel, ...props }: WikiImageProps) {
   const root = useWikiStore((state) => state.root)
   const resolved = resolveLocalHref(src, pageRel)
-  if (resolved.kind === 'external') return <Picture key={src} address={src.trim()} {...props} />
+  if (resolved.kind === 'external') return <WebPicture key={src} address={src.trim()} {...props} />
   if (resolved.kind === 'invalid' || !root) return <Placeholder alt={props.alt} failed />
   return <Picture key={`${root}\0${resolved.rel}`} root={root} address={resolved.rel} title={resolved.rel} {...props} />
 }
+
+const FRAME =
+  'inline-flex max-w-full items-center gap-1.5 rounded-control border border-line-2 border-dashed px-2 py-0.5 align-middle font-sans text-ink-3 text-small'
 
 interface PictureProps extends ComponentProps<'img'> {
   /** When it is given, `address` is a path inside this folder. */
   root?: string
   address: string
+}
+
+function WebPicture(props: PictureProps) {
+  const { address } = props
+  const isHeld = useIsPictureHeld(address)
+  if (isHeld === null) return null
+  return isHeld ? <HeldPicture address={address} /> : <Picture {...props} />
+}
+
+function HeldPicture({ address }: { address: string }) {
+  const { t } = useTranslation('editor')
+  function load(event: MouseEvent): void {
+    // The picture may be a link's words.
+    event.preventDefault()
+    event.stopPropagation()
+    loadPicture(address).catch((error) => console.warn('[wiki]', error))
+  }
+  return (
+    <button
+      type="button"
+      title={address}
+      onClick={load}
+      className={cn(FRAME, focusRing, 'hover:bg-hover hover:text-ink active:bg-press')}
+    >
+      <ImageIcon size={14} strokeWidth={1.6} className="shrink-0" />
+      <span className="truncate">{t('image.show', { host: hostOf(address) })}</span>
+    </button>
+  )
+}
+
+function hostOf(address: string): string {
+  return URL.parse(address, location.href)?.host || address
 }
 
 function Picture({ root, address, alt, className, ...props }: PictureProps) {
@@ -64,7 +101,7 @@ function Placeholder({ alt, failed }: { alt?: string; failed: boolean }) {
   const { t } = useTranslation('editor')
   const unavailable = alt ? t('image.unavailableNamed', { alt }) : t('image.unavailable')
   return (
-    <span className="inline-flex max-w-full items-center gap-1.5 rounded-control border border-line-2 border-dashed px-2 py-0.5 align-middle font-sans text-ink-3 text-small">
+    <span className={FRAME}>
       {failed && <ImageOff size={14} />}
       <span className="truncate">{failed ? unavailable : t('image.loading')}</span>
     </span>

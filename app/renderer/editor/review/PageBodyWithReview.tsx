@@ -41,7 +41,8 @@ export interface PageBodyWithReviewProps extends PageLinks, Pick<WikiEditorProps
   blockEditor?: boolean
 }
 
-const MODULE_FENCE_RE = /^\s*(?:`{3,}|~{3,})quillmere-module\b/
+/** A module, or a picture: which addresses may load is told for the editor's way of reading them. */
+const NEEDS_EDITOR_RE = /^\s*(?:`{3,}|~{3,})quillmere-module\b|!\[/
 
 export function PageBodyWithReview(props: PageBodyWithReviewProps) {
   const { editor, changes } = props
@@ -86,7 +87,7 @@ function StaticReview(props: PageBodyWithReviewProps) {
   function renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, isCited: boolean): ReactNode {
     if (kind === 'frontmatter') return null
     const needsEditor =
-      kind === 'node' || blockEditor || mark || isCited || MODULE_FENCE_RE.test(text) || hasTooManyMarks(text)
+      kind === 'node' || blockEditor || mark || isCited || NEEDS_EDITOR_RE.test(text) || hasTooManyMarks(text)
     if (!needsEditor) return <WikiMarkdownPreview body={text} {...linksOf(props)} />
     const source = kind === 'node' ? { document: documentOfSide(text, true) } : { body: text }
     const request = isCited && { locate, onLocated }

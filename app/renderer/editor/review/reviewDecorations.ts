@@ -7,6 +7,7 @@ import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { isPictureHeld } from '../../wiki/pages/toolPictures.ts'
 import { atomLabel, reviewPlainText } from './changeGist.ts'
 import { tokenDiff, wordTokens } from './wordDiff.ts'
 import './review.css'
@@ -111,9 +112,7 @@ export function removedBlockWidget(
 ): Decoration {
   function draw(): HTMLElement {
     const node = rebuilt(old, schema)
-    const shown = node
-      ? DOMSerializer.fromSchema(schema).serializeNode(node)
-      : uneditable('p', '', reviewPlainText(old))
+    const shown = node ? drawn(node, schema) : uneditable('p', '', reviewPlainText(old))
     const block = uneditable('div', `review-del-block${suffix}`, shown)
     block.dataset.reviewId = changeId
     for (const box of block.querySelectorAll('input')) box.disabled = true
@@ -125,6 +124,18 @@ export function removedBlockWidget(
   }
   const key = `removed-${changeId}${suffix}`
   return Decoration.widget(pos, draw, { side: -1, ignoreSelection: true, key, stopEvent: () => true })
+}
+
+/** A picture would load as soon as it has its address, so it gets that only once it may. */
+function drawn(node: Node, schema: Schema): globalThis.Node {
+  const inert = document.implementation.createHTMLDocument()
+  const shown = DOMSerializer.fromSchema(schema).serializeNode(node, { document: inert })
+  for (const picture of shown instanceof Element ? shown.querySelectorAll('img') : []) {
+    const address = picture.getAttribute('src') ?? ''
+    picture.removeAttribute('src')
+    isPictureHeld(address).then((isHeld) => isHeld || picture.setAttribute('src', address))
+  }
+  return shown
 }
 
 function markDecorations(mark: ReviewMark, { doc, schema }: EditorState): Decoration[] {

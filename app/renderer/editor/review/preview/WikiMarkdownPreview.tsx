@@ -1,4 +1,5 @@
-// Draws markdown of the wiki without an editor, which is far lighter: for the unchanged blocks of a review.
+// Draws markdown of the wiki without an editor, which is far lighter: for the unchanged blocks of a review. It loads no
+// pictures; blocks with one are drawn by the editor.
 
 import { Blocks } from 'lucide-react'
 import { type ComponentProps, createContext, type MouseEvent, memo, useContext, useMemo } from 'react'
@@ -16,7 +17,6 @@ import { CitationChip } from '../../nodes/CitationChip.tsx'
 import { useCitedBook } from '../../nodes/citedBook.ts'
 import { WIKI_CONTAINER_CLASSES, wikiGridClass } from '../../nodes/containerClasses.ts'
 import { EMPTY_NODE_CONTEXT, type WikiNodeContext } from '../../nodes/nodeContext.ts'
-import { WikiImage } from '../../nodes/WikiImage.tsx'
 import '../../../widgets/limitFormulas.ts'
 import { wikiDirectivePlugin } from './wikiDirectivePlugin.ts'
 import { classifyWikiHref, isWikiAddress, wikilinksToLinks } from './wikiHrefs.ts'
@@ -45,7 +45,7 @@ const COMPONENTS: Components = {
   a: Link,
   div: Container,
   pre: CodeBlock,
-  img: ({ src, alt }) => <WikiImage src={src} alt={alt} pageRel={useContext(PageContext).rel} />,
+  img: ({ alt }) => alt,
   table: ({ children }) => (
     <div className="tableWrapper">
       <table className="[&_th]:whitespace-nowrap">{children}</table>
