@@ -51,6 +51,41 @@ test('a key of an earlier release is taken over, unless another key-ring service
   expect(await stored(LEGACY_KEYRING_SERVICE).getPassword()).toBe('old')
 })
 
+test('a deleted key does not come back from an earlier release', async () => {
+  vi.stubEnv('QUILLMERE_KEYRING_SERVICE', '')
+  await stored(LEGACY_KEYRING_SERVICE).setPassword('old')
+  expect(await getApiKey(account)).toBe('old')
+  await setApiKey(account, '')
+  expect([await getApiKey(account), await stored(LEGACY_KEYRING_SERVICE).getPassword()]).toEqual(['', null])
+})
+
+test('each key has one connection to the key ring, and a new one after an error', async () => {
+  const connected: string[] = []
+  const failures: string[] = []
+  setEntryFactory((_service, name) => {
+    connected.push(name)
+    const use = async () => {
+      const code = failures.shift()
+      if (code) throw Object.assign(new Error(code), { code })
+      return 'key'
+    }
+    return { getPassword: use, setPassword: use, deletePassword: use }
+  })
+  for (let read = 0; read < 3; read++) await getApiKey('a')
+  await setApiKey('a', 'new')
+  await getApiKey('b')
+  expect(connected.splice(0)).toEqual(['a', 'b'])
+
+  failures.push('NoStorageAccess')
+  await expect(getApiKey('a')).rejects.toThrow('NoStorageAccess')
+  expect([await getApiKey('a'), connected.splice(0)]).toEqual(['key', ['a']])
+  // The key ring has restarted.
+  failures.push('PlatformFailure')
+  expect([await getApiKey('a'), connected.splice(0)]).toEqual(['key', ['a']])
+  failures.push('PlatformFailure', 'PlatformFailure')
+  await expect(getApiKey('a')).rejects.toThrow('PlatformFailure')
+})
+
 test('a key that the user saves while an old one is being taken over is kept', async () => {
   vi.stubEnv('QUILLMERE_KEYRING_SERVICE', '')
   await stored(LEGACY_KEYRING_SERVICE).setPassword('old')

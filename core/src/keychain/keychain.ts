@@ -12,7 +12,7 @@ export interface KeyEntry {
 export type EntryFactory = (service: string, account: string) => KeyEntry | Promise<KeyEntry>
 
 export const KEYRING_SERVICE = 'velto'
-/** The service name under which earlier releases stored the keys. Only read, never changed. */
+/** The service name under which earlier releases stored the keys. A key stays there until the user deletes it. */
 export const LEGACY_KEYRING_SERVICE = 'tarnel-qox'
 
 export const KEYRING_UNAVAILABLE = {
@@ -32,6 +32,11 @@ let entryFactory: EntryFactory = systemEntry
 let handedKeys: ReadonlyMap<string, string> | null = null
 /** A locked key ring asks the user once, not once for each key, and an old key never overwrites one just saved. */
 const oneAtATime = serialQueue()
+/**
+ * The entries in use, by service and account. Each new one connects to the key ring again, and gnome-keyring can crash
+ * when thousands connect and leave: the user's other programs would lose their keys too.
+ */
+const entries = new Map<string, KeyEntry>()
 
 /** Returns an empty text if no key is stored. */
 export function getApiKey(provider: string): Promise<string> {
@@ -50,23 +55,21 @@ export function getApiKey(provider: string): Promise<string> {
 /** An empty key deletes the stored one. */
 export function setApiKey(provider: string, key: string): Promise<void> {
   return oneAtATime(async () => {
-    const entry = await entryFactory(activeService(), provider)
+    const service = activeService()
     if (key) {
-      await entry.setPassword(key)
+      await withEntry(service, provider, (entry) => entry.setPassword(key))
       return
     }
-    try {
-      await entry.deletePassword()
-    } catch (error) {
-      if (!isNoEntry(error)) throw error
+    // A key of an earlier release would come back at the next read, so that one goes first.
+    for (const each of service === KEYRING_SERVICE ? [LEGACY_KEYRING_SERVICE, service] : [service]) {
+      await unlessMissing(withEntry(each, provider, (entry) => entry.deletePassword()))
     }
   })
 }
 
 /** Throws if the machine has no key ring. Reads an entry that never exists, so that the user need not unlock it. */
 export async function requireKeyring(): Promise<void> {
-  const entry = await systemEntry(KEYRING_SERVICE, 'nobody')
-  await entry.getPassword()
+  await withEntry(KEYRING_SERVICE, 'nobody', (entry) => entry.getPassword())
 }
 
 /** From now on only these keys are used, not the key ring. Without keys, the key ring again. */
@@ -81,6 +84,7 @@ export function usingHandedKeys(): boolean {
 /** For tests: replaces the system's key ring. Without a factory, the system's again. */
 export function setEntryFactory(factory?: EntryFactory | null): void {
   entryFactory = factory ?? systemEntry
+  entries.clear()
 }
 
 function activeService(): string {
@@ -88,21 +92,43 @@ function activeService(): string {
 }
 
 async function readService(service: string, provider: string): Promise<string> {
-  try {
-    const entry = await entryFactory(service, provider)
-    return (await entry.getPassword()) ?? ''
-  } catch (error) {
-    if (isNoEntry(error)) return ''
-    throw error
-  }
+  return (await unlessMissing(withEntry(service, provider, (entry) => entry.getPassword()))) ?? ''
 }
 
 async function copyForward(provider: string, key: string): Promise<void> {
   try {
-    const entry = await entryFactory(KEYRING_SERVICE, provider)
-    await entry.setPassword(key)
+    await withEntry(KEYRING_SERVICE, provider, (entry) => entry.setPassword(key))
   } catch {
     // The caller still gets the key, and the next read tries to copy it again.
+  }
+}
+
+async function withEntry<T>(service: string, account: string, use: (entry: KeyEntry) => Promise<T>): Promise<T> {
+  const name = JSON.stringify([service, account])
+  const known = entries.get(name)
+  const entry = known ?? (await entryFactory(service, account))
+  entries.set(name, entry)
+  try {
+    return await use(entry)
+  } catch (error) {
+    entries.delete(name)
+    if (known && isConnectionLost(error)) return withEntry(service, account, use)
+    throw error
+  }
+}
+
+/** The key ring has restarted since the entry was made. A locked one fails otherwise, and must not ask the user twice. */
+function isConnectionLost(error: unknown): boolean {
+  const { cause = error } = error as { cause?: unknown }
+  return (cause as { code?: string }).code === 'PlatformFailure'
+}
+
+async function unlessMissing<T>(result: Promise<T>): Promise<T | undefined> {
+  try {
+    return await result
+  } catch (error) {
+    if (isNoEntry(error)) return undefined
+    throw error
   }
 }
 
