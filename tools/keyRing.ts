@@ -2,14 +2,22 @@
 // application gets one of its own: a session bus and a key-ring service that live as long as it does.
 
 import { randomBytes } from 'node:crypto'
-import { existsSync, linkSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { hasProgram, installDebianPackages } from './machine.ts'
 
-// The command's errors go to descriptor 3: the bus itself complains about limits that do not matter here.
-const SESSION = `
-XDG_DATA_HOME="$0" gnome-keyring-daemon --unlock --components=secrets <"$0/password" >/dev/null 2>&1
-exec "$@" 2>&3 3>&-`
+/** The command's errors go to descriptor 3: the bus itself complains about limits that do not matter here. */
+const SESSION = 'exec "$@" 2>&3 3>&-'
+/** Where the bus looks for services, and the file for this one. */
+const [SERVICES, SERVICE_FILE] = ['dbus-1/services', 'org.freedesktop.secrets.service']
+/**
+ * The bus starts the service when it is first needed, and again if it has crashed. The system's own entry would then
+ * start one without our keys, which says that there are none.
+ */
+const SERVICE = `[D-BUS Service]
+Name=org.freedesktop.secrets
+Exec=/bin/sh -c 'exec gnome-keyring-daemon --foreground --unlock --components=secrets <"$XDG_DATA_HOME/password" >/dev/null 2>&1'
+`
 
 export function hasSessionBus(): boolean {
   const { DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR } = process.env
@@ -24,9 +32,26 @@ export function canHaveKeyRing(): boolean {
 
 /** Returns a command that runs `command` beside a key ring, which keeps its keys in `dir`, for this user only. */
 export function withKeyRing(dir: string, command: readonly string[]): string[] {
-  mkdirSync(dir, { recursive: true, mode: 0o700 })
+  mkdirSync(join(dir, SERVICES), { recursive: true, mode: 0o700 })
   if (!hasPassword(dir)) makePassword(dir)
-  return ['dbus-run-session', '--', 'sh', '-c', SESSION, dir, ...command]
+  if (!hasService(dir)) makeService(dir)
+  // The bus and the service look for their files there, the command where the user keeps theirs.
+  const { XDG_DATA_HOME } = process.env
+  const usersOwn = XDG_DATA_HOME === undefined ? ['-u', 'XDG_DATA_HOME'] : [`XDG_DATA_HOME=${XDG_DATA_HOME}`]
+  const session = ['dbus-run-session', '--', 'sh', '-c', SESSION, 'sh']
+  return ['env', `XDG_DATA_HOME=${dir}`, ...session, 'env', ...usersOwn, ...command]
+}
+
+function hasService(dir: string): boolean {
+  const file = join(dir, SERVICES, SERVICE_FILE)
+  return existsSync(file) && readFileSync(file, 'utf8') === SERVICE
+}
+
+/** Another start may be reading the file at this moment. */
+function makeService(dir: string): void {
+  const draft = join(dir, `${SERVICE_FILE}.${process.pid}`)
+  writeFileSync(draft, SERVICE)
+  renameSync(draft, join(dir, SERVICES, SERVICE_FILE))
 }
 
 /** A full disk leaves an empty file, which does not count as a password: with it no key could ever be saved. */
