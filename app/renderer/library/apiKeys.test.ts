@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { browserPlatform } from '../platform/browser.ts'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
-import { findApiKey, getDeepseekApiKey, hasLlmApiKey, readApiKey, saveApiKey } from './apiKeys.ts'
-import { findSemanticSearchKey, getSemanticSearchKey, saveSemanticSearchKey } from './semanticSearchKey.ts'
+import { getDashscopeApiKey, getDeepseekApiKey, hasLlmApiKey, saveApiKey } from './apiKeys.ts'
+import { findSemanticSearchKey, saveSemanticSearchKey } from './semanticSearchKey.ts'
 import { keys, locked, resetKeyRing, settingsRows, written } from './testing/testKeyRing.ts'
 import { useTranslationStore } from './useTranslationStore.ts'
 
@@ -27,16 +27,13 @@ test.each([
   await vi.waitFor(async () => expect(await settingsRows()).toEqual(rowsAfter))
 })
 
-test('a form is told that a key cannot be read, while whoever needs the key gets none', async () => {
-  await resetKeyRing({ deepseek: 'a', siliconflow: 'b' })
-  for (const account of ['deepseek', 'siliconflow']) locked.add(account)
-  await expect(findApiKey('deepseek', 'deepseek_api_key')).rejects.toThrow('refused')
-  await expect(findSemanticSearchKey()).rejects.toThrow('refused')
-  expect([await readApiKey('deepseek'), await getSemanticSearchKey(), await hasLlmApiKey('deepseek')]).toEqual([
-    '',
-    '',
-    false,
-  ])
+test('a key that cannot be read never counts as missing', async () => {
+  const accounts = ['deepseek', 'siliconflow', 'dashscope']
+  await resetKeyRing(Object.fromEntries(accounts.map((account) => [account, 'a'])))
+  for (const account of accounts) locked.add(account)
+  const { loadApiKey } = useTranslationStore.getState()
+  const readers = [getDeepseekApiKey, getDashscopeApiKey, findSemanticSearchKey, loadApiKey]
+  for (const read of [...readers, () => hasLlmApiKey('deepseek')]) await expect(read()).rejects.toThrow('refused')
 })
 
 test.each([
@@ -44,15 +41,15 @@ test.each([
   ['the settings table', {}, { siliconflow_proxy_token: 'old' }],
 ])('the search key is copied from %s, and does not come back once it is deleted', async (_name, stored, rows) => {
   await resetKeyRing(stored, rows)
-  expect([await getSemanticSearchKey(), keys.get('siliconflow'), await settingsRows()]).toEqual(['old', 'old', {}])
+  expect([await findSemanticSearchKey(), keys.get('siliconflow'), await settingsRows()]).toEqual(['old', 'old', {}])
   await saveSemanticSearchKey('')
-  expect(await getSemanticSearchKey()).toBe('')
+  expect(await findSemanticSearchKey()).toBe('')
 })
 
 test('an older search key never replaces one that could not be read', async () => {
   await resetKeyRing({ siliconflow: 'new', 'siliconflow-proxy': 'old' })
   locked.add('siliconflow')
-  expect(await getSemanticSearchKey()).toBe('old')
+  expect(await findSemanticSearchKey()).toBe('old')
   expect(written).toEqual([])
 })
 

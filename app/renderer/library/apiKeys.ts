@@ -18,10 +18,7 @@ export class NoApiKeyError extends Error {
   }
 }
 
-/**
- * Returns the stored key, or an empty text when there is none. Fails when the key ring cannot be read: for forms, where
- * an empty field means that there is no key.
- */
+/** Returns the stored key, or an empty text when there is none. Fails when the key ring cannot be read. */
 export async function findApiKey(provider: string, legacySetting?: string): Promise<string> {
   if (!isDesktop()) return ''
   let key: string
@@ -43,11 +40,6 @@ export async function findApiKey(provider: string, legacySetting?: string): Prom
   return legacyKey
 }
 
-/** Returns the key, or an empty text when there is none or it cannot be read. */
-export function readApiKey(provider: string, legacySetting?: string): Promise<string> {
-  return findApiKey(provider, legacySetting).catch(() => '')
-}
-
 /** An empty key deletes the stored one. Fails unless the key ring has taken it. */
 export async function saveApiKey(provider: string, key: string, legacySetting?: string): Promise<void> {
   try {
@@ -63,13 +55,13 @@ export async function saveApiKey(provider: string, key: string, legacySetting?: 
   }
 }
 
-export const getDeepseekApiKey = (): Promise<string> => readApiKey(...DEEPSEEK_KEY)
+export const getDeepseekApiKey = (): Promise<string> => findApiKey(...DEEPSEEK_KEY)
 export const saveDeepseekApiKey = (key: string): Promise<void> => saveApiKey(DEEPSEEK_KEY[0], key, DEEPSEEK_KEY[1])
 
-export const getDashscopeApiKey = (): Promise<string> => readApiKey('dashscope')
+export const getDashscopeApiKey = (): Promise<string> => findApiKey('dashscope')
 export const saveDashscopeApiKey = (key: string): Promise<void> => saveApiKey('dashscope', key)
 
-/** Whether the chat model of that provider can be used. */
+/** Whether the chat model of that provider can be used. Fails when the key ring cannot be read. */
 export async function hasLlmApiKey(provider: string): Promise<boolean> {
   return provider === 'deepseek' && (await getDeepseekApiKey()) !== ''
 }

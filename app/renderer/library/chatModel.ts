@@ -1,7 +1,7 @@
 // Asks the chat model for one answer, which is not streamed. Only this file decides which model a task gets.
 
 import { serviceAddress } from '../platform/services.ts'
-import { DEEPSEEK_KEY, NoApiKeyError, readApiKey } from './apiKeys.ts'
+import { getDeepseekApiKey, NoApiKeyError } from './apiKeys.ts'
 import type { ChatCompletionResult, ToolCall } from './chatAnswer.ts'
 import { fetchWithRetry, type RetryOptions } from './fetchWithRetry.ts'
 import { withoutToolMarkup } from './toolMarkup.ts'
@@ -49,7 +49,7 @@ export async function chatCompletion(
   messages: readonly ChatMessage[],
   options: LlmRequestOptions = {},
 ): Promise<ChatCompletionResult> {
-  const apiKey = options.apiKey ?? (await readApiKey(...DEEPSEEK_KEY))
+  const apiKey = options.apiKey ?? (await getDeepseekApiKey())
   if (!apiKey) throw new NoApiKeyError(LABEL)
   const model = LLM_TASKS[task]
   const request = {

@@ -18,11 +18,6 @@ export async function findSemanticSearchKey(): Promise<string> {
   return olderKey
 }
 
-/** Returns the key, or an empty text when there is none or it cannot be read. */
-export function getSemanticSearchKey(): Promise<string> {
-  return findSemanticSearchKey().catch(() => '')
-}
-
 /** An empty key deletes the stored one, the older copy included: it would come back at the next read. */
 export async function saveSemanticSearchKey(key: string): Promise<void> {
   if (!key) await saveApiKey(LEGACY_KEY_PROVIDER, '')

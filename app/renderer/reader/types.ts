@@ -92,6 +92,8 @@ export interface ReaderViewModel extends GlassStyles {
   setApiKeyDraft: (key: string) => void
   proxyTokenDraft: string
   setProxyTokenDraft: (key: string) => void
+  /** An empty draft then does not mean that there is no key. */
+  areKeysUnreadable: boolean
   /** Both fail when the key was not stored. */
   handleSaveApiKey: () => Promise<void>
   handleSaveProxyToken: () => Promise<void>

@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { hasLlmApiKey } from '../library/apiKeys.ts'
-import { getSemanticSearchKey } from '../library/semanticSearchKey.ts'
+import { findSemanticSearchKey } from '../library/semanticSearchKey.ts'
 import { readStored, store } from '../platform/pageStorage.ts'
 import {
   Button,
@@ -28,9 +28,12 @@ export function OnboardingKeysDialog({ onOpenSettings }: { onOpenSettings: () =>
   useEffect(() => {
     if (readStored(ONBOARDING_SEEN_KEY) === '1') return
     let isGone = false
-    void Promise.all([hasLlmApiKey('deepseek'), getSemanticSearchKey()]).then(([hasChatKey, searchKey]) => {
-      if (!isGone && !hasChatKey && !searchKey) setIsOpen(true)
-    })
+    Promise.all([hasLlmApiKey('deepseek'), findSemanticSearchKey()])
+      .then(([hasChatKey, searchKey]) => {
+        if (!isGone && !hasChatKey && !searchKey) setIsOpen(true)
+      })
+      // Keys that cannot be read now may exist. The next start asks again.
+      .catch((error) => console.warn('[keychain] Failed to read API keys:', error))
     return () => {
       isGone = true
     }

@@ -72,10 +72,11 @@ export function createEmbeddingClient(setup: EmbeddingClientSetup): EmbeddingCli
 
   async function rerank(query: string, documents: readonly string[]): Promise<RerankScores> {
     if (documents.length === 0) return []
-    const key = await readKey()
-    if (!key) return unranked(warnings.noKey)
+    let key: string
     let response: Response
     try {
+      key = await readKey()
+      if (!key) return unranked(warnings.noKey)
       response = await post('/v1/rerank', key, { model: RERANK_MODEL, query, documents })
     } catch (error) {
       return unranked(warnings.network, error)

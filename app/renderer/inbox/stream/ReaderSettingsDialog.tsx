@@ -26,6 +26,7 @@ function Settings({ onDone }: { onDone(): void }) {
       {...settings}
       apiKeyDraft={keys.apiKeyDraft}
       proxyTokenDraft={keys.proxyTokenDraft}
+      areKeysUnreadable={keys.areKeysUnreadable}
       onFontFamily={setFontFamily}
       onFontSize={setFontSize}
       onApiKeyDraft={keys.setApiKeyDraft}

@@ -3,7 +3,7 @@
 import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { getSemanticSearchKey, saveSemanticSearchKey } from '../../library/semanticSearchKey.ts'
+import { findSemanticSearchKey, saveSemanticSearchKey } from '../../library/semanticSearchKey.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 
 /** How long the settings stay open to say that a key was saved. */
@@ -14,10 +14,14 @@ export function useKeyDrafts(logName = 'reader', failureText: string = i18n.t('r
   const { apiKey, loadApiKey, setApiKey } = useTranslationStore()
   const [apiKeyDraft, setApiKeyDraft] = useState(apiKey)
   const [proxyTokenDraft, setProxyTokenDraft] = useState('')
+  const [areKeysUnreadable, setAreKeysUnreadable] = useState(false)
 
   useEffect(() => {
-    loadApiKey().catch((error) => console.warn('[keychain] Failed to read API key:', error))
-    void getSemanticSearchKey().then((key) => key && setProxyTokenDraft(key))
+    const searchKey = findSemanticSearchKey().then((key) => key && setProxyTokenDraft(key))
+    Promise.all([loadApiKey(), searchKey]).catch((error) => {
+      console.warn('[keychain] Failed to read API keys:', error)
+      setAreKeysUnreadable(true)
+    })
   }, [loadApiKey])
   useEffect(() => setApiKeyDraft(apiKey), [apiKey])
 
@@ -36,6 +40,7 @@ export function useKeyDrafts(logName = 'reader', failureText: string = i18n.t('r
     setApiKeyDraft,
     proxyTokenDraft,
     setProxyTokenDraft,
+    areKeysUnreadable,
     saveApiKey: () => orSayWhy(setApiKey(apiKeyDraft), 'DeepSeek'),
     handleSaveProxyToken: () => orSayWhy(saveSemanticSearchKey(proxyTokenDraft), 'SiliconFlow'),
   }

@@ -115,8 +115,12 @@ afterEach(() => {
 
 test('a translation that fails says why, and can be tried again', async () => {
   await select('lake')
-  await act(async () => store.setState({ apiKey: '' }))
+  const { loadApiKey } = store.getState()
+  await act(async () => store.setState({ apiKey: '', loadApiKey: () => Promise.reject(new Error('Locked key ring')) }))
   await translate()
+  expect(text()).toBe('lakeLocked key ring')
+  await act(async () => store.setState({ loadApiKey }))
+  await press('Retry')
   expect(text()).toBe('lakeNo key')
 
   await act(async () => store.setState({ apiKey: 'sk-1' }))

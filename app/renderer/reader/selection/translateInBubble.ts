@@ -2,19 +2,33 @@
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { translateSelection } from '../../library/translations.ts'
-import { useTranslationStore } from '../../library/useTranslationStore.ts'
+import { type TranslationBubbleState, useTranslationStore } from '../../library/useTranslationStore.ts'
 
 const ERROR_LENGTH = 80
 
+type Outcome = Pick<TranslationBubbleState, 'result'> | Pick<TranslationBubbleState, 'error'>
+
 /** Opens the bubble for the selection and fills it. Without a key, it shows `missingKeyMessage`. */
 export async function translateInBubble(missingKeyMessage: string): Promise<void> {
-  const { apiKey, bubble, setBubble } = useTranslationStore.getState()
+  const { bubble, setBubble } = useTranslationStore.getState()
   const { selectedText, contextSentence } = bubble
-  const isMissing = !apiKey
-  setBubble({ showActionBar: false, visible: true, loading: !isMissing, error: isMissing ? missingKeyMessage : null })
-  if (isMissing) return
+  setBubble({ showActionBar: false, visible: true, loading: true, error: null })
+  const outcome = await translate(selectedText, contextSentence, missingKeyMessage)
+  // By now the bubble may be closed, or belong to another selection.
+  const current = useTranslationStore.getState().bubble
+  if (current.loading && current.selectedText === selectedText) setBubble({ ...outcome, loading: false })
+}
 
-  const outcome = await translateSelection(selectedText, contextSentence, apiKey).then(
+async function translate(text: string, context: string, missingKeyMessage: string): Promise<Outcome> {
+  try {
+    // The key ring may have been locked when the source was opened.
+    if (!useTranslationStore.getState().apiKey) await useTranslationStore.getState().loadApiKey()
+  } catch (error) {
+    return { error: messageOf(error) }
+  }
+  const { apiKey } = useTranslationStore.getState()
+  if (!apiKey) return { error: missingKeyMessage }
+  return translateSelection(text, context, apiKey).then(
     (result) => ({ result }),
     (error: unknown) => ({
       error: messageOf(error)
@@ -22,7 +36,4 @@ export async function translateInBubble(missingKeyMessage: string): Promise<void
         .slice(0, ERROR_LENGTH),
     }),
   )
-  // By now the bubble may be closed, or belong to another selection.
-  const current = useTranslationStore.getState().bubble
-  if (current.loading && current.selectedText === selectedText) setBubble({ ...outcome, loading: false })
 }

@@ -14,6 +14,7 @@ export function ReaderSettingsDrawer({ vm }: { vm: ReaderViewModel }) {
           fontSize={vm.fontSize}
           apiKeyDraft={vm.apiKeyDraft}
           proxyTokenDraft={vm.proxyTokenDraft}
+          areKeysUnreadable={vm.areKeysUnreadable}
           onFontFamily={vm.handleFontFamily}
           onFontSize={vm.handleFontSize}
           onApiKeyDraft={vm.setApiKeyDraft}

@@ -4,7 +4,7 @@ import { toast } from 'sonner'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
 import { Sheet } from '../../ui/index.ts'
-import { ReaderSettingsPanel } from './ReaderSettingsPanel.tsx'
+import { ReaderSettingsPanel, type ReaderSettingsPanelProps } from './ReaderSettingsPanel.tsx'
 import { ReaderSettingsSheet } from './ReaderSettingsSheet.tsx'
 
 let root: Root
@@ -25,12 +25,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test.each([
-  ['translation', 0, 'API key saved'],
-  ['semantic search', 1, 'SiliconFlow API key saved'],
-])('the %s key counts as saved only once it is stored', async (_name, place, saved) => {
-  let attempt = Promise.withResolvers<void>()
-  const save = () => attempt.promise
+function show(props: Partial<ReaderSettingsPanelProps>): void {
   act(() =>
     root.render(
       <Sheet open>
@@ -42,24 +37,44 @@ test.each([
             onFontSize={() => {}}
             apiKeyDraft="sk-1"
             proxyTokenDraft="sk-2"
+            areKeysUnreadable={false}
             onApiKeyDraft={() => {}}
             onProxyTokenDraft={() => {}}
-            onSaveApiKey={save}
-            onSaveProxyToken={save}
+            onSaveApiKey={async () => {}}
+            onSaveProxyToken={async () => {}}
+            {...props}
           />
         </ReaderSettingsSheet>
       </Sheet>,
     ),
   )
-  const submit = () => act(async () => document.querySelectorAll('form')[place]?.requestSubmit())
+}
+const submit = (place: number) => act(async () => document.querySelectorAll('form')[place]?.requestSubmit())
 
-  await submit()
+test.each([
+  ['translation', 0, 'API key saved'],
+  ['semantic search', 1, 'SiliconFlow API key saved'],
+])('the %s key counts as saved only once it is stored', async (_name, place, saved) => {
+  let attempt = Promise.withResolvers<void>()
+  const save = () => attempt.promise
+  show({ onSaveApiKey: save, onSaveProxyToken: save })
+
+  await submit(place)
   expect(notices).toEqual([])
   await act(async () => attempt.reject(new Error('locked')))
   expect(notices).toEqual(["Couldn't save. See the console for details."])
 
   attempt = Promise.withResolvers()
-  await submit()
+  await submit(place)
   await act(async () => attempt.resolve())
   expect(notices.slice(1)).toEqual([saved])
+})
+
+test('a key that could not be read is not deleted by saving its empty field', async () => {
+  const save = vi.fn(async () => {})
+  show({ apiKeyDraft: '', areKeysUnreadable: true, onSaveApiKey: save, onSaveProxyToken: save })
+  await submit(0)
+  expect([save.mock.calls.length, document.querySelectorAll('[role="alert"]').length]).toEqual([0, 1])
+  await submit(1)
+  expect(save).toHaveBeenCalledOnce()
 })

@@ -13,6 +13,8 @@ import { familiesInWindow } from '../readingFace.ts'
 export interface ReaderSettingsPanelProps extends ReaderSettings {
   apiKeyDraft: string
   proxyTokenDraft: string
+  /** An empty draft then does not mean that there is no key. */
+  areKeysUnreadable: boolean
   onFontFamily: (family: string) => void
   onFontSize: (pixels: number) => void
   onApiKeyDraft: (key: string) => void
@@ -79,6 +81,7 @@ export function ReaderSettingsPanel(props: ReaderSettingsPanelProps) {
             labelId={labelId}
             placeholder="sk-…"
             draft={props.apiKeyDraft}
+            isUnreadable={props.areKeysUnreadable}
             onDraft={props.onApiKeyDraft}
             onSave={props.onSaveApiKey}
             saved={t('apiKeySaved')}
@@ -91,6 +94,7 @@ export function ReaderSettingsPanel(props: ReaderSettingsPanelProps) {
             labelId={labelId}
             placeholder={t('siliconflowPlaceholder')}
             draft={props.proxyTokenDraft}
+            isUnreadable={props.areKeysUnreadable}
             onDraft={props.onProxyTokenDraft}
             onSave={props.onSaveProxyToken}
             saveLabel={t('saveSiliconflowKey')}
@@ -123,6 +127,7 @@ interface KeyFormProps {
   labelId: string
   placeholder: string
   draft: string
+  isUnreadable: boolean
   onDraft: (key: string) => void
   onSave: () => Promise<void>
   /** The button's accessible name, when "Save" alone is ambiguous. */
@@ -130,13 +135,15 @@ interface KeyFormProps {
   saved: string
 }
 
-function KeyForm({ labelId, placeholder, draft, onDraft, onSave, saveLabel, saved }: KeyFormProps) {
-  const { t } = useTranslation('common')
+function KeyForm({ labelId, placeholder, draft, isUnreadable, onDraft, onSave, saveLabel, saved }: KeyFormProps) {
+  const { t } = useTranslation(['common', 'settings'])
+  // Saving an empty field would delete the key that it does not show.
+  const isHidden = isUnreadable && draft === ''
   const [isSaving, setIsSaving] = useState(false)
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault()
-    if (isSaving) return
+    if (isSaving || isHidden) return
     setIsSaving(true)
     try {
       await onSave()
@@ -149,20 +156,25 @@ function KeyForm({ labelId, placeholder, draft, onDraft, onSave, saveLabel, save
   }
 
   return (
-    <form onSubmit={save} className="flex gap-2">
+    <form onSubmit={save} className="flex flex-wrap gap-2">
       <Input
         type="password"
         autoComplete="off"
         spellCheck={false}
         aria-labelledby={labelId}
-        className="not-placeholder-shown:font-mono"
+        className="flex-1 not-placeholder-shown:font-mono"
         placeholder={placeholder}
         value={draft}
         onValueChange={onDraft}
       />
-      <Button type="submit" variant="outline" busy={isSaving} aria-label={saveLabel}>
+      <Button type="submit" variant="outline" busy={isSaving} disabled={isHidden} aria-label={saveLabel}>
         {t('save')}
       </Button>
+      {isHidden && (
+        <p role="alert" className="w-full text-danger text-small">
+          {t('settings:apiSettings.readFailed')}
+        </p>
+      )}
     </form>
   )
 }
