@@ -33,6 +33,15 @@ test.each<[string, string, string, string, string]>([
 })
 
 test.each([
+  ['a wrapped paragraph stays one', 'one\ntwo\nthree', 'two', '\nzwei\n', 'one\nzwei\nthree'],
+  ['a list below needs its blank line', 'Old.\n2. two', 'Old.', 'New.\n\n', 'New.\n\n2. two'],
+  ['a table below needs its blank line', 'Old\n| a |\n| - |', 'Old', 'New\n\n', 'New\n\n| a |\n| - |'],
+  ['a row takes none along', '| a |\n| - |\n| 1 |\n| 2 |', '| 1 |', '\n\n| 3 |\n\n', '| a |\n| - |\n| 3 |\n| 2 |'],
+])('%s', (_name, text, quoted, written, expected) => {
+  expect(replace(text, quoted, written)).toBe(expected)
+})
+
+test.each([
   ['a row', TABLE, '| 5 | 6 |', '\n'],
   ['rows and a paragraph', `Text.\n\n${TABLE}\n\n`, '| 5 | 6 |\n| 7 | 8 |\n\nMore.', '\n'],
   ['a paragraph after a table', TABLE, 'More | or less.', '\n\n'],

@@ -4,7 +4,12 @@
 import { lineAt } from '../../wiki/headerLines.ts'
 
 const TABLE_ROW = /^[ \t]*\|/
-const BELOW_TABLE_HEAD = /^[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?[ \t]*$/
+/** For a trimmed line. */
+const BELOW_TABLE_HEAD = /^\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?$/
+const BREAK_BEFORE = /^[ \t]*\r?\n/
+const BREAKS_BEFORE = /^(?:[ \t]*\r?\n)+/
+const BREAK_AFTER = /\r?\n[ \t]*$/
+const BREAKS_AFTER = /(?:\r?\n[ \t]*)+$/
 const LIST_ITEM = /^[ \t]*(?:([-*+])|\d{1,9}([.)]))[ \t]/
 
 /**
@@ -21,22 +26,30 @@ export function replaceSpan(
   const rest = lineAt(text, end)
   const indentation = text.slice(lineStart, start)
   const [beginsLine, endsLine] = [indentation.trim() === '', rest.content.trim() === '']
-  const [, lead = '', trail = ''] = /^(\s*).*?(\s*)$/s.exec(quoted) ?? []
+  const lead = quoted.slice(0, quoted.length - quoted.trimStart().length)
+  const trail = quoted.slice(quoted.trimEnd().length)
 
   // If the model quotes the indentation, it also writes the new one. The other white space around its quotation stays.
   const from = beginsLine && lead.endsWith(indentation) ? lineStart : start
   const outside = lead.slice(0, lead.length - (start - from))
   let passage = written.startsWith(outside) ? written.slice(outside.length) : written
   if (passage.endsWith(trail)) passage = passage.slice(0, passage.length - trail.length)
-  // Further line breaks are superfluous where a line begins or ends anyway, unless they are all that the model adds.
+  // A line break where a line begins or ends anyway is the one that is there, unless it is all that the model adds.
   if (passage.trim() !== quoted.trim()) {
-    if (beginsLine) passage = passage.replace(/^(?:[ \t]*\r?\n)+/, '')
-    if (endsLine) passage = passage.replace(/(?:\r?\n[ \t]*)+$/, '')
+    const lineBefore = text.slice(text.lastIndexOf('\n', lineStart - 2) + 1, lineStart)
+    const lineAfter = lineAt(text, end + rest.content.length + rest.end.length).content
+    if (beginsLine) passage = passage.replace(needNoBlankLine(lineBefore, passage) ? BREAKS_BEFORE : BREAK_BEFORE, '')
+    if (endsLine) passage = passage.replace(needNoBlankLine(lineAfter, passage) ? BREAKS_AFTER : BREAK_AFTER, '')
   }
   if (passage.trim() === '' && beginsLine && endsLine) {
     return text.slice(0, lineStart) + text.slice(end + rest.content.length + rest.end.length)
   }
   return text.slice(0, from) + passage + text.slice(end)
+}
+
+/** True beside a blank line, and between the rows of a table. */
+function needNoBlankLine(neighbour: string, passage: string): boolean {
+  return neighbour.trim() === '' || (TABLE_ROW.test(neighbour) && TABLE_ROW.test(passage.trim()))
 }
 
 /** Rows and items continue the table or the list at the end of the body. Anything else becomes a block of its own. */
@@ -50,8 +63,9 @@ export function appendPassageTo(body: string, passage: string): string {
 function continuesTable(block: string, passage: string): boolean {
   const lines = block.split(/\r?\n/)
   const [row = '', next = ''] = passage.split(/\r?\n/)
-  const isTable = lines.some((line, at) => at > 0 && BELOW_TABLE_HEAD.test(line)) && TABLE_ROW.test(lines.at(-1) ?? '')
-  return isTable && TABLE_ROW.test(row) && !BELOW_TABLE_HEAD.test(next)
+  const isTable =
+    lines.some((line, at) => at > 0 && BELOW_TABLE_HEAD.test(line.trim())) && TABLE_ROW.test(lines.at(-1) ?? '')
+  return isTable && TABLE_ROW.test(row) && !BELOW_TABLE_HEAD.test(next.trim())
 }
 
 function continuesList(block: string, passage: string): boolean {
