@@ -16,11 +16,32 @@ export interface Picture {
 // A pixel takes four bytes, and a file of a few kilobytes can unpack to more memory than the machine has.
 const MAX_PIXELS = 2 ** 28
 
+const MAX_ICON_PIXELS = 2 ** 24
+
 /** Opens a file or its bytes, turned as the camera noted. Rejects when they are not a picture that can be decoded. */
 export async function decodePicture(source: string | Uint8Array): Promise<Picture> {
+  return pictureOf(await decode(typeof source === 'string' ? await readFile(source) : source, MAX_PIXELS))
+}
+
+/**
+ * Fills a square with the middle of a picture, and returns it as PNG. Null when nothing of it can be seen, such as a
+ * sign that no font has. A drawing of a few kilobytes can take hours here: call this where it can be ended.
+ */
+export async function drawIcon(source: Uint8Array, side: number): Promise<Uint8Array | null> {
+  const image = await decode(source, MAX_ICON_PIXELS)
+  const canvas = createCanvas(side, side)
+  const context = canvas.getContext('2d')
+  const cut = Math.min(image.width, image.height)
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(image, (image.width - cut) / 2, (image.height - cut) / 2, cut, cut, 0, 0, side, side)
+  const isSeen = context.getImageData(0, 0, side, side).data.some((value) => value > 0)
+  return isSeen ? canvas.encode('png') : null
+}
+
+async function decode(bytes: Uint8Array, maxPixels: number): Promise<Image> {
   const image = new Image()
-  image.src = typeof source === 'string' ? await readFile(source) : source
-  if (image.width * image.height > MAX_PIXELS) {
+  image.src = bytes
+  if (image.width * image.height > maxPixels) {
     throw new Error(`The picture is too large: ${image.width} × ${image.height} pixels`)
   }
   try {
@@ -28,7 +49,7 @@ export async function decodePicture(source: string | Uint8Array): Promise<Pictur
   } catch (cause) {
     throw new Error('The picture cannot be decoded', { cause })
   }
-  return pictureOf(image)
+  return image
 }
 
 function pictureOf(source: Image | Canvas): Picture {

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Fetch } from '../platform/adapter.ts'
+import type { Fetch, PlatformAdapter } from '../platform/adapter.ts'
+import { currentPlatform, setPlatform } from '../platform/index.ts'
 import { discoverFeed, fetchFeedIcon } from './feedDiscovery.ts'
 import { DEFAULT_RSSHUB_INSTANCE, readRsshubInstance, resolveFeedUrl, saveRsshubInstance } from './rsshub.ts'
 import { openFeedSite, rssText } from './testing/feedSite.ts'
@@ -65,12 +66,17 @@ test('an address without a scheme is opened over https, and only web addresses a
   expect(answering).toHaveBeenCalledOnce()
 })
 
-test('a small icon is used; instead of a large one, the icon of the site', async () => {
-  site.answers['/small'] = [200, 'image/png; q=1', 'a']
+test('a small icon is drawn; instead of a large one or one that cannot be drawn, the icon of the site', async () => {
+  const draw = async (_command: string, { pictures }: { pictures: string[] }) =>
+    pictures.map((picture) => (picture.endsWith(btoa('endless')) ? null : `drawn ${atob(picture.replace(/^.*,/, ''))}`))
+  setPlatform({ ...currentPlatform(), invoke: draw as PlatformAdapter['invoke'] })
+  site.answers['/small'] = [200, 'image/png', 'small']
   site.answers['/large'] = [200, 'image/png', new Uint8Array(70_000)]
-  site.answers['/favicon.ico'] = [200, 'application/octet-stream', 'b']
-  expect(await fetchFeedIcon(`${origin}/small`, origin)).toBe('data:image/png;base64,YQ==')
-  expect(await fetchFeedIcon(`${origin}/large`, `${origin}/blog/`)).toBe('data:image/x-icon;base64,Yg==')
+  site.answers['/endless'] = [200, 'image/svg+xml', 'endless']
+  site.answers['/favicon.ico'] = [200, 'application/octet-stream', 'usual']
+  expect(await fetchFeedIcon(`${origin}/small`, origin)).toBe('drawn small')
+  expect(await fetchFeedIcon(`${origin}/large`, `${origin}/blog/`)).toBe('drawn usual')
+  expect(await fetchFeedIcon(`${origin}/endless`, origin)).toBe('drawn usual')
   expect(await fetchFeedIcon(`${origin}/missing`, null)).toBeNull()
 })
 

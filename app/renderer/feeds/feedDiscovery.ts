@@ -6,7 +6,7 @@ import { i18n } from '../i18n/index.ts'
 import { toDataUrl } from '../library/dataUrl.ts'
 import { openPage } from '../library/import/web/pageDocument.ts'
 import type { Fetch } from '../platform/adapter.ts'
-import { platformFetch } from '../platform/index.ts'
+import { invoke, platformFetch } from '../platform/index.ts'
 import { readBody } from '../platform/streamedResponse.ts'
 import { FEED_USER_AGENT, type FeedAnswer, requestText, webAddress } from './services/feed/feedRequest.ts'
 import { parseFeedAnswer } from './services/feed/parseFeed.ts'
@@ -70,7 +70,7 @@ export async function discoverFeed(
   return null
 }
 
-/** The given icon, else the site's usual one, as a data URL small enough to keep with the feed. Never rejects. */
+/** The given icon, else the site's usual one, as a small bitmap in a data URL. Never rejects. */
 export async function fetchFeedIcon(
   iconUrl: string | null | undefined,
   siteUrl: string | null | undefined,
@@ -135,7 +135,6 @@ async function downloadIcon(url: string, fetch: Fetch): Promise<string | null> {
   })
   const bytes = await readBody(response, ICON_MAX_BYTES)
   if (!response.ok || bytes.length === 0) return null
-  const named = response.headers.get('Content-Type') ?? ''
-  const type = /^image\/|icon/i.test(named) ? named.replace(/\s*;.*/, '') : 'image/x-icon'
-  return toDataUrl(new Blob([bytes], { type }))
+  const [icon = null] = await invoke('draw_feed_icons', { pictures: [await toDataUrl(new Blob([bytes]))] })
+  return icon
 }

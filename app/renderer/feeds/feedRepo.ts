@@ -1,5 +1,6 @@
 // Feeds and their folders in the database; their items are in itemRepo.ts.
 
+import { ICON_START, isFeedIcon } from '@quillmere/core/feedIcon.ts'
 import { execute, executeAll, select } from '../db/query.ts'
 import type { Feed, FeedFolder, FeedPatch } from './feed.ts'
 import { buildUpdateByIdsBatch, buildUpdateFeedSql, FEED_COLUMN_BY_FIELD } from './feedStatements.ts'
@@ -15,9 +16,14 @@ type FeedRow = Omit<Feed, 'enabled'> & { enabled: number }
 export type NewFeed = Pick<Feed, 'title' | 'url'> &
   Pick<FeedPatch, 'siteUrl' | 'iconDataUrl' | 'intervalMin' | 'enabled' | 'folderId'>
 
-/** In the order in which they were followed. */
+/** In the order in which they were followed. Only icons that are safe to show are among them. */
 export async function listFeeds(): Promise<Feed[]> {
   return (await select<FeedRow>(`SELECT ${FEED_COLUMNS} FROM feeds ORDER BY created_at, rowid`)).map(toFeed)
+}
+
+/** The icons that earlier versions have stored as the sites sent them. No page may show them. */
+export function listForeignIcons(): Promise<Array<{ id: string; picture: string }>> {
+  return select('SELECT id, icon_data_url AS picture FROM feeds WHERE icon_data_url NOT GLOB ?', [`${ICON_START}*`])
 }
 
 /**
@@ -123,5 +129,11 @@ export async function deleteFolder(id: string): Promise<void> {
 }
 
 function toFeed(row: FeedRow): Feed {
-  return { ...row, title: decodeHtmlEntities(row.title), enabled: row.enabled === 1 }
+  const { title, enabled, iconDataUrl } = row
+  return {
+    ...row,
+    title: decodeHtmlEntities(title),
+    enabled: enabled === 1,
+    iconDataUrl: iconDataUrl && isFeedIcon(iconDataUrl) ? iconDataUrl : null,
+  }
 }

@@ -4,8 +4,9 @@ import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { i18n } from '../../i18n/index.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
+import { invoke } from '../../platform/index.ts'
 import type { Feed, FeedPatch } from '../feed.ts'
-import { listDueFeeds, updateFeed } from '../feedRepo.ts'
+import { listDueFeeds, listForeignIcons, updateFeed } from '../feedRepo.ts'
 import { archiveOlderThan, createItemIndexes, unmarkSavedOfDeletedBooks } from '../itemRepo.ts'
 import { createRefreshScheduler, type RefreshScheduler } from '../services/feed/scheduler.ts'
 import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts'
@@ -85,6 +86,14 @@ export function refreshing(inbox: Inbox): Refreshing {
     if ((await unmarkSavedOfDeletedBooks()) > 0) await items.load()
   }
 
+  /** One that cannot be drawn is removed. Until then, and after a failure, its feed has none. */
+  async function redrawForeignIcons(): Promise<void> {
+    const foreign = await listForeignIcons()
+    if (foreign.length === 0) return
+    const icons = await invoke('draw_feed_icons', { pictures: foreign.map(({ picture }) => picture) })
+    for (const [place, { id }] of foreign.entries()) await get().updateFeed(id, { iconDataUrl: icons[place] ?? null })
+  }
+
   useBookStore.subscribe((now, before) => {
     if (now.books.length < before.books.length) followDeletedBooks().catch(logLoadFailure)
   })
@@ -97,6 +106,7 @@ export function refreshing(inbox: Inbox): Refreshing {
       if (scheduler) return
       scheduler = createRefreshScheduler({ listDueFeeds, archiveOlderThan }, refreshFeedInStore, afterPass)
       scheduler.start()
+      redrawForeignIcons().catch((error) => console.error('[inbox] failed to draw the icons of feeds:', error))
       await followDeletedBooks()
     },
     loadFeeds: feeds.load,

@@ -2,6 +2,7 @@
 
 import type { CommandName } from '@quillmere/core/bridge/commands.ts'
 import type { BatchStatement, Row } from '@quillmere/core/db/connection.ts'
+import { ICON_START } from '@quillmere/core/feedIcon.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { vi } from 'vitest'
 import { openTestDatabase } from '../../db/testing/testDatabase.ts'
@@ -17,11 +18,14 @@ const db = database.connection
 const enqueue = serialQueue()
 
 // biome-ignore lint/suspicious/noExplicitAny: each takes the arguments of its row in the table of commands
-const commands: Partial<Record<CommandName, (args: any) => Promise<void>>> = {
+const commands: Partial<Record<CommandName, (args: any) => Promise<unknown>>> = {
   db_execute_batch: ({ statements }: { statements: BatchStatement[] }) =>
     inTransaction(db, async () => {
       for (const { sql, params } of statements) await db.execute(sql, params)
     }),
+  /** Draws nothing: the picture's own bytes follow what every icon begins with. */
+  draw_feed_icons: async ({ pictures }: { pictures: string[] }) =>
+    pictures.map((picture) => picture.replace(/^.*,/, ICON_START)),
   set_ui_language: async () => {},
   relay_set_lang: async () => {},
   delete_book_with_degrade: ({ input }) => library.deleteBookWithDegrade(db, input.bookId),
@@ -49,7 +53,6 @@ setPlatform({
   async invoke(command, args) {
     const run = commands[command]
     if (!run) throw new Error(`no ${command}`)
-    await enqueue(() => run(args))
-    return null as never
+    return ((await enqueue(() => run(args))) ?? null) as never
   },
 })
