@@ -171,7 +171,7 @@ test('a key converts only the block that it changed', () => {
 
 describe('a page with thousands of marks', () => {
   // Comparing each with all the others would take minutes.
-  test.each(['*a ', '**a *b ', '~~a ', '_a '])('opens and loses nothing when it is edited: %j', (marks) => {
+  test.each(['*a ', '**a *b ', '~~a ', '_a ', '$$a$$ '])('opens and loses nothing when it is edited: %j', (marks) => {
     const body = `${marks.repeat(200_000 / marks.length)}end\n\nA **bold** word`
     expect(edited(body, typeBefore('end'))).toBe(body.replace('end', 'NEW end'))
     expect(JSON.stringify(markdownToDoc(body).content?.at(-1)?.content?.[1]?.marks)).toContain('bold')

@@ -45,7 +45,7 @@ export const MathBlock = Node.create({
 
 export const MathInline = Node.create({
   ...rawAtom('mathInline', 'span', 'data-wiki-math-inline'),
-  markdownTokenizer: inlineTokenizer('mathInline', matchFormulaInLine, '$'),
+  markdownTokenizer: inlineTokenizer('mathInline', formulaMatcher(), '$'),
 })
 
 export const WikiLink = Node.create({
@@ -68,11 +68,17 @@ export const WikiLink = Node.create({
   parseMarkdown: ({ raw = '' }) => wikiLinkNode(raw),
 })
 
-/** "$$x$$" within a line is text, as it is while it is typed, and not a formula between two dollar signs. */
-function matchFormulaInLine(text: string, textBefore: string): string | null {
-  const formula = matchInlineMath(text)
-  // The text before is only looked at for a formula: it grows sign by sign, and each look takes time for all of it.
-  return formula && !textBefore.endsWith('$') ? formula : null
+/**
+ * "$$x$$" within a line is text, as it is while it is typed, and not a formula between two dollar signs. The parser asks
+ * at each "$" in turn, so it is enough to remember the last: reading the text so far would take longer at every sign.
+ */
+function formulaMatcher(): (text: string) => string | null {
+  let lengthBehindSign = -1
+  return (text) => {
+    const isBehindSign = text.length === lengthBehindSign
+    lengthBehindSign = text.startsWith('$$') ? text.length - 1 : -1
+    return isBehindSign ? null : matchInlineMath(text)
+  }
 }
 
 function rawAtom(name: string, tag: 'span' | 'div', marker: string): Partial<NodeConfig> {
@@ -94,16 +100,15 @@ function rawAtom(name: string, tag: 'span' | 'div', marker: string): Partial<Nod
 /** `opening` is needed only for a character at which the parser does not end plain text by itself. */
 function inlineTokenizer(
   name: string,
-  match: (text: string, textBefore: string) => string | null | undefined,
+  match: (text: string) => string | null | undefined,
   opening?: string,
 ): MarkdownTokenizer {
   return {
     name,
     level: 'inline',
     start: opening ?? (() => -1),
-    tokenize(text, tokens) {
-      const last = tokens.at(-1)
-      const raw = match(text, last?.type === 'text' ? (last.raw ?? '') : '')
+    tokenize(text) {
+      const raw = match(text)
       return raw ? { type: name, raw, text: raw } : undefined
     },
   }
