@@ -2,7 +2,11 @@
 // the words around them, and the caret's line stays where it is on the screen.
 
 import { diffRuns } from '../wiki/review/sequenceDiff.ts'
+import { sharedEnds } from './review/sharedEnds.ts'
 import { TOKEN_DIFF_MAX_CELLS, wordTokens } from './review/wordDiff.ts'
+
+/** Beyond this, a page that was rewritten as a whole could take the memory of the window. */
+const LINE_DIFF_MAX_CELLS = 20_000_000
 
 export function replaceFieldText(field: HTMLTextAreaElement, text: string): void {
   const { value, selectionStart, selectionEnd, selectionDirection, scrollTop, scrollHeight } = field
@@ -17,7 +21,12 @@ export function replaceFieldText(field: HTMLTextAreaElement, text: string): void
 
 /** Returns where a place in the old text lies in the new one. */
 export function placeIn(text: string, old: string, place: number): number {
+  // Most changes lie on one side of it, which is quickly seen.
+  const shared = sharedEnds(old, text)
+  if (place < shared.start) return place
+  if (place > old.length - shared.end) return place + text.length - old.length
   const [lines, newLines] = [old.split('\n'), text.split('\n')]
+  if (lines.length * newLines.length > LINE_DIFF_MAX_CELLS) return Math.min(place, text.length)
   const line = old.slice(0, place).split('\n').length - 1
   const run = diffRuns(lines, newLines).findLast(({ from }) => from <= line)
   if (!run) return place
