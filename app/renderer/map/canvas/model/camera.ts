@@ -9,10 +9,12 @@ import { isLocal, isOutputEmpty, type MapState, type MapStore, tierOf, type View
 import { type SceneNode, sceneNode, sceneNodes } from './scene.ts'
 import {
   centredView,
+  clamp,
   distance,
   easeOut,
   FIT_MARGIN,
   fitViewToNodes,
+  grown,
   holdsRect,
   MID_SCALE,
   middleOf,
@@ -177,16 +179,19 @@ function withWholeTitle(view: View, state: MapState, node: SceneNode, neighbours
   const shown = shownRect(view, size)
   if (!overlaps(titleBox, shown) || holdsRect(shown, titleBox)) return view
 
-  const room = shownRect(view, size, -TITLE_MARGIN_PX)
-  const x = shown.x + wayInto(room.x, room.width, titleBox.x, titleBox.width)
-  const y = shown.y + wayInto(room.y, room.height, titleBox.y, titleBox.height)
-  const keepsAll = neighbours.map(nodeBox).every((box) => !holdsRect(shown, box) || holdsRect({ ...shown, x, y }, box))
-  return keepsAll ? { scale: view.scale, x: -x * view.scale, y: -y * view.scale } : view
+  const wanted = grown(titleBox, TITLE_MARGIN_PX / view.scale)
+  const kept = neighbours.map(nodeBox).filter((box) => holdsRect(shown, box))
+  const x = startAlong('x', 'width', shown, wanted, kept)
+  const y = startAlong('y', 'height', shown, wanted, kept)
+  const isWhole = holdsRect({ ...shown, x, y }, titleBox)
+  return isWhole ? { scale: view.scale, x: -x * view.scale, y: -y * view.scale } : view
 }
 
-/** How far a room must move along one axis to hold the whole length; the beginning counts more than the end. */
-function wayInto(room: number, roomLength: number, start: number, length: number): number {
-  return Math.min(0, start - room) || Math.max(0, start + length - room - roomLength)
+/** Returns where the shown part has to start to hold `wanted`, or to come as near as it can without losing `kept`. */
+function startAlong(axis: 'x' | 'y', length: 'width' | 'height', shown: Rect, wanted: Rect, kept: readonly Rect[]) {
+  const start = Math.min(wanted[axis], Math.max(shown[axis], wanted[axis] + wanted[length] - shown[length]))
+  const lastEnd = Math.max(...kept.map((box) => box[axis] + box[length]))
+  return clamp(start, lastEnd - shown[length], Math.min(...kept.map((box) => box[axis])))
 }
 
 function nodeBox({ x, y }: Point): Rect {

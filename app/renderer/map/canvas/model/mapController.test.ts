@@ -54,7 +54,7 @@ describe('the view', () => {
 
   test.each([
     ['is shown whole where it would be cut off', { width: 300, height: 225 }, true],
-    ['stays cut off if a neighbour had to go for it', { width: 225, height: 300 }, false],
+    ['stays cut off if a neighbour had to go for it', { width: 222, height: 300 }, false],
   ])("beside a page, the title of the page's topic %s", (_name, size, isWhole) => {
     const canvas = testCanvas({ mode: 'local', centerId: MUD })
     canvas.camera.resize(size)
