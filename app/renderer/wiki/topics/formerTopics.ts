@@ -19,12 +19,8 @@ export function noteFormerTopics(root: string, titles: readonly string[]): void 
 /** For a topic whose creation the user has undone. */
 export function forgetFormerTopic(root: string, rel: string): void {
   const titles = formerTopicTitles(root)
-  const title = titleOfRel(rel)
-  if (titles.includes(title))
-    write(
-      root,
-      titles.filter((other) => other !== title),
-    )
+  const others = titles.filter((title) => title !== titleOfRel(rel))
+  if (others.length < titles.length) write(root, others)
 }
 
 function write(root: string, titles: readonly string[]): void {
