@@ -37,6 +37,7 @@ describe('text in the writer’s spelling is read as these nodes and written the
     ['$$\na\n\nb\n$$', 'mathBlock'],
     ['$$ a $$ b', 'paragraph("$$ a $$ b")'],
     ['-\n  - -', 'bulletList(listItem(paragraph bulletList(listItem(paragraph bulletList(listItem(paragraph))))))'],
+    ['`C:\\` **bold** `x`', 'paragraph(code:"C:\\\\" " " bold:"bold" " " code:"x")'],
     ['Energy $$E=mc^2$$ and $x$$y$', 'paragraph("Energy $$E=mc^2$$ and " mathInline mathInline)'],
     [
       'a \\* b &amp; <kbd>C</kbd>',

@@ -18,7 +18,7 @@ const some = <T>(random: Random, most: number, make: () => T): T[] =>
 function words(random: Random): EditorNode[] {
   const word = (marks: string[]) => ({ type: 'text', text: random.pick(WORDS), marks: marks.map((type) => ({ type })) })
   const blank = { type: 'text', text: ' ' }
-  const more = some(random, 2, () => [blank, random.pick([word([]), word(['bold']), word(['code']), ...ATOMS])])
+  const more = some(random, 3, () => [blank, random.pick([word([]), word(['bold']), word(['code']), ...ATOMS])])
   return [{ type: 'text', text: 'I' }, ...more.flat(), blank, word([])]
 }
 
