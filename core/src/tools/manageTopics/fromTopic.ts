@@ -18,14 +18,18 @@ export interface FromTopic {
   /** Null for Unsorted. */
   topic: Topic | null
   name: string
-  /** The contents to move. Sources that are also in another topic stay. */
+  /** The contents to move: none if the call also names items. Sources that are also in another topic stay. */
   books: readonly McpBook[]
   pages: readonly WikiPageInfo[]
 }
 
-/** `target` is null for Unsorted, and undefined for a topic that does not exist. */
+/**
+ * `items` are those that the call names, too: they must be in the topic. `target` is null for Unsorted, and undefined for
+ * a topic that does not exist.
+ */
 export function resolveFromTopic(
   fromName: string,
+  items: readonly NamedItem[],
   target: Topic | null | undefined,
   withPages: boolean,
   world: WorldOfTopics,
@@ -45,12 +49,15 @@ export function resolveFromTopic(
       en: `from_topic and topic are the same ("${name}"), so there is nothing to move. Nothing was changed.`,
     })
   }
+  if (items.length > 0) {
+    assertItemsOf(topic, name, items, world)
+    return { topic, name, books: [], pages: [] }
+  }
   const books = topic ? soleTopicBooks(topic, world) : uncategorizedBooks(world)
   return { topic, name, books, pages: withPages ? ownedPages(topic, world.pages) : [] }
 }
 
-/** Items together with `from_topic` mean only these, and they must be in that topic. */
-export function assertItemsOf({ topic, name }: FromTopic, items: readonly NamedItem[], world: WorldOfTopics): void {
+function assertItemsOf(topic: Topic | null, name: string, items: readonly NamedItem[], world: WorldOfTopics): void {
   const { lang } = world
   const topicsOf = (item: NamedItem): string[] | undefined => {
     if (item.kind === 'inLibrary')

@@ -10,7 +10,7 @@ import { capResultRows, countStatus, joinNotes, RESULT_ROWS_MAX } from '../resul
 import type { ToolDeps } from '../toolDeps.ts'
 import { joinNames, type McpToolError, pick, toolError } from '../toolError.ts'
 import { MOVE_STATUS, type Move, type MoveRow, targetName } from './filing.ts'
-import { assertItemsOf, carry, fromTopicNote, resolveFromTopic, sourceCount } from './fromTopic.ts'
+import { carry, fromTopicNote, resolveFromTopic, sourceCount } from './fromTopic.ts'
 import { findItems, moveItems } from './moveItems.ts'
 import { addTopic, type Topic, topicName, unmatchedTopicText, type WorldOfTopics, withTopicWorld } from './topics.ts'
 
@@ -46,13 +46,12 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const { move, from, carried, finish, isCreated } = await withTopicWorld(deps, 'move', lang, names, async (world) => {
     const existing = findTarget(name, mayCreate, world)
     const isCreated = existing === undefined
-    const from = fromName ? resolveFromTopic(fromName, existing, withPages, world) : undefined
-    if (isCreated && !mayCreate) throw unknownTargetError(name, world)
     const named = await findItems(items, world, deps)
-    if (from) assertItemsOf(from, named, world)
+    const from = fromName ? resolveFromTopic(fromName, named, existing, withPages, world) : undefined
+    if (isCreated && !mayCreate) throw unknownTargetError(name, world)
     const given = { name, intro: args.intro, status: args.status }
     const move = { target: isCreated ? (await addTopic(given, 'move', world, deps)).topic : existing, world, deps }
-    const carried = from && items.length === 0 ? await carry(from, move) : []
+    const carried = from ? await carry(from, move) : []
     return { move, from, carried, finish: await moveItems(named, move), isCreated }
   })
   const rows = [...carried, ...(await finish())]
