@@ -153,7 +153,8 @@ test('an address without a feed stays in the dialog with the reason; one with a 
   await button('Add feed').click()
   await expectFocus('[aria-label="Add feed"]')
   site.answers['/reeds'] = '<p>No feed yet.</p>'
-  await type(`${site.origin}/reeds`)
+  // The site has no encryption, which is tried first.
+  await type(`${site.origin.replace('http://', '')}/reeds`)
   await press('Enter')
   await page().getByRole('alert').getByText('This site has no public feed').waitFor()
   site.publish('/reeds', { title: 'Reeds' })
@@ -172,6 +173,7 @@ test('following a feed that is down shows the failure, and a later refresh mends
   await row('127.0.0.1').getByText('Fetch failed').waitFor()
   site.publish('/down', { title: 'Ponds' })
   await button('Refresh').click()
+  await notice('No new items').waitFor()
   await row('127.0.0.1').getByText('OK', { exact: true }).waitFor()
 })
 

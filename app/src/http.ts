@@ -3,6 +3,7 @@
 import type { HttpRequest, HttpResponseHead } from '@quillmere/core/bridge/windowBridge.ts'
 import type { Channels, Page } from '@quillmere/shell/channels.ts'
 import { bytes, type Check, list, optional, record, text } from './arguments.ts'
+import { tr } from './language.ts'
 
 const headerPair: Check<[string, string]> = (value, name) => {
   const [header, content] = list(text)(value, name)
@@ -30,7 +31,8 @@ export function registerHttpProxy(channels: Channels): void {
 
 function onlyHttp(url: string): void {
   const { protocol } = new URL(url)
-  if (protocol !== 'http:' && protocol !== 'https:') throw new Error(`不支持的地址：${url}`)
+  if (protocol !== 'http:' && protocol !== 'https:')
+    throw new Error(tr(`不支持的地址：${url}`, `Not a web address: ${url}`))
 }
 
 async function start(page: Page, id: string, request: HttpRequest): Promise<HttpResponseHead> {

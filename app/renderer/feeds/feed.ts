@@ -17,6 +17,8 @@ export interface Feed {
   /** When the last attempt was made, successful or not; null before the first. */
   lastFetchedAt: number | null
   lastError: string | null
+  /** Until when the server asked to be left alone, if it did. */
+  waitUntil: number | null
   /** Failures in a row. */
   failCount: number
   /** May name a folder that is gone; see `effectiveFolderId`. */

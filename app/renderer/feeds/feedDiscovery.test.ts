@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Fetch, PlatformAdapter } from '../platform/adapter.ts'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
-import { discoverFeed, fetchFeedIcon } from './feedDiscovery.ts'
+import { discoverFeed, discoverFeedOrFail, fetchFeedIcon } from './feedDiscovery.ts'
 import { DEFAULT_RSSHUB_INSTANCE, readRsshubInstance, resolveFeedUrl, saveRsshubInstance } from './rsshub.ts'
 import { openFeedSite, rssText } from './testing/feedSite.ts'
 
@@ -64,6 +64,24 @@ test('an address without a scheme is opened over https, and only web addresses a
   for (const address of ['file:///etc/feed.xml', 'two words', ''])
     expect(await discoverFeed(address, answering)).toBeNull()
   expect(answering).toHaveBeenCalledOnce()
+})
+
+test('an address without a scheme is opened without encryption where the site has none', async () => {
+  const noEncryption = new Error(
+    'fetch failed: 40A7:error:0A00010B:SSL routines:tls_validate_record_header:wrong version',
+  )
+  const fetchPlain: Fetch = async (url) => {
+    if (String(url).startsWith('https:')) throw noEncryption
+    return new Response(FEED)
+  }
+  expect(await discoverFeed('lakes.example/feed', fetchPlain)).toEqual({ feedUrl: 'http://lakes.example/feed' })
+  const reasons: string[] = []
+  await discoverFeed('https://lakes.example/feed', fetchPlain, (reason) => reasons.push(reason))
+  expect(reasons).toEqual(['The site offers no encrypted connection'])
+})
+
+test('an address that is not one of the web is refused with what to type', async () => {
+  await expect(discoverFeedOrFail('file:///etc/feed.xml')).rejects.toThrow('It starts with http://')
 })
 
 test('a small icon is drawn; instead of a large one or one that cannot be drawn, the icon of the site', async () => {

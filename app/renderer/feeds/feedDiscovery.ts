@@ -1,7 +1,6 @@
 // Finds the feed behind whatever address is pasted: the address itself, the feeds that its page announces, or one of
 // the paths where sites usually keep theirs. And the icon to show beside it.
 
-import { messageOf } from '@quillmere/core/messageOf.ts'
 import { i18n } from '../i18n/index.ts'
 import { toDataUrl } from '../library/dataUrl.ts'
 import { openPage } from '../library/import/web/pageDocument.ts'
@@ -9,6 +8,7 @@ import type { Fetch } from '../platform/adapter.ts'
 import { invoke, platformFetch } from '../platform/index.ts'
 import { readBody } from '../platform/streamedResponse.ts'
 import { FEED_USER_AGENT, type FeedAnswer, requestText, webAddress } from './services/feed/feedRequest.ts'
+import { fetchFailureText, lacksEncryption } from './services/feed/fetchFailure.ts'
 import { parseFeedAnswer } from './services/feed/parseFeed.ts'
 
 const FEED_PATH_CANDIDATES = ['/feed', '/rss.xml', '/atom.xml', '/index.xml', '/feed.xml']
@@ -31,10 +31,11 @@ export interface FeedDiscovery {
 }
 
 /** Resolves to null for every failure. */
-type QuietRequest = (url: string, onFailure?: (reason: string) => void) => Promise<FeedAnswer | null>
+type QuietRequest = (url: string, onFailure?: (error: unknown) => void) => Promise<FeedAnswer | null>
 
 /** Returns null when the page opens but leads to no feed. Throws the reason, for the user, when it does not open. */
 export async function discoverFeedOrFail(typed: string): Promise<FeedDiscovery | null> {
+  if (!webAddress(withScheme(typed))) throw new Error(i18n.t('feeds:errors.notWebAddress'))
   let reason: string | undefined
   const found = await discoverFeed(typed, platformFetch, (why) => {
     reason = why
@@ -44,18 +45,28 @@ export async function discoverFeedOrFail(typed: string): Promise<FeedDiscovery |
 }
 
 /**
- * Never rejects. An address without a scheme is taken for a web address. When the address does not open,
- * `onUnreachable` receives the reason, and the usual paths of its site are still tried.
+ * Never rejects. An address without a scheme is taken for a web address, with or without encryption. When the address
+ * does not open, `onUnreachable` receives the reason, and the usual paths of its site are still tried.
  */
 export async function discoverFeed(
   typed: string,
   fetch: Fetch = platformFetch,
   onUnreachable?: (reason: string) => void,
 ): Promise<FeedDiscovery | null> {
-  const address = typed.includes('://') ? typed.trim() : `https://${typed.trim()}`
+  let address = withScheme(typed)
   if (!webAddress(address)) return null
   const request = quietRequests(fetch)
-  const answer = await request(address, onUnreachable)
+  let failure: unknown
+  const open = (url: string) =>
+    request(url, (error) => {
+      failure = error
+    })
+  let answer = await open(address)
+  if (!answer && !typed.includes('://') && lacksEncryption(failure)) {
+    address = withScheme(typed, 'http')
+    answer = await open(address)
+  }
+  if (!answer) onUnreachable?.(fetchFailureText(failure))
   if (answer && looksLikeFeed(answer) && (await isFeed(answer))) return { feedUrl: address }
 
   const page = answer && openPage(answer.text, answer.address)
@@ -83,6 +94,10 @@ export async function fetchFeedIcon(
   return null
 }
 
+function withScheme(typed: string, scheme = 'https'): string {
+  return typed.includes('://') ? typed.trim() : `${scheme}://${typed.trim()}`
+}
+
 /** Requests a site no further after one timeout. */
 function quietRequests(fetch: Fetch): QuietRequest {
   const silentSites = new Set<string>()
@@ -92,10 +107,10 @@ function quietRequests(fetch: Fetch): QuietRequest {
     try {
       const answer = await requestText(url, fetch)
       if (answer.ok) return answer
-      onFailure?.(`HTTP ${answer.status}`)
+      onFailure?.(new Error(`HTTP ${answer.status}`))
     } catch (error) {
       if ((error as Error | null)?.name === 'TimeoutError') silentSites.add(origin)
-      onFailure?.(messageOf(error))
+      onFailure?.(error)
     }
     return null
   }

@@ -31,16 +31,22 @@ test('rows that other programs wrote with unknown values can still be read', asy
   expect(await itemRepo.readItemContent('i')).toBe('&lt;')
 })
 
-test('a feed is due when its interval has passed, unless it is paused', async () => {
+test('a feed is due when its interval has passed, by hand after a minute, unless it is paused or told to wait', async () => {
   const feeds = [
     { id: 'new', lastFetchedAt: null },
     { id: 'hourly', lastFetchedAt: HOUR },
     { id: 'recent', lastFetchedAt: HOUR + 1 },
     { id: 'daily', lastFetchedAt: 0, intervalMin: 1440 },
     { id: 'paused', lastFetchedAt: null, enabled: false },
+    { id: 'waiting', lastFetchedAt: 0, waitUntil: 2 * HOUR + 1, failCount: 1 },
+    { id: 'waited', lastFetchedAt: 2 * HOUR - 60_000, waitUntil: 2 * HOUR },
+    { id: 'just now', lastFetchedAt: 2 * HOUR - 59_999 },
+    { id: 'failed just now', lastFetchedAt: 2 * HOUR, failCount: 1 },
   ]
   await resetInbox({ feeds })
   expect(ids(await feedRepo.listDueFeeds(2 * HOUR))).toEqual(['new', 'hourly'])
+  const byHand = await feedRepo.listDueFeeds(2 * HOUR, { byHand: true })
+  expect(ids(byHand)).toEqual(['new', 'hourly', 'recent', 'daily', 'waited', 'failed just now'])
 })
 
 test('a patch sets only the fields that can change', async () => {

@@ -27,16 +27,17 @@ export function listForeignIcons(): Promise<Array<{ id: string; picture: string 
 }
 
 /**
- * The feeds that are not paused and were last fetched, successfully or not, at least their interval ago; with `failed`,
- * also those whose last fetch failed, however recent it is.
+ * The feeds that are neither paused nor told to wait, and were last fetched, successfully or not, at least their
+ * interval ago. When the user asks, all that were last fetched a minute ago, or failed then, however recent that is.
  */
-export async function listDueFeeds(now: number, { failed = false } = {}): Promise<Feed[]> {
+export async function listDueFeeds(now: number, { byHand = false } = {}): Promise<Feed[]> {
   const rows = await select<FeedRow>(
     `SELECT ${FEED_COLUMNS} FROM feeds
-     WHERE enabled = 1 AND (last_fetched_at IS NULL OR last_fetched_at + interval_min * 60000 <= ?
-       OR (? AND fail_count > 0))
+     WHERE enabled = 1 AND COALESCE(wait_until, 0) <= ?1
+       AND (last_fetched_at IS NULL OR last_fetched_at + interval_min * 60000 <= ?1
+         OR (?2 AND (last_fetched_at + 60000 <= ?1 OR fail_count > 0)))
      ORDER BY created_at, rowid`,
-    [now, Number(failed)],
+    [now, Number(byHand)],
   )
   return rows.map(toFeed)
 }
@@ -56,6 +57,7 @@ export async function insertFeed(given: NewFeed): Promise<Feed> {
     lastModified: null,
     lastFetchedAt: null,
     lastError: null,
+    waitUntil: null,
     failCount: 0,
   }
   const { id, title, url, siteUrl, iconDataUrl, intervalMin, enabled, folderId, createdAt } = feed

@@ -2,6 +2,7 @@
 
 import { ChevronLeft, ChevronRight, Minimize2, RefreshCw } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { toast } from 'sonner'
 import { logLoadFailure } from '../feeds/store/inboxLists.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { useTranslation } from '../i18n/index.ts'
@@ -62,9 +63,13 @@ export function FeedsHeader({ label, onLabelClick, focus, actions }: FeedsHeader
 export function RefreshButton() {
   const { t } = useTranslation('feeds')
   const loading = useInboxStore((state) => state.loading)
-  const refresh = () => useInboxStore.getState().refreshNow({ retriesFailed: true }).catch(logLoadFailure)
+  async function refresh(): Promise<void> {
+    const { added, failed } = await useInboxStore.getState().refreshNow({ byHand: true })
+    if (failed > 0) toast.warning(t('page.refreshedPartly', { added, failed }))
+    else toast(added > 0 ? t('page.refreshed', { count: added }) : t('page.nothingNew'))
+  }
   return (
-    <IconButton size="sm" label={t('page.refresh')} disabled={loading} onClick={refresh}>
+    <IconButton size="sm" label={t('page.refresh')} disabled={loading} onClick={() => refresh().catch(logLoadFailure)}>
       <RefreshCw className={cn(loading && 'animate-spin motion-reduce:animate-none')} />
     </IconButton>
   )

@@ -13,5 +13,5 @@ const databaseModule = '@quillmere/core/db/testing/databaseAt.ts'
 
 export async function openTestDatabase(): Promise<TestDatabase> {
   const { databaseAt } = await import(databaseModule)
-  return databaseAt(108)
+  return databaseAt(109)
 }

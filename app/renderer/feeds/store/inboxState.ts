@@ -50,8 +50,11 @@ export interface LoadMethods {
   loadFolders(): Promise<void>
   loadItems(): Promise<void>
   refreshUnseenToday(): Promise<void>
-  /** Fetches the feeds that are due, and on request those that failed last time. Does nothing before `init`. */
-  refreshNow(options?: { retriesFailed?: boolean }): Promise<void>
+  /**
+   * Fetches the feeds that are due; with `byHand` all that were not fetched just now. Does nothing before `init`.
+   * Returns how many new items came meanwhile, and how many fetches failed.
+   */
+  refreshNow(options?: { byHand?: boolean }): Promise<{ added: number; failed: number }>
   /** Fetches one feed, due or not. */
   retryFeed(feedId: string): Promise<{ ok: true; error?: undefined } | { ok: false; error: string }>
 }

@@ -26,6 +26,8 @@ export function refreshing(inbox: Inbox): Refreshing {
   const { get, set, feeds, folders, items, countUnseen } = inbox
   let scheduler: RefreshScheduler | null = null
   let busyCount = 0
+  /** Since the start. */
+  let fetched = { added: 0, failed: 0 }
   /** What fetches have stored and the lists do not show yet. */
   let gathered = { patches: new Map<string, FeedPatch>(), haveItemsChanged: false }
   let gathering: ReturnType<typeof setTimeout> | undefined
@@ -52,7 +54,8 @@ export function refreshing(inbox: Inbox): Refreshing {
   async function refreshFeedInStore(feed: Feed): Promise<void> {
     if (pendingUnsubscribes.has(feed.id)) return
     const { refreshFeed } = await import('../services/feed/fetchFeed.ts')
-    const { added } = await refreshFeed(feed, { repo: { updateFeed: recordOutcome } })
+    const { added, outcome } = await refreshFeed(feed, { repo: { updateFeed: recordOutcome } })
+    fetched = { added: fetched.added + added, failed: fetched.failed + Number(outcome === 'failed') }
     set({ lastFetchedAt: Date.now() })
     gathered.haveItemsChanged ||= added > 0
     gathering ??= setTimeout(() => {
@@ -115,7 +118,9 @@ export function refreshing(inbox: Inbox): Refreshing {
     refreshUnseenToday: countUnseen,
     async refreshNow(options) {
       const { runOnce } = scheduler ?? {}
+      const before = fetched
       if (runOnce) await whileLoading(() => runOnce(options))
+      return { added: fetched.added - before.added, failed: fetched.failed - before.failed }
     },
     async retryFeed(feedId) {
       const loadedFeed = () => get().feeds.find(({ id }) => id === feedId)

@@ -153,7 +153,7 @@ test('only a refresh by hand fetches a feed again that has just failed', async (
   publish('lakes', 'Thaw')
   await inbox().refreshNow()
   expect(site.requests).toEqual([])
-  await inbox().refreshNow({ retriesFailed: true })
+  await inbox().refreshNow({ byHand: true })
   expect([site.requests.length, inbox().feeds[0]?.lastError]).toEqual([1, null])
 })
 

@@ -31,6 +31,7 @@ export function testFeed(given: Given<Feed>): Feed {
     createdAt: 1,
     lastFetchedAt: Date.now(),
     lastError: null,
+    waitUntil: null,
     failCount: 0,
     ...given,
   }

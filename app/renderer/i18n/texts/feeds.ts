@@ -54,11 +54,25 @@ export default {
       zh: '打不开这个地址（{{reason}}）。请检查地址和网络，或稍后再试',
       en: "Couldn't open this address ({{reason}}). Check the address and the connection, or try again later.",
     },
+    notWebAddress: {
+      zh: '请填写以 http:// 或 https:// 开头的网址',
+      en: 'Enter a web address. It starts with http:// or https://.',
+    },
     noPublicFeed: {
       zh: '这个网站没有公开订阅源（RSS/Atom）。可以直接粘贴 feed 地址、rsshub:// 路由或第三方镜像地址',
       en: 'This site has no public feed (RSS/Atom). Paste a feed URL, an rsshub:// route, or a mirror URL instead.',
     },
     rssHubFailed: { zh: '这个 RSSHub 路由拉不动：{{reason}}', en: "Couldn't fetch this RSSHub route: {{reason}}" },
+  },
+  fetchFailure: {
+    timeout: { zh: '网站没有及时回应', en: 'No answer in time' },
+    unknownSite: { zh: '找不到这个网站', en: 'No such site' },
+    refused: { zh: '网站拒绝了连接', en: 'Connection refused' },
+    offline: { zh: '网络不通', en: 'No connection to the network' },
+    badCertificate: { zh: '网站的证书无效', en: 'The site has no valid certificate' },
+    unencrypted: { zh: '网站不支持加密连接', en: 'The site offers no encrypted connection' },
+    dropped: { zh: '连接中断', en: 'Connection lost' },
+    noFeed: { zh: '这个地址给出的不是订阅源', en: 'This address leads to no feed' },
   },
   addSource: {
     saved: { zh: '已保存', en: 'Saved' },
@@ -353,6 +367,12 @@ export default {
     escToExit: { zh: 'Esc 退出', en: 'Esc to exit' },
     schedule: { zh: '定时生成', en: 'Schedule' },
     refresh: { zh: '刷新', en: 'Refresh' },
+    refreshed: { zh: '收到 {{count}} 条新内容', en: { one: '{{count}} new item', other: '{{count}} new items' } },
+    nothingNew: { zh: '没有新内容', en: 'No new items' },
+    refreshedPartly: {
+      zh: '新内容 {{added}} 条，{{failed}} 个订阅源拉取失败',
+      en: "New items: {{added}}. Feeds that couldn't be fetched: {{failed}}",
+    },
     needWikiRoot: {
       zh: '速递存在 wiki 目录里，请先到工作台选择目录。',
       en: 'Briefings are stored in your wiki folder. Choose a folder in Workspace first.',

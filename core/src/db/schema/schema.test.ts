@@ -18,7 +18,7 @@ import { LIVE_TABLES, type LiveTable } from '../testing/liveTables.ts'
 import type { Migration } from './migration.ts'
 import { missingFrom, tablesOf, type WrittenRow, writeLibrary, writeToEveryTable } from './testing/oldRows.ts'
 
-const NEWEST = 108
+const NEWEST = 109
 
 const warnings: unknown[] = []
 beforeEach(() => {
@@ -183,6 +183,7 @@ test('the runner recognises the kind of every migration', () => {
     104: 'creates feed_folders',
     105: 'adds feeds.folder_id',
     108: 'creates tool_addresses',
+    109: 'adds feeds.wait_until',
   }
   const versions = Array.from({ length: NEWEST }, (_, index) => index + 1)
   const used = versions.filter((version) => ![40, 55, 80, 87].includes(version))

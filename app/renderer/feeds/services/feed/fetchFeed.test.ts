@@ -78,7 +78,7 @@ test.each([
 
 test.each<[string, Answer, RegExp]>([
   ['a refusal', [403, 'text/html', 'No'], /^HTTP 403$/],
-  ['a web page', '<p>Hello</p>', /^Unrecognized feed format$/],
+  ['a web page', '<p>Hello</p>', /^This address leads to no feed$/],
   ['more than 32 MB', [200, 'text/xml', new Uint8Array(32 * 2 ** 20 + 1)], /too large/],
   ['silence', null, /time/i],
 ])('%s is recorded as a failure', async (_name, answer, message) => {
@@ -89,6 +89,20 @@ test.each<[string, Answer, RegExp]>([
   await refresh()
   expect(await refresh()).toEqual({ outcome: 'failed', added: 0, error })
   expect(await storedFeed()).toMatchObject({ lastFetchedAt: 77, failCount: 2, lastError: error })
+})
+
+test.each([
+  ['120', 120_077],
+  [new Date(60_000).toUTCString(), 60_000],
+  ['99999999', 86_400_077],
+  ['soon', null],
+])('a server that asks to be left alone (%s) is, until it answers again', async (retryAfter, waitUntil) => {
+  site.answers['/feed'] = [429, 'text/html', 'Slowly', { 'Retry-After': retryAfter }]
+  await refresh()
+  expect((await storedFeed()).waitUntil).toBe(waitUntil)
+  publish([episode(1)])
+  await refresh()
+  expect((await storedFeed()).waitUntil).toBeNull()
 })
 
 test('items that could not be stored are stored by the next fetch', async () => {

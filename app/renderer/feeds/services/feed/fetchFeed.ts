@@ -1,6 +1,5 @@
 // Fetches one feed, stores its new items, and records on the feed how that went.
 
-import { messageOf } from '@quillmere/core/messageOf.ts'
 import { inSlices } from '@quillmere/core/timeSlices.ts'
 import type { Fetch } from '../../../platform/adapter.ts'
 import { platformFetch } from '../../../platform/index.ts'
@@ -9,10 +8,13 @@ import { updateFeed } from '../../feedRepo.ts'
 import { insertItemsIgnore, readStoredEntries } from '../../itemRepo.ts'
 import { resolveFeedUrl } from '../../rsshub.ts'
 import { requestText } from './feedRequest.ts'
+import { fetchFailureText } from './fetchFailure.ts'
 import { guidOf, normalizeFeedItem, publishedTimeOf, type RawFeedEntry } from './normalizeFeedItem.ts'
 import { parseFeedAnswer } from './parseFeed.ts'
 
 export const FIRST_FETCH_LIMIT = 30
+/** A server that asks for more may be wrong about it, and the feed would be silent for good. */
+const WAIT_MAX_MS = 86_400_000
 
 const DATABASE = { updateFeed, insertItemsIgnore, readStoredEntries }
 type FetchRepo = typeof DATABASE
@@ -34,7 +36,8 @@ export interface RefreshOptions {
 export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Promise<FeedFetchResult> {
   const { fetch = platformFetch, now = Date.now } = options
   const repo = { ...DATABASE, ...options.repo }
-  const success = () => ({ lastFetchedAt: now(), lastError: null, failCount: 0 })
+  const success = () => ({ lastFetchedAt: now(), lastError: null, failCount: 0, waitUntil: null })
+  let waitUntil: number | null = null
   try {
     const answer = await requestText(resolveFeedUrl(feed.url), fetch, {
       ...(feed.etag && { 'If-None-Match': feed.etag }),
@@ -45,7 +48,10 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
       await repo.updateFeed(feed.id, success())
       return { outcome: 'notModified', added: 0 }
     }
-    if (!ok) throw new Error(`HTTP ${status}`)
+    if (!ok) {
+      waitUntil = endOfWait(headers.get('Retry-After'), now())
+      throw new Error(`HTTP ${status}`)
+    }
     const { entries } = await parseFeedAnswer(answer)
     const added = await storeNewEntries(feed, entries, repo)
     await repo.updateFeed(feed.id, {
@@ -55,10 +61,18 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
     })
     return { outcome: 'updated', added }
   } catch (failure) {
-    const error = messageOf(failure)
-    await repo.updateFeed(feed.id, { lastFetchedAt: now(), lastError: error, failCount: feed.failCount + 1 })
+    const error = fetchFailureText(failure)
+    const failCount = feed.failCount + 1
+    await repo.updateFeed(feed.id, { lastFetchedAt: now(), lastError: error, failCount, waitUntil })
     return { outcome: 'failed', added: 0, error }
   }
+}
+
+/** `retryAfter` gives seconds or a date. */
+function endOfWait(retryAfter: string | null, now: number): number | null {
+  if (!retryAfter) return null
+  const end = /^\s*\d+\s*$/.test(retryAfter) ? now + Number(retryAfter) * 1000 : Date.parse(retryAfter)
+  return end > now ? Math.min(end, now + WAIT_MAX_MS) : null
 }
 
 /** The newest entries; undated ones count as the oldest. */

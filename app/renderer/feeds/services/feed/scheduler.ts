@@ -10,7 +10,7 @@ const FETCHES_AT_ONCE = 16
 const ARCHIVE_AFTER_MS = 14 * 86_400_000
 
 export interface SchedulerRepo {
-  listDueFeeds(now: number, also: { failed: boolean }): Promise<Feed[]>
+  listDueFeeds(now: number, also: { byHand: boolean }): Promise<Feed[]>
   archiveOlderThan(cutoff: number): Promise<number>
 }
 
@@ -18,10 +18,10 @@ export interface RefreshScheduler {
   /** Runs a pass now, and from then on for as long as the page lives. */
   start(): void
   /**
-   * Runs a pass now; asked during one, it runs a further one and resolves after that. With `retriesFailed`, the pass also
-   * takes the feeds that failed last time and are not due yet.
+   * Runs a pass now; asked during one, it runs a further one and resolves after that. With `byHand`, the pass also
+   * takes feeds whose interval has not passed.
    */
-  runOnce(options?: { retriesFailed?: boolean }): Promise<void>
+  runOnce(options?: { byHand?: boolean }): Promise<void>
 }
 
 export function createRefreshScheduler(
@@ -29,10 +29,10 @@ export function createRefreshScheduler(
   refresh: (feed: Feed) => Promise<unknown>,
   afterPass: (archivedCount: number) => Promise<void>,
 ): RefreshScheduler {
-  let retriesFailed = false
+  let isAskedByHand = false
   const runPass = singleFlight(async () => {
-    const also = { failed: retriesFailed }
-    retriesFailed = false
+    const also = { byHand: isAskedByHand }
+    isAskedByHand = false
     const due = await repo.listDueFeeds(Date.now(), also)
     await forEachAtOnce(due, FETCHES_AT_ONCE, (feed) =>
       refresh(feed).catch((error) => console.error(`[feed] ${feed.title}:`, error)),
@@ -48,7 +48,7 @@ export function createRefreshScheduler(
   return {
     start: () => void runRepeatedly(),
     runOnce(options) {
-      retriesFailed ||= options?.retriesFailed ?? false
+      isAskedByHand ||= options?.byHand ?? false
       return runPass()
     },
   }
