@@ -17,6 +17,8 @@ import { pageExcerptContainer } from './excerptContainer.ts'
 
 /** Read-only views whose page got block ids in its file. */
 const viewsBehindFile = new WeakSet<EditorView>()
+/** Block ids that could not be written to their page. The next citation of the block tries again. */
+const unwrittenIds = new Set<string>()
 
 /** Returns the positions of the selection's citable blocks, also of those that had an id before. */
 export function assignSelectionBlockIds(view: EditorView, rel: string, root: string | null): number[] {
@@ -31,7 +33,7 @@ export function assignSelectionBlockIds(view: EditorView, rel: string, root: str
       const blockId = newBlockId()
       newIds.add(blockId)
       withBlockId(transaction, position, blockId)
-    }
+    } else if (unwrittenIds.has(node.attrs.blockId)) newIds.add(node.attrs.blockId)
     return false
   })
   if (newIds.size > 0) {
@@ -97,7 +99,9 @@ function asQuoted(node: Node): Node {
 async function writeBack(view: EditorView, root: string | null, rel: string, newIds: Set<string>): Promise<void> {
   const writing = root !== null && ensureFileBlockIds(root, rel, quotesOf(view.state.doc, newIds)).catch(() => false)
   if (writing) delayPageReads(root, rel, writing)
-  if (!(await writing)) return void toast.error(i18n.t('editor:editor.citationWriteBackFailed'))
+  const isWritten = await writing
+  for (const id of newIds) isWritten ? unwrittenIds.delete(id) : unwrittenIds.add(id)
+  if (!isWritten) return void toast.error(i18n.t('editor:editor.citationWriteBackFailed'))
   viewsBehindFile.add(view)
   if (view.editable) catchUpWithFile(view, rel)
 }

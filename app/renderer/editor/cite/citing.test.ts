@@ -17,7 +17,7 @@ import { ensureFileBlockIds } from './citedBlockIds.ts'
 import { appendCitation, blockMarkdown, createSummaryWithCitation } from './citeIntoPages.ts'
 import { buildSelectionExcerpt } from './citeSelection.ts'
 import { insertIntoCiteSession, useCiteSessionStore } from './citeSession.ts'
-import { readClipboardRef } from './clipboardRef.ts'
+import { type PageClipboardRef, readClipboardRef } from './clipboardRef.ts'
 import { bookExcerptContainer } from './excerptContainer.ts'
 
 const LAKE = 'concepts/Lake.md'
@@ -120,14 +120,17 @@ describe('copying and pasting', () => {
     expect(withPlainIds(page.text())).toBe('One ^NEW\n\nTwo')
   })
 
-  test('the user is told when a read-only page cannot get the id', async () => {
+  test('the user is told when a read-only page cannot get the id, and the next copy tries again', async () => {
     const wiki = await resetWiki({ [LAKE]: 'One\n' })
-    wiki.fail('wiki_write_file')
+    const mend = wiki.fail('wiki_write_file')
     const failure = vi.spyOn(toast, 'error')
     const page = await mountEditor('One', { readOnly: true })
     await select(page, 'One')
     expect(clipboardEvent(page.editor, 'copy').ref?.blocks).toHaveLength(1)
     await expect.poll(() => failure.mock.calls).toEqual([["Couldn't save the citation back to the source page"]])
+    mend()
+    const { ref } = clipboardEvent(page.editor, 'copy')
+    await expect.poll(() => wiki.read(LAKE)).toBe(`One ^${(ref as PageClipboardRef).blocks[0]?.blockId}\n`)
   })
 })
 
