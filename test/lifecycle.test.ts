@@ -5,6 +5,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { findBrowser } from '@quillmere/shell/browser.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { launchApplication, type RunningApplication, startApplication } from './application.ts'
@@ -21,15 +22,17 @@ afterEach(async () => {
 
 const nothingRuns = (home: string) => vi.waitFor(() => expect(processesIn(home)).toEqual([]), PATIENCE)
 
+function browserOf({ home }: RunningApplication): number {
+  const isBrowser = (pid: number) => readFileSync(`/proc/${pid}/cmdline`, 'latin1').includes('--remote-debugging-pipe')
+  return Number(processesIn(home).find(isBrowser))
+}
+
 test.each(['window', 'main process', 'browser'])('no process is left when the %s goes first', async (first) => {
   app = await startApplication()
   // Starts the assistant's process as well.
   await app.page.evaluate(() => window.velto.invoke('agent_answer', { id: 'nobody asked' }))
-  const browser = processesIn(app.home).find((pid) =>
-    readFileSync(`/proc/${pid}/cmdline`, 'latin1').includes('--remote-debugging-pipe'),
-  )
   if (first === 'window') await app.page.close()
-  else process.kill(first === 'browser' ? Number(browser) : Number(app.process.pid), 'SIGKILL')
+  else process.kill(first === 'browser' ? browserOf(app) : Number(app.process.pid), 'SIGKILL')
   await nothingRuns(app.home)
   expect(await app.ended).toBe(first === 'main process' ? null : 0)
 })
@@ -97,6 +100,21 @@ test('when two first starts run at once, one opens the window, and the other end
   await nothingRuns(home)
 })
 
+test('a start right after a kill waits for the browser of the killed run, and opens its window', async () => {
+  const last = await startApplication()
+  const browser = browserOf(last)
+  process.kill(browser, 'SIGSTOP')
+  last.process.kill('SIGKILL')
+  await last.ended
+  const starting = startApplication({ home: last.home })
+  // The new browser finds the old one, which goes on to take over the window and then ends.
+  await sleep(2500)
+  process.kill(browser, 'SIGCONT')
+  app = await starting
+  await last.browser.close()
+  await app.page.getByRole('button', { name: 'Later' }).click()
+})
+
 test("the first start speaks the system's language, also with a browser that knows only English", async () => {
   app = await startApplication({ env: { LANG: 'zh_CN.UTF-8', LC_ALL: '', LC_MESSAGES: '', LANGUAGE: '' } })
   await app.page.getByRole('radio', { name: '中文', checked: true }).waitFor({ state: 'attached' })
@@ -132,8 +150,9 @@ test('when a browser ends at its start, the next one shows the window', async ()
 })
 
 test.each([
-  ['working browser', 4, { PATH: brokenBrowser() }, /ended right after its start/],
-  ['browser that lives to show the page', 4, { PATH: brokenBrowser(BLIND_BROWSER) }, /ended right after its start/],
+  ['working browser', 4, { PATH: brokenBrowser() }, /ended right after its start: start again/],
+  ['browser that lives to show the page', 4, { PATH: brokenBrowser(BLIND_BROWSER) }, /ended right after its start: /],
+  ['browser outside the Snap store', 4, { PATH: brokenBrowser('exec /snap/bin/chromium "$@"') }, /Installed as a Snap/],
   ['screen', 3, { DISPLAY: '', WAYLAND_DISPLAY: '' }, /needs a screen/],
   ['browser', 4, { PATH: '/nowhere' }, /install one of them/],
   ['key ring', 5, { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' }, /install and unlock a key-ring service/],

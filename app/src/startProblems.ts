@@ -19,8 +19,13 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
   },
   BROWSER_ENDED: {
     exitCode: 4,
-    zh: '浏览器刚启动就退出了。如果它是 Snap 安装的，可能读不了隐藏文件夹：请改用普通安装包安装的 Chromium 或 Chrome。',
-    en: 'The browser ended right after its start. One installed as a Snap may be barred from hidden folders: install Chromium or Chrome as an ordinary package instead.',
+    zh: '浏览器刚启动就退出了：请重新启动；如果还是这样，请改用 Chromium、Chrome、Edge 或 Brave 中的另一个。',
+    en: 'The browser ended right after its start: start again, and if that does not help, install another one of Chromium, Chrome, Edge and Brave.',
+  },
+  SNAP_ENDED: {
+    exitCode: 4,
+    zh: '浏览器刚启动就退出了。它是 Snap 安装的，可能读不了隐藏文件夹：请改用普通安装包安装的 Chromium 或 Chrome。',
+    en: 'The browser ended right after its start. Installed as a Snap, it may be barred from hidden folders: install Chromium or Chrome as an ordinary package instead.',
   },
   ENOSPC: {
     exitCode: 6,

@@ -4,6 +4,7 @@
 import type { Server as HttpServer } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'
 import { type Browser, findBrowsers, startBrowser } from './browser.ts'
+import { profileHolder, profileReleased } from './profileHolder.ts'
 import { becomeOnlyInstance, type OnSecondStart } from './singleInstance.ts'
 
 export interface BootOptions {
@@ -19,8 +20,11 @@ export interface BootOptions {
 
 export interface Booted {
   readonly browser: Browser
-  /** Starts another browser when one has ended at its start. Null when the machine has no other. */
-  startNextBrowser(): Browser | null
+  /**
+   * To be called when a browser has ended at its start. Starts the same one again if an earlier run's browser was still
+   * ending then, and otherwise another. Null when the machine has no other.
+   */
+  startNextBrowser(): Promise<Browser | null>
   /** The address at which the window sees our server, whatever its port. */
   readonly origin: string
   readonly devServer: URL | undefined
@@ -33,7 +37,7 @@ export interface Booted {
 
 export class ShellError extends Error {
   override name = 'ShellError'
-  readonly code: 'NO_SCREEN' | 'NO_BROWSER' | 'BROWSER_ENDED'
+  readonly code: 'NO_SCREEN' | 'NO_BROWSER' | 'BROWSER_ENDED' | 'SNAP_ENDED'
 
   constructor(code: ShellError['code'], cause?: unknown) {
     super(code, { cause })
@@ -67,8 +71,11 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
   })
 
   const { port } = listener.address() as AddressInfo
-  const start = (executable: string) =>
-    startBrowser({
+  let executable = preferred
+  let holderAtStart: string | null = null
+  function start(): Browser {
+    holderAtStart = profileHolder(profileDir)
+    return startBrowser({
       executable,
       profileDir,
       width,
@@ -81,13 +88,18 @@ export async function bootBrowser(options: BootOptions): Promise<Booted | null> 
         ...(devServer && !debugPort ? ['--auto-open-devtools-for-tabs'] : []),
       ],
     })
+  }
   return {
-    browser: start(preferred),
+    browser: start(),
     origin,
     devServer,
-    startNextBrowser() {
-      const executable = executables.next().value
-      return executable ? start(executable) : null
+    async startNextBrowser() {
+      if (holderAtStart === null || !(await profileReleased(profileDir, holderAtStart))) {
+        const next = executables.next().value
+        if (!next) return null
+        executable = next
+      }
+      return start()
     },
     serve: server.resolve,
     stopListening: () => void listener.close(),

@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
-import { delimiter, join } from 'node:path'
+import { basename, delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { systemLanguages } from './languages.ts'
 import { DevTools } from './pipe.ts'
@@ -171,6 +171,12 @@ function isExecutable(path: string): boolean {
   } catch {
     return false
   }
+}
+
+/** Also true for the script by which some distributions start the browser of the Snap store. */
+export function isSnap(executable: string): boolean {
+  const program = realpathSync(executable)
+  return basename(program) === 'snap' || /^#!.*\/snap\//s.test(readFileSync(program, 'latin1'))
 }
 
 export function startBrowser(options: BrowserOptions): Browser {

@@ -5,6 +5,7 @@ import { randomBytes } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { type Booted, ShellError } from './boot.ts'
+import { type Browser, isSnap } from './browser.ts'
 import { Channels, type Page } from './channels.ts'
 import type { Dialogs } from './dialogs/types.ts'
 import { createDialogs } from './dialogs.ts'
@@ -133,8 +134,8 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
     } catch (error) {
       // The next browser needs the profile.
       await browser.close()
-      const next = booted.startNextBrowser()
-      if (!next) throw new ShellError('BROWSER_ENDED', error)
+      const next = await booted.startNextBrowser()
+      if (!next) throw endedAtStart(browser, error)
       browser = next
       return takeWindowOfAnyBrowser()
     }
@@ -148,7 +149,7 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
       const window = await takeWindowOfAnyBrowser()
       void browser.ended.then(() => {
         if (hasShownPage) closed.resolve()
-        else closed.reject(new ShellError('BROWSER_ENDED'))
+        else closed.reject(endedAtStart(browser))
       })
       void window.closed.then(closed.resolve)
       opened.resolve(window)
@@ -163,6 +164,10 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
       process.exit(RELAUNCH_EXIT_CODE)
     },
   }
+}
+
+function endedAtStart({ process }: Browser, cause?: unknown): ShellError {
+  return new ShellError(isSnap(process.spawnfile) ? 'SNAP_ENDED' : 'BROWSER_ENDED', cause)
 }
 
 function connectSocket(channels: Channels, socket: WebSocket): void {
