@@ -28,10 +28,10 @@ export interface Booted {
   /** The address at which the window sees our server, whatever its port. */
   readonly origin: string
   readonly devServer: URL | undefined
-  /** From now on this server answers the browser, also the requests that have waited for it. */
+  /** The server answers the browser from now on, beginning with the requests that have waited for it. */
   serve(server: HttpServer): void
   stopListening(): void
-  /** From now on the listener handles second starts, also those that have waited for it. */
+  /** The listener handles second starts from now on, beginning with those that have waited for it. */
   onSecondStart(listener: OnSecondStart): void
 }
 
@@ -47,7 +47,7 @@ export class ShellError extends Error {
 
 const PAGE_ORIGIN = 'http://bundle.app.localhost'
 
-/** Null when the application runs already; its window has then come forward. */
+/** Returns null when the application already runs; its window has then come forward. */
 export async function bootBrowser(options: BootOptions): Promise<Booted | null> {
   const { profileDir, width, height, debugPort } = options
   const { DISPLAY, WAYLAND_DISPLAY } = process.env

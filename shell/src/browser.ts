@@ -219,7 +219,7 @@ function linuxFlags(): string[] {
   return [
     // Without its language pack, which is a separate package, the browser assumes that every user reads English.
     ...(languages.length > 0 ? [`--accept-lang=${languages}`] : []),
-    // Saves the start of a process for the network. On other systems it has a sandbox, which is worth the time.
+    // The network gets no process of its own, which saves a start. On other systems it has one, with a sandbox.
     '--enable-features=NetworkServiceInProcess2',
     // Without a graphics card the browser would try one driver after the other before it draws in software.
     ...(GRAPHICS_DEVICES.some(existsSync) ? [] : ['--disable-gpu']),

@@ -31,7 +31,7 @@ test.each([
   ['bytes=-0', 416, '', 'bytes */10'],
   ['bytes=0-1,4-5', 200, '0123456789', undefined],
   ['bytes=-', 200, '0123456789', undefined],
-])('range %s of ten bytes', async (range, status, body, contentRange) => {
+])('a request for the range %s gets status %i and the bytes "%s"', async (range, status, body, contentRange) => {
   const answer = await serveFile(join(folder, 'ten.MP3'), { range })
   const { headers } = answer
   expect([answer.status, await bodyOf(answer), headers['Content-Range']]).toEqual([status, body, contentRange])

@@ -73,11 +73,11 @@ test('a strip keeps at least one pixel of height', async () => {
 })
 
 test.each([
-  ['nothing', Buffer.alloc(0), 'The picture cannot be decoded'],
-  ['text', Buffer.from('Not a picture'), 'The picture cannot be decoded'],
+  ['an empty file', Buffer.alloc(0), 'The picture cannot be decoded'],
+  ['a text', Buffer.from('Not a picture'), 'The picture cannot be decoded'],
   ['the first bytes of a PNG', halfRed(9, 9).toBuffer('image/png').subarray(0, 20), 'The picture cannot be decoded'],
   ['a small file that unpacks to 10 GB', hugePng(50_000), 'The picture is too large: 50000 × 50000 pixels'],
-])('%s is refused', async (_name, bytes, message) => {
+])('%s is refused as a picture', async (_name, bytes, message) => {
   await expect(decodePicture(bytes)).rejects.toThrow(message)
 })
 

@@ -9,6 +9,6 @@ test.each([
   [{ LANG: 'en_US.UTF-8', LANGUAGE: 'zh_TW:zh:en' }, ['zh-TW', 'zh', 'en']],
   [{ LANG: 'sr_RS@latin', LANGUAGE: '' }, ['sr-RS', 'sr']],
   [{ LANG: 'English, please' }, []],
-])('%j means %j', (env, languages) => {
+])('the environment %j names the languages %j', (env, languages) => {
   expect(systemLanguages(env)).toEqual(languages)
 })

@@ -20,7 +20,7 @@ export interface PageConnection {
  * A sandboxed frame is a process of its own and has to run this itself, with `isUntrustedFrame`.
  */
 export function guardPage(development: boolean, isUntrustedFrame = false): void {
-  // With Control, or Command on macOS. Editing, find, zoom and close keep working.
+  // The browser's own keys, pressed with Control, or with Command on macOS. Editing, find, zoom and close keep working.
   const browserKeys = new Set(['n', 't', 'o', 's', 'p', 'u', 'j', 'h', 'd', 'l', 'k', 'e', 'g', 'tab'])
   const browserKeysWithShift = new Set(['n', 't', 'o', 'b', 'a', 'm', 'delete', 'w', 'p', 's', 'tab'])
   const developerKeys = new Set(['r', 'f5', 'i', 'j', 'c'])
@@ -36,7 +36,7 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
     if (event.ctrlKey || event.metaKey) {
       const isDeveloperKey = developerKeys.has(key) && (event.shiftKey || key === 'r')
       if (isDeveloperKey) return !development
-      // The page never hears of a key pressed in such a frame, so it could not close its own tab in the window's place.
+      // The page never hears of Control+W in an untrusted frame. The browser would close the window instead of a tab.
       if (isUntrustedFrame && (key === 'w' || key === 'f4')) return true
       return (event.shiftKey ? browserKeysWithShift : browserKeys).has(key)
     }
@@ -66,9 +66,9 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
   )
   window.addEventListener('contextmenu', (event) => event.preventDefault(), order)
   window.addEventListener('mouseup', (event) => {
-    // Mouse buttons that leave the page backwards or forwards.
+    // The buttons at the mouse's side leave the page backwards or forwards.
     if (event.button === 3 || event.button === 4) event.preventDefault()
-    // On Linux the middle one pastes the desktop's last selection at the caret, wherever it was clicked.
+    // The middle button pastes the desktop's last selection at the caret on Linux, wherever the user clicked.
     const clicked = event.target as Element | null
     const isForText = clicked?.matches?.(':read-write') && !clicked.closest('a, [role=link], [role=button]')
     if (event.button === 1 && !isForText) event.preventDefault()

@@ -80,7 +80,10 @@ function shortName(profileDir: string): string {
   return `instance-${createHash('sha256').update(profileDir).digest('hex').slice(0, 16)}`
 }
 
-/** Resolves when the other run has shown its window or has ended, or after the time. With 0 it would wait for ever. */
+/**
+ * Asks the running application to show its window, and waits until it has done so or has ended, but at most
+ * `patienceMs`, which must not be 0: a socket takes 0 as no limit.
+ */
 function wake(address: string, patienceMs: number): Promise<'shown' | 'ended' | 'nobody'> {
   return new Promise((resolve) => {
     const socket = connect(address)
@@ -96,7 +99,7 @@ function listen(address: string, onSecondStart: OnSecondStart): Promise<Server |
   return new Promise((resolve) => {
     const server = createServer(async (socket) => {
       socket.on('error', () => socket.destroy())
-      // Otherwise the socket closes when this process ends, and that is what the other start waits for.
+      // An application that is ending does not answer: the socket closes with it, and the other start waits for that.
       if (await onSecondStart()) socket.end('shown')
     })
     server.once('error', () => resolve(null))
