@@ -12,7 +12,7 @@ export async function execute(sql: string, params?: readonly unknown[]): Promise
   return isDesktop() ? (await getDb()).execute(sql, params) : { rowsAffected: 0, lastInsertId: 0 }
 }
 
-/** All of them, or none. */
+/** Runs all statements, or none. */
 export async function executeAll(statements: readonly BatchStatement[]): Promise<void> {
   if (!isDesktop()) return
   await getDb()

@@ -9,7 +9,7 @@ type TextKey = Extract<ParseKeys<Namespaces>, `${string}:${string}`>
 type Values<K extends TextKey> = InterpolationMap<TFunctionReturn<Namespaces, K, TOptions>>
 
 type RichTextProps<K extends TextKey> = {
-  /** With its namespace: `materials:deleteDialog.inTopic`. */
+  /** The text's key with its namespace, as in `materials:deleteDialog.inTopic`. */
   text: K
 } & (object extends Values<K> ? { values?: Values<K> } : { values: Values<K> })
 

@@ -81,11 +81,11 @@ test('numbers choose the form of their language', async () => {
 })
 
 test.each([
-  ['stored choice', { ui_language: 'en' }, 'zh-CN', 'en'],
-  ['first start, Chinese browser', {}, 'ZH-hk', 'zh'],
-  ['first start, other browser', {}, 'ja', 'en'],
-  ['used before there was a choice', { 'velto.sidebar.open': 'false' }, 'en-GB', 'zh'],
-  ['stored choice unknown', { ui_language: 'fr' }, 'en-GB', 'zh'],
+  ['the stored choice decides', { ui_language: 'en' }, 'zh-CN', 'en'],
+  ['a first start in a Chinese browser is Chinese', {}, 'ZH-hk', 'zh'],
+  ['a first start in any other browser is English', {}, 'ja', 'en'],
+  ['an interface used before there was a choice stays Chinese', { 'velto.sidebar.open': 'false' }, 'en-GB', 'zh'],
+  ['an unknown stored choice does not count', { ui_language: 'fr' }, 'en-GB', 'zh'],
 ])('the language of the first frame: %s', async (_name, stored, browser, expected) => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(browser)

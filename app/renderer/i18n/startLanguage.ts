@@ -20,7 +20,7 @@ export function storeUiLanguageLocally(lang: UiLanguage): void {
   try {
     localStorage.setItem(STORAGE_KEY, lang)
   } catch {
-    // Costs at most one frame in the other language at the next start.
+    // A lost copy costs at most one frame in the other language at the next start.
   }
 }
 

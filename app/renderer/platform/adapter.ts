@@ -18,7 +18,7 @@ export interface UpdateInfo {
   body?: string | undefined
   /** Where to get the installer when the application cannot replace itself. */
   manualDownloadUrl?: string | undefined
-  /** Reports both figures in bytes. */
+  /** `downloaded` and `total` count bytes. */
   downloadAndInstall(onProgress: (downloaded: number, total: number) => void): Promise<void>
 }
 

@@ -45,7 +45,7 @@ export function createIpcFetch({ http }: Pick<WindowBridge, 'http'>): Fetch {
       http.abort(id)
       pieces.error(signal.reason)
     }
-    // Opened before the request leaves, since the first bytes may overtake the head.
+    // The stream is open before the request leaves, since the first bytes may overtake the head of the response.
     const arriving = new ReadableStream<Piece>({
       start: (pieces) => void transfers.set(id, { pieces, signal, stop }),
     })

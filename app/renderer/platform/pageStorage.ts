@@ -27,7 +27,7 @@ export function readForWindow(key: string): string | null {
   }
 }
 
-/** Null removes what is stored. */
+/** A `value` of null removes the entry. */
 export function storeForWindow(key: string, value: string | null): void {
   try {
     if (value === null) sessionStorage.removeItem(key)
@@ -37,7 +37,7 @@ export function storeForWindow(key: string, value: string | null): void {
   }
 }
 
-/** For parts that can be folded. True unless the user has folded the part. */
+/** Returns whether a part that can be folded is open: true unless the user has folded it. */
 export function readOpenFlag(key: string): boolean {
   return readStored(key) !== 'false'
 }

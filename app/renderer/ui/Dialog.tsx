@@ -71,7 +71,7 @@ export function DialogFooter({
   className,
   ...props
 }: ComponentProps<'div'> & {
-  /** A line above, for a body that scrolls underneath. */
+  /** Draws a line above the footer, for a body that scrolls underneath. */
   divided?: boolean
 }) {
   return (

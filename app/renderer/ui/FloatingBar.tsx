@@ -11,7 +11,7 @@ export function FloatingBar({ label, className, ...props }: ComponentProps<'div'
       data-bottom-bar
       className={cn(
         'absolute inset-x-0 bottom-6 z-bar mx-auto flex w-fit max-w-[calc(100%-32px)] items-center gap-1 rounded-bar bg-paper p-0.75 shadow-menu transition-[opacity,translate] duration-150 ease-out starting:translate-y-1 starting:opacity-0',
-        // In a narrow window it makes way for the assistant's disc.
+        // The bar makes way for the assistant's disc in a narrow window.
         'max-[52rem]:right-20',
         className,
       )}

@@ -63,7 +63,7 @@ export function RenameField({ label, value, validate, onDone, busyLabel, classNa
   }
 
   function handleKey(event: KeyboardEvent): void {
-    // The list around it has keys of its own.
+    // The list around the field has keys of its own.
     event.stopPropagation()
     if (isInputMethodKey(event.nativeEvent)) return
     if (event.key !== 'Enter' && event.key !== 'Escape') return

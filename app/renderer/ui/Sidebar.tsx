@@ -19,7 +19,7 @@ export interface SidebarProps extends ComponentProps<'aside'> {
   onOpenChange: (open: boolean) => void
   width: string
   railWidth: string
-  /** For the round button on the edge: what a press does now. */
+  /** The label of the round button on the edge: it says what a press does now. */
   toggleLabel: string
   toggleHint: string
 }
@@ -38,7 +38,7 @@ export function Sidebar({
 }: SidebarProps) {
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
-      // In the editor the same keys make text bold.
+      // The editor has used the same keys to make text bold.
       if (event.defaultPrevented) return
       if (event.key.toLowerCase() !== 'b' || !(event.metaKey || event.ctrlKey) || event.altKey || event.shiftKey) return
       event.preventDefault()

@@ -30,7 +30,7 @@ export function Toaster({ className, toastOptions, ...props }: ComponentProps<ty
         unstyled: true,
         ...toastOptions,
         classNames: {
-          // Up to 600 px, as in a module's frame, sonner gives a toast the whole width.
+          // Sonner gives a toast the whole width where the window has at most 600 px, as a module's frame does.
           toast:
             'left-1/2 flex min-h-10 w-max max-w-[min(560px,calc(100vw-32px))] -translate-x-1/2 items-center gap-2.5 rounded-menu bg-popover py-2 pr-4 pl-3 font-sans text-popover-foreground text-ui shadow-menu max-[601px]:translate-x-0',
           content: 'min-w-0',

@@ -40,7 +40,7 @@ export function TypeTile({
 }) {
   // A newer release may have stored a kind that is unknown here.
   const { Icon, colour } = kinds[kind] ?? kinds.article
-  // Mixed with the page's white instead of transparent, so that a tile looks the same on a selected row.
+  // The ground is mixed with the page's white instead of transparent, so that a tile looks the same on a selected row.
   const ground = 'bg-[color-mix(in_srgb,currentColor_11%,var(--paper))]'
   const box = size === 'sm' ? 'size-5.5 rounded-control' : 'size-8 rounded-menu'
   return (

@@ -25,7 +25,7 @@ export const menuLine = 'mx-2 my-1 h-px bg-line'
 export const fieldBox =
   'h-8 w-full min-w-0 rounded-control border border-input bg-background text-ui text-foreground transition-[border-color,box-shadow] duration-120 hover:border-edge'
 
-/** The same for an input or textarea, which shows its own states. */
+/** The box of an input or textarea, which shows its own states. */
 export const textInput = `${fieldBox} px-2.5 outline-none placeholder:text-ink-3 focus:border-ring focus:ring-3 focus:ring-accent-soft disabled:border-line disabled:bg-hover disabled:text-ink-4 disabled:placeholder:text-ink-4 aria-invalid:border-destructive aria-invalid:focus:ring-danger-soft`
 
 export const dialogOverlay =

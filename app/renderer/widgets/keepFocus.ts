@@ -1,4 +1,4 @@
-// For controls that act on a selection: as their `onMouseDown`, it keeps the focus and the selection where they are.
+// Keeps the focus and the selection where they are, as the `onMouseDown` of a control that acts on the selection.
 
 export function keepFocus(event: Pick<Event, 'preventDefault'>): void {
   event.preventDefault()

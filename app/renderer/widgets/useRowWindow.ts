@@ -2,7 +2,7 @@
 
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 
-/** So many more are drawn above and below: the browser scrolls before the page can follow. */
+/** The rows drawn beyond each edge of the window: the browser scrolls before the page can follow. */
 const MARGIN = 4
 
 export interface RowWindow {
@@ -19,8 +19,8 @@ export interface RowWindow {
 }
 
 /**
- * For rows of one height that fill their `scroller`; the caller places each at its row's offset. Another `list` is
- * shown from its beginning. Where the height depends on the scroller's width, give a function that stays the same.
+ * All rows have one height, and the caller places each at its offset in the `scroller`. Another `list` is shown from
+ * its beginning. A `heightOfRow` that depends on the scroller's width must be the same function in each render.
  */
 export function useRowWindow(
   count: number,
@@ -55,7 +55,7 @@ export function useRowWindow(
     setReached(0)
   }, [list])
 
-  // With rows of another height, the same ones stay in sight.
+  // The same rows stay in sight when the rows get another height.
   const heightBefore = useRef(rowHeight)
   useLayoutEffect(() => {
     if (scroller.current) scroller.current.scrollTop *= rowHeight / heightBefore.current

@@ -8,7 +8,7 @@ export interface TestDatabase {
   rows(table: string): Promise<Row[]>
 }
 
-// Named by a variable, so that Node's types stay out of the interface's.
+// The module's name is a variable, so that Node's types stay out of the interface's.
 const databaseModule = '@quillmere/core/db/testing/databaseAt.ts'
 
 export async function openTestDatabase(): Promise<TestDatabase> {

@@ -14,7 +14,10 @@ export function guardInput({ onPointerDown, onFocus }: { onPointerDown(): void; 
   ignoreUninvitedFocus()
 }
 
-/** The page takes a stolen focus back, but a key pressed in that moment would be lost. */
+/**
+ * A module cannot take the focus uninvited: the page would take it back, but a key pressed in that moment would be
+ * lost.
+ */
 function ignoreUninvitedFocus(): void {
   // A module that cancels the press leaves the focus outside, and may then ask for it.
   let isClicked = false

@@ -19,7 +19,7 @@ function boot({ token = '', state = '{}', texts }: DOMStringMap): void {
     const message: ModuleFrameMessage<FrameMessageType> = { channel: MODULE_CHANNEL, token, type, value }
     host.postMessage(message, '*')
   }
-  // Module code can read the token, but not this.
+  // Module code can read the token, but not the secret.
   const secret = crypto.getRandomValues(new Uint32Array(4)).join()
 
   const store = createModuleStore(JSON.parse(state), JSON.parse(texts || '{}'), postToHost)

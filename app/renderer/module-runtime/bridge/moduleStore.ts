@@ -41,7 +41,7 @@ export function createModuleStore(
         moduleByteLength(json) > MODULE_STATE_LIMIT
       )
         throw new Error('状态必须是 JSON 对象（最多 64 KB）')
-      // Sent first: a listener may set a newer state.
+      // The state goes out before the listeners hear of it, since one of them may set a newer state.
       stateToHost.push(copy)
       replaceModuleState(copy)
     },

@@ -73,7 +73,7 @@ const MODULE_REGISTRY: Record<ModuleImport, object> = {
   '@/components/ui/sonner': { Toaster: ModuleToaster },
 }
 
-/** At the height that toasts have in the window, a short frame would cut them off. */
+/** Toasts appear nearer to the edge than in the window: a short frame would cut them off. */
 function ModuleToaster(props: sonner.ToasterProps) {
   return react.createElement(Toaster, { offset: 12, ...props })
 }
@@ -88,7 +88,7 @@ export function requireModule(specifier: string): object {
   const members = MODULE_REGISTRY[specifier as ModuleImport]
   // Compiled code takes a default import from `default` only when it finds this mark, and otherwise the whole object.
   return new Proxy('default' in members ? { ...members, __esModule: true } : members, {
-    // It does not fail here: a module may look for an icon and fall back on another.
+    // A missing name does not fail here: a module may look for an icon and fall back on another.
     get(target, name) {
       if (!(name in target) && /^[A-Z]/.test(String(name))) lastMissingComponent = `${String(name)} (${specifier})`
       return Reflect.get(target, name)

@@ -19,7 +19,8 @@ function renderModule(exports: Record<string, unknown>): void {
   const shown = exports.default ?? exports.Pattern ?? (candidates.length === 1 ? candidates[0]?.[1] : undefined)
   if (shown === undefined) throw new Error(runtimeTexts().noExport)
   const root = createRoot(document.getElementById(MODULE_ROOT_ID) as HTMLElement, { onUncaughtError: reportToBridge })
-  // Rendered before the bridge says "ready", so that the first height is right and an endless render is a failed start.
+  // The module is drawn before the bridge says "ready", so that the first height is right and an endless render is a
+  // failed start.
   flushSync(() => root.render(isValidElement(shown) ? shown : createElement(shown as ComponentType)))
 }
 
