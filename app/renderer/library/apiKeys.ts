@@ -50,7 +50,7 @@ export async function saveApiKey(provider: string, key: string, legacySetting?: 
   try {
     await forgetLegacyKey(legacySetting)
   } catch (error) {
-    // A key in the key ring comes before the older row, but a deleted key would come back from that row.
+    // The settings row does no harm beside a key in the key ring, but it would bring a deleted key back.
     if (!key) throw error
   }
 }
@@ -61,7 +61,7 @@ export const saveDeepseekApiKey = (key: string): Promise<void> => saveApiKey(DEE
 export const getDashscopeApiKey = (): Promise<string> => findApiKey('dashscope')
 export const saveDashscopeApiKey = (key: string): Promise<void> => saveApiKey('dashscope', key)
 
-/** Whether the chat model of that provider can be used. Fails when the key ring cannot be read. */
+/** Returns whether the chat model of that provider can be used. Fails when the key ring cannot be read. */
 export async function hasLlmApiKey(provider: string): Promise<boolean> {
   return provider === 'deepseek' && (await getDeepseekApiKey()) !== ''
 }

@@ -27,7 +27,7 @@ export interface Book {
   tags?: string[] | undefined
   topicId: string | null
   topicSource: 'user' | 'ai'
-  /** Missing until the source is opened for the first time. */
+  /** Null until the source is opened for the first time. */
   firstOpenedAt: number | null
   progress?: BookProgress | undefined
   /** Only for transcripts: whether there is text to read yet. */
@@ -57,7 +57,7 @@ export function booksById(books: readonly Book[]): ReadonlyMap<string, Book> {
   return table
 }
 
-/** When the source was last read, opened or added. */
+/** Returns when the source was last read, opened or added. */
 export function bookRecency({ progress, firstOpenedAt, createdAt }: Book): number {
   return Math.max(progress?.lastReadAt ?? 0, firstOpenedAt ?? 0, createdAt ?? 0)
 }

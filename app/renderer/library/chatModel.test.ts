@@ -10,7 +10,7 @@ import { chatCompletion, type LlmRequestOptions } from './chatModel.ts'
 let service: ChatService
 
 beforeAll(async () => {
-  // Named by a variable, so that Node's types stay out of the interface's.
+  // The module's name is a variable, so that Node's types stay out of the interface's.
   const serviceModule = '@quillmere/core/testing/testChatService.ts'
   service = await (await import(serviceModule)).startChatService()
   await i18n.changeLanguage('en')

@@ -33,7 +33,7 @@ export interface ChatMessage {
 
 export interface LlmRequestOptions extends Omit<RetryOptions, 'retries'> {
   thinking?: boolean
-  /** Has no effect while thinking. */
+  /** Has no effect with `thinking`. */
   temperature?: number
   maxTokens?: number
   responseFormat?: 'json'

@@ -8,7 +8,7 @@ import { platformFetch } from '../platform/index.ts'
 const CHAT_MAX_RETRIES = 2
 
 export interface RetryOptions {
-  /** For each attempt, until the answer begins. */
+  /** The time that each attempt has until its answer begins. */
   timeoutMs?: number | undefined
   retries?: number | undefined
   signal?: AbortSignal | undefined

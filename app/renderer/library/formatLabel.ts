@@ -10,7 +10,7 @@ const FORMAT_LABELS: Record<BookFormat, () => string> = {
   pdf: () => 'PDF',
 }
 
-/** Also for a format that a newer release may have stored. */
+/** Returns "Source" for a format that only a newer release knows. */
 export function formatLabel(format: string): string {
   return FORMAT_LABELS[format as BookFormat]?.() ?? i18n.t('reader:docHead.sourceFallback')
 }

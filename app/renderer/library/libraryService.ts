@@ -82,7 +82,7 @@ export async function getBookCover(bookId: string): Promise<string | null> {
   return row?.cover_data || null
 }
 
-/** In no order, and several times quicker than `getAllBooks`. */
+/** Returns the titles in no order, and several times quicker than `getAllBooks`. */
 export function listBookTitles(): Promise<Array<Pick<Book, 'id' | 'title'>>> {
   return select('SELECT id, title FROM books')
 }
@@ -128,7 +128,7 @@ export async function insertBook({ book, details, rawText, feedId }: NewBook): P
   ])
 }
 
-/** Earlier releases stored no text of some EPUBs and PDFs, though some cut it into passages. */
+/** Returns the EPUBs and PDFs whose text an earlier release did not store, except those that it cut into passages. */
 export async function listBooksWithoutText(): Promise<string[]> {
   const rows = await select<{ id: string }>(
     `SELECT id FROM books WHERE format IN ('epub', 'pdf')
@@ -147,7 +147,7 @@ export async function updateBookMeta(bookId: string, patch: { title?: string; au
   ])
 }
 
-/** For a page that is saved again: it keeps its place in the library. */
+/** Stores the new text of a page that is saved again. The page keeps its place in the library. */
 export async function updateArticleContent(bookId: string, title: string, rawText: string): Promise<void> {
   await executeAll([
     { sql: 'UPDATE books SET title = ? WHERE id = ?', params: [title, bookId] },

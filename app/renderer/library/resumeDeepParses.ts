@@ -17,7 +17,7 @@ export function startResumingDeepParses(): () => void {
   const stopping = new AbortController()
   const startedAt = Date.now()
   async function resume(): Promise<void> {
-    // Not the list on the screen: on a busy machine it may not be loaded yet.
+    // The list on the screen may not be loaded yet on a busy machine.
     const books = await getAllBooks()
     // Sources imported in this run are being parsed already.
     const older = books.filter(({ createdAt }) => createdAt < startedAt)
@@ -30,7 +30,7 @@ export function startResumingDeepParses(): () => void {
   }
 }
 
-/** One by one, so that a new import waits for one of them at most. Shows no notices. */
+/** Reads the sources one by one, so that a new import waits for one of them at most. Shows no notices. */
 export async function resumeDeepParses(books: readonly Book[], signal?: AbortSignal): Promise<void> {
   const bareBooks = new Set(await listBooksWithoutText())
   const unfinished = books.filter((book) => (book.totalChars === undefined || bareBooks.has(book.id)) && hasFile(book))

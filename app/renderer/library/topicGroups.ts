@@ -20,7 +20,7 @@ export function getAllTopics(): Promise<TopicRow[]> {
   return listTopicsFromDb({ select })
 }
 
-/** For a topic page of this name. */
+/** Makes the row for a topic page of this name. */
 export async function createTopic(name: string): Promise<TopicRow> {
   const topic: TopicRow = { id: PAGE_ROW_PREFIX + crypto.randomUUID(), name: await freeName(name), source: 'user' }
   await execute('INSERT INTO topics (id, name, source, created_at, updated_at) VALUES (?1, ?2, ?3, ?4, ?4)', [
@@ -32,7 +32,7 @@ export async function createTopic(name: string): Promise<TopicRow> {
   return topic
 }
 
-/** The topic's source becomes "user". */
+/** Renames the topic, whose `source` becomes "user". */
 export async function renameTopic(topicId: string, name: string): Promise<void> {
   await execute("UPDATE topics SET name = ?, source = 'user', updated_at = ? WHERE id = ?", [
     await freeName(name, topicId),
@@ -41,12 +41,12 @@ export async function renameTopic(topicId: string, name: string): Promise<void> 
   ])
 }
 
-/** Its sources stay in the library. */
+/** Deletes the topic. Its sources stay in the library. */
 export async function deleteTopic(topicId: string): Promise<void> {
   if (isDesktop()) await invoke('delete_topic_with_degrade', { topicId })
 }
 
-/** Null takes the source out of its topic. */
+/** A `topicId` of null takes the source out of its topic. */
 export async function moveBookToTopic(
   bookId: string,
   topicId: string | null,

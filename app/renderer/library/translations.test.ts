@@ -10,7 +10,7 @@ import { useTranslationStore } from './useTranslationStore.ts'
 let service: ChatService
 
 beforeAll(async () => {
-  // Named by a variable, so that Node's types stay out of the interface's.
+  // The module's name is a variable, so that Node's types stay out of the interface's.
   const serviceModule = '@quillmere/core/testing/testChatService.ts'
   service = await (await import(serviceModule)).startChatService()
 })
@@ -40,7 +40,7 @@ test.each([
   ['zh', `${'a '.repeat(500)}`, '', `Sentence: "${'a '.repeat(500)}"`, 1320],
   ['zh', `${'a '.repeat(2500)}`, '', `Sentence: "${'a '.repeat(2500)}"`, 4096],
 ] as const)(
-  'in %s, "%.20s" is sent as a phrase or as a sentence',
+  'the interface in %s asks about "%.20s" as a phrase or as a sentence',
   async (language, text, context, question, budget) => {
     const { request } = await translate(language, text, context)
     const [asked, form] = request.messages[1]?.content.split('\nJSON format: ') ?? []
@@ -75,9 +75,12 @@ test.each<[string, unknown, string, unknown]>([
   ['a list', '[{"translation":"lake"}]', 'stop', UNREADABLE],
   ['nothing at all', 'null', 'stop', UNREADABLE],
   ['no text', null, 'stop', 'Empty response'],
-])('%s from the model', async (_name, content, finishReason, expected) => {
-  expect((await translate('en', '湖', '', { content, finishReason })).outcome).toEqual(expected)
-})
+])(
+  '%s from the model gives a translation, or the reason why there is none',
+  async (_name, content, finishReason, expected) => {
+    expect((await translate('en', '湖', '', { content, finishReason })).outcome).toEqual(expected)
+  },
+)
 
 test('the saved translations of a book are loaded newest first, and those of other books stay', async () => {
   const store = useTranslationStore.getState()

@@ -39,7 +39,8 @@ interface BookState extends TranscriptionState {
 }
 
 /**
- * By source id. A plain browser page cannot read a path, only the files that the user has picked since it was loaded.
+ * The files picked in a plain browser page, by source id. Such a page cannot read a path, only the files that the user
+ * has picked since it was loaded.
  */
 const pickedFiles = new Map<string, File>()
 const pendingProgressWrites = new Set<Promise<void>>()

@@ -48,7 +48,7 @@ export function hasRemoteImages(html: string): boolean {
   return remoteImageUrls(html).length > 0
 }
 
-/** Each address once, in the order of the article. */
+/** Returns each address once, in the order of the article. */
 export function remoteImageUrls(html: string): string[] {
   if (!/<img/i.test(html)) return []
   const addresses = imagesIn(parse(html)).map(addressOf)

@@ -62,7 +62,7 @@ function joinLines(lines: readonly string[]): string {
   })
 }
 
-/** Whether a blank belongs between the two texts, since Latin letters meet there. */
+/** Returns whether a blank belongs between the two texts, since Latin letters meet there. */
 export function isLatinSeam(before: string, after: string): boolean {
   return LATIN_END.test(before) && LATIN_START.test(after)
 }

@@ -22,7 +22,7 @@ const STYLE_PROPERTY_WHITELIST = new Set(
 const UNSAFE_STYLE_VALUE = /[()"'\\]|javascript/i
 const MAX_STYLE_LENGTH = 1000
 
-/** Under these addresses stand the pictures that were saved on this machine. */
+/** The addresses of pictures that were saved on this machine begin with this. */
 export const LOCAL_FILE = 'asset://localhost/'
 
 const words = (text: string) => text.split(/\s+/)
@@ -31,7 +31,7 @@ const SETTINGS = {
   ALLOWED_ATTR: words(ATTRIBUTES),
   ALLOW_ARIA_ATTR: false,
   ALLOW_DATA_ATTR: false,
-  // The source of a formula beside the formula itself.
+  // An annotation repeats its formula as source text, which would show beside the formula.
   ADD_FORBID_CONTENTS: ['annotation', 'button', 'select', 'textarea'],
 }
 

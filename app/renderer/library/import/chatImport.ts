@@ -15,7 +15,7 @@ import { classifyImportError, importErrorCode } from './importErrors.ts'
 import { isWebAddress } from './source.ts'
 import { fileStem } from './title.ts'
 
-/** For the whole call, however much it imports. */
+/** The time for the whole call, however much it imports. */
 export const IMPORT_TOOL_TIMEOUT_MS = 8000
 const DAY_MS = 86_400_000
 
@@ -67,8 +67,8 @@ export async function importToBookshelf(
 const toldLater = new WeakSet<Promise<unknown>>()
 
 /**
- * For an import that began elsewhere. Null when it takes longer than the assistant waits; then one notice tells how it
- * ended, however often it was waited for.
+ * Waits for an import that began elsewhere. Returns null when it takes longer than the assistant waits; then one notice
+ * tells how the import ended, however often this function was called for it.
  */
 export async function finishOrNotify<Saved extends { created: boolean }>(
   importing: Promise<Saved>,

@@ -7,12 +7,12 @@ import { saveSetting } from '../../db/settings.ts'
 import { saveFullText } from './saveFullText.ts'
 import type { BookParser, DeepParseResult, ImportInput } from './source.ts'
 
-/** With a source's id, the key of the setting that marks a scan, a book of pictures or a damaged file. */
+/** The setting under this key and a source's id marks the source as a scan, a book of pictures or a damaged file. */
 const NO_TEXT = 'deep_parse_no_text:'
 /** The system's own errors, such as ENOENT: they say nothing about what is in the file. */
 const FILE_UNREACHABLE = /\bE[A-Z]{2,}: /
 
-/** However many sources are imported at once, one of them is read whole at a time. */
+/** One source is read whole at a time, however many are imported at once. */
 const enqueue = serialQueue()
 
 /** The sources that are being read or wait for it, by id. */

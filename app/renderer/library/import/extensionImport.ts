@@ -62,7 +62,7 @@ async function create(source: CapturedSource): Promise<'created' | 'ignored'> {
   const [result] = await useBookStore.getState().importBooks([source])
   if (!result?.book) {
     console.error('[extensionImport] import failed:', result?.error, result?.errorMessage)
-    // Saved twice at the same moment, it is in the library all the same.
+    // A page that was saved twice at the same moment is in the library all the same.
     if (result?.error !== 'DUPLICATE') notifyFailure(source.extensionPayload, result?.errorMessage ?? '')
     return 'ignored'
   }
@@ -84,7 +84,7 @@ async function refresh(book: Book, source: CapturedSource): Promise<'updated' | 
     patchBook(book.id, { title })
     void localizeArticleImages(book.id, source.path)
   } else {
-    // The page of a video that came without its text this time.
+    // The page of a video has come without its text this time: the stored text stays.
     await updateBookMeta(book.id, { title })
   }
   console.log('[extensionImport] updated', title, '(re-saved same URL)')

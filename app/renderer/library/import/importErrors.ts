@@ -2,7 +2,7 @@
 
 import { i18n } from '../../i18n/index.ts'
 
-/** As the database and the system say it. */
+/** The database and the system have different words for a full disk. */
 export const DISK_FULL = /disk is full|ENOSPC/
 
 /** The first match counts. */

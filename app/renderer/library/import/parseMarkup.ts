@@ -16,8 +16,8 @@ export function parseHtml(html: string): Document {
 }
 
 /**
- * For XHTML and other XML. A page that is not well-formed is read as HTML; any other such text gives a document with a
- * `parsererror`.
+ * Parses XHTML and other XML. A page that is not well-formed is read as HTML; any other such text gives a document with
+ * a `parsererror`.
  */
 export function parseXhtml(text: string): Document {
   const document = withoutShadowingNames(new DOMParser().parseFromString(text, 'application/xhtml+xml'))
@@ -46,7 +46,7 @@ function withoutDeepNesting(html: string): string {
 }
 
 /**
- * These elements stand under their names as properties of their form or document: `<input name=parentNode>` would send
+ * Removes the names and ids that would hide a property of a form or document: `<input name=parentNode>` would send
  * every walk up the tree round in a circle. Until they are gone, only the prototypes' methods can be trusted.
  */
 function withoutShadowingNames(page: Document): Document {

@@ -9,7 +9,7 @@ test('a long text is stored as it is, with no character cut in two, and stays wh
   await saveFullText('long', 1, 'Before')
   await saveFullText('long', 2, text)
   await saveFullText('long', 3)
-  // Compared here, so that a failure does not print the text.
+  // The texts are compared here, so that a failure does not print them.
   expect((await getContentRawText('long')) === text).toBe(true)
   expect(await database.rows('books')).toMatchObject([{ total_chars: 3 }])
 })

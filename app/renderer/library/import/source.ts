@@ -66,15 +66,15 @@ export interface DeepParseResult {
 export interface BookParser {
   /** The extensions of the files that it reads, in lower case and without the dot. */
   readonly supportedExtensions: readonly string[]
-  /** For links and captured pages. The first parser in the list that returns true reads the page. */
+  /** Returns whether the parser reads this link or captured page. The first parser in the list that does gets it. */
   supportsPage?(page: LocalSource | CapturedSource): boolean
-  /** What the library shows at once. A failure's message begins with its code. */
+  /** Reads what the library shows at once. A failure's message begins with its code. */
   quickParse(input: ImportInput): Promise<QuickParseResult>
   /** Reads the source whole, in the background. Left out where there is nothing to read. */
   deepParse?(input: ImportInput): Promise<DeepParseResult>
 }
 
-/** The bytes of a file in a buffer of their own. */
+/** Returns the bytes of a file in a buffer of their own. */
 export async function toBuffer(source: BookSource): Promise<ArrayBuffer> {
   if (source.type === 'file') return source.file.arrayBuffer()
   const bytes = await readFile(source.path)

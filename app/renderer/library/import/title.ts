@@ -6,7 +6,7 @@ const MAX_TITLE_LENGTH = 120
 /** How scanners and programs name what nobody has named. */
 const LOW_INFO_TITLE_PREFIXES = ['扫描件', '文档', '未命名', 'scan', 'untitled', 'document', 'img', 'doc']
 
-/** The first line, cut to a length that a list can show. */
+/** Returns the first line, cut to a length that a list can show. */
 export function cleanImportTitle(text: string): string {
   const [line = ''] = text.split(/[\r\n]/, 1)
   const title = line.trim()
@@ -15,7 +15,7 @@ export function cleanImportTitle(text: string): string {
   return `${title.slice(0, MAX_TITLE_LENGTH).replace(halfCharacter, '').trimEnd()}…`
 }
 
-/** Whether a title says nothing about the document. */
+/** Returns whether a title says nothing about the document. */
 export function isLowInfoTitle(title: string): boolean {
   const trimmed = title.trim()
   return (
@@ -25,7 +25,7 @@ export function isLowInfoTitle(title: string): boolean {
   )
 }
 
-/** In lower case; the whole text where there is no dot. */
+/** Returns the extension in lower case, or the whole path where there is no dot. */
 export function fileExtension(path: string): string {
   return path.slice(path.lastIndexOf('.') + 1).toLowerCase()
 }
@@ -34,7 +34,7 @@ export function pathBaseName(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 }
 
-/** The file's name without its last extension. */
+/** Returns the file's name without its last extension. */
 export function fileStem(path: string): string {
   return pathBaseName(path).replace(/\.[^.]*$/, '')
 }

@@ -9,7 +9,7 @@ import { openTestDatabase } from '../../db/testing/testDatabase.ts'
 import { browserPlatform } from '../../platform/browser.ts'
 import { setPlatform } from '../../platform/index.ts'
 
-// Named by variables, so that Node's types stay out of the interface's.
+// The modules' names are variables, so that Node's types stay out of the interface's.
 const modules = ['db/transaction.ts', 'commands/library.ts'].map((path) => `@quillmere/core/${path}`)
 const [{ inTransaction }, library] = await Promise.all(modules.map((path) => import(path)))
 

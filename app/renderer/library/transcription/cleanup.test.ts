@@ -7,7 +7,7 @@ import { cleanupTranscript } from './cleanup.ts'
 let service: ChatService
 
 beforeAll(async () => {
-  // Named by a variable, so that Node's types stay out of the interface's.
+  // The module's name is a variable, so that Node's types stay out of the interface's.
   const serviceModule = '@quillmere/core/testing/testChatService.ts'
   service = await (await import(serviceModule)).startChatService()
   vi.stubGlobal('velto', { services: { deepseek: service.url } })

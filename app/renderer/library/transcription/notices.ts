@@ -26,7 +26,7 @@ export function notifyFailure({ id, title }: Book, message: string, retry: (book
   })
 }
 
-/** For a recording that is opened before there is anything to read. */
+/** Tells the user why a recording that they have opened shows no text yet. */
 export function notifyNotReady(book: Book, runs: TranscriptionState): void {
   const { transcribingIds, transcribeProgress, transcribeErrors, retryTranscription } = runs
   const error = transcribeErrors.get(book.id)

@@ -13,6 +13,6 @@ test.each([
   [{ phase: 'asr_sentence', sentences: 12 }, -1, 'Transcribing… 12 sentences so far'],
   [{ phase: 'done', sentences: 12 }, 100, 'Transcription complete'],
   [{ phase: 'new' }, 0, 'Processing…'],
-])('%j', (step, percent, label) => {
+])('the step %j is shown with %i percent as "%s"', (step, percent, label) => {
   expect(transcribeProgressView(step)).toEqual({ phase: step.phase, percent, label })
 })

@@ -10,8 +10,8 @@ export interface TranscribeProgressView {
 }
 
 /**
- * Has more fields than the main process sends today: steps that split a recording or count its sentences are
- * understood, too.
+ * A step can have more fields than the main process sends today: steps that split a recording or count its sentences
+ * are understood, too.
  */
 export interface TranscribeStep {
   phase: string

@@ -42,7 +42,7 @@ test('sentences of one paragraph and one speaker belong together', async () => {
   ])
 })
 
-test('without paragraphs each sentence stands alone', async () => {
+test('each sentence stands alone while there are no paragraphs', async () => {
   const blocks = await blocksOf(['湖', null, null, null], ['很静', null, null, null])
   expect(blocks.map(({ text }) => text)).toEqual(['湖', '很静'])
 })
@@ -53,7 +53,7 @@ test.each([
   ['它叫 Walden。', 'It is deep.', '它叫 Walden。It is deep.'],
   ['It is deep.', '很静。', 'It is deep.很静。'],
   ['他说“好”', '“行。”', '他说“好”“行。”'],
-])('%s %s', async (first, second, joined) => {
+])('the sentences "%s" and "%s" are joined to "%s"', async (first, second, joined) => {
   expect(await blocksOf([first, null, 0, null], [second, null, 0, null])).toMatchObject([{ text: joined }])
 })
 

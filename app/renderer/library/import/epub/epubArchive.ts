@@ -34,7 +34,7 @@ interface Entry {
   length: number
   nameLength: number
   /**
-   * Counted from the end of the file, and so negative: the archive's own offsets ignore whatever stands before the
+   * The offset from the end of the file, and so negative: the archive's own offsets ignore whatever stands before the
    * archive.
    */
   start: number
@@ -56,7 +56,7 @@ export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TO
       const limit = Math.min(MAX_FILE_BYTES, maxTotalBytes - totalBytes)
       if (entry.length > limit) throw tooLarge()
       const packed = await readPacked(source, entry)
-      // It may be longer than the archive says.
+      // The file may be longer than the archive says.
       const unpacked = entry.method === STORED ? packed : await inflate(packed, limit, count)
       if (unpacked === packed) count(packed.length)
       if (unpacked.length > limit) throw tooLarge()

@@ -55,7 +55,7 @@ export async function readPackaging(archive: EpubArchive): Promise<{ packagePath
   return { packagePath, packaging: new Packaging(await readDocument(archive, packagePath)) }
 }
 
-/** A page, or one of the files that describe the book. */
+/** Reads a page, or one of the files that describe the book. */
 export async function readDocument(archive: EpubArchive, path: string): Promise<Document> {
   return parseXhtml(await readText(archive, path))
 }

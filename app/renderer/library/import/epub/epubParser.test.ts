@@ -10,7 +10,7 @@ interface Options {
   [option: string]: unknown
 }
 
-// Named by a variable, so that Node's types stay out of the interface's.
+// The module's name is a variable, so that Node's types stay out of the interface's.
 const booksModule = '../../../../../tools/books.ts'
 const { epub }: { epub: (options: Options) => Uint8Array<ArrayBuffer> } = await import(booksModule)
 
@@ -97,18 +97,18 @@ const describedBy = (more: string) => `<package xmlns="http://www.idpf.org/2007/
 
 test.each([
   [
-    'newer',
+    'a newer book names its cover in a property',
     '<item id="c" href="c.png" media-type="image/png" properties="cover-image"/>',
     'data:image/png;base64,AQI=',
   ],
   [
-    'older',
+    'an older book names its cover in its header',
     '<item id="c" href="c.png" media-type="image/png"/><meta name="cover" content="c"/>',
     'data:image/png;base64,AQI=',
   ],
-  ['missing', '<item id="c" href="d.png" media-type="image/png" properties="cover-image"/>', null],
-  ['no picture', '<item id="c" href="page-1.xhtml" media-type="text/html" properties="cover-image"/>', null],
-])('the cover: %s', async (_name, item, coverData) => {
+  ['a missing file is no cover', '<item id="c" href="d.png" media-type="image/png" properties="cover-image"/>', null],
+  ['a page is no cover', '<item id="c" href="page-1.xhtml" media-type="text/html" properties="cover-image"/>', null],
+])('%s', async (_name, item, coverData) => {
   const archiveFiles = { 'book/package.opf': describedBy(item), 'book/c.png': Uint8Array.of(1, 2) }
   expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ coverData })
 })

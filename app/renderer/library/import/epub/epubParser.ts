@@ -54,7 +54,10 @@ async function readCover(archive: EpubArchive, { cover }: EpubPackage): Promise<
   return image.length > MAX_COVER_BYTES ? null : toDataUrl(new Blob([image], { type: cover.type }))
 }
 
-/** Without the marks that sellers and archives put round a title, and without what they add in square brackets. */
+/**
+ * Returns the title without the marks that sellers and archives put round it, and without what they add in square
+ * brackets.
+ */
 export function cleanTitle(title: string): string {
   // Nothing after the last closing bracket can match, and trying takes long in a hostile title full of opening ones.
   const end = title.lastIndexOf(']') + 1

@@ -47,7 +47,7 @@ test('an episode with a page of its own is found in the data of that page', asyn
   })
 })
 
-test('without that data, the head of the page is enough', async () => {
+test('an episode is found in the head of its page when the page has no data about it', async () => {
   const head = '<meta content="https://m/2.m4a" property="og:audio"><meta property="og:title" content="氮">'
   site.answers['/episode/6f'] = episodePage(null, head)
   expect(await resolve('/episode/6f')).toMatchObject({ audioUrl: 'https://m/2.m4a', title: '氮', coverData: null })
@@ -57,7 +57,7 @@ test.each([
   [{ payType: 'PAY_EPISODE', enclosure: { url: 'https://m/1.m4a' } }, 'XIAOYUZHOU_PRIVATE_MEDIA'],
   [{ isPrivateMedia: true }, 'XIAOYUZHOU_PRIVATE_MEDIA'],
   [{ title: '湖' }, 'XIAOYUZHOU_AUDIO_NOT_FOUND'],
-])('%j has no sound: %s', async (episode, code) => {
+])('an episode with the data %j fails with %s', async (episode, code) => {
   site.answers['/episode/6f'] = episodePage(episode)
   await expect(resolve('/episode/6f')).rejects.toThrow(code)
 })
@@ -79,7 +79,7 @@ test('an episode is found in the feed that its page names, wherever the feed has
   const common = { podcastName: 'Lakes & rivers', coverData: COVER }
   const a = { ...common, title: 'a', audioUrl: 'https://m/a.mp3', episodeUrl: `${site.origin}/a` }
   expect(await resolve('/a')).toEqual(a)
-  // A page that names none has it at the usual place.
+  // The feed of a page that names none lies at the usual address.
   sendFeed('/rss', items)
   site.answers['/a'] = '<p>Notes</p>'
   expect(await resolve('/a')).toEqual(a)

@@ -69,7 +69,7 @@ const titleOf = (item: Element) => item.querySelector('title')?.textContent.trim
 
 const comparablePath = (link: string) => (pathOf(link) || link).replace(/\/$/, '')
 
-/** From "itunes:image", which unlike the plain element has its address in an attribute. */
+/** Returns the address in "itunes:image". The plain element "image" has no such attribute. */
 function pictureOf(parent: Element | Document): string | null | undefined {
   const images = [...parent.getElementsByTagNameNS('*', 'image')]
   return images.map((image) => image.getAttribute('href')).find(Boolean)

@@ -24,7 +24,8 @@ let documentsOpen = 0
 let retirement: ReturnType<typeof setTimeout>
 
 /**
- * The bytes cannot be used afterwards. Destroying the task frees the document, and its worker unless that was given.
+ * The bytes of `file` cannot be used afterwards. Destroying the task frees the document, and also its worker unless the
+ * caller gave one.
  */
 export function openPdf(file: ArrayBuffer | PDFDataRangeTransport, worker?: PDFWorker): PDFDocumentLoadingTask {
   return getDocument({
@@ -33,7 +34,7 @@ export function openPdf(file: ArrayBuffer | PDFDataRangeTransport, worker?: PDFW
     cMapUrl: '/pdf/cmaps/',
     iccUrl: '/pdf/iccs/',
     standardFontDataUrl: '/pdf/standard_fonts/',
-    // Where the system lacks Times or Helvetica, it would draw a wider font in their widths, and letters would collide.
+    // A system without Times or Helvetica would draw a wider font in their widths, and letters would collide.
     useSystemFonts: false,
     wasmUrl: '/pdf/wasm/',
   })

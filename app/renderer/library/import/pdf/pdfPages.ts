@@ -3,7 +3,7 @@
 import { withoutRadicals } from '@quillmere/core/cjk.ts'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 
-/** A file of one kilobyte can claim a million, and each costs time and memory. */
+/** A file of one kilobyte can claim a million pages, and each costs time and memory. */
 const MAX_PAGES = 20_000
 const PAGES_THAT_TELL = 10
 

@@ -30,7 +30,7 @@ export const pdfParser: BookParser = {
       if (await isScanned(document)) return { totalChars: 0, scanError: 'SCANNED_PDF' }
       const pages: string[] = []
       for (let number = 1; number <= pageCountOf(document); number++) {
-        const text = await readPage(document, number).catch(() => '') // the others can still be read
+        const text = await readPage(document, number).catch(() => '') // the other pages can still be read
         if (text) pages.push(text)
       }
       return { totalChars: pages.reduce((sum, { length }) => sum + length, 0), rawText: pages.join('\n\n') }

@@ -24,7 +24,7 @@ export interface TestSite {
 }
 
 export async function openTestSite(): Promise<TestSite> {
-  // Named by a variable, so that Node's types stay out of the interface's.
+  // The module's name is a variable, so that Node's types stay out of the interface's.
   const httpModule = 'node:http'
   const { createServer } = await import(httpModule)
   // biome-ignore lint/suspicious/noExplicitAny: Node's own

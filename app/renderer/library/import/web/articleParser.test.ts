@@ -30,7 +30,7 @@ const read = (path: string) => articleParser.quickParse({ type: 'path', path: si
 const bytes = (...parts: Array<string | Uint8Array>) =>
   Uint8Array.from(parts.flatMap((part) => [...(typeof part === 'string' ? new TextEncoder().encode(part) : part)]))
 
-test('of a web page only the article is kept, with its pictures, links and formulas', async () => {
+test('only the article of a web page is kept, with its pictures, links and formulas', async () => {
   site.answers['/notes/lake'] = `<!doctype html><html lang="en-US"><head><title>The lake | Notes</title>
     <meta property="og:title" content="The lake"><meta property="og:image" content="/cover.png">
     <meta name="author" content="Ada Reed"><script>document.write('tracked')</script></head><body>

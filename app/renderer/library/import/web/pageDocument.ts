@@ -3,7 +3,7 @@
 
 import { parseHtml } from '../parseMarkup.ts'
 
-/** Where pages keep the address of a picture until the user scrolls near it. */
+/** The attributes in which pages keep the address of a picture until the user scrolls near it. */
 const LATE_ADDRESSES = ['data-src', 'data-original', 'data-actualsrc', 'data-lazy-src']
 
 export function openPage(html: string, address: string): Document {

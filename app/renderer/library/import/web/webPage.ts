@@ -61,8 +61,8 @@ export async function fetchImageAsDataUrl(link: string | null | undefined): Prom
 }
 
 /**
- * Whether the interface cannot load a picture from its address: it loads none over an unsafe connection, and some hosts
- * refuse the pages of others.
+ * Returns whether the interface cannot load a picture from its address: it loads none over an unsafe connection, and
+ * some hosts refuse the pages of others.
  */
 export function isGuardedPicture(address: string): boolean {
   const isUnsafe = /^http:/i.test(address) && !address.startsWith(location.origin)

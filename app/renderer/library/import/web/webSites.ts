@@ -3,7 +3,7 @@
 import type { ServiceName } from '@quillmere/core/services.ts'
 import { serviceAddress } from '../../../platform/services.ts'
 
-/** Whether the link leads to the service's host or one below it. */
+/** Returns whether the link leads to the service's host or one below it. */
 export function isOnSite(link: string, service: ServiceName): boolean {
   const site = URL.parse(serviceAddress(service))?.host.replace(/^www\./, '')
   return site !== undefined && isOnHost(link, site)
@@ -14,7 +14,7 @@ export function isOnHost(link: string, host: string): boolean {
   return linked === host || linked?.endsWith(`.${host}`) === true
 }
 
-/** Empty for an invalid URL. */
+/** Returns an empty text for an invalid URL. */
 export function pathOf(link: string): string {
   return URL.parse(link)?.pathname ?? ''
 }

@@ -22,7 +22,7 @@ export function isXPostUrl(link: string): boolean {
   return HOSTS.includes(URL.parse(link)?.hostname ?? '')
 }
 
-/** Null when the page shows no post with a text. */
+/** Returns null when the page shows no post with a text. */
 export function parseTweetThreadHtml(html: string, link: string): TweetThread | null {
   const page = openPage(html, link)
   const marked = [...page.querySelectorAll('article[data-testid="tweet"]')]
@@ -72,7 +72,7 @@ function tweetDisplayName(post: Element, handle: string): string {
 
 function tweetTextOf(post: Element): string {
   const text = post.querySelector('[data-testid="tweetText"]')?.cloneNode(true) as Element | undefined
-  // Emoji are pictures there.
+  // The site's pages show emoji as pictures.
   for (const image of text?.querySelectorAll('img[alt]') ?? []) image.replaceWith(image.getAttribute('alt') ?? '')
   for (const lineBreak of text?.querySelectorAll('br') ?? []) lineBreak.replaceWith('\n')
   return text?.textContent.trim() ?? ''
