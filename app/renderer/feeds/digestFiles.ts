@@ -34,7 +34,7 @@ export async function listDigestDates(root: string): Promise<string[]> {
   return [...new Set(files.flatMap(({ relPath }) => DIGEST_FILE.exec(relPath)?.[1] ?? []))].sort()
 }
 
-/** Null when the file cannot be read. Waits for a save that is under way, such as that of a tab just closed. */
+/** Returns null when the file cannot be read. Waits for a save that is under way, such as that of a tab just closed. */
 export function loadDigestDoc(root: string, date: string): Promise<DigestDoc | null> {
   const rel = digestRel(date)
   return inPageQueue(root, rel, () => readFile(root, rel)).then(

@@ -5,7 +5,7 @@ import { FEED_ITEM_STATUSES, type FeedItemStatus } from '@quillmere/core/tools/r
 export interface Feed {
   id: string
   title: string
-  /** As it was subscribed: a web address or an "rsshub://" route. */
+  /** The address as it was followed: a web address or an "rsshub://" route. */
   url: string
   siteUrl: string | null
   iconDataUrl: string | null

@@ -38,7 +38,7 @@ test('a page leads to every feed that it announces, each once, also after a redi
   })
 })
 
-test('without an announced feed the usual paths of the site are tried in turn', async () => {
+test('the usual paths of a site are tried in turn when its page announces no feed', async () => {
   site.answers['/blog/post?a'] = site.answers['/feed'] = link('application/json+oembed', '/embed')
   expect(await discoverFeed(`${origin}/blog/post?a`)).toBeNull()
   site.answers['/rss.xml'] = site.answers['/atom.xml'] = FEED
@@ -84,7 +84,7 @@ test('an address that is not one of the web is refused with what to type', async
   await expect(discoverFeedOrFail('file:///etc/feed.xml')).rejects.toThrow('It starts with http://')
 })
 
-test('a small icon is drawn; instead of a large one or one that cannot be drawn, the icon of the site', async () => {
+test('a feed gets the icon of its site when its own is too large or cannot be drawn', async () => {
   const draw = async (_command: string, { pictures }: { pictures: string[] }) =>
     pictures.map((picture) => (picture.endsWith(btoa('endless')) ? null : `drawn ${atob(picture.replace(/^.*,/, ''))}`))
   setPlatform({ ...currentPlatform(), invoke: draw as PlatformAdapter['invoke'] })

@@ -26,7 +26,7 @@ export interface FeedCandidate {
 export interface FeedDiscovery {
   feedUrl: string
   iconUrl?: string | undefined
-  /** Only when the page announces several feeds; the first is `feedUrl`. */
+  /** Given only when the page announces several feeds; the first is `feedUrl`. */
   candidates?: FeedCandidate[]
 }
 
@@ -81,7 +81,7 @@ export async function discoverFeed(
   return null
 }
 
-/** The given icon, else the site's usual one, as a small bitmap in a data URL. Never rejects. */
+/** Returns the given icon, or else the site's usual one, as a small bitmap in a data URL. Never rejects. */
 export async function fetchFeedIcon(
   iconUrl: string | null | undefined,
   siteUrl: string | null | undefined,
@@ -98,7 +98,7 @@ function withScheme(typed: string, scheme = 'https'): string {
   return typed.includes('://') ? typed.trim() : `${scheme}://${typed.trim()}`
 }
 
-/** Requests a site no further after one timeout. */
+/** Returns a request that asks a site nothing more once the site has not responded in time. */
 function quietRequests(fetch: Fetch): QuietRequest {
   const silentSites = new Set<string>()
   return async (url, onFailure) => {

@@ -16,7 +16,7 @@ test.each([
   ['A &amp;amp; B &eacute;&#x4E2D;&#25991;', 'A & B é中文'],
   ['&amp;amp;amp;amp;', '&amp;'],
   ['&#0; &#xD800; &#1114112; &AMP; &hearts; &constructor;', '&#0; &#xD800; &#1114112; &AMP; &hearts; &constructor;'],
-])('%s reads as %s', (stored, read) => {
+])('the stored title %s is shown as %s', (stored, read) => {
   expect(decodeHtmlEntities(stored)).toBe(read)
 })
 

@@ -16,19 +16,19 @@ type FeedRow = Omit<Feed, 'enabled'> & { enabled: number }
 export type NewFeed = Pick<Feed, 'title' | 'url'> &
   Pick<FeedPatch, 'siteUrl' | 'iconDataUrl' | 'intervalMin' | 'enabled' | 'folderId'>
 
-/** In the order in which they were followed. Only icons that are safe to show are among them. */
+/** Returns the feeds in the order in which they were followed, and only those icons that are safe to show. */
 export async function listFeeds(): Promise<Feed[]> {
   return (await select<FeedRow>(`SELECT ${FEED_COLUMNS} FROM feeds ORDER BY created_at, rowid`)).map(toFeed)
 }
 
-/** The icons that earlier versions have stored as the sites sent them. No page may show them. */
+/** Returns the icons that earlier versions have stored as the sites sent them. No page may show them. */
 export function listForeignIcons(): Promise<Array<{ id: string; picture: string }>> {
   return select('SELECT id, icon_data_url AS picture FROM feeds WHERE icon_data_url NOT GLOB ?', [`${ICON_START}*`])
 }
 
 /**
- * The feeds that are neither paused nor told to wait, and were last fetched, successfully or not, at least their
- * interval ago. When the user asks, all that were last fetched a minute ago, or failed then, however recent that is.
+ * Returns the feeds that are neither paused nor told to wait, and were last fetched, successfully or not, at least
+ * their interval ago. With `byHand`, a minute is enough, and a failed fetch can be repeated at once.
  */
 export async function listDueFeeds(now: number, { byHand = false } = {}): Promise<Feed[]> {
   const rows = await select<FeedRow>(
@@ -74,13 +74,13 @@ export async function updateFeed(id: string, patch: FeedPatch): Promise<void> {
   if (update) await execute(update.sql, update.params)
 }
 
-/** All of them or none. */
+/** Changes all of the feeds, or none. */
 export async function updateFeeds(ids: readonly string[], patch: FeedPatch): Promise<void> {
   const updates = ids.flatMap((id) => buildUpdateFeedSql(id, patch) ?? [])
   if (updates.length > 0) await executeAll(updates)
 }
 
-/** With its items. Sources that were saved from them stay in the library. */
+/** Deletes the feed with its items. Sources that were saved from them stay in the library. */
 export async function deleteFeed(id: string): Promise<void> {
   await executeAll([
     { sql: 'DELETE FROM feed_items WHERE feed_id = ?', params: [id] },
@@ -122,7 +122,7 @@ export async function renameFolder(id: string, name: string): Promise<void> {
   await execute('UPDATE feed_folders SET name = ? WHERE id = ?', [name, id])
 }
 
-/** Its feeds stay, without a folder. */
+/** Deletes the folder. Its feeds stay, without a folder. */
 export async function deleteFolder(id: string): Promise<void> {
   await executeAll([
     { sql: 'UPDATE feeds SET folder_id = NULL WHERE folder_id = ?', params: [id] },

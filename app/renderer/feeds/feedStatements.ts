@@ -30,7 +30,7 @@ export const FEED_COLUMN_BY_FIELD: Readonly<Record<keyof FeedPatch, string>> = {
 
 export type FeedItemFilter = Pick<FeedItemQuery, 'feedId' | 'statuses' | 'since' | 'limit'>
 
-/** Newest first, without the content; items of one time stand as they did in their feed. */
+/** Selects the newest items first, without their content; items of the same time keep the order of their feed. */
 export function buildListItemsQuery(filter: FeedItemFilter): BatchStatement {
   // The "+" keeps the engine from taking the index of statuses, after which it would read and sort every item.
   return buildItemsQuery(LISTED_ITEM_COLUMNS, filter, `${ITEM_TIME} DESC, rowid`, '+status')
@@ -44,7 +44,7 @@ export interface ItemChoice {
   span: { start: number; end: number } | null
 }
 
-/** The ids of the newest chosen items. Deleted ones count too: the indexes do not hold the status. */
+/** Selects the ids of the newest chosen items. Deleted ones count too: the indexes do not hold the status. */
 export function buildChosenItemIdsQuery({ feedIds, span }: ItemChoice, limit: number): BatchStatement {
   const conditions = [
     ...(feedIds.length > 0 ? [`feed_id IN (${places(feedIds)})`] : []),
@@ -57,7 +57,7 @@ export function buildChosenItemIdsQuery({ feedIds, span }: ItemChoice, limit: nu
   }
 }
 
-/** Null when the patch sets nothing. */
+/** Returns null when the patch sets nothing. */
 export function buildUpdateFeedSql(id: string, patch: FeedPatch): BatchStatement | null {
   const changes = Object.entries(patch).filter(
     ([field, value]) => Object.hasOwn(FEED_COLUMN_BY_FIELD, field) && value !== undefined,

@@ -8,7 +8,7 @@ const LOOKUP_KEPT_MS = 30_000
 
 const lookups = new Map<string, Promise<ListedFeedItem | null>>()
 
-/** Null when no item has this id, or when the database fails. */
+/** Returns null when no item has this id, or when the database fails. */
 export function findFeedItemById(id: string, loadedItems: readonly ListedFeedItem[]): Promise<ListedFeedItem | null> {
   const loaded = loadedItems.find((item) => item.id === id)
   return loaded ? Promise.resolve(loaded) : (lookups.get(id) ?? lookUp(id))

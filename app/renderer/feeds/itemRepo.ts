@@ -85,7 +85,7 @@ export async function listItems(filter: FeedItemFilter = {}): Promise<ListedFeed
   return (await select<ListedFeedItem>(sql, params)).map(toFeedItem)
 }
 
-/** Deleted items too, in no order. */
+/** Returns also deleted items, and in no order. */
 export async function listItemsById(ids: readonly string[]): Promise<ListedFeedItem[]> {
   if (ids.length === 0) return []
   const sql = `SELECT ${LISTED_ITEM_COLUMNS} FROM feed_items WHERE id IN (SELECT value FROM json_each(?))`
@@ -108,7 +108,7 @@ export function countUnseenSince(since: number): Promise<number> {
   return count("status = 'unseen' AND fetched_at >= ?", since)
 }
 
-/** Whether the library's source of this item's link was saved from another item of its feed. */
+/** Returns whether the library's source of this item's link was saved from another item of its feed. */
 export async function isLinkSavedByOther({ id, feedId, link }: ListedFeedItem): Promise<boolean> {
   const others = 'feed_id = ? AND link = ? AND id <> ? AND saved_book_id IN (SELECT id FROM books WHERE file_path = ?)'
   return (await count(others, feedId, link, id, link)) > 0

@@ -34,8 +34,8 @@ export async function saveFeedItem(listed: ListedFeedItem, feed: Feed): Promise<
 }
 
 /**
- * The article behind an item's link, as the library would store it. Null for every failure, and for a page that says
- * less than the feed.
+ * Returns the article behind an item's link, as the library would store it, or null after any failure and for a page
+ * that says less than the feed.
  */
 export async function fetchArticleContent(item: Pick<FeedItem, 'link' | 'summary'>): Promise<string | null> {
   const { link } = item
@@ -53,8 +53,8 @@ export async function fetchArticleContent(item: Pick<FeedItem, 'link' | 'summary
 }
 
 /**
- * Whether a fetched page is shorter than the item's summary: many sites send a request to enable JavaScript, or to log
- * in.
+ * Returns whether a fetched page is shorter than the item's summary: many sites send a request to enable JavaScript, or
+ * to log in.
  */
 function saysLessThanFeed(html: string, { summary }: Pick<FeedItem, 'summary'>): boolean {
   return htmlToPlainText(html).length < (summary?.length ?? 0)

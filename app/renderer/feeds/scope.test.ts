@@ -26,7 +26,7 @@ test.each([
   ['all feeds without a folder', ['paper'], null],
   ['a feed that is gone too', ['type', 'gone'], undefined],
   ['nothing', [], undefined],
-])('%s stand for %3$s', (_name, feedIds, folder) => {
+])('choosing %s, here %j, chooses the folder %j', (_name, feedIds, folder) => {
   expect(folderOfFeedSelection(feedIds, feeds, folders)).toBe(folder)
 })
 
@@ -47,7 +47,7 @@ test('showing one feed switches to its folder when another folder was open', () 
   })
 })
 
-test('feeds are grouped in the order of the folders, those of a deleted folder last', () => {
+test('feeds are grouped in the order of the folders, and the feeds of a deleted folder stand last', () => {
   const groups = (scope: FeedScope, folderIds?: Array<string | null>) =>
     feedGroupsOf(feeds, folders, scope, folderIds).map(({ name, feeds }) => `${name}: ${feeds.map(({ id }) => id)}`)
   expect(groups(ALL_FEEDS)).toEqual(['water: lakes,rivers', 'print: type', 'Uncategorized: paper'])

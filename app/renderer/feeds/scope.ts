@@ -15,12 +15,12 @@ export interface FeedGroup {
 
 export const ALL_FEEDS: FeedScope = { kind: 'all' }
 
-/** Null for a feed without a folder, and for one whose folder no longer exists. */
+/** Returns null for a feed without a folder, and for one whose folder no longer exists. */
 export function effectiveFolderId(feed: Feed, folders: readonly FeedFolder[]): string | null {
   return folders.some(({ id }) => id === feed.folderId) ? feed.folderId : null
 }
 
-/** `folderIds` narrows the scope of all feeds; none means every feed. */
+/** `folderIds` narrows the scope "all feeds"; an empty list does not. */
 export function feedsInScope(
   feeds: readonly Feed[],
   folders: readonly FeedFolder[],

@@ -8,7 +8,7 @@ import type { FeedFilters } from './filters.ts'
 import { type FeedScope, feedsInScope, scopedFeedIds } from './scope.ts'
 import { addLocalDays, resolveTimeFilter, startOfLocalDay, type TimeFilterValue } from './timeFilter.ts'
 
-/** By time, status and the words of the title. The filter's folders and feeds are not applied. */
+/** Filters by time, status and the words of the title, but not by the feeds and folders of `filters`. */
 export function filterItems(
   items: readonly ListedFeedItem[],
   filters: FeedFilters,
@@ -24,7 +24,7 @@ export function filterItems(
   })
 }
 
-/** Newest first. The search also looks into the summary and the feed's title. */
+/** Returns the newest items first. The search also looks into the summary and the feed's title. */
 export function streamItems(
   feeds: readonly Feed[],
   items: readonly ListedFeedItem[],

@@ -20,7 +20,7 @@ export function startOfLocalDay(ms: number): number {
   return addLocalDays(ms, 0)
 }
 
-/** By the calendar, since a day with a clock change has 23 or 25 hours. */
+/** Counts by the calendar, since a day with a clock change has 23 or 25 hours. */
 export function addLocalDays(day: number, count: number): number {
   const date = new Date(day)
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + count).getTime()

@@ -21,7 +21,7 @@ export function DialogTextField({ autoFocus = true, fieldRef, onChange, onSubmit
   const field = fieldRef ?? ownRef
   useEffect(() => {
     if (!autoFocus) return
-    // A tick later, so that the dialog has noted which element gets the focus back.
+    // The field gets the focus a tick later, so that the dialog has noted which element gets it back.
     const timer = setTimeout(() => {
       field.current?.focus()
       field.current?.select()

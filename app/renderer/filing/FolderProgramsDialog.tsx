@@ -1,4 +1,5 @@
-// Asks before a folder becomes the wiki whose git repository names programs: git would run them at the next commit.
+// Asks before a folder with a git repository that names programs becomes the wiki folder: git would run these programs
+// at the next commit.
 
 import { useRef } from 'react'
 import { useTranslation } from '../i18n/index.ts'

@@ -21,7 +21,8 @@ export interface FilingWords {
 }
 
 /**
- * Without a target, removes the sources from all topics. Returns false after a failure, which the user has been told.
+ * Moves the sources into the topic `targetRel`, or out of all topics when that is null. Returns false after a failure,
+ * which the user has been told.
  */
 export async function moveMaterials(
   root: string,
@@ -50,7 +51,7 @@ export async function moveMaterials(
   }
 }
 
-/** When a topic has this title already, the sources go there. */
+/** Moves the sources into the topic that has this title already, or else into a new one. */
 export async function createTopicAndMove(root: string, typed: string, bookIds: readonly string[]): Promise<boolean> {
   const title = typed.trim()
   const existing = useWikiIndexStore.getState().index.byType.question.find((topic) => topic.title === title)

@@ -18,7 +18,7 @@ export function listLabelOf(state: Pick<InboxStoreState, 'scope' | 'feedView' | 
   return folderId === undefined ? i18n.t(`feeds:views.${feedView}`) : folderName(folderId, folders)
 }
 
-/** "Uncategorized" for no folder, and for one that is gone. */
+/** Returns "Uncategorized" for no folder, and for one that is gone. */
 export function folderName(folderId: string | null, folders: readonly FeedFolder[]): string {
   return folders.find(({ id }) => id === folderId)?.name ?? i18n.t('feeds:unfiled')
 }

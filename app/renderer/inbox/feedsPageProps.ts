@@ -8,7 +8,7 @@ export interface FeedsPageProps {
   /** Shows the item as a screen of its own. */
   onOpenItem: (itemId: string) => void
   onOpenManager: () => void
-  /** With null the list shows all feeds, with an id that feed alone, without either what it showed before. */
+  /** Shows the list: of all feeds for null, of one feed for its id, and as it was before without an argument. */
   onOpenInbox: (feedId?: string | null) => void
   onOpenBook: (bookId: string) => void
   /** Puts the source in the place of this screen. */

@@ -18,7 +18,7 @@ import {
   type TabPane,
 } from '../wiki/tabs/tabsState.ts'
 
-/** Undefined when it is not loaded, or was deleted. */
+/** Returns undefined when the item is not loaded, or was deleted. */
 export function shownItem(items: readonly ListedFeedItem[], itemId: string): ListedFeedItem | undefined {
   return items.find(({ id, status }) => id === itemId && status !== 'ignored')
 }
@@ -32,7 +32,10 @@ export function itemTabLabel(items: readonly ListedFeedItem[], itemId: string): 
   return { title, tooltip: title }
 }
 
-/** From a list or a briefing, items go to the other pane, and there take turns in one tab unless that is pinned. */
+/**
+ * An item opened from a list or a briefing goes to the other pane. There, items take turns in one tab unless that is
+ * pinned.
+ */
 export function openItemAction(state: PageTabsState, itemId: string, background = false): PageTabsAction {
   const rel = feedItemTabRel(itemId)
   const other = state.panes.find(({ id }) => id !== state.focusedPane)

@@ -25,7 +25,7 @@ export function isWideLayout(): boolean {
   return typeof window !== 'undefined' && Boolean(window.matchMedia?.(WIDE_LAYOUT_QUERY).matches)
 }
 
-/** Follows the window as it is resized. */
+/** Returns `isWideLayout`, and renders again when the user resizes the window past that width. */
 export function useWideLayout(): boolean {
   return useSyncExternalStore(watchLayout, isWideLayout)
 }

@@ -23,7 +23,7 @@ export interface FeedDirectoryEntry {
   /** The feed's own name, in its own language. */
   title: string
   url: string
-  /** Of the feed's content. */
+  /** The language of the feed's content. */
   lang: UiLanguage
   desc: string
   descEn?: string

@@ -61,7 +61,7 @@ export function following(
       if (await reclaim(url, folderId)) await reload()
       const feed = followedAt(url) ?? (await insertFeed({ title, url, siteUrl, folderId }))
       await feeds.load()
-      storeIcon(feed, found.iconUrl).catch(() => {}) // the title's first letter does as well
+      storeIcon(feed, found.iconUrl).catch(() => {}) // the feed then shows its title's first letter
       await fetchAndShow(feed)
       return followedAt(url) ?? feed
     },

@@ -13,7 +13,7 @@ export const INBOX_ITEM_LIMIT = 3000
 export const INBOX_STATUSES: readonly FeedItemStatus[] = ['unseen', 'seen', 'saved', 'archived']
 
 export interface UnsubscribeBatch {
-  /** True once it was undone, or once its feeds are being deleted. */
+  /** True once the unsubscribing was undone, or once its feeds are being deleted. */
   settled: boolean
 }
 
@@ -30,7 +30,7 @@ export interface Inbox {
   folders: LoadedList<FeedFolder>
   items: LoadedList<ListedFeedItem>
   countUnseen(): Promise<void>
-  /** Feeds, items and the count. */
+  /** Loads the feeds, the items and the count of unseen items. */
   reload(): Promise<void>
 }
 
@@ -66,7 +66,7 @@ async function readItems(get: GetInbox): Promise<ListedFeedItem[]> {
   // A quiet feed among busy ones, or a day some weeks ago, has none of its items among the newest.
   const choice = newest.length === INBOX_ITEM_LIMIT && streamChoice(get())
   const chosenIds = choice ? await listChosenItemIds(choice, INBOX_ITEM_LIMIT) : []
-  // Without its latest item, such a feed would also seem never to have published.
+  // A quiet feed would also seem never to have published if its latest item were missing.
   const wanted = new Set([...keptItemIds, ...chosenIds, ...(await listLatestItemIds())])
   const older = await listItemsById([...wanted.difference(new Set(newest.map(({ id }) => id)))])
   return [...newest, ...older].filter(({ feedId, status }) => status !== 'ignored' && !pendingUnsubscribes.has(feedId))

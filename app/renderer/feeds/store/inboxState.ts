@@ -14,8 +14,8 @@ export interface InboxData {
   feeds: readonly Feed[]
   folders: readonly FeedFolder[]
   /**
-   * The newest, newest first; after them older ones, above all those of the feeds and days that the stream is narrowed
-   * to. A deleted one stays as "ignored" until the next load.
+   * The newest items, newest first, and after them some older ones, above all those of the feeds and days that the
+   * stream is narrowed to. A deleted item stays as "ignored" until the next load.
    */
   items: readonly ListedFeedItem[]
   /** During the first load, and during a refresh that was asked for. */
@@ -60,12 +60,12 @@ export interface LoadMethods {
 }
 
 export interface SavedItemResult extends SavedBook {
-  /** For `unsave`. */
+  /** The status before the item was saved, which `unsave` gives back. */
   prevStatus: FeedItemStatus
 }
 
 export interface ItemMethods {
-  /** For an item that is being read: loads it also when it is older than the newest, and keeps it through later loads. */
+  /** Loads an item that is being read, also when it is older than the newest, and keeps it through later loads. */
   keepItemLoaded(itemId: string): Promise<void>
   /** Changes only an item that is loaded and unseen. */
   markSeen(itemId: string): Promise<void>
@@ -92,7 +92,7 @@ export interface FeedMethods {
    */
   addFeed(address: string, folderId?: string | null): Promise<Feed>
   updateFeed(feedId: string, patch: FeedPatch): Promise<void>
-  /** Changes all of them or none. */
+  /** Changes all of the feeds, or none. */
   updateFeeds(feedIds: readonly string[], patch: FeedPatch): Promise<void>
   /** Stops at the first failure, unless `onFailure` is given. The lists are loaded once, at the end. */
   deleteFeeds(feedIds: readonly string[], onFailure?: (error: unknown, feedId: string) => void): Promise<void>
@@ -101,12 +101,16 @@ export interface FeedMethods {
    * to undo it, which does nothing once `onCommit` has been called.
    */
   unsubscribeFeeds(feedIds: readonly string[], onCommit?: () => void): () => void
-  /** This and the next show the change at once. After a failure, they take it back, tell the user and return false. */
+  /**
+   * Shows the change at once, as `setFeedsEnabled` does. After a failure, both take it back, tell the user and return
+   * false.
+   */
   setFeedsFolder(feedIds: readonly string[], folderId: string | null): Promise<boolean>
   setFeedsEnabled(feedIds: readonly string[], enabled: boolean): Promise<boolean>
   /**
-   * Follows those that are not followed yet and returns their ids; slow first fetches go on afterwards. An entry that
-   * fails is skipped, but when none could be followed it rejects with that failure: no ids means that all were followed.
+   * Follows the feeds that are not followed yet and returns their ids; slow first fetches go on afterwards. An entry
+   * that fails is skipped, but when none could be followed it rejects with that failure: no ids means that all were
+   * followed.
    */
   importFeeds(entries: readonly FeedImportEntry[], folderId?: string | null): Promise<string[]>
   followDirectoryFeeds(feeds: ReadonlyArray<{ title: string; url: string }>, folderId: string | null): Promise<string[]>

@@ -43,7 +43,7 @@ export function itemMethods({ get, items, countUnseen }: Inbox): ItemMethods {
     async markSeen(itemId) {
       if (loadedItem(itemId)?.status !== 'unseen') return
       await itemRepo.setItemStatus(itemId, 'seen')
-      // Unless it was deleted in the meantime.
+      // An item that was deleted in the meantime stays deleted.
       if (loadedItem(itemId)?.status === 'unseen') items.patch([itemId], { status: 'seen' })
       await countUnseen()
     },

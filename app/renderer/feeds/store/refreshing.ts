@@ -89,7 +89,10 @@ export function refreshing(inbox: Inbox): Refreshing {
     if ((await unmarkSavedOfDeletedBooks()) > 0) await items.load()
   }
 
-  /** One that cannot be drawn is removed. Until then, and after a failure, its feed has none. */
+  /**
+   * Draws the icons that earlier versions have stored as the sites sent them. Their feeds show none until then, and an
+   * icon that cannot be drawn is removed.
+   */
   async function redrawForeignIcons(): Promise<void> {
     const foreign = await listForeignIcons()
     if (foreign.length === 0) return

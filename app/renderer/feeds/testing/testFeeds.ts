@@ -16,7 +16,7 @@ export function testFolder(given: Given<FeedFolder>): FeedFolder {
   return { name: given.id, sortOrder: 0, createdAt: 1, ...given }
 }
 
-/** Just fetched, so that the scheduler leaves it alone; `lastFetchedAt: 1` makes it due. */
+/** The feed counts as just fetched, so that the scheduler leaves it alone; `lastFetchedAt: 1` makes it due. */
 export function testFeed(given: Given<Feed>): Feed {
   return {
     title: given.id,
@@ -37,7 +37,7 @@ export function testFeed(given: Given<Feed>): Feed {
   }
 }
 
-/** Unseen, just arrived, and with nothing but a title. */
+/** The item is unseen, has just arrived and has nothing but a title. */
 export function testItem(given: Given<FeedItem>): FeedItem {
   return {
     feedId: 'feed',

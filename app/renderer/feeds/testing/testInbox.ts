@@ -23,7 +23,7 @@ export async function resetFeeds(seed: FeedSeed): Promise<void> {
   await Promise.all([loadFeeds(), loadFolders(), loadItems(), refreshUnseenToday()])
 }
 
-/** Until the returned function is called, the real database refuses that kind of write with "disk is full". */
+/** The real database refuses that kind of write with "disk is full" until the returned function is called. */
 export async function refuseWrites(write: 'INSERT' | 'UPDATE' | 'DELETE', table: string): Promise<() => Promise<void>> {
   const { connection } = database
   const name = `refuse_${write}_${table}`

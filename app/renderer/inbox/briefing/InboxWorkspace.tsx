@@ -27,7 +27,7 @@ const NO_DATES: readonly string[] = []
 export interface InboxWorkspaceProps
   extends Pick<DigestDocumentProps, 'onOpenPage' | 'onOpenBook' | 'onStart' | 'onShowItems'> {
   root: string
-  /** For the header, after the calendar. */
+  /** Shown in the header, after the calendar. */
   actions: ReactNode
   /** Shows an item as a screen of its own, where there are no tabs. */
   onOpenItemPage(itemId: string): void
@@ -52,7 +52,7 @@ export function InboxWorkspace({ root, actions, onOpenItemPage, onOpenSavedBook,
 
   function contentOf(tab: PageTab, pane: TabPane): ReactNode {
     const date = digestDateOfTab(tab.rel)
-    // Drawn also in the background, where it goes on saving and following its file.
+    // A briefing is drawn also in the background, where it goes on saving and following its file.
     if (date !== null) return documentOf(date)
     if (tab.id !== pane.activeId) return null
     const itemId = feedItemIdOfTab(tab.rel)

@@ -13,7 +13,7 @@ import {
   Separator,
 } from '../../ui/index.ts'
 
-/** For a longer choice, a single badge says "Multiple …". */
+/** The most badges that a chip shows. For a longer choice, a single badge says "Multiple …". */
 const MOST_BADGES = 2
 
 interface ChipFace {

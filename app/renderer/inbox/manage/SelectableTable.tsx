@@ -9,7 +9,7 @@ import { useRowWindow } from '../../widgets/useRowWindow.ts'
 import type { RowSelection } from '../useRowSelection.ts'
 
 const ROW_PX = 44
-/** Counted with the head, as screen readers do. */
+/** The number of the first row: screen readers count the head as row 1. */
 const FIRST_ROW = 2
 const SELECT_COLUMN = 'flex w-7 shrink-0'
 

@@ -48,7 +48,7 @@ test.each([
   ['Marked as seen', () => markFeedsSeenWithUndo(ALL)],
   ['Subscribed to “Fresh” in “Uncategorized”', () => followIntoFolder([FOLLOWED, FRESH], null)],
   ['Subscribed to 2 feeds in “Birds”', () => followIntoNewFolder([FRESH, { title: 'x', url: 'rsshub://x' }], 'Birds')],
-])('%s, and Undo restores the previous state exactly', async (message, act) => {
+])('the notice "%s" has an Undo that restores the previous state exactly', async (message, act) => {
   const before = await stored()
   await act()
   expect(lastNotice().title).toBe(message)

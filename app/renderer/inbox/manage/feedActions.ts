@@ -57,7 +57,7 @@ export async function renameFeedFolder(folderId: string, name: string): Promise<
   }
 }
 
-/** Resumes them when all are paused, and pauses them otherwise. */
+/** Resumes the feeds when all are paused, and pauses them otherwise. */
 export async function toggleFeedsPaused(feedIds: readonly string[]): Promise<void> {
   if (feedIds.length === 0) return
   const before = snapshotFeedField(feedIds, 'enabled')

@@ -4,7 +4,7 @@ import { generateOpml, type Opml, ParseError, parseOpml } from 'feedsmith'
 import type { Feed, FeedFolder, FeedImportEntry } from '../../feeds/feed.ts'
 import { effectiveFolderId } from '../../feeds/scope.ts'
 
-/** Written as it is, whatever the interface's language. */
+/** The title of an exported file is the same whatever the interface's language. */
 const OPML_TITLE = 'Velto订阅源'
 
 /** The generator refuses a document without outlines. */

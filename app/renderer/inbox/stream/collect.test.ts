@@ -93,6 +93,6 @@ test.each([
   ['200 words among tags', '<a title="a b c">don’t</a> '.repeat(200), 1],
   ['201 words', 'lake '.repeat(201), 2],
   ['words between Chinese characters', '湖pH'.repeat(140), 2],
-])('the reading time of %s', (_name, html, minutes) => {
+])('the reading time is rounded up, and at least a minute: %s', (_name, html, minutes) => {
   expect(readingMinutes(html)).toBe(minutes)
 })

@@ -70,7 +70,7 @@ export function collectTargetLabel(topicRels: readonly string[], index: WikiInde
   return others.length > 0 ? i18n.t('feeds:collect.multipleTopics', { first }) : first
 }
 
-/** From the id of a source to its `collectTargetLabel`. */
+/** Returns the function that gives a source's `collectTargetLabel` by its id. */
 export function collectTargetLabels(index: WikiIndex): (bookId: string | null) => string {
   const topicRels = topicRelsByBook(index)
   return (bookId) => collectTargetLabel(topicRels.get(bookId ?? '') ?? [], index)

@@ -67,7 +67,7 @@ function returnTo(place: Place | null, scrollRoot: HTMLElement): void {
     scrollRoot.scrollTop = 0
     return
   }
-  // Otherwise these rows would get their real heights a frame later, and push the row away.
+  // Rows near this one that got their real heights only a frame later would push it away.
   for (const near of rows.slice(Math.max(0, index - ROWS_AROUND_PLACE), index + ROWS_AROUND_PLACE)) {
     near.style.contentVisibility = 'visible'
   }

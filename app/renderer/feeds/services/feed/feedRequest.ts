@@ -6,7 +6,7 @@ import type { Fetch } from '../../../platform/adapter.ts'
 import { readBody } from '../../../platform/streamedResponse.ts'
 
 export const FEED_USER_AGENT = 'Velto/1.0'
-/** For the whole answer, its body included. */
+/** The time for the whole answer, its body included. */
 export const FEED_FETCH_TIMEOUT_MS = 15_000
 
 export interface FeedAnswer extends WebPage, Pick<Response, 'ok' | 'status' | 'headers'> {

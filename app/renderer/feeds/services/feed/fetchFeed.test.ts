@@ -34,7 +34,7 @@ test('old articles never arrive as new, neither at the first fetch nor at the se
   expect(await titles('unseen')).toEqual(['undated', '46'])
 })
 
-test('in a short feed, an added entry is new even with an earlier date than the rest', async () => {
+test('an entry added to a short feed is new even when its date is earlier than those of the others', async () => {
   publish([episode(5)])
   await refresh()
   publish([episode(5), episode(1)])

@@ -10,13 +10,13 @@ import { webAddress } from './feedRequest.ts'
 const SUMMARY_MAX_CHARS = 300
 /** Many feeds carry the whole article in the description. A longer text than this is no summary. */
 const DESCRIPTION_MAX_CHARS = 3000
-/** Stored as it is, whatever the interface's language. */
+/** The stored title is the same whatever the interface's language. */
 const UNTITLED_ITEM = '（无标题）'
 
 const BLOCKS = `address, article, aside, blockquote, br, dd, div, dt, figcaption, footer, h1, h2, h3, h4, h5, h6, header,
   hr, li, ol, p, pre, section, summary, table, td, th, ul`
 
-/** As the feed wrote it, whatever its format. */
+/** An entry as the feed wrote it, whatever the feed's format. */
 export interface RawFeedEntry {
   guid?: string | undefined
   title?: string | undefined

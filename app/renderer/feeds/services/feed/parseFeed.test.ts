@@ -73,11 +73,11 @@ test.each<[string, string, Partial<ParsedFeedItem>]>([
     { title: 'On ice', summary: '1 < 2', contentHtml: '<p>1 &lt; 2</p>' },
   ],
   ['HTML that does not say so', '<content><![CDATA[<p>Blue</p>]]></content>', { contentHtml: '<p>Blue</p>' }],
-])('in Atom, %s', async (_name, entry, item) => {
+])('an Atom feed is read as it means its texts: %s', async (_name, entry, item) => {
   expect((await atom(entry)).items).toMatchObject([item])
 })
 
-test('in a JSON feed, the text beside a summary is the content', async () => {
+test('the text of an entry in a JSON feed is its content when it has a summary too', async () => {
   const items = [{ id: '1', summary: 'Thin', content_text: 'a <b\nc' }]
   expect((await read(JSON.stringify({ version: 'https://jsonfeed.org/version/1.1', items }))).items).toMatchObject([
     { summary: 'Thin', contentHtml: '<p>a &lt;b</p><p>c</p>' },
@@ -140,7 +140,7 @@ test.each<[string, Partial<RawFeedEntry>, Partial<ParsedFeedItem>]>([
     },
     { contentHtml: '<img src="https://lakes.example/2026/a.png" referrerpolicy="no-referrer"><a>a</a>' },
   ],
-])('an entry with %s', (_name, entry, item) => {
+])('an entry with %s is made fit to be stored and shown', (_name, entry, item) => {
   expect(normalizeFeedItem({ linkBase: ADDRESS, ...entry })).toMatchObject(item)
 })
 

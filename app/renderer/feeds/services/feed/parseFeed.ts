@@ -12,7 +12,7 @@ import type { ParseReply, ParseRequest } from './parseWorker.ts'
 /** Parsing a megabyte takes 30 ms, and the feed of an old podcast has several. */
 const WORKER_FROM_BYTES = 1_000_000
 
-/** Stored as it is, whatever the interface's language. */
+/** The stored title is the same whatever the interface's language. */
 const UNTITLED_FEED = '未命名订阅源'
 
 const LOOKS_LIKE_HTML = /<\/[a-z][a-z\d]*>|<(?:br|img)\b[^<>]*>/i
@@ -128,7 +128,7 @@ function atomPlainText(text: AtomFeed.Text | undefined): string | undefined {
   return text?.type?.includes('html') ? htmlToPlainText(text.value) : text?.value
 }
 
-/** Without a type it should be text, but many feeds forget to say that it is HTML. */
+/** Content without a type should be text, but many feeds forget to say that theirs is HTML. */
 function atomHtml(content: AtomFeed.Content | undefined, toHtml: (text: string) => string): string | undefined {
   const { value, type } = content ?? {}
   if (!value) return undefined
