@@ -14,7 +14,7 @@ export interface MapDrawerProps {
   children: ReactNode
 }
 
-/** Positioned in the nearest positioned ancestor. */
+/** The drawer lies at the right of the nearest positioned ancestor. */
 export function MapDrawer({ open, ...props }: MapDrawerProps) {
   return open && <OpenDrawer {...props} />
 }
@@ -44,7 +44,7 @@ function OpenDrawer({ onClose, onExpand, graph, children }: Omit<MapDrawerProps,
     <aside
       ref={drawer}
       data-map-drawer=""
-      // Focusable, so that after a click inside, Escape closes the drawer and not a tab.
+      // The drawer can have the focus, so that after a click inside, Escape closes the drawer and not a tab.
       tabIndex={-1}
       aria-label={t('drawer.title')}
       className="absolute inset-y-3 right-3 z-bar flex w-90 max-w-[calc(100%-24px)] flex-col overflow-hidden rounded-dialog bg-paper shadow-menu outline-none transition-opacity duration-200 starting:opacity-0"

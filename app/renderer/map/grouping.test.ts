@@ -27,8 +27,8 @@ test('a topic has its pages, its sources and their excerpts as members', () => {
 })
 
 test.each<[string, Record<string, string[]>, string[]]>([
-  ['along a chain to one topic', { P: ['A'], Q: ['P'], R: [] }, ['near A', 'near A', 'unclassified']],
-  ['members of two topics', { P: ['InA', 'book:b'], Q: ['P'] }, ['between', 'between']],
+  ['a chain of links counts as a link', { P: ['A'], Q: ['P'], R: [] }, ['near A', 'near A', 'unclassified']],
+  ['a page can lie between two topics', { P: ['InA', 'book:b'], Q: ['P'] }, ['between', 'between']],
   [
     'a page goes by its own links before those of its neighbours',
     { P: ['A'], Q: ['P', 'R'], R: ['B'] },
@@ -36,7 +36,7 @@ test.each<[string, Record<string, string[]>, string[]]>([
   ],
   ['an excerpt counts as its source', { P: ['FromA'] }, ['near A']],
   ['a source that two topics share does not pass them on', { P: ['book:shared', 'A'] }, ['near A']],
-  ['only each other', { P: ['Q'], Q: ['book:loose'] }, ['unclassified', 'unclassified']],
+  ['unfiled pages do not classify each other', { P: ['Q'], Q: ['book:loose'] }, ['unclassified', 'unclassified']],
 ])('unfiled pages are classified by their links: %s', (_name, links, expected) => {
   const pages = Object.entries(links).map(([title, linkTargets]) => [`输出/${title}.md`, { linkTargets }] as const)
   const map = testMap({ ...TOPICS, ...Object.fromEntries(pages) })

@@ -8,7 +8,9 @@ import { satelliteParents, satellitesByBook } from './satellites.ts'
 export type NodeClassification =
   { kind: 'member' | 'near'; topic: string } | { kind: 'between' | 'unclassified'; topic?: undefined }
 
-/** From every topic, in map order, to the sources and pages that it includes and the excerpts of those sources. */
+/**
+ * The members of every topic, in map order: the sources and pages that it includes, and the excerpts of those sources.
+ */
 export const topicMemberSets = oncePerShape((map): ReadonlyMap<string, ReadonlySet<string>> => {
   const satellites = satellitesByBook(map)
   const members = new Map(map.nodes.filter(({ type }) => type === 'question').map(({ id }) => [id, new Set<string>()]))
@@ -21,7 +23,7 @@ export const topicMemberSets = oncePerShape((map): ReadonlyMap<string, ReadonlyS
   return members
 })
 
-/** From a node to the topics that it belongs to, in map order. A node of no topic has no entry. */
+/** The topics that each node belongs to, in map order. A node of no topic has no entry. */
 export const questionMembership = oncePerShape((map): ReadonlyMap<string, readonly string[]> => {
   const topics = new Map<string, string[]>()
   for (const [topic, members] of topicMemberSets(map)) for (const id of members) append(topics, id, topic)

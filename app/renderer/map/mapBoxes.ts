@@ -17,7 +17,7 @@ export interface Box extends Point, Size {
   rx: number
 }
 
-/** From the id of a node to its centre. */
+/** The centre of each node, by its id. */
 export type Positions = ReadonlyMap<string, Point>
 
 export const MAP_NODE_WIDTH = 96

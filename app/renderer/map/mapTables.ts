@@ -13,7 +13,7 @@ export function oncePerShape<Table extends object>(derive: (map: RelationMap) =>
   }
 }
 
-/** From a node to the edges that touch it, in map order. A node without edges has no entry. */
+/** The edges that touch each node, in map order. A node without edges has no entry. */
 export const edgesByNode = oncePerShape((map): ReadonlyMap<string, readonly RelationMapEdge[]> => {
   const table = new Map<string, RelationMapEdge[]>()
   for (const edge of map.edges) {

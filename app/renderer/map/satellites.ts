@@ -10,7 +10,7 @@ export const SATELLITE_ANGLES = [-60, -20, 20, -100, -140, 60, -180, 100] as con
 export const SATELLITE_RADIUS_INNER = 20
 export const SATELLITE_RADIUS_OUTER = 34
 
-/** From each satellite to its source. */
+/** The source of each satellite. */
 export const satelliteParents = oncePerShape((map): ReadonlyMap<string, string> => {
   const parents = new Map<string, string>()
   for (const { relations } of map.edges) {
@@ -19,7 +19,7 @@ export const satelliteParents = oncePerShape((map): ReadonlyMap<string, string> 
   return parents
 })
 
-/** From a source to its satellites, by title. */
+/** The satellites of each source, sorted by title. */
 export const satellitesByBook = oncePerShape((map): ReadonlyMap<string, readonly string[]> => {
   const nodes = nodesById(map)
   const titleOf = (id: string) => nodes.get(id)?.title ?? ''

@@ -147,7 +147,7 @@ function TopicChoices({ chosen }: { chosen: string }) {
   )
 }
 
-/** Undefined when no region is focused, or "Unsorted" is. */
+/** Returns undefined when no region is focused, or "Unsorted" is. */
 function focusedTopicOf(state: MapState) {
   return nodesById(state.inputs.graph).get(focusedRegionOf(state) ?? '')
 }

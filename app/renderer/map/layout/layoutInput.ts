@@ -7,7 +7,7 @@ import { oncePerShape } from '../mapTables.ts'
 import { satelliteParents } from '../satellites.ts'
 import type { LayoutFlags, LayoutWorkerRequest } from './layoutMessages.ts'
 
-/** From the id of a node to its `groupKeyOf`. */
+/** What `groupKeyOf` returns for each node, by the node's id. */
 export type GroupKeys = ReadonlyMap<string, string>
 
 export interface LayoutInput extends Omit<LayoutWorkerRequest, 'positions'> {

@@ -11,7 +11,7 @@ import { type PlacedNode, spreadOut } from './outerNodes.ts'
 type Points = Record<string, [number, number]>
 
 interface Case {
-  /** One letter each. */
+  /** The topics' ids, one letter each. */
   topics?: string
   nodes?: Record<string, LayoutFlags>
   edges?: string[]
@@ -35,7 +35,7 @@ test.each<[string, Case, Points]>([
     { topics: 'A', nodes: { a: { cluster: 'A' } } },
     { A: [100, 70], a: [100, 70] },
   ],
-  ['an unclassified node without topics', { nodes: { a: { unclassified: true } } }, { a: [100, 70] }],
+  ['an unclassified node has a place without topics', { nodes: { a: { unclassified: true } } }, { a: [100, 70] }],
   [
     'members keep their arrangement when their region is moved to its shelf',
     { topics: 'A', nodes: { a: { cluster: 'A' }, b: { cluster: 'A' } }, known: { a: [900, 900], b: [1100, 1000] } },

@@ -60,7 +60,9 @@ export function placeOuterNodes(nodes: readonly LayoutNode[], known: Positions, 
   return [...obstacles, ...spreadOut(newcomers, obstacles)]
 }
 
-/** Whether a node may keep its position: inside a gap, where no region is, and beside its topic if it has one. */
+/**
+ * Returns whether a node may keep its position: inside a gap, where no region is, and beside its topic if it has one.
+ */
 function canStay({ x, y, width, height }: PlacedNode, nearCard: Card | undefined, gaps: readonly Gap[]): boolean {
   const at = gaps.findIndex((gap) => liesInGap(gap, y, height))
   if (at === -1) return false
@@ -79,7 +81,7 @@ function pointInNearestGap(anchor: Point, height: number, gaps: readonly Gap[]):
   return nearest
 }
 
-/** For nodes of one size at one height: the horizontal stretches where none fits. Overlapping stretches are joined. */
+/** The horizontal stretches in which no node of this size fits at this height. Overlapping stretches are joined. */
 interface Lane extends Pick<PlacedNode, 'y' | 'width' | 'height'> {
   blocked: Array<{ from: number; to: number }>
 }

@@ -23,7 +23,7 @@ export interface Gap extends Shelf {
   y: number
 }
 
-/** From a topic to the topics that it is linked with, each with the number of links. */
+/** The topics that each topic is linked with, and the number of links to each. */
 export type LinkWeights = ReadonlyMap<string, ReadonlyMap<string, number>>
 
 export const compareIds = (a: string, b: string) => Number(a > b) - Number(a < b)

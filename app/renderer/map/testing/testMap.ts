@@ -4,7 +4,7 @@ import { buildRelationMap, type RelationMap, relationMapBookIds } from '../../wi
 import { testEntry, testIndex } from '../../wiki/testing/testIndex.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 
-/** From the path of each page to its fields. A source's title is its id. */
+/** `pages` holds the fields of each page by its path. A source's title is its id. */
 export function testMap(pages: Record<string, Partial<WikiPageEntry>>): RelationMap {
   const index = testIndex(...Object.entries(pages).map(([rel, fields]) => testEntry(rel, fields)))
   const books = relationMapBookIds(index).map((id) => ({ id, title: id }))

@@ -17,7 +17,7 @@ import type { LineDrawing } from './picture.ts'
 
 const TITLE_WIDTH = 160
 const LINK = { grey: 500, opacity: 1 } as const
-/** Set on the whole canvas: many links share the narrow gaps, and single faint lines would add up to black. */
+/** The opacity of the whole canvas: many links share the narrow gaps, and single faint lines would add up to black. */
 const LINKS_OPACITY = 0.18
 
 export function FarCards() {

@@ -33,7 +33,7 @@ export function MapDrawing() {
         sharedHoverId,
         selectedId,
         cardId: detailsId === selectedId ? detailsId : null,
-        // Rounded to the one scale at which more labels appear, so that a zoom does not compute the labels again.
+        // The scale is rounded to the one at which more labels appear, so that a zoom computes no labels again.
         scaleForLabels: view.scale >= SATELLITE_LABEL_SCALE ? SATELLITE_LABEL_SCALE : 1,
         labelScale: isLocal(mode) ? legibleLabelScale(view.scale) : 1,
       }),

@@ -9,7 +9,7 @@ import { grown, holds, overlaps, type Rect } from '../model/view.ts'
 import { MAP_GLYPH_RADII } from './glyphs.ts'
 import { LABEL_FONT_SIZE, LABEL_LINE_HEIGHT, LABEL_WIDTH, labelTextWidth, wrapMapLabel } from './labels.ts'
 
-/** From a glyph's centre to its label; map.css has the same two. */
+/** The gaps between the centre of a glyph and its label, for nodes and for satellites; map.css has the same two. */
 const LABEL_GAP = 11
 const SATELLITE_LABEL_GAP = 7
 /** Labels may overlap by this much above and below, since a line's box is higher than its letters. */

@@ -48,7 +48,7 @@ export function wrapMapLabel(text: string, maxWidth: number, maxLines = 2, fontS
   return rest === '' ? lines : [...lines, ellipsizeToWidth(rest, (maxWidth * TITLE_FONT_SIZE) / fontSize)]
 }
 
-/** Whether the label is shown at this scale even when nothing emphasises its node. */
+/** Returns whether the label is shown at this scale even when nothing emphasises its node. */
 export function labelVisibleAtScale(type: MapNodeType, scale: number, isSatellite: boolean): boolean {
   if (isSatellite) return scale >= SATELLITE_LABEL_SCALE
   return type === 'book' || (type === 'output' && scale >= SUMMARY_LABEL_SCALE)

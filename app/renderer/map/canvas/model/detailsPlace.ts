@@ -11,7 +11,7 @@ const ABOVE = 16
 const BELOW = 12
 const OVER = 28
 const BORDER_GAP = 8
-/** From the corner of a topic's region to its title. */
+/** The distance of a topic's title from the corner of its region. */
 const TITLE_ANCHOR = { x: 20, y: 24 }
 
 /** The card's top left corner on the screen. */

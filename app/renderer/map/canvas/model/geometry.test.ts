@@ -22,7 +22,7 @@ test.each([
   ['beyond a corner', at(-5, 90), at(0, 60)],
   ['inside', at(50, 50), at(50, 60)],
   ['as near to the left as to the top', at(10, 10), at(0, 10)],
-])('the nearest point of a border, from %s', (_name, point, expected) => {
+])('the nearest point of a border is found from %s', (_name, point, expected) => {
   expect(nearestBoundaryPoint(point, RECT)).toEqual(expected)
 })
 
@@ -44,21 +44,21 @@ describe('chips for neighbours out of sight', () => {
       controls,
     )
 
-  test('lie where the line to the target leaves the canvas', () => {
+  test('a chip lies where the line to its target leaves the canvas', () => {
     expect(chipsFor([at(2000, 240), at(400, -1000), at(100, 12)])).toEqual([
       { id: '1', left: 350, top: 10, width: 100, edge: 'top', angle: -90 },
       { id: '0', left: 690, top: 226, width: 100, edge: 'right', angle: 0 },
     ])
   })
 
-  test('move aside for other nodes, but not so far that they point the wrong way', () => {
+  test('a chip moves aside for other nodes, but not so far that it points the wrong way', () => {
     const far = [{ id: 'far', point: at(2000, 240), width: 100 }]
     expect(offscreenIndicators(far, PLAIN, CANVAS, [], [at(740, 240)])[0]?.top).toBeGreaterThan(240)
     const column = [0, 1, 2, 3, 4, 5, 6].map((row) => at(740, 50 + 52 * row))
     expect(offscreenIndicators(far, PLAIN, CANVAS, [], column)[0]?.top).toBe(226)
   })
 
-  test('exist for the five nearest, and overlap neither each other nor the controls', () => {
+  test('the five nearest neighbours have chips, which overlap neither each other nor the controls', () => {
     const chips = chipsFor([6, 5, 4, 3, 2, 1].map((far) => at(far * 1000, 240)))
     expect(chips.map(({ id, top }) => `${id}:${top}`)).toEqual(['5:226', '4:258', '3:290', '2:322', '1:354'])
     expect(chipsFor([at(400, 900)], [{ x: 340, y: 440, width: 120, height: 28 }])[0]?.left).toBe(478)
@@ -68,13 +68,13 @@ describe('chips for neighbours out of sight', () => {
     })
   })
 
-  test('cover no neighbour in sight while there is room, and the centre last', () => {
+  test('a chip covers no neighbour in sight while there is room, and the centre last', () => {
     expect(chipsFor([at(700, 240), at(700, 300), at(2000, 240)])[0]?.top).toBe(354)
     const column = [0, 1, 2, 3, 4, 5, 6, 7, 8].map((row) => at(700, 30 + 52 * row))
     expect(chipsFor([at(700, 240), ...column, at(2000, 240)])[0]?.top).toBe(290)
   })
 
-  test('are left out for a topic that is partly in sight', () => {
+  test('a topic that is partly in sight has no chip', () => {
     const topic = (x: number) => ({ id: 't', point: at(x + 500, 240), region: { ...RECT, x, width: 1000 }, width: 80 })
     expect([790, 810].map((x) => offscreenIndicators([topic(x)], PLAIN, CANVAS).length)).toEqual([0, 1])
   })

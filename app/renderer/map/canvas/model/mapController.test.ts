@@ -40,7 +40,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 describe('the view', () => {
-  test('shows nothing until the layout and the canvas are ready, and then the centre in the middle', () => {
+  test('the map shows nothing until the layout and the canvas are ready, and then the centre in the middle', () => {
     const canvas = testCanvas({ mode: 'local', centerId: GREEN, graph: EMPTY_RELATION_MAP, isLayoutBusy: true })
     canvas.change({ graph: testMap(CANVAS_PAGES) })
     canvas.camera.resize({ width: 0, height: 0 })
@@ -55,7 +55,7 @@ describe('the view', () => {
   test.each([
     ['is shown whole where it would be cut off', { width: 300, height: 225 }, true],
     ['stays cut off if a neighbour had to go for it', { width: 222, height: 300 }, false],
-  ])("beside a page, the title of the page's topic %s", (_name, size, isWhole) => {
+  ])("the map beside a page: the title of the page's topic %s", (_name, size, isWhole) => {
     const canvas = testCanvas({ mode: 'local', centerId: MUD })
     canvas.camera.resize(size)
     canvas.change({ homeRequest: 1 })
@@ -168,7 +168,7 @@ describe('the view', () => {
 })
 
 describe('pointers', () => {
-  test('less than 4 px is a click; a click right after a drag is ignored', () => {
+  test('a press that moves by less than 4 px is a click; a click right after a drag is ignored', () => {
     const canvas = testCanvas()
     const { view } = canvas.state()
     drag(canvas, node(MUD), 3, 0)

@@ -50,7 +50,7 @@ export function createMapController(firstInputs: MapInputs, firstHost: MapHost) 
       inputs.centerId !== before.centerId ||
       inputs.homeRequest !== before.homeRequest ||
       isOutputEmpty(inputs) !== isOutputEmpty(before)
-    // Done before `host` changes, so that an interrupted drag is saved in the folder in which it began.
+    // The gestures end before `host` changes, so that an interrupted drag is saved in the folder in which it began.
     if (isReset || inputs.mode !== before.mode) gestures.cancel()
     host = nextHost
     if (shallow(inputs, before)) return

@@ -25,7 +25,7 @@ export interface MapInputs {
   /** Null unless the map belongs to a summary. */
   citedRels: ReadonlySet<string> | null
   citedBlocks: ReadonlyMap<string, readonly string[]> | null
-  /** Below a bare map: the node whose row is under the pointer. */
+  /** The node whose row, in the list below a bare map, is under the pointer. */
   sharedHoverId: string | null
   positions: Positions
   moved: Positions

@@ -49,7 +49,7 @@ test('during a drag the map looks as it will after the drop, for every node and 
 })
 
 describe('the cards of the far tier', () => {
-  test('are in the order of the regions, and are linked through nodes that belong to one topic only', () => {
+  test('the cards stand in the order of the regions, and are linked through nodes that belong to one topic only', () => {
     const { state, change } = testCanvas()
     const cards = farCards(state().scene)
     expect(cards).toEqual([TIDES, LAKES, UNSORTED_KEY])
@@ -59,7 +59,7 @@ describe('the cards of the far tier', () => {
     expect(cardLinks(state().scene, cards, 3)).toEqual([])
   })
 
-  test('show eight members at most, sources first', () => {
+  test('a card shows eight members at most, sources first', () => {
     const pages = Object.fromEntries([...'abcdefghij'].map((name) => [`concepts/${name}.md`, { topic: 'Lakes' }]))
     const graph = testMap({ ...pages, 'questions/Lakes.md': { bookIds: ['z', 'y'] } })
     const { scene } = testCanvas({
@@ -70,10 +70,10 @@ describe('the cards of the far tier', () => {
   })
 
   test.each([
-    ['one is centred', 1, { columns: 1, maxOffset: 0, view: { scale: 1, x: 224, y: 116 } }],
-    ['seven fill three rows', 7, { columns: 3, maxOffset: 0, view: { scale: 1, x: 24, y: 16 } }],
-    ['twelve shrink', 12, { columns: 3, maxOffset: 0, view: { scale: 284 / 384, y: 16 } }],
-    ['sixty can be scrolled', 60, { columns: 3, maxOffset: 1984 * 0.6 - 284, view: { scale: 0.6, y: 16 } }],
+    ['one card is centred', 1, { columns: 1, maxOffset: 0, view: { scale: 1, x: 224, y: 116 } }],
+    ['seven cards fill three rows', 7, { columns: 3, maxOffset: 0, view: { scale: 1, x: 24, y: 16 } }],
+    ['twelve cards shrink', 12, { columns: 3, maxOffset: 0, view: { scale: 284 / 384, y: 16 } }],
+    ['sixty cards can be scrolled', 60, { columns: 3, maxOffset: 1984 * 0.6 - 284, view: { scale: 0.6, y: 16 } }],
   ])('%s', (_name, count, expected) => {
     expect(farGridLayout(count, { width: 632, height: 316 })).toMatchObject(expected)
   })

@@ -50,7 +50,7 @@ const placesOf = oncePerShape(({ nodes, edges }) => {
   return { ofNode: new Map(nodes.map(({ id }, place) => [id, place])), ofEdges }
 })
 
-/** By region: the nodes inside it, and the nodes near it. */
+/** The nodes inside each region, and the nodes near it. */
 export const regionGroups = oncePerShape((map) => {
   const [members, near] = [new Map<string, string[]>(), new Map<string, string[]>()]
   for (const [id, { kind, topic = UNSORTED_KEY }] of classifyMapNodes(map)) {
@@ -109,7 +109,7 @@ export function withMoves(before: Scene, moved: Positions): Scene {
   return scene
 }
 
-/** Null for a node that is hidden or has no place. */
+/** Returns null for a node that is hidden or has no place. */
 export function sceneNode({ shape, nodes }: Scene, id: string): SceneNode | null {
   return nodes[placesOf(shape).ofNode.get(id) ?? -1] ?? null
 }

@@ -81,7 +81,10 @@ export function fitViewToNodes(points: readonly Point[], size: Size, centre?: Po
   return centredView(middle, Math.max(minScale, Math.min(1, room.width / width, room.height / height)), size)
 }
 
-/** For a point inside, the nearest side wins; ties go to left, right, top, bottom. */
+/**
+ * Returns the nearest point of the border. For a point inside that is equally near to several sides, the first of left,
+ * right, top and bottom counts.
+ */
 export function nearestBoundaryPoint(point: Point, rect: Rect): Point {
   const [right, bottom] = [rect.x + rect.width, rect.y + rect.height]
   const { x, y } = point
@@ -95,7 +98,7 @@ export function nearestBoundaryPoint(point: Point, rect: Rect): Point {
   return onSides.reduce((best, side) => (distance(side, point) < distance(best, point) ? side : best))
 }
 
-/** The border counts as inside. */
+/** Returns whether the point is inside. The border counts as inside. */
 export function holds(rect: Rect, { x, y }: Point): boolean {
   return x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height
 }
@@ -108,7 +111,7 @@ export function overlaps(a: Rect, b: Rect): boolean {
   return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
 }
 
-/** Whether the straight line between the two points passes through the rectangle. */
+/** Returns whether the straight line between the two points passes through the rectangle. */
 export function crosses(rect: Rect, from: Point, to: Point): boolean {
   const [halfWidth, halfHeight] = [rect.width / 2, rect.height / 2]
   const dx = (to.x - from.x) / 2
