@@ -41,7 +41,7 @@ export interface MaterialRowProps {
   top: number
   isNarrow: boolean
   isSelected: boolean
-  /** Some row is selected, so that all boxes show. */
+  /** True while any row is selected: every row then shows its box. */
   isSelecting: boolean
   /** The one row that the Tab key reaches. */
   isCurrent: boolean

@@ -71,7 +71,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       <ScrollArea
-        // Not focusable itself: the keys that would scroll it move from row to row.
+        // The scroller has no focus of its own: the keys that would scroll it move from row to row.
         viewport={{ ref: scroller, onScroll, tabIndex: -1, className: 'scroll-pt-9 scroll-pb-24' }}
         className="min-h-0 flex-1"
       >
@@ -99,7 +99,7 @@ export function MaterialsTable({ materials, selected, expandedButton, actions }:
                 return (
                   book && (
                     <MaterialRow
-                      // By position: another list then reuses the same rows, which is much faster than making new ones.
+                      // The key is the row's position: another list then reuses the same rows, which is faster.
                       key={row}
                       book={book}
                       topic={topicOf(book.id)}

@@ -17,7 +17,7 @@ test.each<[string, Array<(selection: Selection) => Selection>, string]>([
   ['no range from a row that is filtered out', [click('z'), shiftClick('c')], 'zc'],
   ['all that is shown, and nothing else', [click('f'), all('abc')], 'abc'],
   ['nothing, once all that is shown is selected', [click('f'), click('a'), all('a')], ''],
-])('selects %s', (_name, steps, selected) => {
+])('the user selects %s', (_name, steps, selected) => {
   const { ids } = steps.reduce((selection, step) => step(selection), NOTHING_SELECTED)
   expect([...ids].join('')).toBe(selected)
 })

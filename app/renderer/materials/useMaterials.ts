@@ -23,7 +23,7 @@ export interface Materials {
   topics: readonly WikiPageEntry[] | null
   /** Returns null for a source in no topic, undefined while the topics are not known. */
   topicOf: (bookId: string) => WikiPageEntry | null | undefined
-  /** Without the topics that have been deleted since they were chosen. */
+  /** The topics chosen in the filter, without those that have been deleted since. */
   topicFilter: readonly string[]
 }
 

@@ -15,7 +15,7 @@ export function AboutSection() {
   const [outcome, setOutcome] = useState<'checking' | 'upToDate' | 'checkFailed' | null>(null)
 
   useEffect(() => {
-    getAppVersion().then(setVersion, () => {}) // the dash stays
+    getAppVersion().then(setVersion, () => {}) // a dash stands for an unknown version
   }, [])
 
   async function check(): Promise<void> {

@@ -18,7 +18,7 @@ const TITLE_LENGTH = 40
 interface ShownPlace {
   /** The title of a page, a source or an item. */
   title: string | undefined
-  /** The text that names the screen, since the language may change until it is told. */
+  /** The key of the text that names the screen, since the user may have another language when the notice is shown. */
   screen: ScreenName
   /** The tabs in front beside the screen's own page, which would be restored with it. */
   tabs: string[]

@@ -82,7 +82,7 @@ interface Situation {
   leave?: boolean
 }
 
-/** Where an action leads. */
+/** Returns the history after an action. */
 async function after(act: () => unknown, { stack = [home], wide = true, leave }: Situation = {}) {
   useNavigationStack.setState({ stack: stack as unknown as NavigationStack })
   useWikiStore.setState({ root: '/wiki', dirty: leave !== undefined })

@@ -25,7 +25,7 @@ export function here(): RouteEntry {
   return currentRoute(useNavigationStack.getState().stack)
 }
 
-/** On a wide window a source that belongs to a topic opens beside it, otherwise in the reader. */
+/** A source that belongs to a topic opens beside the topic on a wide window, and otherwise in the reader. */
 export async function openBook(bookId: string, from?: ReaderOrigin, position?: ReaderPosition): Promise<void> {
   const { books, markOpened } = useBookStore.getState()
   const book = booksById(books).get(bookId)
@@ -67,7 +67,7 @@ export async function openPage(rel: string): Promise<void> {
 
   const topic = topicOfOutput(rel)
   if (topic) {
-    // Done before the question: if the user stays, the summary opens the next time the topic is shown.
+    // The request comes before the question: if the user stays, the summary opens the next time the topic is shown.
     usePeekRequestStore.getState().open(topic, rel)
     if (!isPage(here(), topic) && (await canLeavePage())) push({ page: 'wiki', rel: topic })
     return
@@ -104,7 +104,7 @@ export async function goBack(): Promise<void> {
     useNavigationStack.getState().back()
 }
 
-/** Leaves only the tab below the page, so that going back leads there. */
+/** Opens the route with only the tab's own page below it, so that going back leads there. */
 export async function openFromTab(tab: Tab, route: RouteEntry): Promise<void> {
   const isShown = route.page === 'wiki' && isPage(here(), route.rel)
   if (!isShown && !(await canLeavePage())) return
@@ -116,7 +116,7 @@ export function openTopic(rel: string): Promise<void> {
   return openFromTab('questions', { page: 'wiki', rel })
 }
 
-/** From a source that was opened from a topic, always leads back to that topic. */
+/** Leads back. A source that was opened from a topic always leads back to that topic. */
 export function readerBack(): void {
   const { stack, back } = useNavigationStack.getState()
   const current = here()

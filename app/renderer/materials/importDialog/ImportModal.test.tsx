@@ -91,7 +91,7 @@ test('a full disk is named as the cause, for files and for links', async () => {
   expect(notices).toEqual(Array(2).fill(expect.stringContaining('the disk is full')))
 })
 
-/** Whether the dialog handles the drag or drop itself, instead of leaving it to the field. */
+/** Returns whether the dialog handles the drag or drop itself, instead of leaving it to the field. */
 function takes(event: 'dragover' | 'drop', type: string): boolean {
   const drag = Object.assign(new Event(event, { bubbles: true, cancelable: true }), {
     dataTransfer: { types: [type], files: [] },

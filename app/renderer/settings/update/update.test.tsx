@@ -132,7 +132,7 @@ test('a download keeps the dialog open until it has failed or succeeded, and a f
   expect(dialog()).toBeNull()
 })
 
-test('where the application cannot replace itself the dialog leads to the installer', async () => {
+test('the dialog leads to the installer where the application cannot replace itself', async () => {
   const manual = { ...found, body: 'Faster.', manualDownloadUrl: 'https://updates/Quillmere.dmg' }
   await act(async () => useUpdateStore.getState().showUpdate(manual, true))
   expect(shown()).toEqual(['Faster.', expect.stringContaining("Quillmere can't replace itself here")])

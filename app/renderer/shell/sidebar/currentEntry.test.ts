@@ -25,7 +25,7 @@ test.each<[string, Partial<WorkspaceState>, ReturnType<typeof currentWorkspaceEn
   ['the feeds, workspace folded', { activeTab: 'feeds', workspaceOpen: false }, null],
   ['a source opened from the feeds', { activeTab: 'feeds', materialsActive: true }, 'sources'],
   ['a pinned topic opened from the feeds', { ...lakes, activeTab: 'feeds' }, 'pin'],
-])('workspace: %s', (_name, place, expected) => {
+])('the current entry of the workspace section is found for %s', (_name, place, expected) => {
   expect(currentWorkspaceEntry({ ...home, ...place })).toBe(expected)
 })
 
@@ -65,6 +65,6 @@ test.each<[string, Partial<FeedsState>, ReturnType<typeof currentFeedsEntry>]>([
   ['a folder, folders folded', { feedIds: water, itemsOpen: false }, 'stream'],
   ['a folder, feeds folded', { feedIds: water, feedsOpen: false }, 'feeds'],
   ['another screen', { activeTab: 'home', feedsOpen: false }, null],
-])('feeds: %s', (_name, place, expected) => {
+])('the current entry of the feeds section is found for %s', (_name, place, expected) => {
   expect(currentFeedsEntry({ ...feeds, ...place })).toEqual(expected)
 })

@@ -21,7 +21,7 @@ test.each([
   ['', 'recent', ['Rivers', 'Birds', 'Tides', 'Algae']],
   ['', 'name', ['Algae', 'Birds', 'Rivers', 'Tides']],
   [' R ', 'recent', ['Rivers', 'Birds']],
-] as const)('the home searched for "%s" and sorted by %s lists the right topics', (query, sort, expected) => {
+] as const)('a search for "%s", sorted by %s, lists the topics %j', (query, sort, expected) => {
   const times = { Tides: 5, Algae: null, Rivers: 9, Birds: 5 }
   const index = testIndex(
     ...Object.entries(times).map(([title, mtimeMs]) => testEntry(`questions/${title}.md`, { mtimeMs })),

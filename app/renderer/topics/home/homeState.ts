@@ -16,7 +16,7 @@ export interface HomeState extends TopicSelection {
   query: string
   mapOn: boolean
   editingRel: string | null
-  /** The new-topic dialog is open with this status. */
+  /** The status with which the new-topic dialog is open; null while it is closed. */
   newTopicStatus: TopicStatus | null
   /** The topics of the delete dialog, which is open while there are any. */
   deleteTargets: readonly WikiPageEntry[]

@@ -80,7 +80,7 @@ export async function migrateLegacyGroups(
   return result
 }
 
-/** Whether the user has answered "Not now" in this wiki folder. */
+/** Returns whether the user has answered "Not now" in this wiki folder. */
 export function isOfferDeclined(root: string): boolean {
   return readStoredRecord(LEGACY_GROUPS_KEY)[root] === 'dismissed'
 }
@@ -96,7 +96,7 @@ function topicTitlesIn({ byType, readFailures }: WikiIndex): Set<string> {
   return new Set([...byType.question.map(({ title }) => title), ...unread.map(titleOfRel)])
 }
 
-/** Why the group cannot become a topic of this title. */
+/** Returns why the group cannot become a topic of this title, or null when it can. */
 function objectionTo(title: string, index: WikiIndex): string | null {
   return topicTitleObjection(title) ?? topicNameTaken(index, title, topicRelOf(title))
 }

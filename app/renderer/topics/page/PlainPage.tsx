@@ -70,7 +70,7 @@ function SourceText({ document }: { document: PageDocument }) {
     const unfinishedWord = () => (isComposing.current && field.current ? wordEnd(field.current) : null)
     function update({ body = '' }: { body?: string }): Promise<void> | null {
       const word = unfinishedWord()
-      // Before React does, which would leave the caret at the end of the text.
+      // The field gets its text here, before React sets it and leaves the caret at the end of the text.
       if (!word && field.current) replaceFieldText(field.current, withLineFeeds(body))
       return word
     }

@@ -45,7 +45,7 @@ export async function moveOutOfTopic(topic: TopicRef, target: MoveTarget, move: 
   }
 }
 
-/** Null after a failure, which the user has been told. */
+/** Returns null after a failure, which the user has been told. */
 async function findOrCreate(root: string, target: MoveTarget): Promise<{ rel: string } | CreatedTopic | null> {
   if ('rel' in target) return target
   const title = target.newTitle.trim()
@@ -53,7 +53,7 @@ async function findOrCreate(root: string, target: MoveTarget): Promise<{ rel: st
   return existing ?? createTopicPage(root, { title, status: '未解答' })
 }
 
-/** False once the new topic holds a source or a summary. It then stays after an Undo. */
+/** Returns false once the new topic holds a source or a summary. It then stays after an Undo. */
 async function isUnused(root: string, rel: string): Promise<boolean> {
   const index = await freshWikiIndex(root)
   return index.byRel.get(rel)?.bookIds.length === 0 && exclusiveTopicOutputs(index, rel).length === 0

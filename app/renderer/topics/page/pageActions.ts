@@ -23,11 +23,14 @@ import { type MoveTarget, moveOutOfTopic } from './moveTargets.ts'
 import { quotedKnowledgeName, quotedTitle } from './noticeNames.ts'
 import { closeTab, shellOf, type TopicRef } from './shownTopic.ts'
 
-/** By `pageWriteKey`, the notices that offer to delete a new page. Renaming or deleting the page closes its notice. */
+/** The notices that offer to delete a new page, by `pageWriteKey`. Renaming or deleting the page closes its notice. */
 const creationNotices = new Map<string, string | number>()
 /** The names of pages that are being created: a second Enter on the same name is ignored. */
 const beingCreated = new Set<string>()
-/** The topics that are getting a summary. The closing menu still takes a blank in the title for a second choice. */
+/**
+ * The topics that are getting a summary. A space typed into its title would choose "New summary" in the closing menu
+ * again.
+ */
 const gettingSummary = new Set<string>()
 
 const currentIndex = () => useWikiIndexStore.getState().index

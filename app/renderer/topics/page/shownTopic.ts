@@ -15,7 +15,7 @@ export function shellOf({ root, rel }: TopicRef): ShellActions | undefined {
   return shown?.topic.root === root && shown.topic.rel === rel ? shown.shell : undefined
 }
 
-/** False when the tab's text could not be saved and the user chose to keep it open. */
+/** Returns false when the tab's text could not be saved and the user chose to keep it open. */
 export async function closeTab(topic: TopicRef, rel: string): Promise<boolean> {
   return (await shellOf(topic)?.closeRel(rel)) ?? true
 }

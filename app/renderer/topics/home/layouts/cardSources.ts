@@ -20,7 +20,7 @@ export function useTopicSources({ bookIds }: WikiPageEntry): Book[] {
 const thumbnails = new Map<string, string | null>()
 const inTurn = serialQueue()
 
-/** Undefined until it is known; null for a source without a cover that can be shown. */
+/** Returns undefined until the cover is known, and null for a source without a cover that can be shown. */
 export function useCoverThumbnail(bookId: string | undefined): string | null | undefined {
   const [, setLoadedId] = useState<string>()
   useEffect(() => {
