@@ -1,9 +1,8 @@
 // Commits the wiki folder with the user's own `git`. The pages are already on the disk, so nothing else fails with a
 // commit: its outcome reports the failure, and the next commit includes its changes.
 
-import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { BothLanguages } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
@@ -11,16 +10,16 @@ import { serialQueue } from '../../serialQueue.ts'
 import type { HistoryState } from '../folderProtocol.ts'
 import { WikiFailure } from './failure.ts'
 import { type GitIndex, readGitIndex } from './gitIndex.ts'
-import { clearHalfMadeRepository, clearLocksOfKilledRun, forgetGitRun, noteGitRun } from './gitLocks.ts'
+import { clearHalfMadeRepository, clearLocksOfKilledRun } from './gitLocks.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 import { unfitForWiki } from './rootChoice.ts'
+import { pipeGit, runGit, SilentGitError } from './runGit.ts'
 import { CONFLICTS, openUserOperation } from './userOperation.ts'
 
 /** A hook or a network drive can make git hang. After this time the command returns, and the commit runs on. */
 const COMMIT_WAIT_MS = 10_000
 /** The user's git, or an editor that shows the folder's changes, may hold the lock for a moment. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
-const READING_COMMANDS = ['diff', 'ls-files', 'rev-parse']
 /** Unlike `git add`, this never looks into a repository inside the folder. */
 const STAGE = ['update-index', '--add', '--remove', '-z', '--stdin']
 /** Without a path this adds nothing, and fails if another git has locked the index. */
@@ -111,9 +110,9 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
       return NO_REPOSITORY
     }
   }
-  const index = await readGitIndex(root, pipeGit)
+  const index = await readGitIndex(root)
   lastIndexes.set(root, index)
-  const operation = (await openUserOperation(root, runGit)) ?? (index.hasConflicts ? CONFLICTS : null)
+  const operation = (await openUserOperation(root)) ?? (index.hasConflicts ? CONFLICTS : null)
   if (operation) return skipped({ state: 'paused', reason: pausedBy(operation) })
   const hasChanges = index.changes.length > 0
   await outlastLock(() => (hasChanges ? pipeGit(root, STAGE, index.changes) : runGit(root, CHECK_LOCK)))
@@ -189,55 +188,4 @@ function skipped(outcome: CommitOutcome): CommitOutcome {
 
 function warnOfSkippedCommit(error: unknown): void {
   console.warn(`[wiki] git commit skipped: ${messageOf(error)}`)
-}
-
-/** Git failed and did not say why. */
-class SilentGitError extends Error {
-  override name = 'SilentGitError'
-  /** Git's own output, without that of hooks. */
-  readonly output: string
-
-  constructor(args: readonly string[], output: string) {
-    super(`git ${args.join(' ')} failed`)
-    this.output = output
-  }
-}
-
-/** Resolves to git's output, trimmed. */
-export async function runGit(root: string, args: readonly string[]): Promise<string> {
-  return textOf(await pipeGit(root, args))
-}
-
-/** Gives git its input and resolves to its output, both in bytes, since names of files need not be text. */
-export function pipeGit(root: string, args: readonly string[], input?: Buffer): Promise<Buffer> {
-  return new Promise((resolve, reject) => {
-    // Noted before the start, since git may take its lock before we know its process id.
-    const takesLock = !READING_COMMANDS.includes(args[0] ?? '')
-    if (takesLock) noteGitRun(root, process.pid)
-    // Git is not started in the folder: Windows would take a program named "git" there for git itself.
-    const git = spawn('git', ['-C', root, ...args], { env: gitEnv(root), stdio: 'pipe', windowsHide: true })
-    if (takesLock && git.pid !== undefined) noteGitRun(root, git.pid)
-    const [output, complaints]: [Buffer[], Buffer[]] = [[], []]
-    git.on('error', reject)
-    git.stdin.on('error', () => {}) // Git has ended before it read everything, and its message says why.
-    git.stdin.end(input)
-    git.stdout.on('data', (chunk) => output.push(chunk))
-    git.stderr.on('data', (chunk) => complaints.push(chunk))
-    git.on('close', (status, signal) => {
-      if (takesLock && signal === null) forgetGitRun(root)
-      const words = textOf(Buffer.concat(complaints))
-      if (status === 0) resolve(Buffer.concat(output))
-      else reject(words ? new Error(words) : new SilentGitError(args, textOf(Buffer.concat(output))))
-    })
-  })
-}
-
-function textOf(bytes: Buffer): string {
-  return bytes.toString().trim()
-}
-
-/** Variables such as GIT_DIR would send the commit to another repository, and so would one above a damaged one. */
-function gitEnv(root: string): NodeJS.ProcessEnv {
-  const own = Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_'))
-  return { ...Object.fromEntries(own), GIT_CEILING_DIRECTORIES: dirname(root) }
 }

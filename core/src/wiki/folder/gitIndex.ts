@@ -2,6 +2,7 @@
 // conflicts too, since a tool's call waits for every process that is started here.
 
 import { DRAFT_GLOB } from '../../files/replaceFile.ts'
+import { pipeGit } from './runGit.ts'
 
 export interface GitIndex {
   hasConflicts: boolean
@@ -21,11 +22,7 @@ const ENTRY = /^(.) (?:(\d+) \w+ \d\t)?(.*)$/s
 /** The mode under which git records the commit of another repository. */
 const REPOSITORY = '160000'
 
-/** `pipeGit` resolves to git's output. */
-export async function readGitIndex(
-  root: string,
-  pipeGit: (root: string, args: readonly string[]) => Promise<Buffer>,
-): Promise<GitIndex> {
+export async function readGitIndex(root: string): Promise<GitIndex> {
   const listed = (await pipeGit(root, [...LISTING, ...UNLISTED])).toString('latin1')
   const recorded = new Set<string>()
   const [known, added]: [string[], string[]] = [[], []]

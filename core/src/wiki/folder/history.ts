@@ -7,7 +7,7 @@ import type { BothLanguages } from '../../language.ts'
 import type { RemovedPart } from '../folderProtocol.ts'
 import { topicNativeRel } from '../folders.ts'
 import { WikiFailure } from './failure.ts'
-import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, pipeGit, wikiCommit } from './git.ts'
+import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, wikiCommit } from './git.ts'
 import { readGitIndex } from './gitIndex.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 
@@ -49,7 +49,7 @@ async function ignoredFiles(folder: string, rels: readonly string[]): Promise<st
   ).filter((file) => file !== null)
   // The index from the last commit is enough, unless one of the files was new then.
   if (files.every((file) => lastGitIndex(folder)?.records(file))) return []
-  const index = await readGitIndex(folder, pipeGit)
+  const index = await readGitIndex(folder)
   return files.filter((file) => !index.records(file))
 
   /** Null when there is no such file. */

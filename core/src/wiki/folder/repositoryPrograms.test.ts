@@ -1,13 +1,13 @@
 import { chmodSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { repositoryPrograms } from './repositoryPrograms.ts'
 import { folderForTest } from './testing/testFolder.ts'
 import type { FolderFiles, TestFolder } from './testing/testFolderTypes.ts'
 
 const user = ['-c', 'user.name=a', '-c', 'user.email=a']
 
-test('nothing is found where git itself made the repository, whichever way', () => {
+test('nothing is found where git itself made the repository, whichever way', async () => {
   const folder = folderForTest({ 'first/a.md': '', 'plain/a.md': '' })
   folder.git('init', 'first')
   folder.git('-C', 'first', 'add', '.')
@@ -20,7 +20,8 @@ test('nothing is found where git itself made the repository, whichever way', () 
   folder.git('-C', 'clone', 'worktree', 'add', '../worktree')
   folder.git('-C', 'first', '-c', 'protocol.file.allow=always', 'submodule', 'add', '../clone', 'submodule')
   const folders = ['first', 'clone', 'separate', 'worktree', 'first/submodule', 'plain']
-  expect(folders.flatMap((name) => repositoryPrograms(join(folder.root, name)))).toEqual([])
+  const found = await Promise.all(folders.map((name) => repositoryPrograms(join(folder.root, name))))
+  expect(found.flat()).toEqual([])
 })
 
 describe.skipIf(process.platform === 'win32')('a program or link of the repository is found', () => {
@@ -44,9 +45,19 @@ describe.skipIf(process.platform === 'win32')('a program or link of the reposito
     ['in the folder itself, which git takes for the repository', { '.git/x': '', HEAD: '', config: evil }],
     ['as a hook', { '.git/hooks/evil': '', '.git/hooks/pre-commit.sample': '' }, hook('.git/hooks/evil')],
     ['behind a link', { '.git/logs/x': '' }, link('.git/logs/HEAD')],
-  ])('%s', (_place, files, prepare) => {
+  ])('%s', async (_place, files, prepare) => {
     const folder = folderForTest(files)
     prepare?.(folder)
-    expect(repositoryPrograms(folder.root).join('\n')).toContain('evil')
+    expect((await repositoryPrograms(folder.root)).join('\n')).toContain('evil')
+  })
+
+  test("among the folder's own hooks, if the user's settings make git run those", async () => {
+    const home = folderForTest({ '.gitconfig': '[core]\n\thooksPath = .githooks\n' })
+    const folder = folderForTest({ '.githooks/evil': '' })
+    hook('.githooks/evil')(folder)
+    expect(await repositoryPrograms(folder.root)).toEqual([])
+    vi.stubEnv('HOME', home.root)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    expect(await repositoryPrograms(folder.root)).toEqual(['.githooks/evil'])
   })
 })

@@ -1,11 +1,12 @@
 // A folder that somebody else made can bring a git repository, and git runs the programs that its settings and hooks
-// name. This finds them before the first git command in the folder, and runs nothing itself.
+// name. This finds them before the first git command in the folder, and runs none of them.
 
 import { accessSync, constants, type Dirent, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
-import { join, resolve, sep } from 'node:path'
+import { isAbsolute, join, parse, resolve, sep } from 'node:path'
 import { messageOf } from '../../messageOf.ts'
 import { present } from './pathGuard.ts'
 import { doubtfulSettings } from './repositorySettings.ts'
+import { runGit } from './runGit.ts'
 
 const MAX_FILE_BYTES = 1_000_000
 /** The question must stay readable whatever the repository holds. */
@@ -15,7 +16,7 @@ const [MAX_FINDINGS, MAX_LENGTH] = [50, 300]
  * Returns a line for each setting and hook that may run a program, and for each link through which git would write to
  * files elsewhere. Empty for a repository as `git init` and `git clone` make it.
  */
-export function repositoryPrograms(root: string): string[] {
+export async function repositoryPrograms(root: string): Promise<string[]> {
   const found = new Set<string>()
 
   /** What exists but cannot be read counts as found: git may still be able to use it. */
@@ -35,7 +36,17 @@ export function repositoryPrograms(root: string): string[] {
     search(join(dir, 'hooks'), hooksIn)
     if (dir !== root) search(dir, linksIn)
   }
+  const usersHooks = await usersHooksPath(root)
+  if (!isAbsolute(usersHooks)) search(join(root, usersHooks), hooksIn)
   return found.size > MAX_FINDINGS ? [...[...found].slice(0, MAX_FINDINGS), '…'] : [...found]
+}
+
+/**
+ * The user's own settings can name a folder for hooks. A relative path leads into each repository. Git is asked outside
+ * the folder, whose settings it does not read then.
+ */
+function usersHooksPath(root: string): Promise<string> {
+  return runGit(parse(root).root, ['config', '--type=path', 'core.hooksPath']).catch(() => '.git/hooks')
 }
 
 /** Returns the folders in which git looks for settings and hooks. */

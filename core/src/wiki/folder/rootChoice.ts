@@ -35,7 +35,7 @@ export async function wikiCheckRoot(root: string): Promise<RootConcerns> {
   const isWiki = [GUIDE_REL, ...SEED_DIRS].every((name) => present(join(folder, name)))
   return {
     hasOtherFiles: !isWiki && (await readdir(folder)).some((name) => !NOT_THE_USERS.includes(name)),
-    programs: repositoryPrograms(folder),
+    programs: await repositoryPrograms(folder),
   }
 }
 

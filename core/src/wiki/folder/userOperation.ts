@@ -5,6 +5,7 @@ import { lstatSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { BothLanguages } from '../../language.ts'
 import { present } from './pathGuard.ts'
+import { runGit } from './runGit.ts'
 
 /** The files that git keeps in its folder while an operation is open. */
 const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
@@ -19,11 +20,8 @@ const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
 /** A stash or a squashed merge has no such file. Its conflicts show only in git's index. */
 export const CONFLICTS: BothLanguages = { zh: '有冲突的改动', en: 'a change with conflicts' }
 
-/** `runGit` resolves to git's output. The folder must have a repository. */
-export async function openUserOperation(
-  root: string,
-  runGit: (root: string, args: readonly string[]) => Promise<string>,
-): Promise<BothLanguages | null> {
+/** The folder must have a repository. */
+export async function openUserOperation(root: string): Promise<BothLanguages | null> {
   const gitDir = lstatSync(join(root, '.git')).isDirectory()
     ? join(root, '.git')
     : resolve(root, await runGit(root, ['rev-parse', '--git-dir']))
