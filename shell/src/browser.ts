@@ -119,7 +119,7 @@ export function findBrowser(): string | undefined {
 export function* findBrowsers(): Generator<string, undefined> {
   const found = new Set<string>()
   for (const path of candidates()) {
-    // On Linux one program has several names and folders.
+    // One program can have several names and folders on Linux.
     if (!isExecutable(path) || found.has(realpathSync(path))) continue
     found.add(realpathSync(path))
     yield path
@@ -173,7 +173,7 @@ function isExecutable(path: string): boolean {
   }
 }
 
-/** Also true for the script by which some distributions start the browser of the Snap store. */
+/** Returns true also for the script by which some distributions start the browser of the Snap store. */
 export function isSnap(executable: string): boolean {
   const program = realpathSync(executable)
   return basename(program) === 'snap' || /^#!.*\/snap\//s.test(readFileSync(program, 'latin1'))

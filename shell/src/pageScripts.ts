@@ -73,7 +73,7 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
     const isForText = clicked?.matches?.(':read-write') && !clicked.closest('a, [role=link], [role=button]')
     if (event.button === 1 && !isForText) event.preventDefault()
   })
-  // Where the page takes no drop, the browser would open the dropped thing in the page's place.
+  // The browser would open a dropped thing in the page's place where the page takes no drop.
   window.addEventListener('dragover', (event) => {
     const field = (event.target as Element | null)?.closest?.('input, textarea, [contenteditable]')
     if (event.defaultPrevented || (field && !event.dataTransfer?.types.includes('Files'))) return

@@ -20,7 +20,7 @@ export interface ServerOptions {
   origin: string
   cookie: { name: string; value: string }
   token: string
-  /** In development: where the pages really come from. */
+  /** The address from which the pages really come. Development only. */
   devServer?: URL | undefined
   /** Page requests wait for it. */
   ready: Promise<void>

@@ -1,5 +1,5 @@
-// One running application per profile. A second start brings the first window forward. Where that run is ending, it
-// waits for the end and takes its place.
+// One application runs per profile. A second start brings the window of the first one forward. If that one is ending,
+// the second start waits for its end and takes its place.
 
 import { linkSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
