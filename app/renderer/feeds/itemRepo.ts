@@ -138,7 +138,7 @@ export function unmarkSavedOfDeletedBooks(): Promise<number> {
 
 /** Sweeps away the "unseen" and "seen" items that arrived before the cutoff, and returns how many. */
 export async function archiveOlderThan(cutoff: number): Promise<number> {
-  // In slices, so that other statements can run in between: after a long absence there are thousands of items.
+  // Other statements can run between the slices: after a long absence there are thousands of items.
   const slice = "SELECT rowid FROM feed_items WHERE status IN ('unseen', 'seen') AND fetched_at < ? LIMIT ?"
   let total = 0
   for (;;) {

@@ -40,7 +40,7 @@ export interface LlmRequestOptions extends Omit<RetryOptions, 'retries'> {
   tools?: readonly unknown[]
   toolChoice?: 'auto' | 'none' | 'required' | { type: 'function'; function: { name: string } }
   parallelToolCalls?: boolean
-  /** In place of the stored key. */
+  /** Used in place of the stored key. */
   apiKey?: string
 }
 

@@ -80,7 +80,7 @@ test.each(['{"a', '{"a":1}', 'null', ''])(
   },
 )
 
-// In the table, each row's cover lies between its other columns: reading the table itself would read all covers.
+// Each row's cover lies between its other columns: reading the table itself would read all covers.
 test('listing the library reads no covers', async () => {
   const select = vi.spyOn(database.connection, 'select')
   await library.getAllBooks()

@@ -36,8 +36,8 @@ interface ListedRow extends BookRow {
 const BOOK_COLUMNS = `created_at, id, file_path, title, author, language, format, media_path, source_url, total_chars,
   ai_summary, tags, topic_id, topic_source, first_opened_at`
 
-// In the table each cover lies between these columns, and the engine reads all covers to get past them: seconds for
-// 10,000 books. It is no migration, since other programs on this database know the schema by its version.
+// Each cover lies between these columns of the table, and the engine reads all covers to get past them: seconds for
+// 10,000 books. The index is no migration, since other programs on this database know the schema by its version.
 const BOOK_LIST_INDEX = `CREATE INDEX IF NOT EXISTS idx_books_list ON books (${BOOK_COLUMNS})`
 
 const KEEP_RAW_TEXT = `INSERT INTO content_raw (book_id, raw_text) VALUES (?, ?)

@@ -6,7 +6,7 @@ import { i18n } from '../i18n/index.ts'
 import { booksById } from './book.ts'
 import { useBookStore } from './useBookStore.ts'
 
-/** False while the library is being read for the first time. */
+/** Returns false while the library is being read for the first time. */
 export function isBookMissing(bookId: string, { books, loaded } = useBookStore.getState()): boolean {
   return loaded && !booksById(books).has(bookId)
 }

@@ -8,7 +8,7 @@ export interface ChapterReadStatus {
   bookId: string
   /** The key of the chapter, see `chapterHrefKey`. */
   chapterHref: string
-  /** Of the last visit only. */
+  /** The time of the last visit only. */
   readSeconds: number
   isRead: boolean
   lastActiveAt: number

@@ -69,7 +69,7 @@ export function nodeNeighbourhood(map: RelationMap, id: string): Set<string> {
   return new Set([...direct, ...direct.flatMap((node) => parents.get(node) ?? [])])
 }
 
-/** For each unassigned node, the topics and unassigned nodes that it is linked to. Shared nodes count as unassigned. */
+/** The topics and unassigned nodes that each unassigned node is linked to. Shared nodes count as unassigned. */
 function surroundingsOf(unassigned: readonly string[], map: RelationMap) {
   const [parents, sole, topics] = [satelliteParents(map), soleTopicMap(map), topicMemberSets(map)]
   const touched = new Map(unassigned.map((id) => [id, new Set(questionMembership(map).get(id))]))

@@ -5,7 +5,7 @@ import { comparePaths } from '../wiki/wikiIndex.ts'
 import type { Point, Positions } from './mapBoxes.ts'
 import { append, oncePerShape } from './mapTables.ts'
 
-/** In degrees, with y growing downwards: the first satellites fan out above and to the right. */
+/** The satellites' angles, in degrees with y growing downwards: the first ones fan out above and to the right. */
 export const SATELLITE_ANGLES = [-60, -20, 20, -100, -140, 60, -180, 100] as const
 export const SATELLITE_RADIUS_INNER = 20
 export const SATELLITE_RADIUS_OUTER = 34

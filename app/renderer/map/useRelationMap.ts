@@ -19,7 +19,7 @@ export interface RelationMapData {
   canPrune: boolean
 }
 
-/** Without an index the graph is empty, and nothing is built. */
+/** The graph is empty without an index, and nothing is built. */
 export function useRelationMap(index: WikiIndex | null): RelationMapData {
   const { t } = useTranslation('map')
   const root = useWikiStore((state) => state.root)
@@ -27,7 +27,7 @@ export function useRelationMap(index: WikiIndex | null): RelationMapData {
   const isScanning = useWikiIndexStore((state) => state.loading)
   const indexError = useWikiIndexStore((state) => state.error)
   const storedIndex = useWikiIndexStore((state) => state.index)
-  // On a topic's page the index includes the page's unsaved text. Pruning waits only while that text changes relations.
+  // The index of a topic's page includes the page's unsaved text. Pruning waits only while that text changes relations.
   const isCurrent = useMemo(() => index !== null && haveSameTies(storedIndex, index), [storedIndex, index])
   // Once the library is read it keeps its books while it is read again, so no source is ever missing in between.
   const library = useBookStore(({ loaded, error }) => (loaded ? 'read' : error === null ? 'pending' : 'failed'))

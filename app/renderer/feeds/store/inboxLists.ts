@@ -17,7 +17,7 @@ export interface UnsubscribeBatch {
   settled: boolean
 }
 
-/** By id, the feeds that are hidden but still in the database. */
+/** The feeds that are hidden but still in the database, by their ids. */
 export const pendingUnsubscribes = new Map<string, { url: string; batch: UnsubscribeBatch }>()
 
 /** The items opened in this run. A page may cite one that is far older than the newest. */

@@ -10,7 +10,7 @@ import type { OnWriteFailure } from './loadedList.ts'
 export interface InboxStoreState extends InboxData, InboxView, LoadMethods, ItemMethods, FeedMethods, FolderMethods {}
 
 export interface InboxData {
-  /** Without the feeds that are waiting to be unsubscribed; `items` lacks their items too. */
+  /** The followed feeds without those that wait to be unsubscribed; `items` lacks their items too. */
   feeds: readonly Feed[]
   folders: readonly FeedFolder[]
   /**
@@ -18,7 +18,7 @@ export interface InboxData {
    * stream is narrowed to. A deleted item stays as "ignored" until the next load.
    */
   items: readonly ListedFeedItem[]
-  /** During the first load, and during a refresh that was asked for. */
+  /** True during the first load, and during a refresh that was asked for. */
   loading: boolean
   /** Items that arrived today and were not seen yet. */
   unseenTodayCount: number

@@ -6,7 +6,7 @@ import * as itemRepo from '../itemRepo.ts'
 import { type Inbox, keptItemIds, logLoadFailure } from './inboxLists.ts'
 import type { ItemMethods } from './inboxState.ts'
 
-/** By item id, so that all who open an item share one fetch of its article. */
+/** The running fetches of articles by item id: all who open an item share one. */
 const contentFetches = new Map<string, Promise<string | null>>()
 
 export function itemMethods({ get, items, countUnseen }: Inbox): ItemMethods {

@@ -26,7 +26,7 @@ export function refreshing(inbox: Inbox): Refreshing {
   const { get, set, feeds, folders, items, countUnseen } = inbox
   let scheduler: RefreshScheduler | null = null
   let busyCount = 0
-  /** Since the start. */
+  /** How many items were added, and how many fetches have failed, since the start. */
   let fetched = { added: 0, failed: 0 }
   /** What fetches have stored and the lists do not show yet. */
   let gathered = { patches: new Map<string, FeedPatch>(), haveItemsChanged: false }

@@ -5,7 +5,7 @@ import { escapeHtml } from '../../library/articles/plainText.ts'
 import { openTestSite, type TestSite } from '../../library/import/testing/testSite.ts'
 
 export interface TestEntry {
-  /** Also its guid, unless it has one. */
+  /** The title is also the item's guid, unless that is given. */
   title: string
   guid?: string
   link?: string

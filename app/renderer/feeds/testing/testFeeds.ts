@@ -54,7 +54,10 @@ export function testItem(given: Given<FeedItem>): FeedItem {
   }
 }
 
-/** For the real window, fill the database of `databaseAt` before the application starts. */
+/**
+ * Writes the feeds into a database. Fill the one of `databaseAt` before the application starts, to test the real
+ * window.
+ */
 export async function seedFeeds(
   database: { insert(table: string, rows: Row[]): Promise<void> },
   { folders = [], feeds = [], items = [] }: FeedSeed,

@@ -79,7 +79,7 @@ export function DigestArchive({ root, dates, openDates, onOpen }: DigestArchiveP
   )
 }
 
-/** Null until the briefings were read for the first time. */
+/** Returns null until the briefings were read for the first time. */
 function usePreviews(root: string, dates: readonly string[]): ReadonlyMap<string, Preview> | null {
   const [previews, setPreviews] = useState(lastPreviews.get(root) ?? null)
   useEffect(() => {

@@ -113,7 +113,7 @@ export function InboxWorkspace({ root, actions, onOpenItemPage, onOpenSavedBook,
   )
 }
 
-/** Null until the folder has been listed. Every listing makes a new array, since a briefing may have been rewritten. */
+/** Returns null until the folder is listed, and a new array after each listing: a briefing may have been rewritten. */
 function useDigestDates(root: string): readonly string[] | null {
   const [dates, setDates] = useState<readonly string[] | null>(null)
   useEffect(() => {

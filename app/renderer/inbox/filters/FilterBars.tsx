@@ -23,7 +23,7 @@ export interface FilterBarProps {
   className?: string | undefined
 }
 
-/** In a narrow pane the chips take a line of their own, below the search and the actions. */
+/** The chips take a line of their own in a narrow pane, below the search and the actions. */
 export function FilterBar({ children, actions, className }: FilterBarProps) {
   return (
     <div className={cn('@container shrink-0 px-gutter pb-3', className)}>

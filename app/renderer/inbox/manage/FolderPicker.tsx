@@ -138,7 +138,7 @@ function FolderList({ folders, current, hint, onPick, onCreate, onRename }: Fold
 function useHighlight(listed: readonly string[], defaultValue: string) {
   const [moved, setMoved] = useState<string | null>(null)
   const isUserMoving = useRef(false)
-  // After each letter the list highlights its first entry on its own. Changing its value again takes that back.
+  // The list highlights its first entry on its own after each letter. Changing its value again takes that back.
   useLayoutEffect(() => {
     if (moved !== null && !isUserMoving.current) setMoved(null)
   }, [moved])

@@ -31,7 +31,7 @@ export interface StreamItemRowProps {
   isSelected: boolean
   /** The item is open beside the list. */
   isOpen: boolean
-  /** Some row is selected, so every row shows its checkbox. */
+  /** True while any row is selected: every row then shows its checkbox. */
   selecting: boolean
   /** The item is being saved. */
   busy: boolean

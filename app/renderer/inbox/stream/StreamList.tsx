@@ -15,7 +15,7 @@ export interface StreamListProps extends Omit<RowCallbacks, 'onCollect' | 'onCol
   folders: readonly FeedFolder[]
   showFolders: boolean
   selected: ReadonlySet<string>
-  /** Some listed item is selected. */
+  /** True while any listed item is selected. */
   selecting: boolean
   openItemId: string | null
   scrollRoot: HTMLElement | null

@@ -5,7 +5,7 @@ import type { TranscribeProgressView } from './progressView.ts'
 
 export interface TranscriptionState {
   transcribingIds: ReadonlySet<string>
-  /** By the ids of the sources that are being transcribed. */
+  /** The progress of each source that is being transcribed, by its id. */
   transcribeProgress: ReadonlyMap<string, TranscribeProgressView>
   /** Why the last transcription of a source failed. */
   transcribeErrors: ReadonlyMap<string, string>

@@ -3,7 +3,7 @@
 import type { RelationMap } from '../../wiki/relationMap.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 
-/** For the map of a summary: the pages that it cites, and the way to cite another. */
+/** The pages that a summary cites, and the way to cite another. Only for the map of a summary. */
 export interface OutputMapOptions {
   citedRels: readonly string[]
   citedBlocks: ReadonlyMap<string, readonly string[]>

@@ -130,7 +130,7 @@ export function createHeldLayout(root: string) {
     set({ positions: layOver(new Map(positions), moved), moved: NO_POSITIONS })
   }
 
-  /** With `onlyIds`, also deletes the stored values of all other nodes. */
+  /** Stores the positions and groups. With `onlyIds`, also deletes the stored values of all other nodes. */
   async function write(onlyIds: readonly string[] | null): Promise<void> {
     const [ids, prune] = [onlyIds ?? [], onlyIds !== null]
     const [{ positions }, before] = [get(), saved]
@@ -150,7 +150,7 @@ export function createHeldLayout(root: string) {
   }
 
   function moveMany(points: Positions): void {
-    // After a change of folder, a running drag may still move nodes of the map before.
+    // A drag that goes on after a change of folder may still move nodes of the map before.
     const nodes = nodesById(task.map)
     const sound = [...points].filter(([id, { x, y }]) => nodes.has(id) && Number.isFinite(x) && Number.isFinite(y))
     if (sound.length > 0) set({ moved: new Map([...get().moved, ...sound]) })

@@ -23,7 +23,7 @@ export function fetchFailureText(error: unknown): string {
   return reason ? i18n.t(`feeds:fetchFailure.${reason}`) : messageOf(error)
 }
 
-/** Whether the site may still be open at an address that begins with "http://". */
+/** Returns whether the site may still be open at an address that begins with "http://". */
 export function lacksEncryption(error: unknown): boolean {
   return ['refused', 'unencrypted'].includes(reasonOf(error) ?? '')
 }

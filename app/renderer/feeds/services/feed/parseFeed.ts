@@ -35,7 +35,7 @@ export async function parseFeedText(text: string, address: string): Promise<Pars
   return toParsedFeed(await inOwnSlice(() => parseFeed(text)), address)
 }
 
-/** As `parseFeedText`, but a long answer is read away from the interface's thread. */
+/** Reads a feed as `parseFeedText` does, but a long answer away from the interface's thread. */
 export async function parseFeedAnswer(answer: FeedAnswer): Promise<ParsedFeed> {
   const { bytes, type, address } = answer
   if (bytes.length < WORKER_FROM_BYTES) return parseFeedText(answer.text, address)

@@ -6,7 +6,7 @@ import { type BookSource, readPart } from '../source.ts'
 const MAX_ENTRIES = 50_000
 /** No page of a book comes near this size, and unpacking so much does not stop the window for long. */
 const MAX_FILE_BYTES = 32 * 2 ** 20
-/** For all files that are read through one opened archive. */
+/** The limit for all files together that are read through one opened archive. */
 const MAX_TOTAL_BYTES = 2 ** 30
 /** One packed byte can unpack to a thousand, so the unpacked length is checked after each piece of this size. */
 const PACKED_PIECE_BYTES = 2 ** 14

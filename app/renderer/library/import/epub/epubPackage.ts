@@ -11,7 +11,7 @@ export interface EpubPackage {
   title: string
   creator: string
   language: string
-  /** Where each page lies in the archive. */
+  /** The path of each page in the archive. */
   pages: readonly string[]
   toc: TocEntry[]
   cover: { path: string; type: string } | null

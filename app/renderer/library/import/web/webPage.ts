@@ -13,7 +13,7 @@ const GUARDING_HOSTS = ['wechatPictures', 'wechatPortraits', 'zhihuPictures'] as
 
 interface Limits {
   maxBytes: number
-  /** For the whole answer: a server that falls silent must not hold up the import. */
+  /** The time for the whole answer: a server that falls silent must not hold up the import. */
   timeoutMs: number
 }
 
@@ -27,7 +27,7 @@ export interface WebPage {
   text: string
   /** In lower case; empty where the server names none. */
   type: string
-  /** Where the link has led in the end. */
+  /** The address to which the link has led in the end. */
   address: string
 }
 

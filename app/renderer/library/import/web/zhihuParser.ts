@@ -19,7 +19,7 @@ const WALL_CODES = {
 
 type Answer = Extract<CaptureProgress, { stage: 'content' }>
 
-/** There is one such page at a time: a second capture would end the first. */
+/** One page is captured at a time: a second capture would end the first. */
 const inTurn = serialQueue()
 
 export const zhihuParser: BookParser = {

@@ -39,7 +39,7 @@ export const MAP_TYPE_PAINTS: Record<MapNodeType, Paint> = {
   question: { fill: MAP_GREYS[100], stroke: MAP_GREYS[500], strokeWidth: 1 },
 }
 
-/** On the map of a summary, `cited` is false for pages that it does not cite, which are drawn hollow. */
+/** `cited` is false for pages that the map's summary does not cite. They are drawn hollow. */
 export function nodePaint(type: MapNodeType, available: boolean, cited: boolean | undefined, lit: boolean): Paint {
   const base = available ? MAP_TYPE_PAINTS[type] : { fill: MAP_GREYS[300] }
   if (cited === false)

@@ -46,7 +46,7 @@ export function placeLabels(
     for (const side of wrapped.text ? sidesFor(place, scene, emphasis) : []) {
       const box = labelBox(place, side, wrapped.width * labelScale, wrapped.height * labelScale)
       const letters = lettersIn(box)
-      // Below a large node the layout has left room for its label.
+      // The layout has left room for a label below a large node.
       const mayCoverGlyph = (side === 'below' && mapNodeTier(place.type) < 3) || place.id === emphasis.activeId
       if (taken.some((other) => overlaps(other, letters)) || (!mayCoverGlyph && coversGlyph(letters))) continue
       taken.push(letters)

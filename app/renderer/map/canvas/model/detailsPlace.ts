@@ -22,7 +22,7 @@ export function detailsCardPlace(scene: Scene, id: string, view: View, canvas: S
   const { x, y } = toScreen(anchor, view)
   let left = x + BESIDE + DETAILS_WIDTH > canvas.width ? x - BESIDE - DETAILS_WIDTH : x + BESIDE
   let top = y - ABOVE + cardHeight > canvas.height ? y + ABOVE - cardHeight : y - ABOVE
-  // In the middle of a local graph neither side has room, and the card would hide its own node.
+  // Neither side has room in the middle of a local graph, where the card would hide its own node.
   if (left < 0 && x > BESIDE) {
     left = x - DETAILS_WIDTH / 2
     top = y + BELOW + cardHeight > canvas.height ? y - OVER - cardHeight : y + BELOW

@@ -101,7 +101,7 @@ function chipTowards({ id, point, width: wanted }: IndicatorTarget, size: Size):
   }
 }
 
-/** At the top and bottom, adds places in two rows further in, since the edge of a narrow canvas is soon full. */
+/** Adds places in two rows further in at the top and bottom, since the edge of a narrow canvas is soon full. */
 function placesFor(chip: IndicatorChip, size: Size): IndicatorChip[] {
   const inwards = { top: 1, bottom: -1, left: 0, right: 0 }[chip.edge] * ROW_STEP
   const rows = inwards === 0 ? [0] : [0, 1, 2]

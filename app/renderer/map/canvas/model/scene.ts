@@ -37,7 +37,7 @@ export interface Scene {
   /** `nodes` and `lines` match the graph's nodes and edges by index; null for those hidden or without a position. */
   nodes: ReadonlyArray<SceneNode | null>
   lines: ReadonlyArray<SceneLine | null>
-  /** By topic id or `UNSORTED_KEY`. */
+  /** The box of each region, by topic id or `UNSORTED_KEY`. */
   regions: ReadonlyMap<string, Box>
 }
 
