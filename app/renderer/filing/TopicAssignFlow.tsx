@@ -193,7 +193,7 @@ function TopicAssignDialog({ bookIds, onCancel, onNewTopic, onFinish }: TopicAss
   )
 }
 
-/** Null when the sources lie in different topics. */
+/** Returns null when the sources lie in different topics. */
 function commonTopicOf(bookIds: readonly string[], index: WikiIndex): string | null {
   const topics = topicRelsByBook(index)
   const [first = null, ...others] = new Set(bookIds.map((id) => topics.get(id)?.[0] ?? NO_TOPIC_CHOICE))

@@ -55,7 +55,7 @@ export interface TopicRowMenuProps extends StatusChoice {
   onDelete(): void
 }
 
-/** Only the popup: put it into a `DropdownMenu` beside the trigger. */
+/** Draws only the menu's popup: put it into a `DropdownMenu` beside the trigger. */
 export function TopicRowMenu(props: TopicRowMenuProps) {
   const { t } = useTranslation('topics')
   const isRenaming = useRef(false)

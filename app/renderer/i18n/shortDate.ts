@@ -9,7 +9,7 @@ const formats: Record<UiLanguage, Intl.DateTimeFormat> = {
   en: new Intl.DateTimeFormat('en', { month: 'short', day: 'numeric' }),
 }
 
-/** Null for a missing or invalid time. */
+/** Returns null for a missing or invalid time. */
 export function formatShortDate(ms: number | null | undefined): string | null {
   if (!ms || ms < 0 || Number.isNaN(new Date(ms).getTime())) return null
   return formats[currentUiLanguage()].format(ms)

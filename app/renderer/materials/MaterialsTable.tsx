@@ -15,7 +15,7 @@ import type { SelectionActions } from './useSelection.ts'
 
 /** The `aria-rowindex` of the first source: the head is row 1. */
 const FIRST_ROW = 2
-/** In a narrower table, the site or kind of a source is shown under its title instead of beside it. */
+/** The site or kind of a source is shown beside its title, and in a narrower table under it. */
 const WIDE_TABLE_PX = 840
 const NARROW_ROW_PX = 56
 const heightOfRow = (width: number) => (width < WIDE_TABLE_PX ? NARROW_ROW_PX : 44)

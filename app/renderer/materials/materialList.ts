@@ -9,7 +9,7 @@ export type MaterialSort = 'newest' | 'oldest'
 /** Stands in a topic filter for the sources without a topic. */
 export const UNCLASSIFIED_FILTER = '__unclassified'
 
-/** From the id of a source to its topics. */
+/** The topics of each source, by the source's id. */
 export type TopicsByBook = ReadonlyMap<string, readonly string[]>
 
 export function sortByAdded<Source extends Pick<Book, 'createdAt'>>(

@@ -70,7 +70,7 @@ function SettingsForm({
   return (
     <form onSubmit={save} className="contents">
       <DialogBody className="pr-0">
-        {/* As wide as header and footer, whatever room the scroll bar takes. */}
+        {/* The content is as wide as header and footer, whatever room the scroll bar takes. */}
         <div className="w-[100cqw] pt-0.75">
           <div className="flex flex-col gap-5.5 pb-5">
             {KEY_PROVIDERS.map((provider) => (

@@ -79,7 +79,7 @@ export function AppShell() {
       <ApiKeySettingsDialog open={settingsOpen} onOpenChange={setSettingsOpen} />
       <UpdateDialog open={dialogOpen} onOpenChange={setDialogOpen} update={update} onPostpone={postpone} />
       <OnboardingKeysDialog onOpenSettings={() => setSettingsOpen(true)} />
-      {/* Where there are tabs, a notice stands below them. */}
+      {/* A notice stands below the tabs where there are any. */}
       <Toaster containerAriaLabel={t('notices')} className="[body:has([data-tab-strip])_&]:top-23!" />
       {isAgentAvailable() && <AgentPanel onOpenPage={openPage} />}
     </>

@@ -36,7 +36,7 @@ export function TopBar(props: TopBarProps) {
             isTitle: true,
           },
         ]
-  // Otherwise the reader's own header shows the title.
+  // The reader's own header shows the title in every other case.
   if (readerFocus || !isWide) crumbs.push({ label: bookTitle ?? t('topBar.reading'), isTitle: bookTitle !== undefined })
 
   return (

@@ -66,7 +66,7 @@ export function startShell(): () => void {
   }
 }
 
-/** Without the database every screen is empty, as if everything were lost, so this explains why. */
+/** Explains why every screen is empty: without the database it looks as if everything were lost. */
 function tellOfClosedLibrary(error: unknown): void {
   toast.error(i18n.t(DISK_FULL.test(messageOf(error)) ? 'app:closedLibrary.diskFull' : 'app:closedLibrary.other'), {
     id: 'closedLibrary',

@@ -96,7 +96,7 @@ export function RenameField({ label, value, validate, onDone, busyLabel, classNa
       />
       {isBusy && <Spinner label={busyLabel} className="absolute top-1.5 right-1.5 text-ink-3" />}
       {error !== null && (
-        // Over what follows, so that no row moves, and also over the sticky head of the next group.
+        // The error lies over what follows, so that no row moves, and also over the sticky head of the next group.
         <p
           id={errorId}
           role="alert"

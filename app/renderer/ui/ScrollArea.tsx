@@ -11,7 +11,7 @@ export function ScrollArea({
   children,
   ...props
 }: Styled<ComponentProps<typeof Base.Root>> & {
-  /** For the element that scrolls. */
+  /** The props of the element that scrolls. */
   viewport?: Styled<ComponentProps<typeof Base.Viewport>>
 }) {
   return (

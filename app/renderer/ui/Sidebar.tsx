@@ -9,7 +9,7 @@ import { Hint, Tooltip, TooltipContent, TooltipTrigger } from './Tooltip.tsx'
 
 const SidebarOpen = createContext(true)
 
-/** False on the rail, where names and sub-lists are hidden. */
+/** Returns false on the rail, where names and sub-lists are hidden. */
 export function useSidebarOpen(): boolean {
   return useContext(SidebarOpen)
 }
@@ -90,7 +90,7 @@ export interface SidebarEntryProps extends Omit<ComponentProps<'div'>, 'onClick'
   /** A heading, an entry below it, or one further in. */
   level?: 0 | 1 | 2
   current?: boolean
-  /** For entries that fold the list below them. */
+  /** True while the list below the entry is unfolded. Only for entries that fold one. */
   expanded?: boolean | undefined
   /** The id of the panel that the entry fills. */
   controls?: string | undefined

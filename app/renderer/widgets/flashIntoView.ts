@@ -1,6 +1,6 @@
 // Brings something that has just changed or appeared into view, with a short highlight.
 
-/** After this time the element has been drawn. */
+/** The time in which a new element is drawn. */
 const DELAY_MS = 80
 const FLASH_CLASS = 'topic-flash'
 

@@ -1,6 +1,6 @@
 // How long notices stay. Those without a time of their own keep the kit's (`ui/Toaster.tsx`).
 
-/** For a notice that only confirms what the user has just done. */
+/** The time of a notice that only confirms what the user has just done. */
 export const CONFIRMATION_MS = 1500
 
 /** Long enough to read the notice, to decide, and to reach its button by key. */

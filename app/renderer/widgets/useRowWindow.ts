@@ -14,7 +14,7 @@ export interface RowWindow {
   /** The row that the keyboard is at. */
   current: number
   setCurrent: (row: number) => void
-  /** Where an arrow key, a page key, Home or End leads from the current row. */
+  /** Returns the row to which an arrow key, a page key, Home or End leads from the current one. */
   rowForKey: (key: string) => number | undefined
 }
 

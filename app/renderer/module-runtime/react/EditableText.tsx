@@ -34,7 +34,7 @@ const FIELD_STYLE: CSSProperties = {
 }
 
 export interface EditableTextProps {
-  /** Under this id the changed text is stored in the page. */
+  /** The id under which the page stores the changed text. */
   id: string
   /** The text until the user changes it. */
   children?: string

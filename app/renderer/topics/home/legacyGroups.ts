@@ -44,7 +44,7 @@ export function noteTopicsOfGroups(root: string, groups: readonly LegacyGroup[],
   noteFormerTopics(root, [...new Set(titles).intersection(topicTitlesIn(index))])
 }
 
-/** False when only groups are left that are empty or whose names no topic can have. */
+/** Returns false when only groups are left that are empty or whose names no topic can have. */
 export function canConvertAny(groups: readonly LegacyGroup[], index: WikiIndex): boolean {
   return groups.some(({ name, bookIds }) => bookIds.length > 0 && objectionTo(cleanGroupName(name), index) === null)
 }

@@ -15,7 +15,7 @@ import { InlineTitle } from './InlineTitle.tsx'
 import { type TopicCardProps, type TopicDrag, TopicList, type TopicsView } from './TopicList.tsx'
 import { TopicsScroller } from './TopicsScroller.tsx'
 
-/** In the order of the work; the menus begin with the topics in progress instead. */
+/** The columns follow the order of the work; the menus begin with the topics in progress instead. */
 const BOARD_COLUMN_ORDER: readonly TopicStatus[] = ['未解答', '部分回答', '已回答']
 const FORMATS_ON_CARD = 3
 

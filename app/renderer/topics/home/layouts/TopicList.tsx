@@ -35,7 +35,7 @@ export interface TopicCardProps {
   page: WikiPageEntry
   isPinned: boolean
   isSelected: boolean
-  /** Some topic is selected, so a click selects rather than opens. */
+  /** True while any topic is selected: a click then selects rather than opens. */
   isSelecting: boolean
   isEditing: boolean
   handlers: TopicHandlers
@@ -64,11 +64,11 @@ interface TopicListProps {
 export function TopicList({ topics, view, Card, cells, drag, className, cellClassName }: TopicListProps) {
   const { selected, editingRel, handlers } = view
   const { list, start, end } = useCellsInSight(topics, view)
-  // This topic's cell stays filled out of sight; otherwise its open menu, field or drag would end.
+  // The topic whose cell stays filled out of sight: otherwise its open menu, field or drag would end.
   const [usedRel, setUsedRel] = useState<string>()
   const wasEditedAtPress = useRef(false)
 
-  /** Undefined for an event from a card's menu, which React passes up although the menu lies elsewhere in the page. */
+  /** Returns undefined for an event in a card's menu, which React passes up from elsewhere in the page. */
   function topicAt({ target }: SyntheticEvent): WikiPageEntry | undefined {
     const rel = (target as Element).closest<HTMLElement>('[data-topic-rel]')?.dataset.topicRel
     return topics.find((topic) => topic.rel === rel)

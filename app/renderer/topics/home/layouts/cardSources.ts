@@ -16,7 +16,7 @@ export function useTopicSources({ bookIds }: WikiPageEntry): Book[] {
   return useBookStore(useShallow(({ books }) => bookIds.flatMap((id) => booksById(books).get(id) ?? [])))
 }
 
-/** By the source's id. A cover may have megabytes, so it is read and decoded only once, and its thumbnail is kept. */
+/** The thumbnails by source id. A cover may have megabytes, so it is read and decoded only once. */
 const thumbnails = new Map<string, string | null>()
 const inTurn = serialQueue()
 

@@ -151,7 +151,7 @@ export function MenuButton({ menu, ...button }: Omit<ComponentProps<'button'>, '
         type="button"
         data-select-ignore
         aria-haspopup="menu"
-        // Drawn synchronously, so that the menu exists before the button is pressed.
+        // The menu is drawn synchronously, so that it exists before the button is pressed.
         onPointerEnter={() => flushSync(() => setReachedBy('pointer'))}
         onFocus={() => setReachedBy('keyboard')}
       />
