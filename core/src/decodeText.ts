@@ -12,7 +12,10 @@ export function decodeText(bytes: Uint8Array, named?: string | undefined): strin
   return decoded(bytes, named).text
 }
 
-/** For a file too large to be decoded at once. The sample needs the file's first bytes and some beyond ASCII. */
+/**
+ * Returns the encoding of a file that is too large to be decoded at once. The sample needs the file's first bytes and
+ * some beyond ASCII.
+ */
 export function encodingOf(sample: Uint8Array, named?: string | undefined): string {
   return decoded(sample, named).encoding
 }
@@ -38,7 +41,8 @@ export function namedEncoding(contentType: string, bytes: Uint8Array): string | 
     /<meta[^>]*\scharset=["']?\s*([\w:.-]+)/i.exec(start) ??
     /<meta[^>]*\scontent=["'][^"'>]*charset=([\w:.-]+)/i.exec(start) ??
     []
-  // The patterns above cannot match in a real UTF-16 text: some programs write that name out of habit.
+  // A page that names UTF-16 here is not in UTF-16, or the patterns above could not have matched: some programs write
+  // that name out of habit.
   return /^utf-?16/i.test(named ?? '') ? undefined : named
 }
 

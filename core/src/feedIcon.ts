@@ -1,7 +1,10 @@
 // What a feed's icon is when it is stored: a PNG of one size. Anything else that a site calls its icon is drawn anew
 // first, since a drawing can be made so that it freezes the page that shows it.
 
-/** In pixels. The largest place for an icon is 22 wide, on a screen of up to three times the density. */
+/**
+ * The width and height of an icon in pixels. The largest place for an icon is 22 wide, on a screen of up to three times
+ * the density.
+ */
 export const ICON_SIDE = 64
 
 /** The data URL of every such PNG begins like this, since its size stands in its first 24 bytes. */

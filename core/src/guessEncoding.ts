@@ -12,7 +12,7 @@ const LANGUAGES = [
   { encoding: 'big5', frequent: FREQUENT_CHINESE, share: 0.06 },
   { encoding: 'shift_jis', frequent: /[ぁ-んァ-ン]/g, share: 0.25 },
   { encoding: 'euc-kr', frequent: /[이다는의에을를하가고지]/g, share: 0.1 },
-  // Only inside a Cyrillic word: single accented letters have the same bytes.
+  // Letters count only inside a Cyrillic word: single accented letters have the same bytes.
   { encoding: 'windows-1251', frequent: /(?<=[А-я]{2})[оеаинт]/g, share: 0.2 },
 ]
 
@@ -51,5 +51,5 @@ function isWestern(sample: Uint8Array): boolean {
 
 const isBeyondAscii = (byte: number) => byte > 0x7f
 
-/** How many characters of the text the pattern matches. */
+/** Returns how many characters of the text the pattern matches. */
 const lengthOf = (pattern: RegExp, text: string) => text.length - text.replace(pattern, '').length

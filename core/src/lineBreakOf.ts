@@ -1,6 +1,10 @@
-// What is added to a file gets the line breaks that the file has.
+// Tells which line breaks a text has, so that whatever is added to it gets the same ones.
 
-/** "\r\n" for a text that holds one, else "\n". */
+/**
+ * Returns "\r
+ * " for a text that holds one, else "
+ * ".
+ */
 export function lineBreakOf(text: string): '\r\n' | '\n' {
   return text.includes('\r\n') ? '\r\n' : '\n'
 }

@@ -3,15 +3,15 @@
 export type SendRequest = (url: string, request: RequestInit) => Promise<Response>
 
 export interface RetryPolicy {
-  /** Attempts after the first. */
+  /** The number of attempts after the first. */
   retries: number
-  /** The limit of each attempt until the answer begins. */
+  /** The time that each attempt has until its answer begins. */
   timeout?: { ms: number; error(): Error; isRetried: boolean }
   signal?: AbortSignal | undefined
   pause?: ((ms: number) => Promise<void>) | undefined
 }
 
-/** The wait before a retry, counted from 0. */
+/** Returns the wait before a retry. Retries are counted from 0. */
 export const backoffMs = (retry: number): number => 500 * 2 ** retry
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
@@ -34,7 +34,7 @@ export async function retryingFetch(
       })
       const isBusy = response.status === 429 || response.status >= 500
       if (!isBusy || attempt >= retries) return response
-      response.body?.cancel().catch(() => {}) // nobody reads it
+      response.body?.cancel().catch(() => {}) // nobody reads this answer
     } catch (error) {
       if (signal?.aborted) throw error
       const isLast = attempt >= retries

@@ -43,10 +43,13 @@ export const SERVICES = {
 
 export type ServiceName = keyof typeof SERVICES
 
-/** Without a slash at the end. */
+/** The addresses by name, without a slash at the end. */
 export type ServiceAddresses = Readonly<Record<ServiceName, string>>
 
-/** The main process passes its environment and hands the result to the page; without one these are the defaults. */
+/**
+ * Returns the addresses. The main process passes its environment and hands the result to the page; without an
+ * environment, these are the defaults.
+ */
 export function serviceAddresses(environment: Readonly<Record<string, string | undefined>> = {}): ServiceAddresses {
   const addresses = Object.entries(SERVICES).map(([name, { address, variable }]) => [
     name,

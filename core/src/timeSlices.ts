@@ -7,7 +7,7 @@ const SLICE_MS = 8
 /** Up to sixteen feeds are read at once. Without this queue their slices would run together into a long pause. */
 const oneSliceAtATime = serialQueue()
 
-/** For work that cannot be cut. */
+/** Runs work that cannot be split in a slice of its own. */
 export function inOwnSlice<T>(work: () => T): Promise<T> {
   return oneSliceAtATime(() => nextTask().then(work))
 }
@@ -23,7 +23,7 @@ export async function inSlices<T>(values: readonly T[], work: (value: T) => void
   }
 }
 
-/** Uses a message, since timers in a hidden window may fire only once a minute. */
+/** Waits for the next task by a message, since timers in a hidden window may fire only once a minute. */
 function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel()
   return new Promise((resolve) => {

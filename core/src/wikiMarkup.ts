@@ -10,7 +10,7 @@ export const BLOCK_ID_TAIL = /[ \t]\^([a-z0-9]{4,12})[ \t]*$/
 /** The start of a list item. An empty item may lack the blank after its marker. */
 export const LIST_MARKER = /^[ \t]*(?:[-*+]|\d+[.)])(?:[ \t]+|$)/
 
-/** The pattern of the text between "[[" and "]]": one line, with at most one level of square brackets. */
+/** Returns the pattern of the text between "[[" and "]]": one line, with at most one level of square brackets. */
 export function wikiLinkText(exclude = ''): string {
   const plain = `[^\\[\\]\\n${exclude.replace(/[\\\][^-]/g, '\\$&')}]`
   return `(?:${plain}|\\[${plain}*\\])+`
@@ -18,7 +18,7 @@ export function wikiLinkText(exclude = ''): string {
 
 export const WIKI_LINK_INNER = wikiLinkText()
 
-/** Group 1: the text between the brackets. */
+/** Returns a pattern for wiki links. Group 1: the text between the brackets. */
 export function wikiLinkRegExp(flags = 'g'): RegExp {
   return new RegExp(`\\[\\[(${WIKI_LINK_INNER})\\]\\]`, flags)
 }
@@ -28,7 +28,7 @@ export function sameTitle(a: string, b: string): boolean {
   return plain(a) === plain(b)
 }
 
-/** The text of a level-1 heading line, without marker, block id and closing hashes. */
+/** Returns the text of a level-1 heading line, without marker, block id and closing hashes. */
 export function headingText(line: string): string {
   return line
     .replace(ATX_H1, '')

@@ -7,9 +7,9 @@ import type { ModuleAttrs } from './wikiModuleSpec.ts'
 export const MODULE_FENCE_LANG = 'quillmere-module'
 
 export interface LocatedModuleFence {
-  /** Offset of the opening line, its indentation included. */
+  /** The offset of the opening line, its indentation included. */
   start: number
-  /** Offset just after the closing line, before its line break. */
+  /** The offset just after the closing line, before its line break. */
   end: number
   raw: string
 }
@@ -27,10 +27,10 @@ const COUNT_OPEN_RE = /^[ \t>]*(`{3,})quillmere-module(?:[ \t]|$)/
 const PREFIXED_CODE_OPEN_RE = /^[ \t>]*(`{3,}(?=[^`]*$)|~{3,})/
 const PREFIXED_CODE_CLOSE_RE = /^[ \t>]*(`+|~+)[ \t]*$/
 
-/** The attribute that holds the source of a module of this format. */
+/** Returns the attribute that holds the source of a module of this format. */
 export const sourceKey = (format: unknown): 'code' | 'html' => (format === 'react' ? 'code' : 'html')
 
-/** Never fails: invalid attributes are written as they are. */
+/** Writes a module as a fence. Never fails: invalid attributes are written as they are. */
 export function serializeModuleFence(attrs: Partial<ModuleAttrs>): string {
   const key = sourceKey(attrs.format)
   const otherKey = key === 'code' ? 'html' : 'code'
@@ -46,7 +46,7 @@ export function serializeModuleFence(attrs: Partial<ModuleAttrs>): string {
     [otherKey]: textOrEmpty(attrs[otherKey]) || undefined,
   })
   const fence = '`'.repeat(Math.max(3, longestBacktickRun(source) + 1))
-  // An info string may hold no backtick; the JSON escape reads back as one.
+  // The line that opens a fence may hold no other backtick; the JSON escape reads back as one.
   const opening = `${fence}${MODULE_FENCE_LANG} ${metadata.replaceAll('`', '\\u0060')}`
   return (source === '' ? [opening, fence] : [opening, source, fence]).join('\n')
 }
@@ -71,7 +71,7 @@ export function parseIndentedModuleFence(raw: string): ParsedModuleFence | null 
   return parseModuleFence(indent === 0 ? raw : raw.split('\n').map(withoutIndent(indent)).join('\n'))
 }
 
-/** The fence at the very start of `src`, which may be indented by spaces. */
+/** Returns the fence at the very start of `src`, which may be indented by spaces. */
 export function matchIndentedModuleFence(src: string): string | null {
   const lines = linesOf(src)
   const [, indent, fence] = INDENTED_OPEN_RE.exec(lines.next().value?.text ?? '') ?? []
@@ -82,11 +82,11 @@ export function matchIndentedModuleFence(src: string): string | null {
   return null
 }
 
-/** The unindented fence at the very start of `src`. */
+/** Returns the unindented fence at the very start of `src`. */
 export const matchModuleFence = (src: string): string | null =>
   src.startsWith('```') ? matchIndentedModuleFence(src) : null
 
-/** The complete module fences of a page, except those inside code blocks and block quotes. */
+/** Returns the complete module fences of a page, except those inside code blocks and block quotes. */
 export function findModuleFences(markdown: string): LocatedModuleFence[] {
   const fences: LocatedModuleFence[] = []
   let openRun: string | undefined
@@ -109,8 +109,8 @@ export function findModuleFences(markdown: string): LocatedModuleFence[] {
 }
 
 /**
- * Also counts fences that are never closed or stand in a block quote, so comparing the count before
- * and after an edit notices a module that can no longer be located.
+ * Counts the lines that open a module's fence, also one that is never closed or stands in a block quote. So the counts
+ * before and after an edit show whether a module can no longer be found.
  */
 export function countModuleFenceOpens(markdown: string): number {
   let count = 0
@@ -135,7 +135,10 @@ export function longestBacktickRun(text: string): number {
 
 const isCloseFence = (line: string, length: number): boolean => (/^(`+)[ \t]*$/.exec(line)?.[1]?.length ?? 0) >= length
 
-/** A run that starts with the opening run has the same character and is at least as long. */
+/**
+ * Returns true if the line closes the block. A run that starts with the opening run has the same character and is at
+ * least as long.
+ */
 const closesCodeBlock = (closing: RegExp, line: string, openRun: string): boolean =>
   closing.exec(line)?.[1]?.startsWith(openRun) ?? false
 

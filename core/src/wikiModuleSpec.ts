@@ -8,7 +8,8 @@ export type ModuleLayout = (typeof MODULE_LAYOUTS)[number]
 export type ModuleState = Record<string, unknown>
 export type ModuleTexts = Record<string, string>
 
-// A type rather than an interface, so that it can be passed as an editor node's attributes.
+// The attributes of a module. This is a type, not an interface, so that it can be passed as an editor node's
+// attributes.
 export type ModuleAttrs = {
   version: number
   title: string
@@ -19,7 +20,7 @@ export type ModuleAttrs = {
   state: ModuleState
   texts: ModuleTexts
   layout: ModuleLayout
-  /** In percent of the text column. */
+  /** The width in percent of the text column. */
   width: number
 }
 
@@ -38,16 +39,16 @@ export const MODULE_ATTR_KEYS: readonly ModuleAttrKey[] = [
   'width',
 ]
 
-/** In UTF-16 code units. */
+/** The limit of a title in UTF-16 code units. */
 export const MODULE_TITLE_MAX = 120
-/** These three are bytes of UTF-8. */
+/** The three limits below count bytes of UTF-8. */
 export const MODULE_SOURCE_LIMIT = 512 * 1024
 export const MODULE_STATE_LIMIT = 64 * 1024
 export const MODULE_TEXTS_LIMIT = 64 * 1024
 export const MODULE_WIDTH_MIN = 25
 export const MODULE_WIDTH_MAX = 100
 
-/** What a module of the format "react" may import. The module runtime provides exactly these. */
+/** The packages that a module of the format "react" may import. The module runtime provides exactly these. */
 export const MODULE_ALLOWED_IMPORTS = [
   'react',
   'react-dom',
@@ -85,16 +86,18 @@ export const MODULE_ALLOWED_IMPORTS = [
 ] as const
 export type ModuleImport = (typeof MODULE_ALLOWED_IMPORTS)[number]
 
-/** What the module runtime really offers, by import path: each name, and whether it is a function. */
+/** The exports that the module runtime really offers, by import path: each name, and whether it is a function. */
 export type ModuleExports = Readonly<Record<string, Readonly<Record<string, boolean>>>>
 
-/** Where the interface serves the two scripts of a module's frame. */
+/** The paths at which the interface serves the two scripts of a module's frame. */
 export const MODULE_BRIDGE_PATH = '/assets/interactiveModuleBridge.js'
 export const MODULE_RUNTIME_PATH = '/module-runtime/react.js'
 /** `ModuleExports`, as the build read them from the runtime. */
 export const MODULE_EXPORTS_PATH = '/module-runtime/exports.json'
 
-/** How a React module's source is turned into a script, by the frame's compiler and by the assistant's check. */
+/**
+ * The options by which a React module's source becomes a script, in the frame's compiler and in the assistant's check.
+ */
 export const MODULE_TRANSFORM_OPTIONS = {
   transforms: ['typescript', 'jsx', 'imports'] as Array<'typescript' | 'jsx' | 'imports'>,
   jsxRuntime: 'automatic',
@@ -108,7 +111,7 @@ export const moduleByteLength = (text: string): number => new TextEncoder().enco
 const isSource = (value: unknown): boolean =>
   typeof value === 'string' && moduleByteLength(value) <= MODULE_SOURCE_LIMIT
 
-/** In the order in which they are tested. */
+/** The tests of the attributes, in the order in which they run. */
 const ATTR_TESTS: ReadonlyArray<[ModuleAttrKey, (value: unknown) => boolean]> = [
   ['version', (value) => value === 1],
   ['format', (value) => MODULE_FORMATS.some((format) => format === value)],
@@ -121,14 +124,14 @@ const ATTR_TESTS: ReadonlyArray<[ModuleAttrKey, (value: unknown) => boolean]> = 
   ['width', (value) => typeof value === 'number' && value >= MODULE_WIDTH_MIN && value <= MODULE_WIDTH_MAX],
 ]
 
-/** The first invalid attribute, or null. An absent attribute is valid. */
+/** Returns the first invalid attribute, or null. An absent attribute is valid. */
 export const moduleAttrIssue = (attrs: UncheckedModuleAttrs): ModuleAttrKey | null =>
   ATTR_TESTS.find(([key, isValid]) => attrs[key] !== undefined && !isValid(attrs[key]))?.[0] ?? null
 
 export const unknownModuleAttrKeys = (attrs: object): string[] =>
   Object.keys(attrs).filter((key) => !MODULE_ATTR_KEYS.some((known) => known === key))
 
-/** Whether the value is an object that JSON keeps unchanged, in at most `limit` bytes. */
+/** Returns whether the value is an object that JSON keeps unchanged, in at most `limit` bytes. */
 export function isModuleJsonObject(value: unknown, limit = MODULE_STATE_LIMIT): value is ModuleState {
   if (!isPlainObject(value)) return false
   // A small message can contain the same array a billion times, so the size is already limited while it is converted.

@@ -16,6 +16,6 @@ test.each([
   ['https://www.youtube.com/playlist?list=x', null],
   ['no address', null],
   [null, null],
-])('%s', (address, id) => {
+])('the address %s has the video id %s', (address, id) => {
   expect(youtubeVideoId(address)).toBe(id)
 })

@@ -5,7 +5,7 @@ export const YOUTUBE_VIDEO_ID_PATTERN = /^[A-Za-z0-9_-]{11}$/
 const HOST = 'youtube.com'
 const SHORT_LINK_HOST = 'youtu.be'
 
-/** The id of the video, or null for any other address. */
+/** Returns the id of the video, or null for any other address. */
 export function youtubeVideoId(address: string | null | undefined): string | null {
   const url = URL.parse(address ?? '')
   if (!url || !/^https?:$/.test(url.protocol)) return null

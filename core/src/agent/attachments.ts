@@ -10,7 +10,7 @@ export interface AgentAttachment {
   /** The size of the original file in bytes. */
   size: number
   path: string
-  /** Images only. */
+  /** The MIME type of an image; absent for other kinds. */
   mime?: string
   /** The path of the extracted text of a PDF or EPUB, or of the readable copy of a text file. */
   textPath?: string
@@ -45,7 +45,7 @@ const KIND_MIMES: ReadonlyArray<[start: string, kind: AttachmentKind]> = [
   ['text/', 'text'],
 ]
 
-/** In the order in which they are offered. */
+/** The models in the order in which the chat offers them. */
 export const AGENT_MODEL_IDS = ['deepseek-flash', 'deepseek-v4-pro'] as const
 export type AgentModelId = (typeof AGENT_MODEL_IDS)[number]
 
@@ -62,7 +62,7 @@ export function extensionsOfKind(kind: AttachmentKind): readonly string[] {
   return KIND_EXTS[kind] ?? []
 }
 
-/** Goes by the name's extension, and by the MIME type only if the extension is unknown. */
+/** Returns the kind by the name's extension, and by the MIME type only if the extension is unknown. */
 export function attachmentKind(name: string, mime = ''): AttachmentKind {
   const extension = name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toLowerCase() : ''
   for (const [kind, extensions] of Object.entries(KIND_EXTS)) {

@@ -15,7 +15,7 @@ export interface ChatQuote {
 
 export interface PageChange {
   action: 'create' | 'edit' | 'delete'
-  /** Relative to the wiki folder. */
+  /** The page's path inside the wiki folder. */
   path: string
   title: string
   kind?: string
@@ -72,9 +72,9 @@ export interface HostStartOptions {
   /** A new chat, or the session file of a stored one. */
   session: 'new' | { open: string }
   model?: string
-  /** The chat model's key; absent where the user has given none. */
+  /** The chat model's key; absent if the user has given none. */
   apiKey?: string
-  /** All API keys that the host may use, by provider. It never reads the key ring. */
+  /** All API keys that the host may use, by provider. The host never reads the key ring. */
   keys: Record<string, string>
   allowBash: boolean
 }

@@ -2,7 +2,7 @@
 
 import type { ChatQuote } from './protocol.ts'
 
-/** In code points. */
+/** The most characters of a quote, counted as code points. */
 export const QUOTE_MAX_CHARS = 4000
 
 /** Returns undefined for a selection that is only white space. */

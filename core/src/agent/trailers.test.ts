@@ -25,7 +25,7 @@ test.each([
   expect(attachmentIdsIn(JSON.stringify({ text: stored }))).toEqual(new Set([ID]))
 })
 
-test("a damaged block is removed, and the user's text stays", () => {
+test("a damaged attachment block is removed, and the user's text stays", () => {
   const blocks = formatQuoteBlock(quote).replace('"source"', '"x"') + formatAttachmentBlock([book]).replace('[{', '[')
   expect(splitTrailers(`Hello${blocks}`)).toEqual({ text: 'Hello', attachments: [] })
 })

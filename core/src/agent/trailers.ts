@@ -14,7 +14,7 @@ const ATTACHMENTS_NOTE: BothLanguages = {
   zh: '用户这条消息附了这些文件（只在这次对话里用，不在 wiki 里）。图片已经直接给你看了；其他的用 read 读（PDF / EPUB 读 textPath，是转好的文字），长的用 offset/limit 分段读。',
   en: 'The user attached these files to this message (they are not in the wiki). Images are shown to you directly; read the others with read (path, or textPath for PDF/EPUB converted to text), using offset/limit for long files.',
 }
-/** Stands after the note above, which stored chats must keep unchanged. */
+/** This note stands after the one above, which must not change, since stored chats hold it. */
 const REWRITTEN_TEXT_NOTE: BothLanguages = {
   zh: '文本文件带 textPath 的，读 textPath，不读 path：编码和过长的行已经转好。',
   en: ' For a text file with a textPath, read that instead of path: its encoding and its overlong lines have been converted.',
@@ -66,7 +66,9 @@ export function formatQuoteBlock(quote: ChatQuote | undefined, lang?: string): s
   return block('quote', note, { text, truncated: truncated || undefined, source })
 }
 
-/** Also removes what follows the block: the runtime adds remarks there about pictures that it has resized. */
+/**
+ * Removes the attachment block and what follows it: the runtime adds remarks there about pictures that it has resized.
+ */
 export function splitAttachmentBlock(text: string): { text: string; attachments: AttachmentRow[] } {
   const found = findBlock(text, 'attachments', ATTACHMENTS_NOTE)
   if (!found) return { text, attachments: [] }
@@ -90,7 +92,7 @@ function block(tag: string, note: string, value: unknown): string {
   return `\n\n<${tag}>\n${note}\n${JSON.stringify(value)}\n</${tag}>`
 }
 
-/** Finds the last such block, since ours stands after any text that the user has pasted. */
+/** Finds the last block with this tag, since ours stands after any text that the user has pasted. */
 function findBlock(text: string, tag: string, { zh, en }: BothLanguages) {
   const start = Math.max(...[zh, en].map((opening) => text.lastIndexOf(`<${tag}>\n${opening}`)))
   const closing = `\n</${tag}>`

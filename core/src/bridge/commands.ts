@@ -30,15 +30,15 @@ export interface Commands {
   set_ui_language: { args: { lang: UiLanguage }; result: null }
   /** The interface's answer to a tool call that came as an event. */
   mcp_tool_result: { args: { id: number; ok: boolean; result?: unknown; error?: string | null }; result: null }
-  /** JSON text of `token` and `port`. */
+  /** Returns the token and the port as JSON text. */
   get_extension_import_token: { args: NoArguments; result: string }
-  /** The address of a page that plays the video in a frame. */
+  /** Returns the address of a page that plays the video in a frame. */
   get_youtube_player_url: { args: { videoId: string }; result: string }
   check_youtube_embeddable: { args: { videoId: string }; result: boolean }
   relay_status: { args: NoArguments; result: RelayStatus }
   relay_set_lang: { args: { lang: UiLanguage }; result: null }
   relay_request_pairing_code: { args: NoArguments; result: PairingCode }
-  /** All statements or none. */
+  /** Runs all statements or none. */
   db_execute_batch: { args: { statements?: readonly BatchStatement[] }; result: null }
   /** Deletes the book and all its rows in other tables. */
   delete_book_with_degrade: { args: { input: { bookId: string } }; result: null }
@@ -62,16 +62,16 @@ export interface Commands {
   search_chunks_fts: { args: FtsRequest; result: { results: ScoredChunk[] } }
   /** Returns how many passages of the book were missing in the full-text index. */
   backfill_chunk_fts: { args: { bookId: string }; result: number }
-  /** All vectors or none. */
+  /** Stores all vectors or none. */
   write_chunk_embeddings_batch: { args: { embeddings?: readonly ChunkEmbedding[] }; result: null }
   /** Throws for a folder that must not be a wiki. Returns true if it holds other files: then ask the user first. */
   wiki_check_root: { args: { root: string }; result: RootConcerns }
   /** Gives a folder the guide and the page folders that it lacks. */
   wiki_seed: { args: { root: string; lang?: string }; result: null }
-  /** In no particular order. */
+  /** Returns the folders and pages in no particular order. */
   wiki_list_tree: { args: { root: string }; result: WikiTreeEntry[] }
   wiki_read_file: { args: { root: string; rel: string }; result: string }
-  /** Null for each page that cannot be read. */
+  /** Returns the text of each page, null for one that cannot be read. */
   wiki_read_files: { args: { root: string; rels: string[] }; result: Array<string | null> }
   wiki_read_image: { args: { root: string; rel: string }; result: WikiImage }
   /** With `base`, only a page that holds exactly that text is replaced. Commits unless `commit` is false. */
@@ -104,15 +104,18 @@ export interface Commands {
     }
     result: Uint8Array | null
   }
-  /** Directly under the root. */
+  /** Makes a folder directly under the root. */
   wiki_ensure_dir: { args: { root: string; dir: string }; result: null }
   /** Commits the whole folder; `rel` only goes into the message. */
   wiki_commit: { args: { root: string; rel?: string | null; message?: string | null }; result: null }
-  /** A write succeeds even if its commit fails. This tells whether the last one did, and if git records the pages. */
+  /**
+   * A write succeeds even if its commit fails. `wiki_history` tells whether the last commit succeeded, and whether git
+   * records the pages.
+   */
   wiki_history: { args: { root: string; rels: string[] }; result: HistoryState }
   /** Commits pending changes. Throws if the history does not hold what a tool is about to remove. */
   wiki_keep_in_history: { args: { root: string; rels: string[]; removed: RemovedPart }; result: null }
-  /** The sentences are also stored for the book. */
+  /** Returns the sentences that are spoken in the recording, and stores them for the book. */
   transcribe_media: {
     args: { input: { bookId: string; mediaPath: string; key: string } }
     result: TranscriptSegment[]
@@ -127,7 +130,7 @@ export interface Commands {
   allow_media_file: { args: { path: string }; result: null }
   /** Starts the assistant's process early, so that the first `agent_start` is as fast as later ones. */
   agent_prepare: { args: NoArguments; result: null }
-  /** Without `open` a new chat begins. */
+  /** Opens the stored chat `open`, or begins a new one. */
   agent_start: { args: { open?: string; model?: string; allowBash?: boolean }; result: AgentSession }
   /** The answer itself arrives as events. */
   agent_send: { args: { text?: string; attachments?: readonly AgentAttachment[]; quote?: ChatQuote }; result: null }
@@ -158,7 +161,7 @@ export interface Commands {
   /** Opens the page of an answer; what it finds comes as events. Ends an earlier capture. */
   zhihu_fetch_run: { args: { answerUrl: string; visible?: boolean }; result: null }
   zhihu_fetch_close: { args: NoArguments; result: null }
-  /** The next two exist only in a development build. */
+  /** The two commands below exist only in a development build. */
   preview_git_state: { args: NoArguments; result: PreviewState }
   preview_switch: { args: { branch: string }; result: { newSha: string; mainProcessChanged: boolean } }
 }

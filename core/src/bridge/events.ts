@@ -15,7 +15,7 @@ export interface RelayStatus {
 export interface ToolCall {
   id: number
   method: 'tools/call' | 'tools/list'
-  /** Empty for the list of tools. */
+  /** The tool's name. Empty to ask for the list of tools. */
   tool: string
   args: Record<string, unknown>
 }
@@ -26,7 +26,7 @@ export interface ExtensionPayload {
   title: string
   /** May be empty for the page of a video. */
   html: string
-  /** The next two have not been checked. */
+  /** `siteName` and `capturedAt` have not been checked. */
   siteName: unknown
   capturedAt: unknown
 }

@@ -2,7 +2,7 @@
 
 export interface PreviewBranch {
   name: string
-  /** A short hash, like all in this file. */
+  /** A short hash, like every `sha` in this file. */
   sha: string
   subject: string
   /** Seconds since the epoch. */

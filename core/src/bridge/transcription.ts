@@ -1,14 +1,14 @@
 // The data about transcripts that the main process and the interface exchange.
 
 /**
- * With the fingerprint of a recording, the key of the setting that holds its running task. `bookId` in the setting's
- * JSON names the source that waits for the text.
+ * The first part of a setting's key; the fingerprint of the recording follows. The setting holds the running task as
+ * JSON, in which `bookId` names the source that waits for the text.
  */
 export const AWAITED_TASK = 'awaited_transcription:'
 
 /** One spoken sentence. */
 export interface TranscriptSegment {
-  /** Counts from 0 without gaps. */
+  /** The sentence's number: from 0, without gaps. */
   idx: number
   beginMs: number
   endMs: number

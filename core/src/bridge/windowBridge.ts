@@ -53,7 +53,7 @@ export interface UpdateOffer {
   manualDownloadUrl?: string
 }
 
-/** In bytes. A negative start counts from the end of the file; a part beyond the end is shorter. */
+/** A part of a file, in bytes. A negative start counts from the end of the file; a part beyond the end is shorter. */
 export interface FilePart {
   start: number
   length: number
@@ -79,7 +79,7 @@ export interface WindowBridge {
     onError(handler: (id: string, message: string) => void): Unsubscribe
   }
   openUrl(url: string): Promise<void>
-  /** The local path of a dropped file. Empty for one without a path, such as a pasted picture. */
+  /** Returns the local path of a dropped file, or an empty text for one without a path, such as a pasted picture. */
   pathForFile(file: unknown): string
   dialog: {
     open(options?: OpenDialogOptions): Promise<string | string[] | null>
@@ -89,7 +89,7 @@ export interface WindowBridge {
   fs: {
     /** Reads the whole file, or only `part`. */
     readFile(path: string, part?: FilePart): Promise<Uint8Array>
-    /** In bytes. */
+    /** Returns the size in bytes. */
     fileSize(path: string): Promise<number>
     writeTextFile(path: string, text: string): Promise<void>
     appendAppData(relativePath: string, text: string): Promise<string>

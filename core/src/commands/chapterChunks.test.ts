@@ -11,7 +11,7 @@ beforeEach(async () => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-/** One passage for each text. */
+/** Writes a chapter with one passage for each text. */
 function writeChapter(chapterHref: string, version: string, texts: readonly string[]): Promise<void> {
   const id = `${chapterHref}.${version}`
   const passage = { bookId: 'book', charCount: 1 }

@@ -23,7 +23,7 @@ export interface ParagraphChunk {
   cfiStart?: string | undefined
   cfiEnd?: string | undefined
   seq: number
-  /** Shared by the pieces of one list, table, quotation or listing. */
+  /** The same id for all pieces of one list, table, quotation or listing. */
   structGroupId?: string | undefined
 }
 

@@ -59,7 +59,7 @@ beforeEach(async () => {
   }
 })
 
-/** A short summary of the rows that each table still has for a book or a project. */
+/** Returns a short summary of the rows that each table still has for a book or a project. */
 async function remains(column: string, value: string): Promise<Record<string, unknown>> {
   const tables = await db.connection.select<{ name: string; hides: number }>(
     `SELECT name, EXISTS (SELECT 1 FROM pragma_table_info(tables.name) WHERE name = 'is_deleted') AS hides

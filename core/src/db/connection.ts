@@ -15,7 +15,7 @@ export interface DbConnection {
   close(): unknown
 }
 
-/** For code that only reads. */
+/** A connection for code that only reads. */
 export type DbReader = Pick<DbConnection, 'select'>
 
 /** One statement of a batch that succeeds or fails as a whole. */

@@ -83,7 +83,7 @@ export async function columnExists(db: DbConnection, table: string, column: stri
   return columns.some(({ name }) => name === column)
 }
 
-/** For each table that an applied migration drops, the last version that does so. */
+/** Returns each table that an applied migration drops, with the last version that does so. */
 export function collectDroppedTables(
   current: number,
   migrations: readonly Migration[] = MIGRATIONS,

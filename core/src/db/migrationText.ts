@@ -15,7 +15,7 @@ const CREATE_INDEX = new RegExp(
 )
 const DROP_TABLE = new RegExp(`^drop\\s+table\\s+(?:if\\s+exists\\s+)?[\`"[]?${NAME}`, 'i')
 
-/** True if the text starts its own transaction. */
+/** Returns true if the text starts its own transaction. */
 export function isSelfManaged(sql: string): boolean {
   return /\bBEGIN\b/i.test(sql)
 }
@@ -43,7 +43,7 @@ export function parseCreateIfNotExistsStatements(sql: string): { tables: string[
   return statements.length > 0 ? { tables } : null
 }
 
-/** The tables that the text drops, whatever else it does. */
+/** Returns the tables that the text drops, whatever else it does. */
 export function parseDropTableStatements(sql: string): string[] {
   return statementsOf(sql).flatMap((statement) => DROP_TABLE.exec(statement)?.[1] ?? [])
 }

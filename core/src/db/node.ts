@@ -42,11 +42,11 @@ export function openNodeSqlite(path: string): DbConnection {
   }
   const db = new DatabaseSync(path)
   try {
-    // Set first, since the next statements may already have to wait for another process.
+    // The waiting time comes first, since the next statements may already have to wait for another process.
     db.exec(`PRAGMA busy_timeout = ${BUSY_TIMEOUT_MS}`)
     db.exec('PRAGMA foreign_keys = ON')
     if (path !== ':memory:') db.exec('PRAGMA journal_mode = WAL')
-    // What is deleted, such as a key that has moved to the key ring, must not stay readable in the file.
+    // Deleted text, such as a key that has moved to the key ring, must not stay readable in the file.
     db.exec('PRAGMA secure_delete = FAST')
   } catch (error) {
     db.close()
@@ -74,7 +74,7 @@ export function openNodeSqlite(path: string): DbConnection {
     try {
       db.exec(sql)
     } catch (error) {
-      // Otherwise the next job would run inside this failed transaction, or without foreign keys.
+      // An open transaction is rolled back: otherwise the next job would run inside it, or without foreign keys.
       if (db.isTransaction && !wasInTransaction) db.exec('ROLLBACK')
       if (enforced) db.exec('PRAGMA foreign_keys = ON')
       throw error

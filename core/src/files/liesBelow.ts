@@ -2,7 +2,7 @@
 
 import { isAbsolute, relative } from 'node:path'
 
-/** Also returns false for a name that begins with two dots. */
+/** Returns false for the folder itself, and for a name that begins with two dots. */
 export function liesBelow(folder: string, path: string): boolean {
   const way = relative(folder, path)
   return way !== '' && !way.startsWith('..') && !isAbsolute(way)

@@ -12,7 +12,7 @@ const DRAFT_NAME = /^\.quillmere-[\da-f-]{36}\.tmp$/
 const DRAFT_LIFE_MS = 7 * 86_400_000
 
 export interface ReplaceOptions {
-  /** The file's new permissions. Without this it keeps its own. */
+  /** The file's new permissions. Without `mode` the file keeps its own. */
   mode?: number
   /** Runs synchronously right before the replacement. Throw an error to cancel it. */
   lastCheck?(): void
@@ -25,7 +25,7 @@ export async function replaceFile(
 ): Promise<void> {
   const existing = await stat(path).catch(() => null)
   const target = existing ? await realpath(path) : path // a link stays a link
-  // Not derived from the file's name, which may already be as long as the disk allows.
+  // The draft's name does not contain the file's, which may already be as long as the disk allows.
   const draft = join(dirname(target), `.quillmere-${randomUUID()}.tmp`)
   try {
     const file = await open(draft, 'wx', mode)

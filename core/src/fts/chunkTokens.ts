@@ -8,7 +8,10 @@ interface Segmenter {
 
 let segmenter: Segmenter | null = null
 
-/** The words of a text with single blanks between them. A long Chinese word is followed by the shorter ones in it. */
+/**
+ * Returns the words of a text with single blanks between them. A long Chinese word is followed by the shorter ones in
+ * it.
+ */
 export function ftsTokenize(text: string): string {
   if (text.trim() === '') return ''
   segmenter ??= loadSegmenter()
@@ -19,7 +22,7 @@ export function ftsTokenize(text: string): string {
     .join(' ')
 }
 
-/** The text that the index stores for a passage, which includes its context. */
+/** Returns the text that the index stores for a passage, which includes its context. */
 export function tokenizeSource(text: string, contextText?: string | null): string {
   return ftsTokenize(contextText ? `${stripBookTitlePrefix(contextText)}\n${text}` : text)
 }
@@ -29,7 +32,7 @@ export function stripBookTitlePrefix(context: string): string {
   return context.replace(/^本段出自《[^》]*》/, '')
 }
 
-/** Called for the first text only, since loading the dictionary takes a quarter of a second. */
+/** The dictionary is loaded for the first text only, since that takes a quarter of a second. */
 function loadSegmenter(): Segmenter {
   const require = createRequire(import.meta.url)
   const { Jieba } = require('@node-rs/jieba')

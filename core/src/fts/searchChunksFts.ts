@@ -18,7 +18,7 @@ const knownRanges = new WeakMap<DbReader, { version: string; byBook: Promise<Map
 export async function searchChunksFts(db: DbReader, request: FtsRequest): Promise<{ results: ScoredChunk[] }> {
   const tokens = ftsTokenize(request.query)
   if (tokens === '' || asksForNothing(request)) return { results: [] }
-  // Quoted, so that no word of the query is read as an operator.
+  // The words are quoted, so that none is read as an operator.
   const anyToken = tokens
     .split(' ')
     .map((token) => `"${token.replaceAll('"', '""')}"`)

@@ -1,10 +1,10 @@
-// The requests and results of both passage indexes. In a file of their own, since the page needs these types and cannot
-// load the word segmenter.
+// The requests and results of both passage indexes. They have a file of their own, since the page needs these types and
+// cannot load the word segmenter.
 
 export interface ChunkSearchRequest {
   bookId: string
   topK: number
-  /** Without a list the whole book is searched; with an empty one, nothing. */
+  /** The chapters to search. Without a list the whole book is searched; with an empty one, nothing. */
   chapterChunkIds?: readonly string[] | null | undefined
 }
 

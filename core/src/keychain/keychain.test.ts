@@ -116,7 +116,7 @@ test('an error that means "nothing stored" returns no key; any other error is th
   await expect(setApiKey(account, '')).rejects.toThrow('access denied')
 })
 
-// In a separate process, since a process keeps the bus of its first call.
+// The test needs a separate process, since a process keeps the bus of its first call.
 test.runIf(process.platform === 'linux')('a computer without a key ring says what to install', () => {
   const script = `
     const { getApiKey, setApiKey } = await import(${JSON.stringify(import.meta.resolve('./keychain.ts'))})

@@ -72,7 +72,7 @@ export async function requireKeyring(): Promise<void> {
   await withEntry(KEYRING_SERVICE, 'nobody', (entry) => entry.getPassword())
 }
 
-/** From now on only these keys are used, not the key ring. Without keys, the key ring again. */
+/** Makes this process use only these keys instead of the key ring. Without `keys` it uses the key ring again. */
 export function setHandedKeys(keys?: Readonly<Record<string, string>> | null): void {
   handedKeys = keys ? new Map(Object.entries(keys).filter(([, key]) => key)) : null
 }
@@ -81,7 +81,7 @@ export function usingHandedKeys(): boolean {
   return handedKeys !== null
 }
 
-/** For tests: replaces the system's key ring. Without a factory, the system's again. */
+/** For tests: replaces the system's key ring. Without a factory, the system's key ring is used again. */
 export function setEntryFactory(factory?: EntryFactory | null): void {
   entryFactory = factory ?? systemEntry
   entries.clear()
@@ -99,7 +99,7 @@ async function copyForward(provider: string, key: string): Promise<void> {
   try {
     await withEntry(KEYRING_SERVICE, provider, (entry) => entry.setPassword(key))
   } catch {
-    // The caller still gets the key, and the next read tries to copy it again.
+    // The copy failed, but the caller still gets the key, and the next read tries to copy it again.
   }
 }
 

@@ -15,7 +15,7 @@ interface BookRow extends Pick<McpBook, 'id' | 'title' | 'format'> {
   transcript_ready: number
 }
 
-/** Newest first. */
+/** Returns the sources, newest first. */
 export async function listBooksFromDb(db: DbConnection): Promise<McpBook[]> {
   return (await db.select<BookRow>(`SELECT ${BOOK_COLUMNS} FROM books ORDER BY created_at DESC`)).map(toMcpBook)
 }

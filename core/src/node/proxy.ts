@@ -2,7 +2,7 @@
 
 import { setGlobalProxyFromEnv } from 'node:http'
 
-/** Never sent through a proxy: our processes exchange requests with tokens there. */
+/** Hosts that are never asked through a proxy: our processes exchange requests with tokens there. */
 const LOOPBACK = 'localhost,.localhost,127.0.0.1,::1,[::1]'
 
 /** Returns the function that ends the use of the proxy. */
@@ -10,7 +10,7 @@ export function followProxySettings(env: NodeJS.ProcessEnv = process.env): () =>
   const setting = (name: string) => env[name.toLowerCase()] || env[name]
   const [HTTP_PROXY, HTTPS_PROXY] = ['HTTP_PROXY', 'HTTPS_PROXY'].map(setting)
   const exceptions = setting('NO_PROXY')?.trim()
-  // "*" counts only when it stands alone.
+  // In the list of exceptions "*" counts only when it stands alone.
   const NO_PROXY = exceptions === '*' ? exceptions : [exceptions, LOOPBACK].filter(Boolean).join(',')
   try {
     if (HTTP_PROXY || HTTPS_PROXY) return setGlobalProxyFromEnv({ HTTP_PROXY, HTTPS_PROXY, NO_PROXY })

@@ -30,7 +30,8 @@ export function searchBooksOn(db: DbReader): SearchBooks {
 }
 
 export function createNodeRetrievalPorts(db: DbReader, client: QueryClient): RetrievalPorts {
-  // All books are asked for at once; without a queue their vectors would all be read before the first is compared.
+  // The pipeline searches all books at once: without a queue their vectors would all be read before the first is
+  // compared.
   const oneBookAtATime = serialQueue()
   return createRetrievalPorts({
     db,

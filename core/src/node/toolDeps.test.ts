@@ -89,7 +89,7 @@ test('files that only look like a briefing, a topic or a summary are ignored', a
   expect([await deps.readTopicIntro(), await deps.readDigest('2024-01-01')]).toEqual([null, null])
 })
 
-test('of briefings written at the same moment one is stored completely, and only a date is a valid name', async () => {
+test('two briefings written at once leave one complete file, and only a date is a valid name', async () => {
   const { deps, wiki } = await open()
   const texts = ['a'.repeat(1_000_000), 'b']
   await Promise.all(texts.map((text) => deps.writeDigest('2024-01-05', text)))

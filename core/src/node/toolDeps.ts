@@ -77,7 +77,7 @@ export async function readUiLanguageFromDb(db: DbConnection): Promise<UiLanguage
   return normalizeUiLanguage(await readSetting(db, UI_LANGUAGE_KEY))
 }
 
-/** Null until the user has chosen a folder. */
+/** Returns null until the user has chosen a folder. */
 export async function readWikiRootFromDb(db: DbConnection): Promise<string | null> {
   return (await readSetting(db, WIKI_ROOT_KEY)) || null
 }

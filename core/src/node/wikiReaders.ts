@@ -17,7 +17,7 @@ import type { TopicSummary } from '../tools/records.ts'
 import { wikiKeepInHistory } from '../wiki/folder/history.ts'
 import { NATIVE_TOPIC_SUFFIX, OUTPUTS_DIR, QUESTIONS_DIR, TOPIC_INTRO_REL } from '../wiki/folders.ts'
 
-/** Oldest first. */
+/** Returns the briefings, oldest first. */
 export async function listDigestsFromDir(root: string): Promise<DigestEntry[]> {
   const names = await listNames(join(root, DIGEST_DIR))
   const entries: DigestEntry[] = []
@@ -35,7 +35,7 @@ export async function readDigestFromDir(root: string, date: string): Promise<str
 export async function writeDigestToDir(root: string, date: string, text: string): Promise<void> {
   const file = digestFile(root, date)
   await mkdir(dirname(file), { recursive: true })
-  // Words that were written into it by hand, with the application closed, exist nowhere else.
+  // Words that the user wrote into the briefing while the application was closed exist nowhere else.
   if ((await readOptional(file)) !== null) await wikiKeepInHistory(root, [digestRel(date)], 'all')
   await replaceFile(file, text)
 }
@@ -75,7 +75,7 @@ function readOptional(file: string): Promise<string | null> {
   return readFile(file, 'utf8').catch(nullIfMissing)
 }
 
-/** Without folders and hidden files. */
+/** Returns the names in the folder, without hidden files and sub-folders. */
 async function listNames(folder: string): Promise<string[]> {
   const entries = (await readdir(folder, { withFileTypes: true }).catch(nullIfMissing)) ?? []
   return entries.filter((entry) => !entry.isDirectory() && !entry.name.startsWith('.')).map(({ name }) => name)

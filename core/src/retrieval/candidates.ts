@@ -61,7 +61,10 @@ export async function fuseCandidates(ports: RetrievalPorts, search: CandidateSea
   return { ...lexical, candidates, bm25Failed }
 }
 
-/** For a search of several books. Never throws: if one book fails, the others still have results. */
+/**
+ * Finds the candidates of one book in a search of several. Never throws: if one book fails, the others still have
+ * results.
+ */
 export async function searchOneBookCandidates(
   ports: RetrievalPorts,
   bookId: string,

@@ -13,7 +13,7 @@ export interface ChunkRow {
   seq: number
   /** A short text that says where in its book the passage stands. */
   contextText: string | null
-  /** Shared by the pieces of one list, table, quotation or listing. */
+  /** The same id for all pieces of one list, table, quotation or listing. */
   structGroupId: string | null
   chapterTitle?: string
   chapterHref?: string
@@ -27,7 +27,7 @@ const CHUNK_SELECT = `
   LEFT JOIN chapter_chunks c ON p.chapter_chunk_id = c.id
   LEFT JOIN books b ON p.book_id = b.id`
 
-/** Leaves out ids that have no passage. */
+/** Returns the passages by id. Ids without a passage are left out. */
 export async function loadChunksByIds(db: DbReader, ids: readonly string[]): Promise<Map<string, ChunkRow>> {
   if (ids.length === 0) return new Map()
   const rows = await db.select(`${CHUNK_SELECT} WHERE p.id IN (SELECT value FROM json_each(?))`, [JSON.stringify(ids)])

@@ -22,7 +22,7 @@ export interface RerankWarnings {
 
 export interface EmbeddingClientSetup {
   send: SendRequest
-  /** Without a slash at the end. */
+  /** The service's address, without a slash at the end. */
   baseUrl(): string
   /** Returns an empty text if there is no key. Never throws. */
   readKey(): Promise<string>
@@ -33,11 +33,11 @@ export interface EmbeddingClientSetup {
 }
 
 export interface EmbeddingClient {
-  /** One vector for each text, in their order. */
+  /** Returns one vector for each text, in their order. */
   embedTexts(texts: readonly string[], key: string): Promise<number[][]>
-  /** Uses the stored key. */
+  /** Returns the question's vector, with the stored key. */
   embedQuery(text: string): Promise<number[]>
-  /** Never fails. */
+  /** Returns one score for each document. Never fails. */
   rerank(query: string, documents: readonly string[]): Promise<RerankScores>
 }
 
@@ -110,7 +110,7 @@ function readVectors(answer: EmbeddingsAnswer, expected: number): number[][] {
     })
 }
 
-/** Removes the key, since the text is shown and logged. */
+/** Returns the service's answer without the key, since the text is shown and logged. */
 async function refusalText(response: Response, key: string): Promise<string> {
   const body = await response.text().catch(() => '') // the status alone says enough
   return (key ? body.replaceAll(key, '…') : body).slice(0, SHOWN_BODY_CHARS)

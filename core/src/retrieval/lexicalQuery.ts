@@ -8,7 +8,7 @@ export const ENGLISH_LEXICAL_STOPWORDS: ReadonlySet<string> = new Set([
 ])
 
 export interface LexicalQuery {
-  /** Null when no word is left to search for. */
+  /** The words to search for; null when none is left. */
   lexicalQuery: string | null
   rulesApplied: Array<'nfkc' | 'stopwords_en'>
 }

@@ -19,7 +19,7 @@ import { buildPoolTrace, type DegradedReason, emitPipelineTrace, type TraceObser
 
 export interface RetrievalOptions {
   rerank?: boolean
-  /** Only in the search of a single book. */
+  /** The chapters to search, in the search of a single book only. */
   chapterChunkIds?: readonly string[] | undefined
   /** Receives one trace for each run. */
   onPipelineTrace?: TraceObserver
@@ -42,7 +42,7 @@ interface Pool {
 
 interface Ranking {
   hits: RetrievalHit[]
-  /** In the pool's order. Set if the reranker's answer was used. */
+  /** The reranker's scores in the pool's order; absent if its answer was not used. */
   scores?: RerankScores
   failure?: DegradedReason
 }
@@ -89,7 +89,7 @@ export async function searchSimilarChunksCore(
   return hits.slice(0, topK)
 }
 
-/** Returns the whole pool, which `kPerBook` does not shorten, and then every passage of the short books. */
+/** Returns all pooled passages, not only `kPerBook` of each book, and then every passage of the short books. */
 export async function searchAcrossBooksCore(
   ports: RetrievalPorts,
   bookIds: readonly string[],

@@ -21,7 +21,7 @@ export interface RetrievalPorts extends QueryClient {
   ftsSearch(bookId: string, query: string, topK: number, chapterChunkIds?: Ids): Promise<ScoredChunk[]>
   loadChunksByIds(ids: Ids): Promise<Map<string, ChunkRow>>
   loadAllChunksOfBook(bookId: string, chapterChunkIds?: Ids): Promise<ChunkRow[]>
-  /** Null if the length is unknown. */
+  /** Returns null if the length is unknown. */
   getBookIndexedChars(bookId: string): Promise<number | null>
   getBookLanguage(bookId: string): Promise<string | null>
 }

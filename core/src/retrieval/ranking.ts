@@ -11,8 +11,8 @@ export type MatchedBy = 'vector' | 'bm25' | 'direct_read'
 export interface RetrievalHit {
   chunk: ChunkRow
   /**
-   * The cosine similarity. 0 for a hit of the full-text search alone, since BM25 has another scale; 1 in a book that is
-   * returned whole.
+   * The cosine similarity. It is 0 for a hit of the full-text search alone, since BM25 has another scale, and 1 in a
+   * book that is returned whole.
    */
   score: number
   matchedBy: MatchedBy[]
@@ -20,7 +20,7 @@ export interface RetrievalHit {
   bm25Rank?: number | undefined
   bm25Score?: number | undefined
   rrfScore?: number
-  /** Among the candidates of its own book. */
+  /** The rank among the candidates of the hit's own book. */
   fusedRank?: number
   lexicalQuery?: string | null
   lexicalRulesApplied?: LexicalQuery['rulesApplied']
@@ -32,11 +32,13 @@ export interface RetrievalHit {
 export interface FusedEntry {
   chunkId: string
   rrfScore: number
-  /** The rank in each list, undefined if it is not there. */
+  /** The passage's rank in each list, undefined if the list lacks it. */
   ranks: Array<number | undefined>
 }
 
-/** Reciprocal rank fusion. Of two passages with equal scores, the one that was met first stays first. */
+/**
+ * Joins rankings by reciprocal rank fusion. Of two passages with equal scores, the one that was met first stays first.
+ */
 export function rrfMerge(lists: ReadonlyArray<ReadonlyArray<{ chunkId: string }>>, k = RRF_K): FusedEntry[] {
   const fused = new Map<string, FusedEntry>()
   for (const [slot, list] of lists.entries()) {
@@ -57,7 +59,7 @@ export function matchedByOf(vectorRank: number | undefined, bm25Rank: number | u
   return found
 }
 
-/** The positions of the scores, best first. A missing score counts as 0. */
+/** Returns the positions of the scores, best first. A missing score counts as 0. */
 export function rerankOrder(scores: RerankScores): number[] {
   return [...scores.keys()].sort((a, b) => (scores[b] ?? 0) - (scores[a] ?? 0))
 }

@@ -1,12 +1,13 @@
-// A call may name things together with what they are in: articles and their feed, feeds and their category, sources and
-// their topic. It then means only the things, and both must agree. Every call that changes something has this checked
-// here. Otherwise one wrong name would turn "delete this article" into "delete all of that category".
+// A call may name things together with the place that they are in: articles and their feed, feeds and their category,
+// sources and their topic. The call then means only the things, and they must be in that place. Every call that changes
+// something is checked here: otherwise one wrong name would turn "delete this article" into "delete all of that
+// category".
 
 import type { BothLanguages, UiLanguage } from '../language.ts'
 import { toolError } from './toolError.ts'
 
 export interface NamedThings<Thing> {
-  /** Begins a sentence: "Feed". */
+  /** The word for the things, as a sentence begins: "Feed". */
   noun: BothLanguages
   named: readonly Thing[]
   nameOf(thing: Thing): string
@@ -14,7 +15,7 @@ export interface NamedThings<Thing> {
 
 /** What the things are in: categories, feeds or a topic. */
 export interface NamedPlaces<Thing> {
-  /** "category" */
+  /** The word for the places, as it stands inside a sentence: "category". */
   noun: BothLanguages
   named: ReadonlyArray<{ name: string; has(thing: Thing): boolean }>
   /** The name of the place that has the thing, or undefined if none has. */
@@ -23,7 +24,10 @@ export interface NamedPlaces<Thing> {
   advice: BothLanguages
 }
 
-/** Throws unless each thing is in one of the places, and each place has one of the things. Either may be left out. */
+/**
+ * Throws unless each thing is in one of the places, and each place has one of the things. A call that names only things
+ * or only places passes.
+ */
 export function assertAgreement<Thing>(things: NamedThings<Thing>, places: NamedPlaces<Thing>, lang: UiLanguage): void {
   if (things.named.length === 0 || places.named.length === 0) return
   const stray = things.named.find((thing) => !places.named.some((place) => place.has(thing)))

@@ -11,7 +11,7 @@ export type ToolResult = Record<string, unknown>
 
 export interface ToolAction<Name extends string = string> {
   action: Name
-  /** In a few words: what it does and which arguments it takes. */
+  /** What the action does and which arguments it takes, in a few words. */
   usage: BothLanguages
 }
 
@@ -118,7 +118,10 @@ export function requiredArg(args: ToolArgs, snakeName: string, camelName: string
   return text
 }
 
-/** False, 0 and an empty list count as given; null and an empty text do not. */
+/**
+ * Returns whether the model gave the argument. False, 0 and an empty list count as given; null and an empty text do
+ * not.
+ */
 export function isGiven(value: unknown): boolean {
   return value !== undefined && value !== null && value !== ''
 }

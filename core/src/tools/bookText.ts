@@ -3,7 +3,7 @@
 import type { DbConnection } from '../db/connection.ts'
 
 export interface BookChapter {
-  /** Empty for a chapter without a title. */
+  /** The chapter's title, or an empty text. */
   title: string
   text: string
 }

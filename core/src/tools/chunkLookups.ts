@@ -8,7 +8,7 @@ export async function findChunkFromDb(db: DbReader, chunkId: string): Promise<Mc
   return chunk ?? null
 }
 
-/** In reading order. */
+/** Returns the chapter's passages in reading order. */
 export function listChapterChunksFromDb(db: DbReader, chapterChunkId: string): Promise<McpChunk[]> {
   return chunksWhere(db, 'p.chapter_chunk_id', chapterChunkId)
 }

@@ -24,7 +24,7 @@ export function permitDeletion(args: ToolArgs, used: readonly string[], lang: Ui
   })
 }
 
-/** False for empty values, since some models fill in every parameter of a tool. */
+/** Returns false for empty values, since some models fill in every parameter of a tool. */
 function saysSomething(value: unknown): boolean {
   return Array.isArray(value) ? value.length > 0 : Boolean(typeof value === 'string' ? value.trim() : value)
 }

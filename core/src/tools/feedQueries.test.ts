@@ -45,7 +45,7 @@ test.each<[FeedItemQuery, string[]]>([
   expect(ids(await searched.listFeedItems(query))).toEqual(found)
 })
 
-test('arrivals are listed and counted between two times, both included', async () => {
+test('items are listed and counted between two arrival times, both included', async () => {
   const feeds = await queriesOn([
     { id: 'deleted', fetched_at: 4, status: 'ignored' },
     { id: 'b', fetched_at: 3, status: 'saved', saved_book_id: 'book' },

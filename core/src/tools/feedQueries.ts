@@ -44,7 +44,7 @@ export function feedQueries(db: Pick<DbConnection, 'select' | 'execute'>): FeedR
     listFeedItemsFetchedBetween: (start, end) =>
       itemsWhere('fetched_at BETWEEN ? AND ? ORDER BY fetched_at', start, end),
 
-    // A range, since LIKE would not use the index and would read "%" and "_" as wildcards.
+    // The prefix becomes a range of ids, since LIKE would not use the index and would read "%" and "_" as wildcards.
     findFeedItemsByIdPrefix: async (prefix) =>
       prefix ? itemsWhere('id >= ? AND id < ?', prefix, `${prefix}\u{10ffff}`) : [],
 
@@ -98,7 +98,7 @@ export function buildItemsQuery(
   const conditions: Array<[sql: string, ...params: Array<string | number>]> = []
   if (feedId) conditions.push(['feed_id = ?', feedId])
   if (feedIds) conditions.push([feedIds.length > 0 ? `feed_id IN (${places(feedIds)})` : '0', ...feedIds])
-  // Checked before the status, which the engine can read only after the large content.
+  // The search terms come before the status, which the engine can read only after the large content.
   for (const { test, pattern } of parseTerms(query).map(termCondition))
     conditions.push([`(title ${test} OR summary ${test})`, pattern, pattern])
   if (statuses?.length) conditions.push([`${statusColumn} IN (${places(statuses)})`, ...statuses])

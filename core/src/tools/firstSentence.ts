@@ -3,7 +3,7 @@
 import { parseWikiLinkInner } from '../wiki/wikiLinks.ts'
 import { BLOCK_ID_TAIL, wikiLinkRegExp } from '../wikiMarkup.ts'
 
-/** In code points. */
+/** The most characters of the sentence, counted as code points. */
 export const SENTENCE_MAX = 40
 
 const HEADING = /^\s*#{1,6}\s/

@@ -5,7 +5,7 @@ import type { McpIndexStatus, TopicRow } from './records.ts'
 
 type Reader = Pick<DbConnection, 'select'>
 
-/** Newest first. */
+/** Returns the rows of the older topics table, newest first. */
 export async function listTopicsFromDb(db: Reader): Promise<TopicRow[]> {
   const rows = await db.select<{ id: string; name: string; source: string; summary: string | null }>(
     'SELECT id, name, source, summary FROM topics ORDER BY created_at DESC',

@@ -14,7 +14,7 @@ test.each<[string, string, string[], string | undefined, string[]]>([
   for (const use of USES) expect(matchByName(use, query, names, String)).toMatchObject({ hit, candidates })
 })
 
-/** For each query and name: the uses for which the query can mean the name. */
+/** Each row has a query, a name, and the uses for which the query can mean the name. */
 test.each<[string, string, readonly NameUse[]]>([
   ['AI', 'Mountain lakes', []],
   ['Rainfall', 'AI', []],

@@ -13,9 +13,12 @@ const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana
 const HAS_UNSPACED = new RegExp(UNSPACED, 'u')
 const LETTER = String.raw`(?!${UNSPACED})[\p{L}\p{M}\p{N}]`
 const INSIDE_WORD = new RegExp(`(?<=${LETTER})(?=${LETTER})`, 'uy')
-/** Also matches between two such characters: for a change, the query must be the beginning of a Chinese name. */
+/**
+ * Places inside a word, or between two characters of such a script: for a change, the query must be the beginning of a
+ * Chinese name.
+ */
 const INSIDE_RUN = new RegExp(`${INSIDE_WORD.source}|(?<=${UNSPACED})(?=${UNSPACED})`, 'uy')
-/** Also matches inside compounds: "C" is not a word of "C++", nor "GPT-4" of "GPT-4.5". */
+/** Places inside a compound: "C" is not a word of "C++", nor "GPT-4" of "GPT-4.5". */
 const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[+#])`, 'uy')
 
 /**
@@ -31,12 +34,12 @@ const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[
  */
 export type NameUse = 'read' | 'write' | 'remove'
 
-/** For functions that only a changing call uses. */
+/** The uses of functions that only a changing call needs. */
 export type ChangingUse = Exclude<NameUse, 'read'>
 
 export interface NameMatch<Item> {
   hit: Item | undefined
-  /** The closest items if there is no hit, otherwise empty. */
+  /** The closest items; empty if there is a hit. */
   candidates: Item[]
   /** True if the query could mean each of the candidates, false if they are only similar. */
   isAmbiguous: boolean
@@ -50,8 +53,8 @@ export function norm(text: string): string {
 }
 
 /**
- * The one exact name, else the only name that the query can mean; failing that, the closest. A call that changes
- * something never hits what a reading call would not.
+ * Returns the item with exactly this name, else the only one that the query can mean, else the closest ones. A call
+ * that changes something never hits what a reading call would not.
  */
 export function matchByName<Item>(
   use: NameUse,
@@ -143,7 +146,7 @@ export function dice(a: string, b: string): number {
   return (2 * (right.length - unused.length)) / (left.length + right.length)
 }
 
-// These texts end without a full stop: callers add their own advice. `kind` is their noun, in the same language.
+// The texts below end without a full stop: callers add their own advice. `kind` is their noun, in the same language.
 
 export function noMatchText(lang: UiLanguage, kind: string, query: string, names: readonly string[]): string {
   const similar = joinNames(lang, names)

@@ -60,7 +60,7 @@ export function bookOwnerText(titles: readonly string[], lang: UiLanguage = 'zh'
 export interface PageLink {
   /** The target as written, without alias and block id. */
   target: string
-  /** Null for a link that the application shows as dead. */
+  /** The page to which the link leads; null if the application shows the link as dead. */
   page: WikiPageInfo | null
 }
 

@@ -26,12 +26,12 @@ export interface PickSpec<Item> {
   use: NameUse
   title(item: Item): string
   typeLabel(item: Item): string
-  /** Names the item exactly: a source's short id, a page's path. */
+  /** Returns the text that names the item exactly: a source's short id, a page's path. */
   handle(item: Item): string
   handleName(item: Item): string
-  /** Shown after the type. */
+  /** Returns a remark to be shown after the type. */
   tag?(item: Item): string | undefined
-  /** Called only for the candidates that are shown. */
+  /** Returns the facts by which the user can tell the item. Called only for the candidates that are shown. */
   facts(item: Item): PickFacts | Promise<PickFacts>
 }
 

@@ -11,14 +11,14 @@ const LINES = new Set('div li dt dd tr br caption figcaption summary details add
 const CELLS = new Set(['td', 'th'])
 /** Matches white space that must be replaced by a blank. Single blanks, which are the most frequent, are left out. */
 const WHITE_SPACE = /[ \t\r\n\f]{2,}|[\t\r\n\f]/g
-/** Removed, since some books have one in every long word, and no search would find those words. */
+/** Soft hyphens are removed: some books have one in every long word, and no search would find those words. */
 const SOFT_HYPHEN = '\u00ad'
 const MARKUP = /<(?:\/?[a-z][^<>]*>|!--)/i
-/** In XHTML these may be closed with "/>". The parser would take everything after that for their content. */
+/** Elements that XHTML may close with "/>". The parser would take everything after that for their content. */
 const EMPTY_RAW_ELEMENT = /<(?:title|script|style|textarea|iframe|noscript|template|annotation|rt|rp)\b[^<>]*\/>/gi
 /** These elements contain only text. */
 const RAW_TEXT = new Set(['script', 'style', 'title'])
-/** The limit of browsers. */
+/** The deepest nesting that is kept, as in browsers. */
 const MAX_DEPTH = 512
 /** A piece of this size is parsed in a few milliseconds. */
 const PIECE_CHARS = 2 ** 15
@@ -28,8 +28,9 @@ const GAPS = ['', ' ', '\n', '\n\n'] as const
 const [BLANK, LINE_BREAK, EMPTY_LINE] = [1, 2, 3]
 
 /**
- * Use this for text that may be HTML: an article, or a feed item's content or summary. A text without tags keeps its
- * lines. Do not use it for a book or a transcript, in which `<stdio.h>` is text. The result may be empty.
+ * Returns the text without markup. Use this for text that may be HTML: an article, or a feed item's content or summary.
+ * A text without tags keeps its lines. Do not use it for a book or a transcript, in which `<stdio.h>` is text. The
+ * result may be empty.
  */
 export function toPlainText(text: string): string {
   const reader = textReader()

@@ -9,7 +9,7 @@ export interface McpBook {
   title: string
   author?: string | undefined
   format: BookFormat
-  /** Shows whether an article is a text file, which is stored as plain text, or HTML. */
+  /** The path shows whether an article is a text file, which is stored as plain text, or HTML. */
   filePath: string
   sourceUrl?: string | undefined
   createdAt?: number | undefined
@@ -67,7 +67,9 @@ export interface McpFeedFolder {
   position: number
 }
 
-/** "ignored" items were deleted by the user and never return. "archived" ones were too old and not saved. */
+/**
+ * "ignored" items were deleted by the user, and never come back. "archived" items became too old without being saved.
+ */
 export const FEED_ITEM_STATUSES = ['unseen', 'seen', 'saved', 'ignored', 'archived'] as const
 export type FeedItemStatus = (typeof FEED_ITEM_STATUSES)[number]
 
@@ -146,15 +148,15 @@ export interface WikiPageInfo {
   rel: string
   type: WikiPageType
   title: string
-  /** Set for topics. */
+  /** The research state of a topic; absent for other pages. */
   status?: TopicStatus | undefined
   /** The source of an excerpt page. */
   bookId?: string | null | undefined
-  /** The sources to which the page belongs. For a concept or an entity, those in its links. */
+  /** The sources to which the page belongs. Those of a concept or an entity are the ones in its links. */
   bookIds?: readonly string[] | undefined
-  /** For a topic: the sources in it. */
+  /** The sources in a topic; absent for other pages. */
   materialBookIds?: readonly string[] | undefined
-  /** For a summary, a concept or an entity: the titles of its topics. */
+  /** The titles of the topics that a summary, a concept or an entity belongs to. */
   topicNames?: readonly string[] | undefined
   updatedAt?: number | null | undefined
 }
@@ -203,16 +205,16 @@ export interface ImportInput {
 }
 
 export interface ImportResult {
-  /** The input's value. */
+  /** The `value` of the input to which the result belongs. */
   source: string
   status: 'imported' | 'transcribing' | 'duplicate' | 'background' | 'failed'
   title: string
   errorCode?: string
-  /** For the user. */
+  /** The reason as the user reads it. */
   reason?: string
   bookId?: string
   format?: McpBook['format']
   topicName?: string | null
-  /** For the user. */
+  /** The time of the earlier import, in words for the user. */
   importedAgo?: string
 }

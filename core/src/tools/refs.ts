@@ -4,9 +4,9 @@ export const REF_KINDS = ['book', 'chapter', 'message', 'selection', 'topic'] as
 
 export interface ParsedRef {
   kind: (typeof REF_KINDS)[number]
-  /** For a chapter: the book's id. */
+  /** The id of the book; for a chapter, that of the book in which it is. */
   id: string
-  /** For a chapter: its href, which may contain colons. */
+  /** The href of a chapter, which may contain colons. */
   extra?: string
 }
 
@@ -14,7 +14,7 @@ export const bookRef = (bookId: string): string => `book:${bookId}`
 
 export const chapterRef = (bookId: string, href: string): string => `chapter:${bookId}:${href}`
 
-/** The reference of a result. It cannot be used as a target. */
+/** Returns the reference of a result. It cannot be used as a target. */
 export const bookResultRef = (bookId: string, chunkId: string): string => `res:book:${bookId}:${chunkId}`
 
 export function parseRef(text: unknown): ParsedRef | null {

@@ -13,7 +13,7 @@ export function failure(error: unknown): FailedRow {
   return { status: 'failed', reason: messageOf(error) }
 }
 
-/** Keeps the first rows, and all later ones that failed, since the model must react to those. */
+/** Returns the first rows, and all later ones that failed, since the model must react to those. */
 export function capResultRows<Row extends { status: string }>(rows: readonly Row[]): Row[] {
   return rows.filter(({ status }, at) => at < RESULT_ROWS_MAX || status === 'failed')
 }

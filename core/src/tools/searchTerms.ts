@@ -5,14 +5,14 @@ import { CJK } from '../cjk.ts'
 const CJK_CHARACTER = new RegExp(CJK, 'u')
 const TERM = /"([^"]*)"|“([^”]*)”|「([^」]*)」|(\S+)/g
 
-/** A quote without its partner is part of a word. */
+/** Returns the terms. A quote without its partner is part of a word. */
 export function parseTerms(query: string): string[] {
   return [...query.matchAll(TERM)]
     .map(([, straight, curly, corner, word]) => (straight ?? curly ?? corner ?? word ?? '').trim())
     .filter(Boolean)
 }
 
-/** False for a single letter, which occurs in nearly every text. A single Chinese character is a word. */
+/** Returns false for a single letter, which occurs in nearly every text. A single Chinese character is a word. */
 export function saysEnough(terms: readonly string[]): boolean {
   const text = terms.join('')
   return text.length > 1 || CJK_CHARACTER.test(text)
@@ -21,14 +21,14 @@ export function saysEnough(terms: readonly string[]): boolean {
 /** Returns the SQL test and its parameter, for `<column> <test>`. It finds the term anywhere and in any case. */
 export function termCondition(term: string): { test: string; pattern: string } {
   const letters = [...term].map(casesOf)
-  // LIKE is several times faster, but ignores the case only of ASCII letters.
+  // LIKE is several times faster than GLOB, but ignores the case only of ASCII letters.
   if (letters.every((cases) => cases.length === 1 || /^[a-z]+$/i.test(cases.join(''))))
     return { test: "LIKE ? ESCAPE '\\'", pattern: `%${term.replace(/[\\%_]/g, '\\$&')}%` }
   const sets = letters.map((cases) => cases.join('')).map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`))
   return { test: 'GLOB ?', pattern: `*${sets.join('')}*` }
 }
 
-/** Leaves out a capital that has several letters, such as "SS" for "ß". */
+/** Returns the letter in both cases, without a capital that consists of several letters, such as "SS" for "ß". */
 function casesOf(letter: string): string[] {
   const upper = letter.toUpperCase()
   const cases = [letter, upper, letter.toLowerCase(), upper.toLowerCase(), ...(upper === 'Σ' ? ['ς'] : [])]

@@ -35,9 +35,12 @@ import type {
 import type { ToolSearchResult } from './refs.ts'
 
 export interface SharedToolDeps extends LibraryDeps, PassageDeps, FeedReadingDeps, BriefingDeps {
-  /** Reads the setting at every call. */
+  /** Returns the interface's language, read from the settings at every call. */
   uiLanguage(): Promise<UiLanguage>
-  /** Call this after a write, which succeeds even if its commit fails. Tells whether the current text is committed. */
+  /**
+   * Tells whether the current text of the pages is committed. Call this after a write, which succeeds even if its
+   * commit fails.
+   */
   historyOf(rels: readonly string[]): Promise<HistoryState>
 }
 
@@ -46,19 +49,19 @@ export interface AppOnlyToolDeps extends ImportDeps, FeedKeepingDeps, WikiPageDe
 export interface ToolDeps extends SharedToolDeps, Partial<AppOnlyToolDeps> {}
 
 export interface LibraryDeps {
-  /** Newest first. */
+  /** Returns the library's sources, newest first. */
   listBooks(): Promise<readonly McpBook[]>
-  /** Newest first. */
+  /** Returns the rows of the older topics table, newest first. */
   listTopics(): Promise<readonly TopicRow[]>
   /** Returns the stored text, else the transcript, else an empty text. */
   getBookRawText(bookId: string): Promise<string>
   listBookChapters(bookId: string): Promise<readonly BookChapter[]>
-  /** The newest source with exactly this address. */
+  /** Returns the newest source with exactly this address. */
   findBookBySourceUrl(url: string): Promise<McpBook | null>
 }
 
 export interface ImportDeps {
-  /** An import stores the text later. Resolves to false if a text is still to be stored after `waitMs`. */
+  /** Waits for the text, which an import stores later. Resolves to false if it is still not stored after `waitMs`. */
   isTextStored(bookId: string, waitMs: number): Promise<boolean>
 }
 
@@ -71,29 +74,32 @@ export interface PassageDeps {
 }
 
 export interface FeedReadingDeps {
-  /** Oldest first. */
+  /** Returns the feeds, oldest first. */
   listFeeds(): Promise<readonly McpFeed[]>
   listFeedFolders(): Promise<readonly McpFeedFolder[]>
-  /** The last fetched items come first. */
+  /** Returns the items that the query means. The last fetched items come first. */
   listFeedItems(query: FeedItemQuery): Promise<readonly McpFeedItem[]>
-  /** The first fetched items come first. Both bounds are inclusive. */
+  /** Returns the items of a span in which both bounds are included. The first fetched items come first. */
   listFeedItemsFetchedBetween(start: number, end: number): Promise<readonly McpFeedItem[]>
   /** Returns no items for an empty prefix. */
   findFeedItemsByIdPrefix(prefix: string): Promise<readonly McpFeedItem[]>
-  /** HTML, or null when none is stored. */
+  /** Returns HTML, or null when none is stored. */
   getFeedItemContent(itemId: string): Promise<string | null>
-  /** One count for each feed that has items. */
+  /** Returns one count for each feed that has items. */
   countFeedUpdates(start: number, end: number): Promise<readonly FeedUpdateCount[]>
   countFeedItems(feedId: string): Promise<{ total: number; saved: number }>
-  /** Leaves out ignored items. */
+  /** Returns when the newest item was fetched, leaving out ignored items. */
   latestFeedItemFetchedAt(): Promise<number | null>
   setFeedItemStatus(itemId: string, status: FeedItemStatus): Promise<void>
   updateFeedItemContent(itemId: string, contentHtml: string): Promise<void>
 }
 
-/** Without a wiki folder these reject with a message that asks the user to choose one. Dates are YYYY-MM-DD. */
+/**
+ * Reading and writing briefings. Without a wiki folder each function rejects with a message that asks the user to
+ * choose one. Dates are YYYY-MM-DD.
+ */
 export interface BriefingDeps {
-  /** Oldest first. */
+  /** Returns the briefings, oldest first. */
   listDigests(): Promise<readonly DigestEntry[]>
   readDigest(date: string): Promise<string | null>
   /** Rejects if the old briefing cannot be committed before it is replaced. */
@@ -103,7 +109,7 @@ export interface BriefingDeps {
   listTopicSummaries(): Promise<readonly TopicSummary[]>
 }
 
-/** These reject if a change cannot be stored. */
+/** Changing feeds and their items. Each function rejects if a change cannot be stored. */
 export interface FeedKeepingDeps {
   /**
    * Returns true if the due feeds were fetched within `waitMs`. If not, the refresh continues in the background. Also
@@ -119,27 +125,30 @@ export interface FeedKeepingDeps {
     feedUrl: string,
     folderId?: string,
   ): Promise<{ feedId: string; title: string; siteUrl: string | null; itemCount: number; fetchError: string | null }>
-  /** Also deletes the feeds' items. Returns the errors of feeds that could not be deleted, by id. */
+  /** Deletes the feeds and their items. Returns the errors of feeds that could not be deleted, by id. */
   unfollowFeeds(feedIds: readonly string[], permit: DeletionPermit): Promise<ReadonlyMap<string, unknown>>
-  /** Changes all of them or none. */
+  /** Changes all of the feeds or none. */
   updateFeeds(feedIds: readonly string[], changes: FeedChanges): Promise<void>
   createFeedFolder(name: string): Promise<McpFeedFolder>
   renameFeedFolder(folderId: string, name: string): Promise<void>
-  /** The folder's feeds stay, without a folder. */
+  /** Deletes the folder. Its feeds stay, without a folder. */
   deleteFeedFolder(folderId: string, permit: DeletionPermit): Promise<void>
   setFeedItemsStatus(itemIds: readonly string[], status: Exclude<FeedItemStatus, 'ignored'>): Promise<void>
-  /** Keeps the items' rows, since the next fetch would otherwise add them again. */
+  /** Marks the items as deleted. Their rows stay, since the next fetch would otherwise add them again. */
   deleteFeedItems(itemIds: readonly string[], permit: DeletionPermit): Promise<void>
-  /** The feeds that we recommend. */
+  /** Returns the feeds that we recommend. */
   listFeedDirectory(): Promise<readonly DirectoryFeed[]>
 }
 
 export interface WikiPageDeps {
-  /** Changes by other programs may be missing for two seconds, unless read `anew`. See also `pagesToChange`. */
+  /**
+   * Returns all pages. Changes by other programs may be missing for two seconds, unless read `anew`. See also
+   * `pagesToChange`.
+   */
   listWikiPages(anew?: 'anew'): Promise<readonly WikiPageInfo[]>
-  /** The whole file, header included. */
+  /** Returns the whole file, header included. */
   readWikiPage(rel: string): Promise<string>
-  /** Every page and every source, also those without a relation. */
+  /** Returns every page and every source, also those without a relation. */
   getRelationMap(): Promise<ToolRelationMap>
   /** Writes header and body at once. */
   createWikiPage(page: NewWikiPage): Promise<{ rel: string; title: string }>
@@ -148,7 +157,7 @@ export interface WikiPageDeps {
    * is committed first. Rejects if that is impossible.
    */
   writeWikiPage(rel: string, text: string, base: string, removed: RemovedPart): Promise<boolean>
-  /** Rejects unless the page's text is committed. `affected` are the titles of the pages that linked to it. */
+  /** Deletes a page. Rejects unless its text is committed. `affected` are the titles of the pages that linked to it. */
   deleteWikiPage(rel: string, permit: DeletionPermit): Promise<{ affected: string[] }>
   /** Returns the names that a page's modules can import. */
   readModuleExports(): Promise<ModuleExports>
@@ -156,10 +165,13 @@ export interface WikiPageDeps {
 
 export interface TopicDeps {
   createTopic(name: string, status: TopicStatus, intro: string): Promise<TopicRef>
-  /** `backlinks` is the number of pages that were adapted to the new name. Those in `failedRels` could not be. */
+  /**
+   * Renames the topic and the links to it. `backlinks` is the number of pages that were adapted to the new name. Those
+   * in `failedRels` could not be.
+   */
   renameTopic(topic: TopicRef, newName: string): Promise<{ rel: string; backlinks: number; failedRels: string[] }>
   setTopicStatus(rel: string, status: TopicStatus): Promise<void>
-  /** Also deletes the pages that belong only to this topic. Rejects unless all are committed. */
+  /** Deletes the topic and the pages that belong only to it. Rejects unless all are committed. */
   deleteTopic(topic: TopicRef, permit: DeletionPermit): Promise<{ removedPages: number }>
   /** Moves the sources into `addRel` and out of all other topics. Without `addRel`, removes them from `removeRels`. */
   moveBooksToTopic(move: {
@@ -168,13 +180,13 @@ export interface TopicDeps {
     addRel?: string | undefined
     removeRels: readonly string[]
   }): Promise<void>
-  /** Makes one commit for all. Returns the errors of pages that could not be changed, by path. */
+  /** Files the pages under the topic, in one commit. Returns the errors of pages that could not be changed, by path. */
   setPagesTopic(rels: readonly string[], topicName: string): Promise<ReadonlyMap<string, unknown>>
   /**
-   * `created` is false if the article was already in the library. Returns null if its site is slow: the import then
-   * continues, and a notice tells the user the result.
+   * Saves the article in the library. `created` is false if the article was already in the library. Returns null if its
+   * site is slow: the import then continues, and a notice tells the user the result.
    */
   saveFeedItemAsBook(itemId: string): Promise<{ bookId: string; created: boolean } | null>
-  /** One result for each input. */
+  /** Returns one result for each input. */
   importToBookshelf(inputs: readonly ImportInput[]): Promise<ImportResult[]>
 }

@@ -12,7 +12,7 @@ export function pick(lang: string | undefined, text: BothLanguages): string {
   return lang === 'en' ? text.en : text.zh
 }
 
-/** Both texts must be complete. */
+/** Creates an error for the model. Both texts must be complete. */
 export function toolError(lang: string | undefined, text: BothLanguages): McpToolError {
   return new McpToolError(pick(lang, text))
 }

@@ -16,7 +16,7 @@ export interface VectorRequest extends ChunkSearchRequest {
 export interface VectorAnswer {
   /** Best first. */
   results: ScoredChunk[]
-  /** Stored vectors that are damaged, or of another length than the query. */
+  /** The number of stored vectors that are damaged, or of another length than the query. */
   skipped: number
 }
 
@@ -53,7 +53,7 @@ export async function searchSimilarChunks(db: DbReader, request: VectorRequest):
   return { results: hits.sort((a, b) => b.score - a.score).slice(0, request.topK), skipped }
 }
 
-/** Stores all of them or none. A passage's earlier vector is replaced. */
+/** Stores all vectors or none. A passage's earlier vector is replaced. */
 export async function writeChunkEmbeddingsBatch(db: Executor, embeddings: readonly ChunkEmbedding[]): Promise<void> {
   await inTransaction(db, async () => {
     for (const { chunkId, bookId, embedding, dim, model, createdAt } of embeddings) {

@@ -35,7 +35,10 @@ export function matchColonBlock(text: string): string | null {
   return null
 }
 
-/** Takes the result of `matchColonBlock`. Returns null unless the opening line is exactly that of a known container. */
+/**
+ * Returns the parts of a block that `matchColonBlock` has found, or null unless the opening line is exactly that of a
+ * known container.
+ */
 export function parseContainer(block: string): ContainerParts | null {
   const lines = block.split(/\r?\n/)
   const [, fence, name, attrsRaw = ''] = KNOWN_OPENING.exec(lines[0] ?? '') ?? []

@@ -7,7 +7,7 @@ export const DIRECTIVE_ATTRS = String.raw`\{(?:[^}"'\n]|${QUOTED}|${LONE_QUOTE})
 
 const ATTRIBUTE = /([a-z][\w-]*)[ \t]*=[ \t]*(?:"([^"]*)"|'([^']*)'|([^\s"'{}]+))/gi
 
-/** If a name occurs twice, the later value counts. */
+/** Returns the values by name. If a name occurs twice, the later value counts. */
 export function parseDirectiveAttrs(text: string): Record<string, string> {
   const pairs = [...text.matchAll(ATTRIBUTE)].map(([, name, double, single, bare]) => [
     name,
@@ -16,7 +16,7 @@ export function parseDirectiveAttrs(text: string): Record<string, string> {
   return Object.fromEntries(pairs)
 }
 
-/** Leaves out empty attributes. Returns an empty text, without braces, if none is left. */
+/** Returns the attributes in braces, without empty ones. If none is left, returns an empty text. */
 export function formatDirectiveAttrs(attrs: Readonly<Record<string, string>>): string {
   const pairs = Object.entries(attrs)
     .filter(([, value]) => value !== '')
@@ -24,7 +24,7 @@ export function formatDirectiveAttrs(attrs: Readonly<Record<string, string>>): s
   return pairs.length > 0 ? `{${pairs.join(' ')}}` : ''
 }
 
-/** What no quotes can hold is percent-encoded, as in links. */
+/** Returns the value as it can stand in braces. Characters that no quotes can hold are percent-encoded, as in links. */
 export function directiveValue(value: string): string {
   if (!/[\s"'{}]/.test(value)) return value
   if (!/["\r\n]/.test(value)) return `"${value}"`

@@ -3,13 +3,15 @@
 import type { BothLanguages } from '../language.ts'
 
 export interface WikiTreeEntry {
-  /** From the root, with "/" between the segments. A topic's native document is listed under its ".md" path. */
+  /**
+   * The path from the root, with "/" between the segments. A topic's native document is listed under its ".md" path.
+   */
   relPath: string
   name: string
   isDir: boolean
-  /** Whole milliseconds; null for folders, and when the time can't be read. */
+  /** The time of the last change in whole milliseconds; null for folders, and when it cannot be read. */
   mtimeMs: number | null
-  /** Why the contents of a folder are missing from the list. */
+  /** The reason why the contents of a folder are missing from the list. */
   failure?: BothLanguages
 }
 
@@ -17,13 +19,13 @@ export interface WikiTreeEntry {
 export interface RootConcerns {
   /** The folder holds files but is not a wiki yet. */
   hasOtherFiles: boolean
-  /** What git could run as soon as the application commits there, one line each. */
+  /** The programs that git could run as soon as the application commits there, one line each. */
   programs: string[]
 }
 
 export interface WikiImage {
   mime: string
-  /** Base64. */
+  /** The picture's bytes in Base64. */
   data: string
 }
 

@@ -12,7 +12,7 @@ export interface Line {
 export interface MarkdownPage {
   /** The byte-order mark, or nothing. */
   mark: string
-  /** Also null if the opening fence is never closed. */
+  /** Null for a page without a header, and if the opening fence is never closed. */
   header: { opening: Line; lines: Line[]; closing: Line } | null
   isUnclosed: boolean
   /** Everything after the line of the closing fence. */
@@ -21,7 +21,7 @@ export interface MarkdownPage {
 
 const KEY_LINE = /^([ \t]*)([A-Za-z_][\w-]*)[ \t]*:(.*)$/s
 
-/** Reads no further than the closing fence, however long the page is. */
+/** Splits the page. Reads no further than the closing fence, however long the page is. */
 export function splitMarkdownPage(text: string): MarkdownPage {
   const mark = text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : ''
   const withoutHeader = { mark, header: null, body: text.slice(mark.length) }
@@ -39,7 +39,9 @@ export function splitMarkdownPage(text: string): MarkdownPage {
   return { ...withoutHeader, isUnclosed: true }
 }
 
-/** The head is everything before the body, including a byte-order mark: `head + body` is the text again. */
+/**
+ * Returns the body, and as its head everything before it, including a byte-order mark: `head + body` is the text again.
+ */
 export function splitPage(text: string): { head: string; body: string } {
   const { body } = splitMarkdownPage(text)
   return { head: text.slice(0, text.length - body.length), body }
@@ -76,7 +78,7 @@ export function indentationOf(line: string): number {
   return line.search(/[^ \t]|$/)
 }
 
-/** The position of the first line that no longer belongs to the top-level key at `keyAt`. */
+/** Returns the position of the first line that no longer belongs to the top-level key at `keyAt`. */
 export function endOfKey(lines: readonly string[], keyAt: number): number {
   const belongs = (line: string) => isBlankLine(line) || indentationOf(line) > 0 || isListItemLine(line)
   let end = keyAt + 1

@@ -15,7 +15,7 @@ export interface IntroEntry {
   index: number
   line: string
   title: string
-  /** May be empty. */
+  /** The text after the title, which may be empty. */
   intro: string
 }
 
@@ -25,7 +25,7 @@ export function introEntriesOf(lines: readonly string[], pageTitles: readonly st
   let openFence: string | undefined
   for (const [index, line] of lines.entries()) {
     const wasInCode = openFence !== undefined
-    // Cut to three, so that a shorter fence closes a longer one.
+    // The fence counts as three signs long, so that a shorter one closes a longer one.
     openFence = openFenceAfter(openFence, line)?.slice(0, 3)
     if (wasInCode || openFence !== undefined) continue
     const [opening = '', link = ''] = INTRO_LINE.exec(line) ?? []

@@ -6,7 +6,7 @@ export const LEGACY_RELATION_KEYS = ['parent', 'children', 'related', 'depends_o
 
 export type LegacyRelations = Record<(typeof LEGACY_RELATION_KEYS)[number], string[]>
 
-/** Null when the header has no `relations` key. */
+/** Returns null when the header has no `relations` key. */
 export function legacyRelationsOf({ relations }: HeaderData): LegacyRelations | null {
   if (relations === undefined) return null
   const nested = typeof relations === 'string' || Array.isArray(relations) ? {} : relations

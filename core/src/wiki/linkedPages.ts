@@ -46,7 +46,7 @@ export function unwrapLinkName(name: string): string {
   return target.trim()
 }
 
-/** The name under which a target is listed: its path, or else its name. */
+/** Returns the name under which a target is listed: its path, or else its name. */
 export function listedLinkName(target: string): string {
   const plain = plainTarget(target)
   return bookIdOfTarget(plain) ? plain : (pathIn(plain) ?? nameIn(plain))
@@ -63,8 +63,9 @@ export function groupByTitle<Page extends LinkablePage>(byRel: ReadonlyMap<strin
 }
 
 /**
- * Takes a title, a path or a whole link. Pass it uncut, never through `linkNameOf`: a name that is exactly a page's
- * title means that page, even with a "#" in it. Of several pages with one title, that of the preferred type is meant.
+ * Finds the page that `target` means: a title, a path or a whole link. Pass it uncut, never through `linkNameOf`: a
+ * name that is exactly a page's title means that page, even with a "#" in it. Of several pages with one title, that of
+ * the preferred type is meant.
  */
 export function resolveWikiLink<Page extends LinkablePage>(
   titles: TitleIndex<Page>,
@@ -102,7 +103,9 @@ export function preferredPage<Page extends LinkablePage>(
   return pages.find(({ type }) => type === preferType) ?? pages[0] ?? null
 }
 
-/** The names that a target may mean, the most literal first: "|", "#" and "%" may be syntax or part of the name. */
+/**
+ * Yields the names that a target may mean, the most literal first: "|", "#" and "%" may be syntax or part of the name.
+ */
 function* readingsOf(target: string): Generator<string> {
   yield target.trim()
   const inner = withoutBrackets(target)
@@ -114,7 +117,7 @@ function* readingsOf(target: string): Generator<string> {
   }
 }
 
-/** Without brackets, alias, anchor and percent signs. */
+/** Returns the target without brackets, alias and anchor, and with percent codes decoded. */
 function plainTarget(target: string): string {
   const [withAnchor = ''] = withoutBrackets(target).split(ALIAS_START)
   const [path = ''] = withAnchor.split('#')

@@ -8,12 +8,12 @@ import { INLINE_MATH } from './math.ts'
 
 const EXCERPT_OPENING = new RegExp(`^([ \\t]*:{3,}excerpt[ \\t]*)(${DIRECTIVE_ATTRS})`)
 const CODE_SPAN = '(?<!`)`+[^`]+`+'
-/** After a backslash the brackets are plain text, unless that backslash is itself escaped. */
+/** A wiki link. After a backslash the brackets are plain text, unless that backslash is itself escaped. */
 const WIKI_LINK = String.raw`(?<!(?<!\\)(?:\\\\)*\\)\[\[(${WIKI_LINK_INNER})\]\]`
 const CODE_SPANS = new RegExp(CODE_SPAN, 'g')
 /** An address without angle brackets may contain pairs of parentheses, and blanks that are not followed by a title. */
 const DESTINATION = String.raw`<[^<>]*>|(?:[^()\s]|\([^()]*\)|(?<=[^\s(])[ \t]+(?=[^\s"')])){1,2000}`
-/** Matches from the end of the link's text on, since that text may contain a picture or begin on the line before. */
+/** A markdown link from the end of its text on, since that text may contain a picture or begin on the line before. */
 const MARKDOWN_LINK = String.raw`((?<!\\)\]\(\s*)(${DESTINATION})((?:\s+(?:"[^"]*"|'[^']*'))?\s*\))`
 /** The match that begins first counts, so a link inside code is ignored. */
 const LINK = new RegExp(`${CODE_SPAN}|${WIKI_LINK}|${MARKDOWN_LINK}`, 'g')
@@ -24,7 +24,7 @@ const CODE_LINK_OR_HIDDEN = new RegExp(
   'g',
 )
 
-/** If a function returns null, the link stays unchanged. */
+/** The functions that replace links. If one returns null, the link stays unchanged. */
 export interface LinkVisitor {
   /** Gets the text between the brackets and returns the whole link. */
   wikiLink?(inner: string): string | null

@@ -3,17 +3,17 @@
 /** The text that the editor inserts for a new formula. */
 export const EMPTY_MATH_BLOCK = '$$\n\n$$'
 
-/** "$5 and $6" is not a formula: there must be no white space directly inside the dollar signs. */
+/** A formula has no white space directly inside its dollar signs: "$5 and $6" is none. */
 export const INLINE_MATH = /\$(?!\s)(?:\\.|[^$\n\\])+(?<!\s)\$/
 
 const LEADING_INLINE_MATH = new RegExp(`^${INLINE_MATH.source}`)
 
-/** The formula at the very start of the text. */
+/** Returns the formula at the very start of the text. */
 export function matchInlineMath(text: string): string | null {
   return LEADING_INLINE_MATH.exec(text)?.[0] ?? null
 }
 
-/** The formula at the very start of the text, through the next "$$", which must end its line. */
+/** Returns the formula at the very start of the text, through the next "$$", which must end its line. */
 export function matchMathBlock(text: string): string | null {
   if (!text.startsWith('$$')) return null
   const closing = text.indexOf('$$', 2)

@@ -5,7 +5,7 @@ import { listedLinkName } from './linkedPages.ts'
 import { replaceExcerptAttrs, replaceLinks } from './markdownLinks.ts'
 import { parseWikiLinkInner } from './wikiLinks.ts'
 
-/** An anchor of this page, a path from the root, or an address with a scheme. */
+/** An address that leads to no page: an anchor of this page, a path from the root, or an address with a scheme. */
 const NO_PAGE_ADDRESS = /^(?:[#/]|[a-z][a-z\d+.-]*:)/i
 
 /** Returns each name once, in order of first appearance, including sources and feed items. */

@@ -2,17 +2,20 @@
 
 import { GUIDE_REL } from './folders.ts'
 
-/** Each of these is invalid on some file system. A line break would also break headers and links with the name. */
+/**
+ * Each of these characters is invalid on some file system. A line break would also break headers and links with the
+ * name.
+ */
 export const ILLEGAL_TITLE_CHARS = /[/\\:*?"<>|\p{Cc}\u2028\u2029]/u
-/** In characters, not UTF-16 units. */
+/** The most characters of a title, which are not UTF-16 units. */
 export const NAME_MAX = 80
 
-/** Two names are the same if their keys are equal. */
+/** Returns the key by which names are compared: two names with equal keys are the same. */
 export function pageNameKey(name: string): string {
   return name.trim().toLowerCase()
 }
 
-/** True for the name of the wiki's guide. */
+/** Returns true for the name of the wiki's guide. */
 export function isReservedPageName(name: string): boolean {
   return `${pageNameKey(name)}.md` === pageNameKey(GUIDE_REL)
 }
@@ -20,7 +23,7 @@ export function isReservedPageName(name: string): boolean {
 /** The name under which the sources of no topic are listed. */
 export const UNSORTED_TOPIC = '未归类'
 
-/** True if the name means the sources without a topic. No topic may have such a name. */
+/** Returns true if the name means the sources without a topic. No topic may have such a name. */
 export function isUnsortedTopic(name: string): boolean {
   return [UNSORTED_TOPIC, 'unsorted', 'uncategorized'].includes(pageNameKey(name))
 }

@@ -8,10 +8,12 @@ import type { DbConnection } from '../db/connection.ts'
 const WEB_ADDRESS = /^(?:https?:|\/\/)/i
 /** In markdown, an address stands after one of these signs. */
 const BEGINNING = /(?<=^|[\s(<:])(?:https?:|\/\/)/gi
-/** Leaves out the unusual ones: those may ask for a click that was not needed. */
+/** A picture with a web address as it is usually written. An unusual one may ask for a click that was not needed. */
 const PLAIN_PICTURE = /!\[[^\]\n]*\]\(((?:https?:|\/\/)[^\s()<>]+)[\s)]/gi
 
-/** True for an address that a tool has brought, if the user has not allowed it. An address ends at a bracket. */
+/**
+ * SQL that is true for an address that a tool has brought and the user has not allowed. An address ends at a bracket.
+ */
 const IS_HELD = `
   NOT EXISTS (SELECT 1 FROM tool_addresses WHERE address = value AND is_allowed = 1) AND EXISTS (
     SELECT 1 FROM tool_addresses WHERE address = value
@@ -19,7 +21,7 @@ const IS_HELD = `
       OR (address >= value || '>' AND address < value || '?')
   )`
 
-/** Whether a picture with this address comes from the web. */
+/** Returns whether a picture with this address comes from the web. */
 export function isWebAddress(address: string): boolean {
   return WEB_ADDRESS.test(address)
 }
@@ -36,8 +38,8 @@ export async function allowAddress(db: Pick<DbConnection, 'execute'>, address: s
 }
 
 /**
- * Call it before a tool's text replaces `before`. The pictures of that text, and those in `otherPictures`, load as they
- * did.
+ * Remembers the addresses that a tool's text brings. Call this before the text replaces `before`. The pictures in
+ * `before` and in `otherPictures` keep loading.
  */
 export async function holdNewAddresses(
   db: Pick<DbConnection, 'execute'>,
@@ -84,7 +86,7 @@ function addressesIn(page: string): Set<string> {
   return found
 }
 
-/** A topic is stored as JSON, which spells some signs in its own way. */
+/** Returns the strings of a topic, which is stored as JSON: that spells some signs in its own way. */
 function jsonStringsIn(page: string): string[] {
   const strings: string[] = []
   if (!page.trimStart().startsWith('{')) return strings

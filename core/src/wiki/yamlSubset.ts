@@ -12,16 +12,19 @@ const COMMENT_START = /(?:^|[ \t])#/
 const QUOTE_START = /^["']/
 /** The quote ends the value where nothing or a comment follows, or else at its next one. */
 const QUOTED_VALUE = /^(["']).*?\1(?=\s*$|\s+#)|^(["']).*?\2/s
-/** A link, or what is in quotes as a whole: the "'" in "Bob's" is no quote. */
+/** An item that is a link or stands in quotes as a whole: the "'" in "Bob's" is no quote. */
 const WHOLE_ITEM = /(?<=[[,]\s*)(?:(["'])(?:(?!\1).)*\1|\[\[[^[\]]+\]\])(?=\s*[,\]])/g
-/** A "#" further inside belongs to a name, or the names behind it would be lost. */
+/**
+ * The bracket that ends a list, with nothing or a comment after it. Any other "#" belongs to a name, or the names
+ * behind it would be lost.
+ */
 const LIST_END = /\](?=[ \t]+#|$)/
 /** Links without quotes, which look like a list in a list. */
 const BARE_LINKS = /^\[\[[^[\]]+\]\](?:\s*,\s*\[\[[^[\]]+\]\])*$/
 
-/** If a key occurs twice, the last value counts. */
+/** Reads the lines of a header. If a key occurs twice, the last value counts. */
 export function parseYamlSubset(lines: readonly string[]): { data: HeaderData; warnings: string[] } {
-  // Without a prototype, because "constructor" and "__proto__" are valid keys.
+  // The object has no prototype, because "constructor" and "__proto__" are valid keys.
   const data: HeaderData = Object.create(null)
   const warnings: string[] = []
   for (let at = 0; at < lines.length; at++) {
@@ -87,7 +90,7 @@ export function listItems(list: string): string[] {
     })
 }
 
-/** Inside an item a comma parts nothing, and a bracket does not end the list. The length stays the same. */
+/** Replaces the items by as many quotes, since a comma or a bracket inside an item has no meaning for the list. */
 function withMaskedItems(list: string): string {
   return list.replace(WHOLE_ITEM, (item) => '"'.repeat(item.length))
 }

@@ -139,7 +139,7 @@ export const SCHEMA_V13_V20: readonly Migration[] = [
     `,
   },
   {
-    // From now on edges may end at clusters, so they lose the reference to nodes. The copy runs with foreign keys
+    // Edges may end at clusters from now on, so they lose the reference to nodes. The copy runs with foreign keys
     // enforced and leaves out edges whose book is gone: one of them would stop every start, and no canvas shows them.
     version: 19,
     sql: `

@@ -97,7 +97,7 @@ export const SCHEMA_V1_V12: readonly Migration[] = [
     `,
   },
   {
-    // Keys live in the system's key ring.
+    // The key has moved to the system's key ring.
     version: 4,
     sql: `
       DELETE FROM settings WHERE key = 'deepseek_api_key';

@@ -10,7 +10,7 @@ async function seed(db: TestDatabase, tables: Tables) {
   for (const [table, rows] of Object.entries(tables)) await db.insert(table, rows)
 }
 
-/** The named columns of each table, a row as one line. */
+/** Returns the named columns of each table, a row as one line. */
 async function read(db: TestDatabase, columns: Record<string, string>) {
   const tables: Record<string, string[]> = {}
   for (const [table, names] of Object.entries(columns)) {
@@ -20,7 +20,7 @@ async function read(db: TestDatabase, columns: Record<string, string>) {
   return tables
 }
 
-/** The whole schema, and all rows of every table. */
+/** Returns the whole schema, and all rows of every table. */
 async function everything(db: TestDatabase) {
   const schema = await db.connection.select('SELECT type, name, sql FROM sqlite_master ORDER BY type, name')
   const tables = schema.filter(({ type }) => type === 'table')

@@ -13,8 +13,9 @@ const MERGED_PROJECTS = `(
 
 export const SCHEMA_V21_V35: readonly Migration[] = [
   {
-    // Nothing kept a topic from getting two projects before. The first, which the topic opened, takes over what the
-    // others hold. Where two rows clash, its own counts and the other stays with the dissolved project.
+    // Earlier versions let a topic have two projects. The first project, which the topic opened, takes over what the
+    // others hold. Where two rows clash, the row of the first project counts, and the other stays with the dissolved
+    // project.
     version: 21,
     sql: `
       ALTER TABLE projects ADD COLUMN is_deleted INTEGER NOT NULL DEFAULT 0;
@@ -36,7 +37,7 @@ export const SCHEMA_V21_V35: readonly Migration[] = [
     `,
   },
   {
-    // What existed before topics could be assigned automatically was the user's choice.
+    // Topics were only assigned by the user before this version.
     version: 22,
     sql: `
       ALTER TABLE topics ADD COLUMN source TEXT NOT NULL DEFAULT 'ai';
@@ -46,7 +47,7 @@ export const SCHEMA_V21_V35: readonly Migration[] = [
     `,
   },
   {
-    // Projects go on showing what they showed: everything of their member books.
+    // Projects still show what they showed before: everything of their member books.
     version: 23,
     sql: `
       CREATE TABLE IF NOT EXISTS project_node_inclusions (
@@ -147,8 +148,8 @@ export const SCHEMA_V21_V35: readonly Migration[] = [
     `,
   },
   {
-    // What was extracted from one book moves from the project to that book, where every project with the book can
-    // show it. The project keeps its own coordinates. A second run finds nothing left to move.
+    // Everything that was extracted from one book moves from the project to that book, where every project with the
+    // book can show it. The project keeps its own coordinates. A second run finds nothing left to move.
     version: 30,
     sql: `
       BEGIN;

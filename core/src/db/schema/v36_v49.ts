@@ -86,8 +86,9 @@ export const V36_TO_V49: readonly Migration[] = [
     `,
   },
   {
-    // Imports without a title of their own had taken the beginning of the text for one. Its first line with a word in it
-    // is the title: blank lines before it are removed first. The characters are tab, return, space and two wider spaces.
+    // Imports without a title of their own have the beginning of the text as their title. The first line with a word in
+    // it becomes the title: blank lines before it are removed first. The characters are tab, return, space and two
+    // wider spaces.
     version: 45,
     sql: `
       UPDATE books
@@ -161,7 +162,7 @@ export const V36_TO_V49: readonly Migration[] = [
     `,
   },
   {
-    // Every free node gets a card and an island of its own, where the reader sees it now. Of a node's places on several
+    // Every free node gets a card and an island of its own, where the user sees it now. Of a node's places on several
     // canvases the engine reads x and y from the row with the smallest scope_kind, that of the book.
     version: 48,
     sql: `

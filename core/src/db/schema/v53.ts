@@ -2,10 +2,10 @@
 
 import type { Migration } from './migration.ts'
 
-// Renaming the sessions makes the references of the two other tables follow to the old name, which is then dropped.
-// Rebuilding those two, in this order, is what points them at the new sessions.
+// Two other tables refer to the sessions. When the sessions' table is renamed, their references follow to the old name,
+// which is then dropped. So both tables are rebuilt, in this order, to refer to the new sessions.
 //
-// A task may now have one open session. Runs that were started again after a crash left several: the one used last
+// A task can have only one open session now. Runs that were started again after a crash left several: the one used last
 // stays open, the others count as cancelled.
 export const V53: Migration = {
   version: 53,

@@ -2,7 +2,7 @@
 
 import type { Migration } from './migration.ts'
 
-/** The project that took the book in first, else the book itself. */
+/** Returns SQL for the key of a book's conversation: the first project that took the book in, else the book itself. */
 function conversationKey(bookId: string): string {
   return `COALESCE(
         (
@@ -16,7 +16,7 @@ function conversationKey(bookId: string): string {
       )`
 }
 
-/** Topic names that two projects bear stay as they are: nothing tells which project is meant. */
+/** The project of each topic name. A name that two projects have is left out: nothing tells which of them is meant. */
 const WITH_TOPIC_PROJECTS = `WITH topic_projects (topic_key, project_key, project_id) AS (
       SELECT 'topic:' || name, 'project:' || min(id), min(id) FROM projects GROUP BY name HAVING count(*) = 1
     )`

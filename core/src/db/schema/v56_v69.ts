@@ -54,7 +54,8 @@ export const V56_TO_V69: readonly Migration[] = [
     `,
   },
   {
-    // The words of a passage depend on its context, which 63 has changed. The application indexes what is missing.
+    // The index holds the words of each passage's context, which version 63 has removed. The application indexes what
+    // is missing.
     version: 64,
     sql: `
       DELETE FROM chunk_fts;

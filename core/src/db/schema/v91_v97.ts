@@ -130,8 +130,8 @@ export const V91_TO_V97: readonly Migration[] = [
     `,
   },
   {
-    // Admits the whole canvas and its style. The new table is filled before the old one goes, and only then takes its
-    // name: renaming the old one aside would take along whatever refers to it.
+    // The constraints now accept the whole canvas and its style. The new table is filled before the old one goes, and
+    // only then takes its name: renaming the old one aside would take along whatever refers to it.
     version: 95,
     sql: `
       DROP TABLE IF EXISTS canvas_presentation_aspects_v95;

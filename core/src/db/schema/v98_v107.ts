@@ -56,7 +56,7 @@ export const V98_TO_V107: readonly Migration[] = [
     `,
   },
   {
-    // Books from before the marker count as opened. A step of its own, so that 100 can be replayed.
+    // Books from before the marker count as opened. This is a version of its own, so that version 100 can be replayed.
     version: 101,
     sql: `
       UPDATE books SET first_opened_at = created_at WHERE first_opened_at IS NULL;
@@ -124,7 +124,7 @@ export const V98_TO_V107: readonly Migration[] = [
   },
   { version: 106, sql: MOVED_FEEDS.map(({ from, to }) => moveFeed(from, to)).join('\n') },
   {
-    // Only what arrives after the upgrade is news.
+    // Items from before the upgrade are not shown as new.
     version: 107,
     sql: `
       UPDATE feed_items SET status = 'seen' WHERE status = 'unseen';

@@ -8,7 +8,7 @@ import { openNodeSqlite } from '../node.ts'
 export interface TestDatabase {
   readonly connection: DbConnection
   insert(table: string, rows: readonly Row[]): Promise<void>
-  /** All rows of a table, in the order of its first columns. */
+  /** Returns all rows of a table, in the order of its first columns. */
   rows(table: string): Promise<Row[]>
   migrateTo(version: number): Promise<void>
 }

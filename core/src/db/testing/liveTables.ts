@@ -2,9 +2,9 @@
 // The runner's own `schema_version` and the tables that the full-text index keeps for itself are not listed.
 
 export interface LiveTable {
-  /** The columns in their order, declared in SQL's words. A key of several columns marks each of them. */
+  /** The columns in their order, declared in SQL's words. If several columns form the key, each is marked. */
   readonly columns: Readonly<Record<string, string>>
-  /** Each with its columns; the engine's own indexes only where they keep several columns unique together. */
+  /** The indexes with their columns. The engine's own are listed only if they keep several columns unique together. */
   readonly indexes?: readonly string[]
 }
 

@@ -10,13 +10,13 @@ export const FILLER = '- '.repeat(3000)
 
 export interface TestChapter {
   title?: string
-  /** By default "Text/<its number>.xhtml". */
+  /** The chapter's address, by default "Text/<its number>.xhtml". */
   href?: string
   /** Texts, or columns of their rows. */
   passages: Array<string | (Row & { text: string })>
 }
 
-/** A test vector: how often the text mentions each of three subjects. */
+/** Returns a test vector: how often the text mentions each of three subjects. */
 export function vectorOf(text: string): number[] {
   return [/light|sun|光/g, /water|rain/g, /stone|rock/g].map((subject) => text.match(subject)?.length ?? 0)
 }

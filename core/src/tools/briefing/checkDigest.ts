@@ -27,7 +27,7 @@ import { type DigestWindow, isBackfill } from './digestWindow.ts'
 import * as problems from './lintProblems.ts'
 import { fail, type Problem, placeOf } from './lintProblems.ts'
 
-/** Only this, and citations, may follow a reason. */
+/** Besides citations, only the end of a sentence may follow a reason. */
 const SENTENCE_END = /^[\s。．.!！?？]*$/
 const WORDINGS = Object.values(DIGEST_WORDING)
 const WATCH_HEADINGS = WORDINGS.map(({ watchHeading }) => watchHeading)
@@ -164,7 +164,7 @@ function isTopicLink(inner: string): boolean {
   return !/^\s*(?:feed|book):/i.test(inner)
 }
 
-/** Removes alias and anchor. A "#" that belongs to a topic's name stays. */
+/** Returns a link's target without alias and anchor. A "#" that belongs to a topic's name stays. */
 function linkTarget(inner: string, topics: readonly string[]): string {
   const [path = ''] = inner.split('|')
   return (findName(path, topics) ? path : path.replace(/#.*/, '')).trim()
@@ -193,7 +193,7 @@ function closeMatches(written: string, names: readonly string[]): string[] {
   return closest(written, names, (name) => name)
 }
 
-/** If two spans overlap, only the first is replaced. */
+/** Replaces spans of the text. If two of them overlap, only the first is replaced. */
 function replaceSpans(text: string, replacements: Array<Span & { text: string }>): string {
   let done = ''
   let at = 0

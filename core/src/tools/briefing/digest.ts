@@ -28,7 +28,7 @@ export const DIGEST_WORDING = {
 } as const satisfies Record<UiLanguage, unknown>
 
 export interface DigestMeta {
-  /** YYYY-MM-DD in the local calendar: the file's name, whatever its `date` line says. */
+  /** The local date as YYYY-MM-DD: that of the file's name, whatever its `date` line says. */
   date: string
   /** The span of fetch times that the briefing covers. */
   windowStart: number | null
@@ -55,7 +55,7 @@ export function digestRel(date: string): string {
   return `${DIGEST_DIR}/${date}.md`
 }
 
-/** YYYY-MM-DD, and a day that exists. */
+/** Returns true for a day that exists, written as YYYY-MM-DD. */
 export function isDigestDate(text: string): boolean {
   return /^\d{4}-\d{2}-\d{2}$/.test(text) && localDate(localMidnight(text)) === text
 }
@@ -74,7 +74,7 @@ export function digestDatesOf(rels: readonly string[]): string[] {
     .sort()
 }
 
-/** YYYY-MM-DD. */
+/** Returns the local date as YYYY-MM-DD. */
 export function localDate(ms = Date.now()): string {
   const date = new Date(ms)
   return [date.getFullYear(), date.getMonth() + 1, date.getDate()]
@@ -82,7 +82,7 @@ export function localDate(ms = Date.now()): string {
     .join('-')
 }
 
-/** The start of a YYYY-MM-DD day, or of the day `daysLater`, in local time. */
+/** Returns the start of a YYYY-MM-DD day in local time, or that of the day `daysLater`. */
 export function localMidnight(date: string, daysLater = 0): number {
   const [year = 0, month = 1, day = 1] = date.split('-').map(Number)
   return new Date(year, month - 1, day + daysLater).getTime()

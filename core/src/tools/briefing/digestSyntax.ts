@@ -18,7 +18,10 @@ export const REASON = new RegExp(
   'g',
 )
 
-/** Group 1: the text between the quotes. `quotedTitle` parses it, since a pattern for that would backtrack. */
+/**
+ * The phrases that report a conflict. Group 1: the text between the quotes. `quotedTitle` parses it, since a pattern
+ * for that would backtrack.
+ */
 const CONFLICTS: ReadonlyArray<[UiLanguage, RegExp]> = [
   ['zh', /与《([^《》]*)》\s*说法不同/g],
   ['en', /[Dd]iffers from\s+["“]([^"“”]*)["”]/g],
@@ -32,7 +35,7 @@ export interface Unit {
 }
 
 export interface Section {
-  /** Null for the opening. */
+  /** The text of the section's heading; null for the opening. */
   heading: string | null
   line: number
   units: Unit[]
@@ -50,7 +53,7 @@ export interface Span {
 }
 
 export interface Link extends Span {
-  /** Between the brackets. */
+  /** The text between the link's brackets. */
   inner: string
 }
 
@@ -64,7 +67,10 @@ export interface Conflict extends Span {
   title: string
 }
 
-/** The first section is the opening. `strayHeadings` are headings of other levels than 2, which start no section. */
+/**
+ * Returns the sections, of which the first is the opening. `strayHeadings` are headings of other levels than 2, which
+ * start no section.
+ */
 export function splitSections(text: string): { sections: Section[]; strayHeadings: Heading[] } {
   let section: Section = { heading: null, line: 1, units: [] }
   const sections = [section]
@@ -75,7 +81,7 @@ export function splitSections(text: string): { sections: Section[]; strayHeading
   for (const [at, lineText] of text.split('\n').entries()) {
     const line = at + 1
     const isFenced = openFence !== undefined
-    // Cut to three, so that a shorter fence closes a longer one.
+    // The fence counts as three signs long, so that a shorter one closes a longer one.
     openFence = openFenceAfter(openFence, lineText)?.slice(0, 3)
     const heading = isFenced ? null : readHeading(lineText)
     const list = !isFenced && LIST_MARKER.test(lineText)
@@ -95,7 +101,7 @@ export function splitSections(text: string): { sections: Section[]; strayHeading
   return { sections, strayHeadings }
 }
 
-/** Removes closing hashes only after a blank: "C#" is a name. */
+/** Reads a heading line. Hashes at its end are removed only after a blank: "C#" is a name. */
 export function readHeading(line: string): Omit<Heading, 'line'> | null {
   const [, hashes, rest = ''] = HEADING.exec(line) ?? []
   if (!hashes) return null
@@ -107,7 +113,7 @@ export function linksOf(text: string): Link[] {
   return [...text.matchAll(wikiLinkRegExp())].map((match) => ({ ...spanOf(match), inner: match[1] ?? '' }))
 }
 
-/** The reference of a link that cites a feed item; null for any other link. */
+/** Returns the reference of a link that cites a feed item; null for any other link. */
 export function feedRefOf(inner: string): string | null {
   return /^\s*feed:([^|]*)/i.exec(inner)?.[1]?.trim().toLowerCase() ?? null
 }
@@ -128,7 +134,7 @@ export function withoutCitations(text: string): string {
   return text.replace(wikiLinkRegExp(), (link, inner: string) => (feedRefOf(inner) === null ? link : ''))
 }
 
-/** The phrases of both languages that say "this item disagrees with that summary", in the order of the text. */
+/** Returns the phrases of both languages that say "this item disagrees with that summary", in the order of the text. */
 export function conflictsOf(markdown: string): Conflict[] {
   return CONFLICTS.flatMap(([lang, pattern]) =>
     [...markdown.matchAll(pattern)].flatMap((match) => {
@@ -138,7 +144,10 @@ export function conflictsOf(markdown: string): Conflict[] {
   ).sort((a, b) => a.from - b.from)
 }
 
-/** The title may be written as a link with an alias. Returns an empty text if the quotes contain something else. */
+/**
+ * Returns the title, which may be written as a link with an alias, or an empty text if the quotes contain something
+ * else.
+ */
 function quotedTitle(quoted: string): string {
   const [title = ''] = quoted
     .trim()

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { type DigestEntry, parseDigestFile } from './digest.ts'
 import { endOfLocalDay, loadDigestWindow, resolveDigestWindow, type WindowItem, windowPeriod } from './digestWindow.ts'
 
-/** A local time in March 2026, as "09T12:00". */
+/** Returns a local time in March 2026, given as "09T12:00". */
 const at = (time: string) => new Date(`2026-03-${time}`).getTime()
 const NOW = at('09T12:00:20')
 

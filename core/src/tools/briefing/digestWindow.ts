@@ -9,7 +9,7 @@ export const FIRST_WINDOW_MS = 24 * 60 * MINUTE_MS
 /** An item published this long before the window is an old article that arrived with a newly followed feed. */
 export const BACKFILL_MS = 48 * 60 * MINUTE_MS
 
-/** In whole minutes, both ends included. An empty window ends a millisecond before it starts. */
+/** A span of fetch times in whole minutes, both ends included. An empty window ends a millisecond before it starts. */
 export interface DigestWindow {
   start: number
   end: number
@@ -23,7 +23,7 @@ export interface WindowItem {
 }
 
 export interface DigestWindowDeps<Item extends WindowItem> {
-  /** Ignores items that the user has deleted. */
+  /** Returns the fetch time of the newest item that the user has not deleted. */
   latestFeedItemFetchedAt(): Promise<number | null>
   listFeedItemsFetchedBetween(start: number, end: number): Promise<readonly Item[]>
 }
@@ -74,12 +74,12 @@ export function windowIsEmpty({ start, end }: DigestWindow): boolean {
   return end < start
 }
 
-/** The window in the form of the argument `period`: "YYYY-MM-DD HH:MM..YYYY-MM-DD HH:MM" in local time. */
+/** Returns the window in the form of the argument `period`: "YYYY-MM-DD HH:MM..YYYY-MM-DD HH:MM" in local time. */
 export function windowPeriod({ start, end }: DigestWindow): string {
   return `${localMinute(start)}..${localMinute(Math.max(start, end))}`
 }
 
-/** YYYY-MM-DD HH:MM on the user's clock. */
+/** Returns the time on the user's clock as YYYY-MM-DD HH:MM. */
 export function localMinute(ms: number): string {
   return `${localDate(ms)} ${new Date(ms).toTimeString().slice(0, 5)}`
 }

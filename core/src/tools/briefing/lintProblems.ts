@@ -78,7 +78,7 @@ export const unknownCategory = (
 
 // Paragraphs and list items
 
-/** `number` counts the units of the section from 1. */
+/** Returns the words that name a unit's place. `number` counts the units of its section from 1. */
 export function placeOf({ heading }: Section, { text, list, line }: Unit, number: number): BothLanguages {
   const start = snippet(text)
   return {

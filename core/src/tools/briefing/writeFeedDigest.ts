@@ -38,7 +38,7 @@ export type DigestReceipt = {
   note: string
 }
 
-/** Takes its own turn in the wiki's queue, so the caller must not hold one. */
+/** Writes a day's briefing in a turn of its own in the wiki's queue, so the caller must not hold one. */
 export async function writeFeedDigest(args: DigestArgs, deps: ToolDeps, now = Date.now()): Promise<DigestReceipt> {
   const lang = await deps.uiLanguage()
   const markdown = asString(args.markdown)

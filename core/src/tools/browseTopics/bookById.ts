@@ -10,8 +10,8 @@ import { joinNames, toolError } from '../toolError.ts'
 const ID_REFERENCE = /^(book:(?:b_)?|b_)?([a-z0-9-]{4,})$/
 
 /**
- * Returns undefined if `ref` is not an id or fits no source. A bare id may also be a title, such as "1984": a source
- * in `titled` is then preferred. Throws if the id fits several sources.
+ * Returns the source, or undefined if `ref` is not an id or fits no source. A bare id may also be a title, such as
+ * "1984": a source in `titled` is then preferred. Throws if the id fits several sources.
  */
 export function bookById<Book extends { id: string; title: string }>(
   ref: string,

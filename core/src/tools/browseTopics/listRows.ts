@@ -40,7 +40,7 @@ export async function rowsOf<Item>(
   return rows
 }
 
-/** Returns undefined in the concise format. */
+/** Returns the summary that the detailed format shows; undefined in the concise format. */
 export async function pageSummary(page: WikiPageInfo, { deps, isDetailed }: Browsing): Promise<string | undefined> {
   return (isDetailed && firstParagraph((await bodyIfReadable(page, deps)) ?? '')) || undefined
 }
@@ -49,7 +49,7 @@ export async function bodyIfReadable({ rel }: WikiPageInfo, deps: ToolDeps): Pro
   return deps.readWikiPage?.(rel).then(wikiBody, () => undefined)
 }
 
-/** The first paragraph of prose, on one line. */
+/** Returns the first paragraph of prose, on one line. */
 export function firstParagraph(body: string): string {
   const paragraph = stripBlockIds(collapseModules(body).text)
     .split(/(?:\r?\n){2,}/)

@@ -44,7 +44,7 @@ export async function pickCenter(
   )
 }
 
-/** Returns undefined for a source. */
+/** Returns the path of a page's node; undefined for a source. */
 export function pathOfNode({ id }: ToolMapNode): string | undefined {
   return /^page:(.*)$/s.exec(id)?.[1]
 }

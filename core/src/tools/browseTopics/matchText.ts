@@ -27,7 +27,7 @@ interface Spot {
   end: number
 }
 
-/** Returns undefined unless every term occurs. */
+/** Returns the occurrences of the terms; undefined unless every term occurs. */
 export async function matchText(
   text: string,
   terms: readonly string[],
@@ -78,7 +78,7 @@ function termPattern(term: string): RegExp {
   return new RegExp(spaced.replace(/\P{ASCII}/gu, eitherForm), 'giu')
 }
 
-/** Matches "é" both as one character and as a letter with a separate accent. */
+/** Returns a pattern for a character such as "é", both as one sign and as a letter with a separate accent. */
 function eitherForm(character: string): string {
   const parts = character.normalize('NFD')
   return [...parts].length > 1 ? `(?:${character}|${parts})` : character

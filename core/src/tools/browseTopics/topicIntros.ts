@@ -10,7 +10,7 @@ export async function topicIntros(deps: ToolDeps, world: TopicWorld): Promise<Ma
   const text = await deps.readTopicIntro().catch(() => null)
   const names = world.scopes.map(({ name }) => name)
   const entries = introEntriesOf((text ?? '').split(/\r?\n/), names).filter(({ intro }) => intro)
-  // Reversed, so that the first line counts if a topic has several.
+  // The lines are reversed, so that a topic's first line counts if it has several.
   return new Map(entries.toReversed().map(({ title, intro }) => [title, intro]))
 }
 
@@ -24,7 +24,7 @@ export function introOf(scope: TopicScope, intros: ReadonlyMap<string, string>, 
   )
 }
 
-/** 0 when no time is known. */
+/** Returns the time of the topic's last change; 0 when none is known. */
 export function scopeUpdatedAt(scope: TopicScope, pages: readonly WikiPageInfo[] = []): number {
   return [scope.question, ...pagesOfTopic(scope, pages)].reduce((last, page) => Math.max(last, page?.updatedAt ?? 0), 0)
 }

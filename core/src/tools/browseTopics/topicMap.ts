@@ -11,7 +11,7 @@ import { DEFAULT_HOPS, MAX_HOPS, NEIGHBOR_LIMIT } from './limits.ts'
 import { pathOfNode, pickCenter, type RelationKind } from './mapCenter.ts'
 import { canonicalKind, isKind, KINDS, type Kind, kindLabel, nodeKind } from './vocabulary.ts'
 
-/** In the order of the answer. */
+/** The kinds of relations, in the order of the answer. */
 const RELATION_KINDS: ReadonlyArray<{
   kind: RelationKind
   label: BothLanguages

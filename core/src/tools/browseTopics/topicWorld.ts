@@ -11,10 +11,10 @@ import { McpToolError, pick } from '../toolError.ts'
 import { topicsText } from './vocabulary.ts'
 
 export interface TopicWorld {
-  /** Newest first. */
+  /** The sources of the library, newest first. */
   books: readonly McpBook[]
   topics: readonly TopicRow[]
-  /** Absent while the application is not running. */
+  /** The pages of the wiki; undefined while the application is not running. */
   pages: readonly WikiPageInfo[] | undefined
   /** The topic pages. */
   questions: readonly WikiPageInfo[]
@@ -29,7 +29,7 @@ export interface TopicScope {
   name: string
   question?: WikiPageInfo
   legacy?: TopicRow
-  /** In the library's order. */
+  /** The topic's sources, in the library's order. */
   books: McpBook[]
   /** Set if this is not a topic, but the group of sources without one. */
   uncategorized?: true
@@ -71,12 +71,12 @@ export function uncategorizedBooks({ books, scopesOfBook }: TopicWorld): McpBook
   return books.filter(({ id }) => !scopesOfBook.has(id))
 }
 
-/** Never empty: for a source without a topic, returns `UNSORTED_TOPIC`. */
+/** Returns the names of a source's topics, or `UNSORTED_TOPIC` alone for a source without a topic. */
 export function bookTopics({ id }: Pick<McpBook, 'id'>, world: TopicWorld): string[] {
   return world.scopesOfBook.get(id)?.map(({ name }) => name) ?? [UNSORTED_TOPIC]
 }
 
-/** Never empty. An excerpt belongs to the topics of its source. */
+/** Returns the names of a page's topics, or `UNSORTED_TOPIC` alone. An excerpt belongs to the topics of its source. */
 export function pageTopics(page: WikiPageInfo, world: TopicWorld): string[] {
   if (page.type === 'question') return [page.title]
   const names = ownedByTopic(page)
@@ -101,12 +101,12 @@ export function pageBookIds({ bookId, bookIds = [] }: Pick<WikiPageInfo, 'bookId
   return [...new Set(bookId ? [bookId, ...bookIds] : bookIds)]
 }
 
-/** Leaves out ids of sources that are no longer in the library. */
+/** Returns the sources with these ids that are still in the library. */
 export function booksWithIds(ids: readonly string[], world: TopicWorld): McpBook[] {
   return ids.flatMap((id) => world.booksById.get(id) ?? [])
 }
 
-/** The pages that name the topic as theirs, and those that are attached to one of its sources. */
+/** Returns the pages that name the topic as theirs, and those that are attached to one of its sources. */
 export function pagesOfTopic(scope: TopicScope, pages: readonly WikiPageInfo[]): WikiPageInfo[] {
   const bookIds = new Set(scope.books.map(({ id }) => id))
   return pages.filter((page) => {
@@ -117,7 +117,7 @@ export function pagesOfTopic(scope: TopicScope, pages: readonly WikiPageInfo[]):
   })
 }
 
-/** The `data_note` of an answer that was made without the application. */
+/** Returns the `data_note` of an answer that was made without the application. */
 export function appOffNote(lang: UiLanguage, extra: BothLanguages = { zh: '', en: '' }): string {
   return pick(lang, {
     zh: `Quillmere app 未在运行，wiki 页面读不到，下面只有资料库那一侧的信息。主题按旧的分组表列出，可能与用户在 app 里看到的主题不一致。${extra.zh}`,

@@ -46,7 +46,10 @@ export function nodeKind({ type }: Pick<ToolMapNode, 'type'>): Kind {
   return type === 'book' ? '原文' : PAGE_TYPE_LABEL[type]
 }
 
-/** Used only by the map: everywhere else kinds have their Chinese names. */
+/**
+ * Returns the kind's name in the user's language. Only the map uses this: everywhere else kinds have their Chinese
+ * names.
+ */
 export function kindLabel(kind: Kind, lang: UiLanguage): string {
   return pick(lang, { zh: kind, en: KIND_NAMES_EN[kind] })
 }
@@ -67,7 +70,7 @@ const KIND_ALIASES = new Map<string, Kind>([
   ['book', '原文'],
 ])
 
-/** Returns a text unchanged if it is not an alias of a kind. */
+/** Returns the kind for which the text is an alias, otherwise the text unchanged. */
 export function canonicalKind(text: string): string {
   return KIND_ALIASES.get(norm(text)) ?? text
 }
@@ -76,7 +79,7 @@ export function isKind(text: string): text is Kind {
   return KINDS.some((kind) => kind === text)
 }
 
-/** Empty when no kind is asked for. */
+/** Returns the kind that the call asks for, or an empty text if it asks for none. */
 export function kindArg(value: unknown, lang: UiLanguage = 'zh'): Kind | '' {
   const raw = asString(value)
   const kind = canonicalKind(raw.trim())
@@ -95,7 +98,10 @@ const STATUS_LABELS: Readonly<Record<TopicStatus, BothLanguages>> = {
   已回答: { zh: '阶段完成', en: 'Done for now' },
 }
 
-/** Accepts the stored value of a status or its label in either language. Returns an empty text if none is given. */
+/**
+ * Returns the status that a call names by its stored value or by its label in either language; an empty text if none is
+ * given.
+ */
 export function topicStatusValue(value: unknown, lang: UiLanguage = 'zh'): TopicStatus | '' {
   const raw = asString(value)
   const text = norm(raw)
@@ -145,7 +151,7 @@ export function isTranscribing({ format, transcriptReady }: Pick<McpBook, 'forma
   return format === 'transcript' && !transcriptReady
 }
 
-// Labels in the lines that describe items of the same name.
+// The labels in the lines that describe items of the same name.
 
 export const SHORT_ID: BothLanguages = { zh: '短 ID', en: 'short ID' }
 export const PATH: BothLanguages = { zh: '路径', en: 'path' }

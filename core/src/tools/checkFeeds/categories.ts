@@ -60,9 +60,9 @@ export interface FeedSelection {
 }
 
 /**
- * Feeds that are named together with categories mean only these feeds, which must be in the categories. A call that
- * only reads may also add them up: several feeds or categories mean all of them. Throws at the first name that matches
- * nothing.
+ * Returns what the call names. Feeds that are named together with categories mean only these feeds, which must be in
+ * the categories. A call that only reads may also add them up: several feeds or categories mean all of them. Throws at
+ * the first name that matches nothing.
  */
 export function selectFeeds(
   names: { feeds: readonly string[]; categories: readonly string[] },
@@ -86,7 +86,7 @@ export function selectFeeds(
   return { categories, named, feeds: named }
 }
 
-/** The named categories as places of feeds, or of items, for which `feedIdOf` returns the id of their feed. */
+/** Returns the named categories as the places of feeds or items. `feedIdOf` returns the id of the feed. */
 export function placesOfFeeds<Thing>(
   named: readonly FeedCategory[],
   all: readonly FeedCategory[],

@@ -55,7 +55,7 @@ export function feedTitleLookup(feeds: readonly McpFeed[], lang: UiLanguage): (f
   return (feedId) => titles.get(feedId) ?? pick(lang, { zh: '未知来源', en: 'Unknown feed' })
 }
 
-/** YYYY-MM-DD in UTC. */
+/** Returns the item's date in UTC as YYYY-MM-DD. */
 export function publishedDate({ publishedAt }: McpFeedItem): string {
   return (isoTime(publishedAt) ?? new Date(0).toISOString()).replace(/T.*/, '')
 }

@@ -73,7 +73,7 @@ async function topicLookup(
   const [books, topics, pages = []] = await Promise.all([deps.listBooks(), deps.listTopics(), readingPages])
   const nameByTopic = new Map(topics.map(({ id, name }) => [id, name]))
   const topicByBook = new Map(books.map(({ id, topicId }) => [id, nameByTopic.get(topicId ?? '')]))
-  // Topic pages come after the older table, and so replace its values: it does not change when the user moves a source.
+  // The topics of the pages replace those of the older table, which does not change when the user moves a source.
   for (const { title, materialBookIds = [] } of pages) for (const id of materialBookIds) topicByBook.set(id, title)
   return (item) => topicByBook.get(bookIdOf(item) ?? '')
 }

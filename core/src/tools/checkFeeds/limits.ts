@@ -7,7 +7,7 @@ export const LIST_COMPACT = 100
 /** The most items that one call reads. */
 export const LIST_CAP = 2000
 
-/** Titles shown beside a feed's count, and in a whole answer. */
+/** The most titles beside a feed's count, and in a whole answer. */
 export const LATEST_PER_FEED = 3
 export const LATEST_TOTAL = 60
 

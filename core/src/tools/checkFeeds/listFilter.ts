@@ -8,7 +8,7 @@ import { toolError } from '../toolError.ts'
 import { categoryLabel, type FeedCategory, namesOf, selectFeeds } from './categories.ts'
 import { type PeriodRange, parsePeriod } from './period.ts'
 
-/** Texts are trimmed. A missing one is empty. */
+/** The arguments of `list`. Texts are trimmed, and a missing one is empty. */
 export interface ListInput {
   categoryNames: string[]
   feedNames: string[]
@@ -22,7 +22,7 @@ export interface ListInput {
 }
 
 export interface StatusFilter {
-  /** Undefined means every status. */
+  /** The statuses to list; undefined means every status. */
   statuses?: FeedItemStatus[]
   label: FeedItemStatus | 'all'
 }
@@ -99,7 +99,10 @@ export function resolveListFilter(
   }
 }
 
-/** Without a status, a period or a search (`isLookingBack`) means all items, any other call only unseen ones. */
+/**
+ * Returns the statuses to list. If the call gives none, one with a period or a search (`isLookingBack`) means all
+ * items, and any other only the unseen ones.
+ */
 export function statusesArg(raw: string, isLookingBack: boolean, lang: UiLanguage): StatusFilter {
   const asked = norm(raw) || (isLookingBack ? 'all' : 'unseen')
   if (asked === 'all') return { label: 'all' }

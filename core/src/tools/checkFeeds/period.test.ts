@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { parsePeriod } from './period.ts'
 
-// In this time zone 29 March 2026 has 23 hours, and 25 October has 25.
+// The clocks change in this time zone: 29 March 2026 has 23 hours, and 25 October has 25.
 beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'))
 afterEach(() => void vi.unstubAllEnvs())
 

@@ -38,7 +38,7 @@ export function periodError(given: string, lang: UiLanguage): McpToolError {
   })
 }
 
-/** The local midnight with which a YYYY-MM-DD day begins. */
+/** Returns the local midnight with which a YYYY-MM-DD day begins. */
 export function parseDay(text: string): number | null {
   return isDigestDate(text.trim()) ? localMidnight(text.trim()) : null
 }

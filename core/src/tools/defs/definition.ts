@@ -7,7 +7,7 @@ import type { ToolName } from './toolNames.ts'
 /** The part of JSON Schema that our tools use. Fields reach the model in the order in which they are written. */
 export interface Schema<Text = string> {
   type: 'string' | 'boolean' | 'number' | 'integer' | 'array' | 'object'
-  /** The same in both languages, Chinese values included. */
+  /** The accepted values. They are the same in both languages, Chinese ones included. */
   enum?: readonly string[]
   items?: Schema<Text>
   minimum?: number

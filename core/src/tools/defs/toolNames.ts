@@ -2,7 +2,7 @@
 
 import { McpToolError } from '../toolError.ts'
 
-/** In the order in which they are offered. */
+/** The tools in the order in which the model sees them. */
 export const MCP_TOOLS = [
   'check_feeds',
   'manage_feeds',
@@ -14,7 +14,7 @@ export const MCP_TOOLS = [
 
 export type ToolName = (typeof MCP_TOOLS)[number]
 
-/** These only read, so they run beside other calls, and also while the application is closed. */
+/** The tools that only read. They run beside other calls, and also while the application is closed. */
 export const LOCAL_MCP_TOOLS: readonly string[] = ['check_feeds', 'browse_topics', 'get_app_context']
 
 /** Tools that are listed but not built yet, with the number of the planned batch. */

@@ -81,7 +81,7 @@ export async function receipt(
   }
 }
 
-/** The end of a note's sentence: ", committed", or nothing. */
+/** Returns the end of a note's sentence: ", committed", or nothing. */
 export function andCommitted(isCommitted: boolean): BothLanguages {
   return isCommitted ? { zh: '，已提交', en: ' and committed it' } : { zh: '', en: '' }
 }

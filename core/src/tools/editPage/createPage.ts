@@ -88,7 +88,10 @@ function placementByArgs(call: PageCall): Placement {
   }
 }
 
-/** For the older kind of summary, of one source: title and topic are those of the source, unless they are given. */
+/**
+ * Returns the placement of an older kind of summary, which belongs to one source: title and topic are those of the
+ * source, unless the call gives them.
+ */
 function placementBySource({ args, world, lang }: PageCall): Placement {
   const book = resolveBook(requiredArg(args, 'book', 'book', lang), world.books, lang)
   const topicName =

@@ -65,7 +65,7 @@ export async function editPage(sent: ToolArgs, deps: ToolDeps): Promise<ToolResu
   }
 
   const operation = action === 'edit' ? wayOfEditing(args, lang) : { create: createPage, delete: removePages }[action]
-  // Also reads the snapshot in this turn, so that it includes the changes of the call before.
+  // The snapshot is read in the same turn, so that it includes the changes of the call before.
   const result = await inWikiTurn(async () => operation(await beginCall(action, args, deps, lang)))
   const isRenamed = isLegacyAction || (action !== 'create' && isGiven(sent.page) && !isGiven(sent.title))
   return isRenamed ? { ...result, renamed: pick(lang, RENAMED_NOTE) } : result

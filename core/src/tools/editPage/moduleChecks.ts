@@ -132,7 +132,10 @@ export function rejectPlaceholders(text: string, action: 'create' | 'append', la
   })
 }
 
-/** Also counts modules inside quotes: these have no placeholder, so the model sees their code and might delete it. */
+/**
+ * Throws if the change loses a module. Modules inside quotes count too: they have no placeholder, so the model sees
+ * their code and might delete it.
+ */
 export function checkModulesKept(before: string, after: string, removed: number, lang: UiLanguage): void {
   const lost = countModuleFenceOpens(before) - removed - countModuleFenceOpens(after)
   if (lost <= 0) return

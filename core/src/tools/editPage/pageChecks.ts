@@ -32,8 +32,8 @@ const HEADING_NOTES = {
 }
 
 /**
- * Throws if the body begins with a header, unless it did so before. Two "---" lines without a key line between them are
- * not one, nor are any further down.
+ * Throws if the body begins with a header, unless it did so before. A header is two "---" lines at the very start with
+ * a key line between them.
  */
 export function checkNoFrontmatter(body: string, lang: UiLanguage, before = ''): void {
   const beginsWithHeader = (text: string) =>
@@ -120,7 +120,7 @@ export function findNamesake(title: string, pages: Pages): WikiPageInfo | undefi
   return pages.find((page) => pageNameKey(page.title) === pageNameKey(title))
 }
 
-/** Warns about pages with a similar title. No other page has exactly the new one. */
+/** Warns about pages with a similar title. That no page has exactly the new title was checked before. */
 export function similarTitleWarnings(title: string, type: WikiPageType, pages: Pages, lang: UiLanguage): string[] {
   const similar = pages
     .filter((page) => page.type === type)

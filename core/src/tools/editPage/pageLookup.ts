@@ -12,7 +12,10 @@ import { type McpToolError, pick, toolError } from '../toolError.ts'
 import type { PageCall } from './pageCall.ts'
 import { EXCERPT_READONLY, pageLabel, targetKind } from './pageKinds.ts'
 
-/** `ref` is a title or a path. Use "remove" also when the whole page is replaced, since that removes its text. */
+/**
+ * Returns the page that `ref`, a title or a path, means. Use "remove" also when the whole page is replaced, since that
+ * removes its text.
+ */
 export async function resolvePage(ref: string, call: PageCall, use: ChangingUse): Promise<WikiPageInfo> {
   const { lang, world } = call
   // A call to delete the source "Walden" does not mean the page "Walden in winter".

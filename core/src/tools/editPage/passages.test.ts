@@ -14,18 +14,18 @@ test.each<[string, string, string, string, string]>([
   ['a row without its line end', '| 1 | 2 |', '| 1 | 9 |\n', '| 1 | 2 |', '| 1 | 9 |'],
   ['a row with only its old line end', '| 1 | 2 |\n', '| 1 | 9 |', '| 1 | 2 |', '| 1 | 9 |'],
   ['a row by two', '\n| 1 | 2 |\n', '\n| 1 | 2 |\n| x | y |\n', '| 1 | 2 |', '| 1 | 2 |\n| x | y |'],
-  ['the first row away', '| 1 | 2 |', '', '| 1 | 2 |\n', ''],
-  ['two rows away', '| 1 | 2 |\n| 3 | 4 |\n', '\n', '| 1 | 2 |\n| 3 | 4 |\n', ''],
-  ['the last row away, with the blanks after it', '| 5 | 6 |', '', '| 5 | 6 |  \n', ''],
+  ['the first row by nothing', '| 1 | 2 |', '', '| 1 | 2 |\n', ''],
+  ['two rows by nothing', '| 1 | 2 |\n| 3 | 4 |\n', '\n', '| 1 | 2 |\n| 3 | 4 |\n', ''],
+  ['the last row by nothing, with the blanks after it', '| 5 | 6 |', '', '| 5 | 6 |  \n', ''],
   ['a nested item', '  - two', '  - zwei', '- two', '- zwei'],
   ['the indentation of an item', '  - two\n', '- two\n', '  - two', '- two'],
-  ['a nested item away', '- two', '', '  - two\n', ''],
-  ['the last line away', '- three', '', '- three', ''],
+  ['a nested item by nothing', '- two', '', '  - two\n', ''],
+  ['the last line by nothing', '- three', '', '- three', ''],
   ['a word, with the blanks that were quoted', ' foo ', ' baz ', 'foo', 'baz'],
-  ['a word away, not its line', 'Before', '', 'Before', ''],
-  ['one paragraph into two', 'After the table,', 'After the table,\n\n', 'table,', 'table,\n\n'],
-  ['a line break alone', '- one\n', '- one\n\n', '- one', '- one\n'],
-])('changes %s, and no other line', (_name, quoted, written, before, after) => {
+  ['a word by nothing, in a longer line', 'Before', '', 'Before', ''],
+  ['one paragraph by two', 'After the table,', 'After the table,\n\n', 'table,', 'table,\n\n'],
+  ['an item by the same with one more line break', '- one\n', '- one\n\n', '- one', '- one\n'],
+])('no other line changes when the model replaces %s', (_name, quoted, written, before, after) => {
   const expected = PAGE.replace(before, () => after)
   const crlf = (text: string) => text.replaceAll('\n', '\r\n')
   expect(replace(PAGE, quoted, written)).toBe(expected)
@@ -53,6 +53,6 @@ test.each([
   ['an item of another list', '- one', '1. two', '\n\n'],
   ['a paragraph after a list', '- one', 'More.', '\n\n'],
   ['an item after text', 'Text.', '- one', '\n\n'],
-])('appends %s', (_name, body, passage, between) => {
+])('a passage joins the last block only if it continues it: %s', (_name, body, passage, between) => {
   expect(appendPassageTo(body, passage)).toBe(`${body.trimEnd()}${between}${passage}\n`)
 })

@@ -4,7 +4,7 @@
 import { lineAt } from '../../wiki/headerLines.ts'
 
 const TABLE_ROW = /^[ \t]*\|/
-/** For a trimmed line. */
+/** The line below a table's head, without white space at its ends. */
 const BELOW_TABLE_HEAD = /^\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?$/
 const BREAK_BEFORE = /^[ \t]*\r?\n/
 const BREAKS_BEFORE = /^(?:[ \t]*\r?\n)+/
@@ -13,8 +13,8 @@ const BREAKS_AFTER = /(?:\r?\n[ \t]*)+$/
 const LIST_ITEM = /^[ \t]*(?:([-*+])|\d{1,9}([.)]))[ \t]/
 
 /**
- * Replaces the text from `start` to `end`, which is `quoted` without the white space at its ends. Whole lines that give
- * way to nothing go with their line end.
+ * Replaces the text from `start` to `end`, which is `quoted` without the white space at its ends. Where nothing takes
+ * the place of whole lines, their line end is removed too.
  */
 export function replaceSpan(
   text: string,
@@ -34,7 +34,8 @@ export function replaceSpan(
   const outside = lead.slice(0, lead.length - (start - from))
   let passage = written.startsWith(outside) ? written.slice(outside.length) : written
   if (passage.endsWith(trail)) passage = passage.slice(0, passage.length - trail.length)
-  // A line break where a line begins or ends anyway is the one that is there, unless it is all that the model adds.
+  // The passage may begin and end with line breaks that the page already has there. These are not written twice, unless
+  // line breaks are all that the model adds.
   if (passage.trim() !== quoted.trim()) {
     const lineBefore = text.slice(text.lastIndexOf('\n', lineStart - 2) + 1, lineStart)
     const lineAfter = lineAt(text, end + rest.content.length + rest.end.length).content
@@ -47,12 +48,15 @@ export function replaceSpan(
   return text.slice(0, from) + passage + text.slice(end)
 }
 
-/** True beside a blank line, and between the rows of a table. */
+/** Returns true if the neighbour is blank, and between the rows of a table. */
 function needNoBlankLine(neighbour: string, passage: string): boolean {
   return neighbour.trim() === '' || (TABLE_ROW.test(neighbour) && TABLE_ROW.test(passage.trim()))
 }
 
-/** Rows and items continue the table or the list at the end of the body. Anything else becomes a block of its own. */
+/**
+ * Adds a passage at the end of the body. Rows and items continue the table or the list at the end of the body. Anything
+ * else becomes a block of its own.
+ */
 export function appendPassageTo(body: string, passage: string): string {
   const kept = body.trimEnd()
   if (kept === '') return `\n${passage}\n`

@@ -25,10 +25,10 @@ const LIST_TIERS = { full: 30, compact: COMPACT_CAP }
 const SUMMARY_NAMES_PER_GROUP = 5
 
 interface Listed {
-  /** A group of the directory, not one of the user's categories. */
+  /** The group of the directory, which is not one of the user's categories. */
   group: string
   searchText: string
-  /** Set if the feed is followed. */
+  /** The followed feed; undefined if the user does not follow it. */
   feed: McpFeed | undefined
   row: { title: string; followed?: true; category?: string; [fact: string]: unknown }
 }
@@ -73,7 +73,7 @@ function everyFeed(directory: readonly DirectoryFeed[], { feeds, folders }: Subs
   const recommended = directory.map(({ category, categoryEn = category, title, desc, descEn = desc, url }) => {
     const feed = feedsByUrl.get(norm(url))
     const row = { title, desc: pick(lang, { zh: desc, en: descEn }), ...(feed && feedFacts(feed, folders, lang)) }
-    // Includes both languages, since the user may search in either.
+    // The text holds both languages, since the user may search in either.
     const searchText = `${category} ${categoryEn} ${title} ${desc} ${descEn} ${url}`
     return { group: pick(lang, { zh: category, en: categoryEn }), searchText, feed, row }
   })

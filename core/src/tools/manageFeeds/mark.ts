@@ -54,7 +54,7 @@ const MARKINGS: Record<'seen' | 'deleted', Marking> = {
   },
 }
 
-/** The feed's id for each changed item's id. */
+/** The id of the feed of each changed item, by the item's id. */
 type Tally = Map<string, string>
 
 export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
@@ -171,7 +171,10 @@ function statusArg(args: ToolArgs, lang: UiLanguage): keyof typeof MARKINGS {
   })
 }
 
-/** Throws for a period that is not a text, too: if it were ignored, all items of the feeds would be changed. */
+/**
+ * Returns the bounds of the period. Throws even if it is not a text: if it were ignored, all items of the feeds would
+ * be changed.
+ */
 function periodArg(period: unknown, lang: UiLanguage): Pick<FeedItemQuery, 'since' | 'until'> {
   if (!isGiven(period)) return {}
   if (typeof period !== 'string') throw periodError(JSON.stringify(period), lang)

@@ -52,7 +52,7 @@ export function isSelfAddedFeed(feed: McpFeed, directory: readonly DirectoryFeed
   return !directory.some(({ url }) => norm(url) === norm(feed.url))
 }
 
-/** Here and below, null means no folder. */
+/** Returns the feed's folder. Here and in the functions below, null means no folder. */
 export function folderOf(feed: McpFeed | undefined, folders: readonly McpFeedFolder[]): McpFeedFolder | null {
   return folders.find(({ id }) => id === feed?.folderId) ?? null
 }
@@ -69,7 +69,7 @@ export function folderNamed(name: string, folders: readonly McpFeedFolder[]): Mc
   return folders.find((folder) => norm(folder.name) === norm(name))
 }
 
-/** Returns null for "Uncategorized", which means the feeds without a folder. */
+/** Returns the folder that the name means, or null for "Uncategorized", which means the feeds without a folder. */
 export function pickFeedFolder(
   name: string,
   { categories, folders }: Subscriptions,
@@ -141,7 +141,7 @@ function feedsAsPlaces(named: readonly McpFeed[], all: readonly McpFeed[]): Name
   }
 }
 
-/** Returns the arguments that have an effect on the scope. Together with `all`, no other has. */
+/** Returns the arguments that decide which feeds the call means. With `all`, no other argument does. */
 export function feedScopeArgs({ all }: FeedScope): string[] {
   return all ? ['all'] : ['feed', 'feeds', 'category', 'categories']
 }
@@ -150,7 +150,7 @@ export function firstTitles(feeds: readonly McpFeed[]): string[] {
   return feeds.slice(0, RESULT_ROWS_MAX).map(({ title }) => title)
 }
 
-/** The note after a summary if only some rows are shown, otherwise an empty text. */
+/** Returns the note after a summary if only some rows are shown, otherwise an empty text. */
 export function cappedRowsNote(total: number, lang: UiLanguage): string {
   if (total <= RESULT_ROWS_MAX) return ''
   return pick(lang, {

@@ -40,7 +40,7 @@ export interface MoveRow extends Moved {
 export type LibraryThing = McpBook | WikiPageInfo
 
 export interface Move {
-  /** Null for Unsorted. */
+  /** The topic into which things move; null for Unsorted. */
   target: Topic | null
   world: WorldOfTopics
   deps: ToolDeps
@@ -69,7 +69,7 @@ export async function fileSources(
   await moveBooksToTopic({ bookIds, topicId: target?.topicId ?? null, addRel: target?.rel, removeRels })
 }
 
-/** The row for a source that was already in the library. Its pages move with it without being written. */
+/** Returns the row for a source that was already in the library. Its pages move with it without being written. */
 export function existingSource({ id, title }: McpBook, { pages, lang }: WorldOfTopics): Moved {
   const attached = pages.filter(
     (page) => (page.type === 'source' || page.type === 'excerpt') && pageBookIds(page).includes(id),
@@ -101,7 +101,7 @@ export async function fileContents(
     'rel' in thing ? outcomeOfPage(thing) : { ...existingSource(thing, move.world), ...outcomeOfSources }
 }
 
-/** The result for a source that is in the library, but not in the topic. It can be moved later. */
+/** Returns the result for a source that is in the library, but not in the topic. It can be moved later. */
 export function notFiled(error: unknown, lang: UiLanguage): Pick<Moved, 'status' | 'pages' | 'reason'> {
   const reason = pick(lang, {
     zh: `原文在库里，但归属没改成：${messageOf(error)}`,

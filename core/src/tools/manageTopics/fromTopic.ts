@@ -15,7 +15,7 @@ import type { NamedItem } from './moveItems.ts'
 import { matchTopic, soleTopicBooks, type Topic, unmatchedTopicText, type WorldOfTopics } from './topics.ts'
 
 export interface FromTopic {
-  /** Null for Unsorted. */
+  /** The topic whose contents move; null for Unsorted. */
   topic: Topic | null
   name: string
   /** The contents to move: none if the call also names items. Sources that are also in another topic stay. */
@@ -24,8 +24,8 @@ export interface FromTopic {
 }
 
 /**
- * `items` are those that the call names, too: they must be in the topic. `target` is null for Unsorted, and undefined for
- * a topic that does not exist.
+ * Finds what the call moves out of `from_topic`. `items` are those that the call names besides: they must be in the
+ * topic. `target` is null for Unsorted, and undefined for a topic that does not exist.
  */
 export function resolveFromTopic(
   fromName: string,
@@ -102,7 +102,7 @@ function ownedPages(topic: Topic | null, pages: readonly WikiPageInfo[]): WikiPa
     .filter(({ topicNames = [] }) => (topic ? topicNames.includes(topic.name) : topicNames.length === 0))
 }
 
-/** Moves all of it. Call this in the turn in which `move.world` was read. */
+/** Moves the contents. Call this in the turn in which `move.world` was read. */
 export async function carry({ books, pages }: FromTopic, move: Move): Promise<MoveRow[]> {
   const things = [...books, ...pages]
   const outcomeOf = await fileContents(things, move)

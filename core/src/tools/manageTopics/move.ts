@@ -74,12 +74,15 @@ function rowsNote(rows: readonly MoveRow[], { target, world: { lang } }: Move): 
   return joinNotes(failed < rows.length && (filed ?? pick(lang, UNSORTED_NOTE)), failed > 0 && pick(lang, FAILED_NOTE))
 }
 
-/** The part of a receipt that describes the items, once all of them have been moved. */
+/** Returns the part of the receipt that describes the items. Call this once all of them have been moved. */
 export async function itemsReceipt(rows: readonly MoveRow[], move: Move): Promise<ToolResult> {
   return moveReceipt(rows, await pagesAfterwards(move), move)
 }
 
-/** For the counts in the receipt. If the folder cannot be read any more, the earlier pages are used. */
+/**
+ * Reads the pages again for the counts in the receipt. If the folder cannot be read any more, returns the earlier
+ * pages.
+ */
 async function pagesAfterwards({ world, deps }: Move): Promise<readonly WikiPageInfo[]> {
   return (await deps.listWikiPages?.().catch(() => undefined)) ?? world.pages
 }
@@ -93,7 +96,10 @@ function singleTopicArg(args: ToolArgs, lang: UiLanguage): string {
   })
 }
 
-/** Returns null for Unsorted. If the call may create "Novels of the sea", the topic "Novels" does not match. */
+/**
+ * Returns the topic that the name means, or null for Unsorted. If the call may create "Novels of the sea", the topic
+ * "Novels" does not match.
+ */
 function findTarget(name: string, mayCreate: boolean, { refs }: WorldOfTopics): Topic | null | undefined {
   if (isUnsortedTopic(name)) return null
   const candidates = mayCreate ? refs.filter((topic) => norm(topic.name) === norm(name)) : refs

@@ -16,7 +16,7 @@ const GOES_ON = {
   en: 'Not finished within the wait window (a large source or a slow site); the import continues in the background, and a notice tells the user how it ends. If it succeeds, it lands in Unsorted: in a while, find it with browse_topics and move it again',
 }
 
-/** An item as the model wrote it, with what it names. One that was not found already has its result. */
+/** An item as the model wrote it, with the thing that it names. If nothing was found, it already has its result. */
 export type NamedItem = { input: string } & (MoveInput | ({ kind: 'notFound' } & FailedRow))
 
 export async function findItems(inputs: readonly string[], world: WorldOfTopics, deps: ToolDeps): Promise<NamedItem[]> {

@@ -23,7 +23,7 @@ const TOPIC_NAME_RULE = {
 
 export interface Topic extends TopicRef {
   name: string
-  /** In the library's order. */
+  /** The sources of the library, in its order. */
   books: readonly McpBook[]
 }
 

@@ -7,7 +7,7 @@ import type { ImportRef, SourceToken } from './scanTokens.ts'
 
 type FoundIssue = ModuleIssue & { offset: number }
 
-/** After these, a missing member is no error: the code itself handles that case. */
+/** A member that is followed by one of these signs may be missing: the code itself handles that case. */
 const FALLBACK_MARKS = ['??', '||', '&&', '?', '?.']
 
 export function findMissingNames(
@@ -68,7 +68,10 @@ export function findUndeclaredNames(imports: readonly ImportRef[], tokens: reado
   return [...found.values()]
 }
 
-/** The messages are like those of the browser. Functions, parameters and `var` may have the same name. */
+/**
+ * Finds names that are declared twice. The messages are like those of the browser. Functions, parameters and `var` may
+ * have the same name.
+ */
 export function findRedeclaredNames(imports: readonly ImportRef[], tokens: readonly SourceToken[]): FoundIssue[] {
   const issues: FoundIssue[] = []
   const isExclusive = new Map<string, boolean>()

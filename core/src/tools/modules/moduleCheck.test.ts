@@ -20,7 +20,7 @@ async function issuesOf(source: string, format: 'react' | 'html' = 'react'): Pro
   )
 }
 
-test.each(Object.entries(SHOWN_SOURCES))('passes: %s', async (_name, source) => {
+test.each(Object.entries(SHOWN_SOURCES))('a module passes the check: %s', async (_name, source) => {
   expect(await issuesOf(source)).toEqual([])
 })
 

@@ -83,7 +83,7 @@ function importIssue({ path, dynamic }: ImportRef): ModuleIssue['kind'] | null {
   return MODULE_ALLOWED_IMPORTS.some((allowed) => allowed === path) ? null : 'import-not-allowed'
 }
 
-/** The same choice as in the frame's `renderModule`, which accepts only functions. An icon is not one. */
+/** Returns the exports that the frame's `renderModule` could draw. It accepts only functions, which an icon is not. */
 function shownCandidates({ components, stars }: ExportFacts, moduleExports: ModuleExports): string[] {
   const own = components.filter(({ origin }) => !origin || moduleExports[origin.path]?.[origin.name] !== false)
   const passedOn = stars.flatMap((path) =>

@@ -110,7 +110,7 @@ export function moduleId(raw: string): string {
   return digits === undefined ? '' : `m${Number(digits)}`
 }
 
-/** A sentence for the error about a module that does not exist. */
+/** Returns a sentence for the error about a module that does not exist. */
 export function moduleListText(modules: FoldedModules, lang: UiLanguage = 'zh'): string {
   if (modules.size === 0) return pick(lang, { zh: '这一页没有自定义模块。', en: 'This page has no custom modules.' })
   const items = [...modules].map(([id, { title }]) =>

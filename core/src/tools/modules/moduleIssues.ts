@@ -8,7 +8,10 @@ export interface ModuleIssue {
   kind: keyof typeof ISSUE_TEXTS
   line?: number
   column?: number
-  /** Depends on the kind: a number of bytes, a message, an import's path, a list of names or the text of a tag. */
+  /**
+   * What is wrong, depending on the kind: a number of bytes, a message, an import's path, a list of names or the text
+   * of a tag.
+   */
   detail: string
   /** The imported name that the package `detail` does not have. */
   name?: string
@@ -81,7 +84,9 @@ const ISSUE_TEXTS = {
   }),
 } satisfies Record<string, (detail: string, issue: NamedIssue) => BothLanguages>
 
-/** The quoted title to put after the word "module", in English with a blank before it. Empty without a title. */
+/**
+ * Returns the quoted title to put after the word "module", in English with a blank before it. Empty without a title.
+ */
 export function moduleTitleLabel(title: unknown, lang: UiLanguage): string {
   return typeof title === 'string' && title ? pick(lang, { zh: `「${title}」`, en: ` "${title}"` }) : ''
 }

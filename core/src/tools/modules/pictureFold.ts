@@ -7,7 +7,7 @@ import { joinNames, toolError } from '../toolError.ts'
 /** The data of the pictures by id: p1, p2, … in the order of the page. */
 export type FoldedPictures = ReadonlyMap<string, string>
 
-/** Shorter data stays in the text. */
+/** The least length of data that is folded. Shorter data stays in the text. */
 const MIN_DATA_CHARS = 100
 
 const DATA_ADDRESS = new RegExp(`data:[\\w.+-]+/[\\w.+-]+(?:;[\\w.+=-]+)*,[^\\s"'()<>]{${MIN_DATA_CHARS},}`, 'g')

@@ -80,7 +80,7 @@ export function readTokens(source: string): SourceToken[] {
     return isBody && source[tokens[block.startTokenIndex]?.start ?? 0] === '{'
   }
 
-  // Each scope ends after those inside it, so these are overwritten last.
+  // The parser lists a scope after those inside it. Going backwards, the inner scopes overwrite the outer one.
   const scopeOf = new Uint32Array(tokens.length)
   for (const [at, { startTokenIndex, endTokenIndex }] of scopes.entries().toArray().reverse()) {
     scopeOf.fill(sharesNextScope(at) ? at + 1 : at, startTokenIndex, endTokenIndex)

@@ -3,9 +3,9 @@
 export type NameRole = 'use' | 'declaration' | 'parameter' | 'import'
 
 export interface SourceToken {
-  /** "name", "string", or a keyword or punctuation mark itself. */
+  /** The token's kind: "name", "string", or the keyword or punctuation mark itself. */
   label: string
-  /** As written: a string keeps its quotes. */
+  /** The token as it is written: a string keeps its quotes. */
   text: string
   offset: number
   /** True outside of all functions. */
@@ -14,7 +14,10 @@ export interface SourceToken {
   scope: number
   /** The number of scopes around it. */
   depth: number
-  /** Set for the name of a variable. `var` counts like a parameter, except in the outermost scope. */
+  /**
+   * The role of a variable's name; undefined for other tokens. `var` counts like a parameter, except in the outermost
+   * scope.
+   */
   role: NameRole | undefined
   /** True if the name means a variable of its function, not the import with the same name. */
   isShadowed: boolean
@@ -29,7 +32,7 @@ export interface ImportedName {
 }
 
 export interface ImportRef {
-  /** Empty for a dynamic import whose argument is not a plain string. */
+  /** The path of the package; empty for a dynamic import whose argument is not a plain string. */
   path: string
   offset: number
   dynamic: boolean
@@ -47,7 +50,7 @@ export interface ExportFacts {
 
 export interface ExportedComponent {
   name: string
-  /** Set if the component comes from another module. */
+  /** The import from which the component comes; absent if this source defines it. */
   origin?: { path: string; name: string } | undefined
 }
 

@@ -16,13 +16,13 @@ import { unfitForWiki } from './rootChoice.ts'
 import { pipeGit, runGit, SilentGitError } from './runGit.ts'
 import { CONFLICTS, openUserOperation } from './userOperation.ts'
 
-/** A hook or a network drive can make git hang. After this time the command returns, and the commit runs on. */
+/** A hook or a network drive can make git hang. After this time the caller no longer waits, and the commit runs on. */
 const COMMIT_WAIT_MS = 10_000
 /** The user's git, or an editor that shows the folder's changes, may hold the lock for a moment. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
 /** Unlike `git add`, this never looks into a repository inside the folder. */
 const STAGE = ['update-index', '--add', '--remove', '-z', '--stdin']
-/** Without a path this adds nothing, and fails if another git has locked the index. */
+/** `git add` without a path adds nothing, and fails if another git has locked the index. */
 const CHECK_LOCK = ['add']
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
@@ -60,19 +60,20 @@ export async function wikiCommit(root: string, rel?: string | null, message?: st
   return gitCommit(await canonicalRoot(root), message?.trim() || (rel ? `wiki: 更新 ${rel}` : 'wiki: 更新'))
 }
 
-/** Undefined before the first commit of this run. `root` must be canonical. */
+/** Returns undefined before the first commit since the application's start. `root` must be canonical. */
 export function lastCommitOutcome(root: string): CommitOutcome | undefined {
   return lastOutcomes.get(root)
 }
 
-/** The index from the start of the last commit. Files that were new then are missing in it. */
+/** Returns the index from the start of the last commit. Files that were new then are missing in it. */
 export function lastGitIndex(root: string): GitIndex | undefined {
   return lastIndexes.get(root)
 }
 
 /**
- * Never rejects. `root` must be canonical, since the commits of one folder take turns by that path. If git hangs, only
- * the first caller waits for it: the user may be saving or deleting one page after another.
+ * Commits the whole folder, and never rejects. `root` must be canonical, since the commits of one folder take turns by
+ * that path. If git hangs, only the first caller waits for it: the user may be saving or deleting one page after
+ * another.
  */
 export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS): Promise<CommitOutcome> {
   const enqueue = commitQueues.get(root) ?? serialQueue()

@@ -8,16 +8,19 @@ export interface GitIndex {
   hasConflicts: boolean
   /** Git records the commits of repositories inside the folder, as the user's `git add` does. */
   hasRepositories: boolean
-  /** What to give to `git update-index` so that it records the folder as it is, without repositories inside it. */
+  /** The input for `git update-index` so that it records the folder as it is, without repositories inside it. */
   changes: Buffer
-  /** False for ignored files, for files that git was told to skip, and for files in a repository inside the folder. */
+  /**
+   * Returns false for ignored files, for files that git was told to skip, and for files in a repository inside the
+   * folder.
+   */
   records(file: string): boolean
 }
 
 // A page that is being replaced at this moment has a draft beside it.
 const LISTING = ['ls-files', '-v', '-z', '--stage', '--cached', '--others', '--modified', '--deleted']
 const UNLISTED = ['--exclude-standard', '--exclude', DRAFT_GLOB]
-/** A letter, a blank, then the mode, hash and stage of a file that git follows, and the path. */
+/** An entry of the listing: a letter, a blank, the mode, hash and stage of a file that git follows, and the path. */
 const ENTRY = /^(.) (?:(\d+) \w+ \d\t)?(.*)$/s
 /** The mode under which git records the commit of another repository. */
 const REPOSITORY = '160000'

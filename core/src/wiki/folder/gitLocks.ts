@@ -25,7 +25,7 @@ const LOCKS = ['.git/*.lock', '.git/refs/heads/**/*.lock']
 /** Git takes its locks right after it has started. */
 const LOCKING_MS = 10_000
 
-/** Leaves no note if there is no repository yet, or if it lies elsewhere. */
+/** Notes a run in the repository, unless there is none yet or it lies elsewhere. */
 export function noteGitRun(root: string, pid: number): void {
   try {
     if (!hasOwnRepository(root)) return
@@ -42,7 +42,7 @@ export function forgetGitRun(root: string): void {
   try {
     if (hasOwnRepository(root)) rmSync(join(root, NOTE))
   } catch {
-    // Then the note could not be written either.
+    // A note that cannot be removed could not be written either.
   }
 }
 
@@ -70,7 +70,7 @@ export function clearHalfMadeRepository(root: string): boolean {
   return true
 }
 
-/** False if `.git` is a link to a repository elsewhere, or a file that names one. */
+/** Returns false if `.git` is a link to a repository elsewhere, or a file that names one. */
 function hasOwnRepository(root: string): boolean {
   return lstatSync(join(root, '.git'), { throwIfNoEntry: false })?.isDirectory() ?? false
 }
@@ -91,7 +91,10 @@ function notedRun(root: string): GitRun | null {
   return found?.isFile() ? { pid: Number(readFileSync(note, 'utf8')), startedAt: found.mtimeMs } : null
 }
 
-/** Git may run on after the application was killed. After a restart of the system another program has its id. */
+/**
+ * Returns true if the run's git still works: it may run on after the application was killed. After a restart of the
+ * system, another program has its id.
+ */
 function isRunning({ pid, startedAt }: GitRun): boolean {
   if (startedAt < Date.now() - uptime() * 1000) return false
   try {

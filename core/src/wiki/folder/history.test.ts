@@ -10,7 +10,7 @@ import type { TestFolder } from './testing/testFolderTypes.ts'
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => void vi.unstubAllEnvs())
 
-/** The reason why a tool must not continue, or null. */
+/** Returns the reason why a tool must not continue, or null. */
 function refusal(folder: TestFolder, rel: string, removed: RemovedPart): Promise<string | null> {
   return wikiKeepInHistory(folder.root, [rel], removed).then(
     () => null,
@@ -121,7 +121,7 @@ describe('while the user merges, rebases or the like, nothing is committed and t
     ['conflicts', ['merge', '--squash', 'other']],
   ])('%s', async (name, args) => {
     const folder = folderForTest({ 'a.md': 'one' })
-    // Its `.git` is a file, as in a work tree of its own or a submodule.
+    // The repository's `.git` is a file, as in a second work tree or a submodule.
     const repository = folderForTest()
     folder.git('init', '--separate-git-dir', join(repository.root, 'git'))
     await wikiCommit(folder.root)

@@ -11,7 +11,10 @@ import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, w
 import { readGitIndex } from './gitIndex.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 
-/** Call this after a write, which has waited for its commit. Commits only if there was no commit in this run yet. */
+/**
+ * Tells whether a commit holds the pages' text. Call this after a write, which has waited for its commit. Commits only
+ * if there was no commit since the application's start.
+ */
 export async function wikiHistory(root: string, rels: readonly string[]): Promise<CommitOutcome> {
   const folder = await canonicalRoot(root)
   return withIgnored(folder, rels, lastCommitOutcome(folder) ?? (await gitCommit(folder, 'wiki: 更新')))
@@ -42,7 +45,10 @@ async function withIgnored(folder: string, rels: readonly string[], outcome: Com
   return ignored.length === 0 ? HELD : { state: 'ignored', reason: ignoredReason(folder, ignored) }
 }
 
-/** Includes files in a repository inside the folder, of which git records only the commit. */
+/**
+ * Returns the files that git does not record, among them those in a repository inside the folder, of which it records
+ * only the commit.
+ */
 async function ignoredFiles(folder: string, rels: readonly string[]): Promise<string[]> {
   const files = (
     await Promise.all(rels.flatMap((rel) => [rel, topicNativeRel(rel) ?? []].flat()).map(trackedName))
@@ -52,7 +58,7 @@ async function ignoredFiles(folder: string, rels: readonly string[]): Promise<st
   const index = await readGitIndex(folder)
   return files.filter((file) => !index.records(file))
 
-  /** Null when there is no such file. */
+  /** Returns the file's path as git knows it, or null when there is no such file. */
   function trackedName(rel: string): Promise<string | null> {
     return realpath(join(folder, rel)).then(
       (path) => relative(folder, path).replaceAll(sep, '/'),

@@ -12,7 +12,7 @@ const hasLinks = process.platform !== 'win32'
 const native = (head: string) =>
   JSON.stringify({ format: 'quillmere-topic', version: 1, head, doc: { type: 'doc', content: [] } })
 
-/** The errors of the four page commands for this path. */
+/** Returns the errors of the four page commands for this path. */
 async function refusals(root: string, rel: string): Promise<string[]> {
   const outcomes = await Promise.allSettled([
     wikiReadFile(root, rel),

@@ -64,7 +64,8 @@ export async function wikiWriteFile(
         "This topic uses a native document; Markdown can't be written to it",
       )
     }
-    // Replacing a file needs only write access to its folder, but a page that the user made read-only must not change.
+    // A file can be replaced with write access to its folder alone, but a page that the user made read-only must not
+    // change.
     if (present(target)) accessSync(target, constants.W_OK)
   }
   await replaceFile(target, content, { lastCheck }).catch((error) => {
@@ -90,7 +91,7 @@ export async function wikiCreateFile(
     if (error instanceof WikiFailure) throw error
     throw target === page.twin ? twinFailure(error) : failedTo(`新建 ${rel} 失败`, `Failed to create ${rel}`, error)
   })
-  // Written after the twin: without the twin this older text would count as the page.
+  // The older markdown is written after the twin: without the twin it would count as the page.
   if (olderMarkdown && target === page.twin) {
     await replaceFile(page.markdown, olderMarkdown).catch((error) => Promise.reject(writeFailure(rel, error)))
   }
@@ -132,7 +133,10 @@ async function locate(root: string, rel: string): Promise<Page> {
   return { rel, markdown, twin: twinRel === null ? null : await safeJoin(root, twinRel, false) }
 }
 
-/** Lists the twin last: if a deletion stops halfway, the older markdown must not become the page again. */
+/**
+ * Returns the page's files, the twin last: if a deletion stops halfway, the older markdown must not become the page
+ * again.
+ */
 function filesOf({ markdown, twin }: Page): string[] {
   return (twin === null ? [markdown] : [markdown, twin]).filter(present)
 }

@@ -38,7 +38,7 @@ export function checkRelShape(rel: string): void {
   }
 }
 
-/** The folder's path with every symbolic link resolved. */
+/** Returns the folder's path with every symbolic link resolved. */
 export async function canonicalRoot(root: string): Promise<string> {
   if (root.trim() === '') throw new WikiFailure('wiki 根目录未配置', "Wiki root folder isn't set")
   return realpath(root).catch((error) => {
@@ -46,12 +46,15 @@ export async function canonicalRoot(root: string): Promise<string> {
   })
 }
 
-/** Both paths must have their links resolved. */
+/** Returns true if the path is `root` or lies below it. Both must have their links resolved. */
 export function within(path: string, root: string): boolean {
   return path === root || liesBelow(root, path)
 }
 
-/** Also true for a broken link. Synchronous, so that nothing changes before the caller acts on the result. */
+/**
+ * Returns true if something is at the path, even a broken link. Synchronous, so that nothing changes before the caller
+ * acts on the result.
+ */
 export function present(path: string): boolean {
   return entryAt(path) !== undefined
 }

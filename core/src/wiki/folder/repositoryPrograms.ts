@@ -9,7 +9,7 @@ import { doubtfulSettings } from './repositorySettings.ts'
 import { runGit } from './runGit.ts'
 
 const MAX_FILE_BYTES = 1_000_000
-/** The question must stay readable whatever the repository holds. */
+/** The question to the user must stay readable, whatever the repository holds. */
 const [MAX_FINDINGS, MAX_LENGTH] = [50, 300]
 
 /**
@@ -19,7 +19,7 @@ const [MAX_FINDINGS, MAX_LENGTH] = [50, 300]
 export async function repositoryPrograms(root: string): Promise<string[]> {
   const found = new Set<string>()
 
-  /** What exists but cannot be read counts as found: git may still be able to use it. */
+  /** A path that exists but cannot be read counts as found: git may still be able to use it. */
   function search(path: string, find: (path: string) => string[]): void {
     try {
       for (const line of find(path)) {
@@ -62,7 +62,7 @@ function repositoriesOf(root: string): string[] {
   return [dir, ...shared, ...(present(join(root, 'HEAD')) ? [root] : [])]
 }
 
-/** Reads only what git could have written: a pipe would never end. */
+/** Returns the text of an ordinary file only: reading a pipe would never end. */
 function textOf(path: string): string {
   const file = statSync(path)
   if (!file.isFile() || file.size > MAX_FILE_BYTES) throw new Error(path)
@@ -76,7 +76,7 @@ function hooksIn(dir: string): string[] {
   return hooks.map(nameOf)
 }
 
-/** Also finds pipes and devices. The socket is that of git's own file watcher. */
+/** Returns the links in the folder, and its pipes and devices. The socket is that of git's own file watcher. */
 function linksIn(dir: string): string[] {
   const entries = readdirSync(dir, { recursive: true, withFileTypes: true })
   return entries.filter((entry) => !entry.isFile() && !entry.isDirectory() && !entry.isSocket()).map(nameOf)

@@ -1,7 +1,10 @@
 // Reads a repository's settings without git, and finds those that may make git run a program. A setting passes only if
 // it is known to be harmless: too many can name a program, or a file with further settings.
 
-/** What `git init`, `git clone` and everyday use write into a repository: the keys of each section, or "*" for all. */
+/**
+ * The settings that `git init`, `git clone` and everyday use write into a repository: the keys of each section, or "*"
+ * for all.
+ */
 const HARMLESS = new Map([
   ['branch', '*'],
   ['color', '*'],
@@ -40,7 +43,8 @@ export function doubtfulSettings(text: string): string[] {
       continue
     }
     const key = line.match(SETTING)?.[1]
-    // Git may read such a line otherwise, and with it all that follow: a backslash makes the next line part of the value.
+    // Git may read such a line in another way, and then also all lines after it: a backslash makes the next line part
+    // of the value.
     if (!key || line.endsWith('\\')) return [...doubtful, ...written.slice(at)]
     if (!isHarmless(section, key.toLowerCase())) doubtful.push(prefix + line)
   }

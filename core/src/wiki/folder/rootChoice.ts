@@ -50,7 +50,7 @@ function holds(folder: BigIntStats, path: string): boolean {
   })
 }
 
-/** Also works for the data folder, which may not exist yet. */
+/** Returns the real path, also of the data folder, which may not exist yet. */
 function realpathOf(path: string): string {
   try {
     return realpathSync(path)

@@ -31,7 +31,7 @@ export async function wikiSeed(root: string, lang?: string): Promise<void> {
 async function seedDir(root: string, dir: string): Promise<void> {
   await mkdir(join(root, dir), { recursive: true })
   const path = await realpath(join(root, dir))
-  // Git records no empty folder. A link that leads out of the wiki is left as it is.
+  // The file keeps the folder in git, which records no empty one. A link that leads out of the wiki is left as it is.
   if (within(path, root)) await writeIfMissing(join(path, '.gitkeep'), '')
 }
 

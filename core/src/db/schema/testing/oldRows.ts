@@ -8,7 +8,7 @@ export interface WrittenRow {
   row: Row
 }
 
-/** Values that the constraints of some tables need, for every table with a column of that name. */
+/** Values by column name, in every table, since the constraints of some tables accept nothing else. */
 const FIXED: Row = {
   is_deleted: 0,
   parent_cluster_id: null,
@@ -120,7 +120,7 @@ export async function writeLibrary(db: TestDatabase): Promise<WrittenRow[]> {
   return written
 }
 
-/** The written rows that are no longer there with every value that they had. */
+/** Returns the written rows that are no longer there with every value that they had. */
 export async function missingFrom(db: TestDatabase, written: readonly WrittenRow[]): Promise<WrittenRow[]> {
   const tables = new Map<string, Row[]>()
   for (const { table } of written) if (!tables.has(table)) tables.set(table, await db.rows(table))

@@ -1,20 +1,21 @@
-// What a test can do with its folder. Apart from `testFolder.ts`, so that the interface's tests need no types of Node.
+// What a test can do with its folder. These types are apart from `testFolder.ts`, so that the interface's tests need no
+// types of Node.
 
-/** From a path inside the folder to the file's content. */
+/** The content of each file, by its path inside the folder. */
 export type FolderFiles = Record<string, string | Uint8Array>
 
 export interface TestFolder {
   readonly root: string
-  /** Also creates the folders above the file. */
+  /** Writes the file, and creates the folders above it. */
   write(rel: string, content: string | Uint8Array, mtimeMs?: number): void
-  /** The file itself: a native topic is read by its ".tiptap.json" path. */
+  /** Returns the text of the file itself: a native topic is read by its ".tiptap.json" path. */
   read(rel: string): string
   exists(rel: string): boolean
-  /** A file, or a folder with all that is in it. */
+  /** Removes a file, or a folder with all that is in it. */
   remove(rel: string): void
-  /** Sorted, without hidden files. */
+  /** Returns the paths, sorted and without hidden files. */
   files(): string[]
-  /** The messages, oldest first. */
+  /** Returns the messages, oldest first. */
   commits(): string[]
   git(...args: string[]): string
   dispose(): void
