@@ -6,7 +6,7 @@ import { useBookStore } from '../library/useBookStore.ts'
 import { EmptyState, ErrorState, Skeleton } from '../ui/index.ts'
 import { columns } from './columns.ts'
 import { UNCLASSIFIED_FILTER } from './materialList.ts'
-import { OpenBook } from './OpenBook.tsx'
+import { OpenBookPicture } from './OpenBookPicture.tsx'
 import type { Materials } from './useMaterials.ts'
 import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
 
@@ -44,7 +44,7 @@ export function NoRows({ materials, rowHeight }: { materials: Materials; rowHeig
     return <EmptyState title={t('page.allAssigned')} className={centred} />
   }
   if (books.length === 0) {
-    return <EmptyState picture={<OpenBook />} title={t('page.emptyLibrary')} className={centred} />
+    return <EmptyState picture={<OpenBookPicture />} title={t('page.emptyLibrary')} className={centred} />
   }
   return <EmptyState title={t('page.noMatch')} className={centred} />
 }

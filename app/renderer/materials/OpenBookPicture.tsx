@@ -1,6 +1,6 @@
-// The picture of a library without books.
+// An open book, drawn in a library that holds no source yet.
 
-export function OpenBook() {
+export function OpenBookPicture() {
   return (
     <svg aria-hidden="true" viewBox="0 0 76 58" fill="none" stroke="currentColor" strokeWidth="1.6" className="w-19">
       <path d="M1 1.5c15 0 28 1 37 8 9-7 22-8 37-8V48c-15 0-28 1-37 8-9-7-22-8-37-8zM38 9.5V56" />
