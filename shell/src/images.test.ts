@@ -67,7 +67,7 @@ test('a photo taken with the phone upright does not lie on its side', async () =
   expect(await inspect(await photo.toJpeg(95))).toEqual(upright)
 })
 
-test('a strip keeps at least one pixel of height', async () => {
+test('a flat picture that is made smaller keeps at least one pixel of height', async () => {
   const strip = (await decodePicture(halfRed(5000, 1).toBuffer('image/png'))).resize(2048, 0.4)
   expect(await inspect(await strip.toPng())).toMatchObject({ width: 2048, height: 1 })
 })

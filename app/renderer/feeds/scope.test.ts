@@ -26,7 +26,7 @@ test.each([
   ['all feeds without a folder', ['paper'], null],
   ['a feed that is gone too', ['type', 'gone'], undefined],
   ['nothing', [], undefined],
-])('choosing %s, here %j, chooses the folder %j', (_name, feedIds, folder) => {
+])('a choice of feeds counts as a folder only when it is all of one: %s', (_name, feedIds, folder) => {
   expect(folderOfFeedSelection(feedIds, feeds, folders)).toBe(folder)
 })
 

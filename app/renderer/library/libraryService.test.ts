@@ -71,7 +71,7 @@ test('sources are listed newest first, each with its progress and details', asyn
 })
 
 test.each(['{"a', '{"a":1}', 'null', ''])(
-  'with contents and tags damaged to %j, the library still loads',
+  'the library loads although the contents and tags of a source are damaged to %j',
   async (damaged) => {
     await resetLibrary([{ id: 'sound' }, { id: 'hurt', toc: damaged, tags: damaged, cover_data: 'data:,' }])
     const [hurt, sound] = await library.getAllBooks()
@@ -137,7 +137,7 @@ test('the font of the readers is stored, and a damaged size becomes the default'
   expect(await getReaderSettings()).toEqual({ fontFamily: 'serif', fontSize: 16 })
 })
 
-test('in a plain browser page there is no library, and nothing fails', async () => {
+test('a plain browser page has no library, and nothing fails', async () => {
   await resetLibrary([{ id: 'essays' }])
   vi.unstubAllGlobals()
   await library.removeBook('essays')

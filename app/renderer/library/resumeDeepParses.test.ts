@@ -64,7 +64,7 @@ test.each([
   },
 )
 
-test('a start whose list of sources is not loaded in time finishes them all the same', async () => {
+test('a start finishes a deep parse that was cut off even when the list of sources is not loaded in time', async () => {
   setPlatform({ ...currentPlatform(), fileSize: async () => 1 })
   const parse = vi.spyOn(textParser, 'deepParse').mockResolvedValue({ totalChars: 4, rawText: 'Lake' })
   parse.mockClear()

@@ -158,7 +158,7 @@ test('only a complete map forgets deleted nodes and moves those that changed the
   ])
 })
 
-test('when a node becomes unclassified, all unclassified nodes get new places', async () => {
+test('all unclassified nodes get new places when one more joins them', async () => {
   await show()
   await drag(LOOSE)
   await show({ map: testMap({ ...PAGES, '输出/More.md': {} }) })

@@ -53,7 +53,7 @@ test('no source is shown as missing while the library loads, and loading it agai
   expect([answers.length, shown()?.canPrune]).toEqual([2, true])
 })
 
-test('when the library cannot be read, every source is unavailable until the map is opened again', async () => {
+test('every source is unavailable after the library could not be read, until the map is opened again', async () => {
   vi.spyOn(database.connection, 'select').mockRejectedValue(new Error('locked'))
   await open()
   expect(shown()).toEqual({

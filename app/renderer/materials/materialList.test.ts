@@ -30,7 +30,7 @@ test.each<[string[], string[], string]>([
   [[], [UNCLASSIFIED_FILTER], 'cd'],
   [[], ['birds', UNCLASSIFIED_FILTER], 'bcd'],
   [['pdf'], ['lakes', UNCLASSIFIED_FILTER], 'bc'],
-])('formats %j and topics %j leave %s', (formats, topics, left) => {
+])('a filter by the formats %j and the topics %j leaves the sources %s', (formats, topics, left) => {
   const sources = [
     { id: 'a', format: 'epub' },
     { id: 'b', format: 'pdf' },

@@ -5,7 +5,7 @@ import * as platform from './index.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('in a plain browser page, functions that need the desktop app say so', async () => {
+test('functions that need the desktop app say so in a plain browser page', async () => {
   const heard = vi.fn()
   const stopListening = await platform.listen('update-progress', heard)
   stopListening()
@@ -32,7 +32,7 @@ test('in a plain browser page, functions that need the desktop app say so', asyn
   expect([platform.isDesktop(), platform.convertFileSrc('/a b.png')]).toEqual([false, '/a b.png'])
 })
 
-test('in the desktop shell an update reports its progress until it fails', async () => {
+test('an update reports its progress until it fails', async () => {
   const listeners = new Set<(payload: Events['update-progress']) => void>()
   vi.stubGlobal('velto', {
     onEvent(_name: string, handler: (payload: Events['update-progress']) => void) {

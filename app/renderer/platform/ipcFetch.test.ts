@@ -82,7 +82,7 @@ test.each([
   expect(proxy.aborted).toEqual([])
 })
 
-test('a piece can be read before the next one exists', async () => {
+test('a piece of a body can be read before the next one has arrived', async () => {
   const proxy = openProxy()
   proxy.answer()
   const reader = (await proxy.fetch(ADDRESS)).body?.getReader()
@@ -95,7 +95,7 @@ test.each([
   ['HEAD', 200],
   ['GET', 204],
   ['GET', 304],
-])('%s answered with %i has no body, and the end that follows changes nothing', async (method, status) => {
+])('a %s request answered with %i has no body, and the end that follows changes nothing', async (method, status) => {
   const proxy = openProxy()
   proxy.answer({ status })
   const response = await proxy.fetch(ADDRESS, { method })

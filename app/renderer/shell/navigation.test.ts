@@ -235,7 +235,7 @@ test('a summary opens the next time its topic is shown when the user stays on an
   expect(usePeekRequestStore.getState().request).toEqual({ topicRel: LAKE, rel: SUMMARY })
 })
 
-test('open places follow pages that move, and only in their own folder', async () => {
+test('the history follows pages that move, but only those of its own wiki folder', async () => {
   const moves = [
     { from: TYPE, to: '输出/type.md' },
     { from: '输出/note.md', to: 'concepts/note.md' },
@@ -263,7 +263,7 @@ test('a request for an item opens the feeds screen, unless the user stays on the
   expect(useInboxRequestStore.getState().request).toBeNull()
 })
 
-test('a folder shows the items of its feeds, and an empty folder itself', async () => {
+test('opening a folder chooses its feeds in the list of all, and opens a folder without feeds as a list of its own', async () => {
   const feed = (id: string, folderId: string | null) => testFeed({ id, folderId })
   useInboxStore.setState({
     folders: [

@@ -8,11 +8,15 @@ test.each([
     '## Water\n\n- one\n\n1) two\n \n> said\n\n---\n\nThe lead.\n\nMore.',
     'The lead.',
   ],
-  ['empty without any paragraph', '## Water\n\n* one', ''],
-  ['that begins in bold', '**Ice** is\n`late`.', 'Ice is late.'],
-  ['with links', '[[Lakes]], [[Reeds|beds]] and [a gauge](https://example.org/a_b)', 'Lakes, beds and a gauge'],
-  ['with citations', 'Ice [[FEED:a1]] is late [[feed:b2]] [[book:c3]]. 湖[[feed:d4]]。', 'Ice is late. 湖。'],
-])('the lead of a briefing is its first paragraph as plain text: %s', (_name, body, lead) => {
+  ['or empty without one', '## Water\n\n* one', ''],
+  ['without the marks of bold and code', '**Ice** is\n`late`.', 'Ice is late.'],
+  [
+    'with the words of links',
+    '[[Lakes]], [[Reeds|beds]] and [a gauge](https://example.org/a_b)',
+    'Lakes, beds and a gauge',
+  ],
+  ['without citations', 'Ice [[FEED:a1]] is late [[feed:b2]] [[book:c3]]. 湖[[feed:d4]]。', 'Ice is late. 湖。'],
+])('the lead of a briefing is its first paragraph as plain text, %s', (_name, body, lead) => {
   expect(digestLead(body)).toBe(lead)
 })
 

@@ -24,9 +24,12 @@ test.each([
   expect(parseOpmlFeeds(text)).toEqual([])
 })
 
-test.each(['', '<rss><channel/></rss>', '<opml><body><outline text="cut'])('%j is refused', (text) => {
-  expect(() => parseOpmlFeeds(text)).toThrow('Invalid OPML format')
-})
+test.each(['', '<rss><channel/></rss>', '<opml><body><outline text="cut'])(
+  '%j is refused as a list of feeds',
+  (text) => {
+    expect(() => parseOpmlFeeds(text)).toThrow('Invalid OPML format')
+  },
+)
 
 test('the export lists the folders that hold feeds, then the rest', () => {
   const feeds = [

@@ -42,10 +42,10 @@ test.each([
   ['short lines belong to the line before', `1. 湖\n${LONG}\n到此为止。`, `<h3>1. 湖</h3><p>${LONG}到此为止。</p>`],
   ['a line after a colon belongs to it, too', `他说：\r\n\r\n${LONG}`, `<p>他说：${LONG}</p>`],
   ['words in Latin letters stay apart', 'Shall I compare thee\nto a day?', '<p>Shall I compare thee to a day?</p>'],
-  ['so do lines of one word', 'apple\nbanana\ncherry', '<p>apple banana cherry</p>'],
+  ['lines of one word stay apart, too', 'apple\nbanana\ncherry', '<p>apple banana cherry</p>'],
   ['quotes keep words apart, too', '“A café.”\n“Où?”\n他说', '<p>“A café.” “Où?”他说</p>'],
   ['markup is text', 'if (a <b> c) & d', '<p>if (a &lt;b&gt; c) &amp; d</p>'],
-])('in a plain text %s', (_rule, text, html) => {
+])('a plain text is made into paragraphs: %s', (_rule, text, html) => {
   expect([textToArticleHtml(text), toShownHtml(toStoredText(text))]).toEqual([html, html])
 })
 

@@ -27,7 +27,11 @@ test.each([
 
 test.each([
   ['only listed properties', 'color: red; text-align: center; width: calc(100% - 2px)', 'text-align: center'],
-  ['those in normal form', 'FONT-WEIGHT:bold;;margin : 0 auto;: x;padding', 'font-weight: bold; margin: 0 auto'],
+  [
+    'its properties in normal form',
+    'FONT-WEIGHT:bold;;margin : 0 auto;: x;padding',
+    'font-weight: bold; margin: 0 auto',
+  ],
   ['nothing unsafe', 'width: 1px\\; border: "x"; height: JavaScript:1; position: fixed', null],
   ['nothing of excessive length', 'text-indent: 2em; '.repeat(60), null],
 ])('a style keeps %s', (_what, style, kept) => {

@@ -15,6 +15,6 @@ test.each([
   ],
   ['fxtwitter: gone', 'PARSE_FAILED', 'fallback'],
   ['', 'PARSE_FAILED', 'fallback'],
-])('"%s" is called %s', (message, code, text) => {
+])('the failure "%s" is called %s', (message, code, text) => {
   expect([importErrorCode(message), classifyImportError(message, 'fallback')]).toEqual([code, text])
 })

@@ -22,6 +22,6 @@ test.each([
 test.each([
   ['/talks/lecture.final.MP4', 'lecture.final', 'mp4'],
   ['C:\\talks\\notes', 'notes', 'c:\\talks\\notes'],
-])('%s is named %s with the extension %s', (path, stem, extension) => {
+])('the file %s has the name %s and the extension %s', (path, stem, extension) => {
   expect([fileStem(path), fileExtension(path)]).toEqual([stem, extension])
 })

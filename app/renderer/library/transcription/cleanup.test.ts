@@ -67,10 +67,10 @@ test('a long transcript is cleaned a hundred sentences at a time, with one numbe
 })
 
 test.each<[string, PreparedAnswer[], string[]]>([
-  ['no paragraphs', [answer(0, ['One.', 'Two.'])], ['0: One. @0', '1: Two. @0']],
+  ['an answer without paragraphs', [answer(0, ['One.', 'Two.'])], ['0: One. @0', '1: Two. @0']],
   ['an answer that breaks off', ['{"sentences":[{"idx":0,'], ['0: heard 0 @0', '1: heard 1 @0']],
   ['a refusal', [[402, 'Insufficient Balance']], ['0: heard 0 @0', '1: heard 1 @0']],
-  ['no key', [], []],
-])('the recognised sentences are kept after %s', async (_name, answers, stored) => {
+  ['a missing key', [], []],
+])('a transcript keeps every sentence after %s', async (_name, answers, stored) => {
   expect((await cleaned(2, ...answers)).stored).toEqual(stored)
 })

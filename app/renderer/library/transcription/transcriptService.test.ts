@@ -57,13 +57,13 @@ test.each([
   expect(await blocksOf([first, null, 0, null], [second, null, 0, null])).toMatchObject([{ text: joined }])
 })
 
-test('the block at a time is the last one that has begun by then', () => {
+test('the block that is spoken at a time is the last one that has begun by then', () => {
   const blocks = [2000, 5000, 9000].map((startMs) => ({ startMs }) as never)
   expect([1999, 2000, 4999, 5000, 1e9].map((ms) => findBlockAt(blocks, ms))).toEqual([-1, 0, 0, 1, 2])
   expect(findBlockAt([], 0)).toBe(-1)
 })
 
-test('times count minutes past the hour', () => {
+test('a time past the hour is still shown in minutes and seconds', () => {
   expect([59_999, 3_723_000, -1].map(formatTimecode)).toEqual(['00:59', '62:03', '00:00'])
 })
 

@@ -97,7 +97,7 @@ test('topics with many links between them are placed next to each other', () => 
   expect(order.join('')).toBe('ACBD')
 })
 
-test('in a real wiki nothing overlaps, and a new member moves no other inside its topic', () => {
+test('nothing overlaps in a real wiki, and a new member moves no other inside its topic', () => {
   const wiki = sampleWiki(400)
   const input = buildLayoutInput(buildRelationMap(sampleIndex(wiki), wiki.books))
   const first = layoutKnowledgeMap({ ...input, positions: new Map() })

@@ -31,10 +31,13 @@ test.each<[Record<string, string[]>, boolean]>([
   [{ 'Lakes?': ['a'] }, false],
   [{ '???': ['a'], peat: ['b'], Unsorted: ['c'] }, false],
   [{ Damaged: ['a'] }, false],
-])('beside topics "Lakes" and "Damaged" and a concept "Peat", the groups %j are offered: %s', (groups, expected) => {
-  const index = { ...testIndex('questions/Lakes.md', 'concepts/Peat.md'), readFailures: ['questions/Damaged.md'] }
-  expect(canConvertAny(groupsWithoutTopic('/wiki', groupsOf(groups), index), index)).toBe(expected)
-})
+])(
+  'the groups %j are offered beside the topics "Lakes" and "Damaged" and the concept "Peat": %s',
+  (groups, expected) => {
+    const index = { ...testIndex('questions/Lakes.md', 'concepts/Peat.md'), readFailures: ['questions/Damaged.md'] }
+    expect(canConvertAny(groupsWithoutTopic('/wiki', groupsOf(groups), index), index)).toBe(expected)
+  },
+)
 
 const offeredOf = (root: string, names: string[], index = useWikiIndexStore.getState().index) =>
   groupsWithoutTopic(root, groupsOf(Object.fromEntries(names.map((name) => [name, ['a']]))), index).map(({ id }) => id)

@@ -73,7 +73,7 @@ test.each<[string, string, Partial<ParsedFeedItem>]>([
     { title: 'On ice', summary: '1 < 2', contentHtml: '<p>1 &lt; 2</p>' },
   ],
   ['HTML that does not say so', '<content><![CDATA[<p>Blue</p>]]></content>', { contentHtml: '<p>Blue</p>' }],
-])('an Atom feed is read as it means its texts: %s', async (_name, entry, item) => {
+])('the texts of an Atom feed are read by their type: %s', async (_name, entry, item) => {
   expect((await atom(entry)).items).toMatchObject([item])
 })
 

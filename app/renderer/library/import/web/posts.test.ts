@@ -113,7 +113,7 @@ test('an article of the site keeps its structure and every word', async () => {
   expect(await readLink(POST)).toMatchObject({ title: 'On types', rawText: draftBlocksToHtml(blocks) })
 })
 
-test('a captured page without a post is asked for at the service, and kept as it is when that knows nothing', async () => {
+test('the service is asked for a post that its captured page does not show; the page is kept when it knows nothing', async () => {
   const page = '<main><p>Something went wrong.</p></main>'
   expect(await readCaptured(POST, page)).toMatchObject({ title: 'Ada on X', rawText: page })
   site.answers['/ada_reed/status/22'] = answerOf({ code: 200, tweet: { text: 'Light', author } })

@@ -98,7 +98,7 @@ test('no label overlaps another, and the hovered node always has a label', () =>
   expect(picture(canvas).nodes.find(({ node }) => node.id === MUD)?.labelSide).toBe('above')
 })
 
-test("on a summary's map the pages that it does not cite are hollow, but neither sources nor the summary", () => {
+test('the pages that a summary does not cite are hollow on its map, but neither sources nor the summary', () => {
   const canvas = testCanvas({ mode: 'local', centerId: GREEN, citedRels: new Set(['concepts/Mud.md']) })
   const cited = new Map(picture(canvas).nodes.map(({ node, cited }) => [node.id, cited]))
   expect([MUD, LOOSE, GREEN, WALDEN].map((id) => cited.get(id))).toEqual([true, false, undefined, undefined])

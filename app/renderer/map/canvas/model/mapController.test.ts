@@ -220,7 +220,7 @@ describe('pointers', () => {
     expect(placeOf(canvas, MUD).x).toBeCloseTo(before.place.x + 10)
   })
 
-  test('a second finger saves the drag and pinches', () => {
+  test('a second finger ends a drag, which is saved, and zooms the map', () => {
     const canvas = testCanvas()
     const { gestures, host, state } = canvas
     gestures.press(1, at(290, 200), node(MUD))
@@ -301,7 +301,7 @@ describe('the selection', () => {
     expect([state().detailsId, state().view.scale, onScreen(canvas, QUOTES)]).toEqual([QUOTES, 0.75, MIDDLE])
   })
 
-  test('viewing relations clears filter and search, keeps the card, and waits for the layout', () => {
+  test('"View relations" clears filter and search, keeps the card, and waits for the layout', () => {
     const canvas = testCanvas()
     const { selection, state, change } = canvas
     selection.toggleType('book')

@@ -28,7 +28,7 @@ test('a region encloses its members; a linked node outside has a line that ends 
   expect(state().scene.regions.get(TIDES)).toMatchObject({ x: 500, width: 200, height: 120 })
 })
 
-test('during a drag the map looks as it will after the drop, for every node and region', () => {
+test('the map looks during a drag as it will after the drop, for every node and region', () => {
   const sample = sampleWiki(160)
   const graph = buildRelationMap(sampleIndex(sample), sample.books)
   const positions = layoutKnowledgeMap({ ...buildLayoutInput(graph), positions: new Map() })
