@@ -1,5 +1,5 @@
-// Starts the browser as early as possible, since most of a start is spent waiting for it. Before that, only what the
-// browser needs is loaded. It is given a port at which the server begins to answer while the browser boots.
+// Starts the browser as early as possible, since most of a start is spent waiting for it: whatever the browser does not
+// need is loaded afterwards. The browser is given a port at which our server begins to answer meanwhile.
 
 import type { Server as HttpServer } from 'node:http'
 import { type AddressInfo, createServer } from 'node:net'

@@ -33,7 +33,7 @@ export function storeForWindow(key: string, value: string | null): void {
     if (value === null) sessionStorage.removeItem(key)
     else sessionStorage.setItem(key, value)
   } catch {
-    // The next page of this window starts without it.
+    // The next page of this window starts without the value.
   }
 }
 

@@ -23,7 +23,7 @@ interface ChipFace {
 
 export interface FilterChipProps extends ChipFace {
   badges: readonly string[]
-  /** For a chip that is closed by its owner. */
+  /** Given only where the chip's owner opens and closes it. */
   open?: boolean
   onOpenChange?(open: boolean): void
   className?: string

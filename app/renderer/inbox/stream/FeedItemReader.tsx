@@ -98,7 +98,10 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
     takeKeys()
     void how(item.id)
   }
-  /** Focuses the text first, where the focus then returns. On the button, its tooltip would take the next Escape. */
+  /**
+   * Focuses the text before the dialog opens, so that the focus returns there. On the button, its tooltip would take
+   * the next Escape.
+   */
   function openSettings(): void {
     takeKeys()
     setAreSettingsOpen(true)

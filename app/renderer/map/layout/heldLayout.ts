@@ -150,7 +150,7 @@ export function createHeldLayout(root: string) {
   }
 
   function moveMany(points: Positions): void {
-    // A drag that goes on after a change of folder may still move nodes of the map before.
+    // A drag that goes on after a change of folder may still move nodes of the earlier folder's map.
     const nodes = nodesById(task.map)
     const sound = [...points].filter(([id, { x, y }]) => nodes.has(id) && Number.isFinite(x) && Number.isFinite(y))
     if (sound.length > 0) set({ moved: new Map([...get().moved, ...sound]) })

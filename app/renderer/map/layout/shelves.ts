@@ -28,7 +28,10 @@ export type LinkWeights = ReadonlyMap<string, ReadonlyMap<string, number>>
 
 export const compareIds = (a: string, b: string) => Number(a > b) - Number(a < b)
 
-/** The largest linked topic first, then always the one with most links to those before; last the unlinked, by size. */
+/**
+ * Puts the largest topic that has links first, then always the one with most links to those before it, and last the
+ * topics without links, by size.
+ */
 export function orderClustersByAffinity(
   topics: readonly string[],
   memberCount: (topic: string) => number,

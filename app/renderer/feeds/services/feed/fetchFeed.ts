@@ -13,7 +13,7 @@ import { guidOf, normalizeFeedItem, publishedTimeOf, type RawFeedEntry } from '.
 import { parseFeedAnswer } from './parseFeed.ts'
 
 export const FIRST_FETCH_LIMIT = 30
-/** A server that asks for more may be wrong about it, and the feed would be silent for good. */
+/** A server that asks for a longer wait may be wrong about it, and the feed would be silent for good. */
 const WAIT_MAX_MS = 86_400_000
 
 const DATABASE = { updateFeed, insertItemsIgnore, readStoredEntries }

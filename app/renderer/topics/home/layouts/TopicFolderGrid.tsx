@@ -26,7 +26,7 @@ export function TopicFolderGrid({ topics, view, grouped }: FoldersProps & { grou
             const group = { topics: byStatus.get(status) ?? [], view }
             return (
               <section key={status} data-status-group={status} className="rounded-control">
-                {/* Opaque, because the band's tint is translucent and the folders scroll underneath. */}
+                {/* The heading is opaque, because the band's tint is translucent and the folders scroll underneath. */}
                 <div className="sticky top-0 z-sticky -mx-3 bg-paper px-3 pt-2">
                   <TopicStatusBand status={status} {...group} className={TOPIC_STATUS_BAND_CLASSES[status]} />
                 </div>
