@@ -58,7 +58,7 @@ async function context(): Promise<object> {
 }
 const expectContext = (facts: object) => expect.poll(context, PATIENCE).toEqual(facts)
 
-/** Selects the word again until the facts match: a reader that still opens may move its page under the pointer. */
+/** Selects the word again until the facts match: a reader that is still opening may move its page under the pointer. */
 function expectAfterSelecting(word: Locator, facts: object): Promise<void> {
   return vi.waitFor(async () => {
     const { x = 0, y = 0 } = (await word.boundingBox()) ?? {}

@@ -22,7 +22,7 @@ export interface RunningApplication extends LaunchedApplication {
   reattach(): Promise<void>
   /** Closes the window as a user does. */
   close(): Promise<void>
-  /** Closes it without asking the page, and removes what the run has left on the disk. */
+  /** Closes the window without asking the page, and removes what the run has left on the disk. */
   stop(): Promise<void>
 }
 
@@ -31,11 +31,11 @@ const PATIENCE_MS = 20_000
 
 export interface StartOptions {
   env?: Record<string, string>
-  /** The home of an earlier run, to start again where that ended. */
+  /** The home of an earlier run, where this one then goes on. */
   home?: string
-  /** Through the launcher, as `npm start` does it, rather than as a bare process. */
+  /** True to start through the launcher, as `npm start` does, rather than as a bare process. */
   launcher?: boolean
-  /** What the system's dialogs answer, in order. */
+  /** The answers to the system's dialogs, in order. */
   dialogAnswers?: readonly unknown[]
   /** A command to put before the application's own, which it has to run in its own place, as `exec` does. */
   through?: readonly string[]
@@ -49,7 +49,7 @@ export interface LaunchedApplication {
   readonly port: number
   /** What the main process has written to the terminal so far. */
   output(): string
-  /** Resolves with the exit code. */
+  /** Resolves with the exit code when the main process ends. */
   readonly ended: Promise<number | null>
 }
 
@@ -141,7 +141,8 @@ async function firstPage(browser: Browser): Promise<Page> {
   const [context] = browser.contexts()
   if (!context) throw new Error('The browser has no window')
   const page = context.pages()[0] ?? (await context.waitForEvent('page'))
-  // Without a listener the driver would answer the browser's question before leaving a page, and not the shell.
+  // The listener does nothing. Without one the driver, and not the shell, would answer the browser's question before
+  // leaving a page.
   page.on('dialog', () => {})
   await page.waitForFunction(() => 'velto' in window && document.readyState === 'complete')
   return page

@@ -73,7 +73,7 @@ async function open(title: string): Promise<void> {
   await app.page.getByRole('button', { name: 'Focus mode' }).waitFor()
 }
 
-/** The number at the beginning of the first paragraph in sight. */
+/** Returns the number at the beginning of the first paragraph in sight. */
 const topmost = () =>
   app.page.evaluate(() => {
     const text = document.querySelector('.article-text')
@@ -112,7 +112,7 @@ test('a formula is copied as its TeX source, and a price in dollars is no formul
   await open('Formula')
   await app.page.locator('.katex').waitFor()
   await app.page.keyboard.press('Control+a')
-  // A handle, so that the page listens before the keys are pressed. Its text is read after them.
+  // The handle makes the page listen before the keys are pressed. Its text is read after them.
   const copied = await app.page.evaluateHandle(() => ({
     text: new Promise((resolve) =>
       window.addEventListener('copy', ({ clipboardData }) => resolve(clipboardData?.getData('text/plain'))),
@@ -128,10 +128,10 @@ test('a picture whose host refuses other sites is shown from the first opening',
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(9)
 })
 
-test.each(['Attack', 'Text file', 'Other'])('no script of a page runs: %s', async (title) => {
+test.each(['Attack', 'Text file', 'Other'])('no script of the page "%s" runs', async (title) => {
   await open(title)
   await app.page.getByText('Press me').click()
-  // By then, everything has loaded or failed.
+  // The page is idle once everything has loaded or failed.
   await app.page.waitForLoadState('networkidle')
   const reader = app.page.locator('[data-embedded-reader]')
   expect(await reader.locator('iframe, script, style, [onerror], [href^="javascript"]').count()).toBe(0)

@@ -35,7 +35,7 @@ async function enterKey(key: string): Promise<void> {
 beforeAll(async () => {
   const survey = join(mkdtempSync(join(tmpdir(), 'quillmere-attach-')), 'Survey.pdf')
   writeFileSync(survey, pdf([{ lines: ['The lake is nine metres deep.'] }]))
-  // The user has edited it before, so a change is shown for review, with the old words among the new.
+  // The user has edited this page before, so a change of it is shown for review, with the old words among the new.
   const mud = pageOfTopic('Lakes', `Mud remembers.\n\n${lines('Layer', 60)}\n\nIt keeps iron for decades.`)
   const edited = changedPages({ '输出/Mud.md': [mud, mud] })
   chat = await startWithAssistant({
@@ -156,7 +156,7 @@ test('the view follows an answer until the user scrolls up; Stop ends it, and th
   const viewport = chat.panel.getByRole('region')
   await chat.say('Tell me all')
   await shown('Line 40.')
-  // A few pixels, as far as a touchpad scrolls in one frame.
+  // The view scrolls up by a few pixels, as a touchpad does in one frame.
   const top = await viewport.evaluate((element) => {
     element.scrollTop -= 10
     return element.scrollTop

@@ -17,7 +17,7 @@ export interface AssistantWindow extends WikiWindow {
   readonly transcript: Locator
   /** Stores the chat model's key, or removes it when empty. The next session uses it. */
   setKey(key: string): Promise<void>
-  /** Leaves the panel open on an empty chat, in which the model gives these answers in order. */
+  /** Opens the panel on an empty chat, in which the model gives these answers in order. */
   beginChat(...answers: PreparedAnswer[]): Promise<ChatAccount>
   /** Types the message and sends it, without waiting for anything. */
   say(text: string): Promise<void>
@@ -83,7 +83,7 @@ export async function startWithAssistant(options: WikiOptions = {}): Promise<Ass
   return { ...wiki, service, disc, panel, composer, transcript, setKey, beginChat, say, ask, untilIdle, stop }
 }
 
-/** What the model was told in the latest request, as one text to search in. */
+/** Returns everything that the model was told in the latest request, as one text to search in. */
 export function lastRequestText({ requests }: ChatAccount): string {
   const messages = (requests.at(-1)?.messages ?? []) as Array<{ role: string }>
   return JSON.stringify(messages.filter(({ role }) => role !== 'system'))

@@ -27,7 +27,7 @@ const books: Record<string, EpubOptions> = {
     language: 'ar',
     pages: [{ head: '<style>body { direction: rtl }</style>', body: paragraphs(1, 50, river) }],
   },
-  // Too long to be laid out at once.
+  // This chapter is too long to be laid out at once.
   dictionary: { pages: [`<div>${paragraphs(1, 150, lake.repeat(20))}</div>`] },
   hostile: {
     pages: [
@@ -109,7 +109,7 @@ test.each([
   ['Arabic', 50],
   ['dictionary', 150],
 ])(
-  '%s: every paragraph is on a page, in order, and turning back shows the same pages',
+  'every paragraph of the book "%s" is on a page, in order, and turning back shows the same pages',
   {
     timeout: 60_000,
   },

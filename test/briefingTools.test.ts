@@ -51,7 +51,7 @@ afterAll(async () => {
   site.close()
 })
 
-/** The calls that the task's instructions spell out as `tool(name="value", …)`. */
+/** Returns the calls that the task's instructions spell out as `tool(name="value", …)`. */
 function callsOfTask(): Array<{ tool: string; args: Row }> {
   return [...DIGEST_TASK_PROMPT.matchAll(/(\w+)\((action=[^)]*)\)/g)].map(([, tool = '', args = '']) => ({
     tool,
@@ -92,7 +92,7 @@ test('the calls of the daily task lead from a due feed to the briefing on the sc
 
 test('words typed just before a rewrite are in the history, and come back from the review', async () => {
   await editor().getByText('No ice').click()
-  // Otherwise a citation could come to lie under the pointer, and its card would cover the review's buttons.
+  // The pointer leaves the text: a citation under it would open its card, which would cover the review's buttons.
   await wiki.app.page.mouse.move(0, 0)
   await wiki.app.page.keyboard.press('End')
   await wiki.app.page.keyboard.type(' I saw it myself')

@@ -11,7 +11,7 @@ let wiki: WikiWindow
 
 beforeAll(async () => {
   const { files, rows } = lakesFolder()
-  // As an earlier release left them: with a length, but without a stored text.
+  // The books are as an earlier release left them: with a length, but without a stored text.
   const books = (rows.books ?? []).map((book) => ({ ...book, total_chars: 1 }))
   wiki = await startWithWiki({ files, rows: { ...rows, books } })
 })

@@ -9,11 +9,11 @@ import { lakesFolder, pageOfTopic, topicFile } from './topicFolder.ts'
 
 const WIDE = { width: 1280, height: 800 }
 
-// To every question whether to leave unsaved text behind, the user answers no.
+// The user answers no to every question whether to leave unsaved text behind.
 shareWindow(WIDE, () => ({ ...lakesFolder(), dialogAnswers: Array(10).fill(false) }))
 beforeEach(forgetTabs)
 
-/** The tab strips from left to right, written as "a b* | c*", with an asterisk after each active tab. */
+/** Returns the tab strips from left to right, written as "a b* | c*", with an asterisk after each active tab. */
 function strips(): Promise<string> {
   return page.evaluate(() =>
     [...document.querySelectorAll('[data-tab-strip]')]
@@ -36,7 +36,7 @@ async function openTopicWith(...titles: string[]): Promise<void> {
   }
 }
 
-/** Leaves the mouse button pressed. */
+/** Drags the tab to a place, and leaves the mouse button pressed. */
 async function drag(title: string, to: Locator | { x: number; y: number }): Promise<void> {
   await tab(title).hover()
   await page.mouse.down()
@@ -108,7 +108,7 @@ test('an Escape that ends a drag, a menu, a dialog or focus mode closes no tab; 
   await expectStrips('Weeds Walden*')
 })
 
-/** The position on the screen of the source's first paragraph or page, for a reader of any format. */
+/** Returns the position on the screen of the source's first paragraph or page, in a reader of any format. */
 function placeInSource(): Promise<string> {
   return shownPanel()
     .locator('[data-embedded-reader]')

@@ -159,7 +159,7 @@ test('the title of a deleted page is free even while its tab is open, and the ta
   await editor().getByText('Second life.').waitFor()
 })
 
-test.each(['Unfiled', 'Algae'])('the screen of the deleted page %s no longer shows it as saved', async (title) => {
+test.each(['Unfiled', 'Algae'])('the screen of the deleted page "%s" no longer shows it as saved', async (title) => {
   await wiki.open(title)
   await wiki.app.page.locator('.page-text:visible').getByText('Once here.').waitFor()
   await editPage({ action: 'delete', title })
@@ -211,7 +211,7 @@ test.each([
     'import EditableText from "@/components/ui/editable-text"\nexport default () => <EditableText id="a" />',
     'no default export: import by name, in braces (EditableText)',
   ],
-])('a module that uses what its frame lacks is refused: %s', async (source, reason) => {
+])('a module that uses something its frame lacks is refused: %s', async (source, reason) => {
   const call = { action: 'edit', title: 'Reborn', position: 'end', new_text: reactModule('Faulty', source) }
   await expect(editPage(call)).rejects.toThrow(reason)
 })

@@ -69,7 +69,7 @@ test('Chinese can be typed across an autosave and after "[[", and a split paragr
   await clickInto(editor.getByText('Start'))
   await compose('h')
   await compose('hu')
-  // Longer than the pause after which a page is saved: the letters of an unfinished word are no text yet.
+  // The wait is longer than the pause after which a page is saved: the letters of an unfinished word are no text yet.
   await page.waitForTimeout(1200)
   await saved('Chinese').toBe('Start ^abc123\n')
   await compose('hu shui')

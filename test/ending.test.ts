@@ -10,7 +10,7 @@ afterEach(() => app.stop())
 
 const pressCloseButton = () => app.page.close({ runBeforeUnload: true })
 
-/** Work that takes a while and then writes twice, one write after the other. */
+/** Gives the page work that takes a while and then writes twice, one write after the other. */
 async function giveThePageSlowWork(): Promise<void> {
   await app.page.getByRole('button', { name: 'Later' }).click()
   await app.page.evaluate(() => {

@@ -9,7 +9,7 @@ import { canMount, mountSmallDisk, type SmallDisk } from './smallDisk.ts'
 import { connectTools } from './toolCalls.ts'
 import { homeWithWiki, showTopicsHome, startInHome, startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
-/** Makes a page larger than the bit of room that git may give back on a full disk. */
+/** A header that makes a page larger than the bit of room that git may give back on a full disk. */
 const HEAD = `---\n# ${'x'.repeat(40_000)}\n---\n`
 const relOf = (title: string) => `输出/${title}.md`
 const pagesNamed = (...titles: string[]) => Object.fromEntries(titles.map((title) => [relOf(title), `${HEAD}Old.\n`]))
@@ -54,7 +54,7 @@ describe.skipIf(!isMountAllowed)(`on a disk of its own${skipNote}`, () => {
   test.each([
     ['the disk is full', 'Full', () => disk.fill()],
     ['the folder is read-only', 'Locked', () => disk.makeWikiReadOnly()],
-  ])('%s: the user and a tool are told, and Retry saves and commits later', async (reason, title, spoil) => {
+  ])('the user and a tool are told that %s, and Retry saves and commits later', async (reason, title, spoil) => {
     const callTool = await connectTools(wiki.app)
     await openAtEnd(title)
     const mend = spoil()
@@ -126,7 +126,7 @@ test('a vanished wiki folder is not created again, and typed text is saved once 
   expect(existsSync(wiki.root)).toBe(false)
 })
 
-test('git refuses to commit: the window says so once, with the reason, and typed text is saved all the same', async () => {
+test('if git refuses to commit, the window says why once, and typed text is saved all the same', async () => {
   wiki = await startWithWiki({ files: pagesNamed('Lakes') })
   onTestFinished(() => wiki.app.stop())
   const { page } = wiki.app

@@ -10,7 +10,7 @@ import { openFeedSite, rssText } from '../app/renderer/feeds/testing/feedSite.ts
 import { seedFeeds } from '../app/renderer/feeds/testing/testFeeds.ts'
 import { startApplication } from './application.ts'
 
-/** Only a real browser lets these names hide the properties of a form or a document. */
+/** HTML whose names hide the properties of a form and a document, which only a real browser allows. */
 const SHADOWING =
   '<form><input name=parentNode><input name=removeAttribute></form><embed name=querySelectorAll><embed name=body>'
 
@@ -24,7 +24,7 @@ test('a start stores the items of due feeds although others are silent, broken o
     title: 'Lakes',
     entries: [{ title: 'Ice', content: '<p>Thin</p><script>alert(1)</script>' }],
   })
-  // Long enough to be parsed in a worker.
+  // The feed is long enough to be parsed in a worker.
   const padding = ' '.repeat(2_000_000)
   site.answers['/long'] = [
     200,

@@ -63,7 +63,7 @@ async function openTopic(title: string): Promise<void> {
   await topics.locator(`[data-topic-rel="questions/${title}.md"] .folder`).click()
 }
 
-/** Asks in a new chat. Returns everything that the model was told. */
+/** Asks a question in a new chat. Returns everything that the model was told. */
 async function ask(question: string, ...answers: [...PreparedAnswer[], string]): Promise<string> {
   const account = model.openAccount(...answers)
   await app.page.evaluate((key) => window.velto.invoke('set_api_key', { provider: 'deepseek', key }), account.apiKey)
@@ -192,7 +192,7 @@ test('the assistant finds a phrase in the book, files a source and writes a summ
   await button('Map').click()
 })
 
-test("of the assistant's two changes to the user's page, one is kept and one undone", async () => {
+test("the user keeps one of the assistant's two changes to a page, and undoes the other", async () => {
   const edit = (old_text: string, new_text: string) =>
     call('edit_page', { action: 'edit', title: 'My notes', old_text, new_text })
   await ask('Sharpen my notes', edit('a symptom', 'only a symptom'), edit('lies deeper', 'is unknown'), 'Two changes.')

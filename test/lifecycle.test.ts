@@ -126,7 +126,7 @@ test('a damaged library is reported, kept as it is, and does not end the applica
   mkdirSync(join(home, 'data'))
   writeFileSync(file, 'This is no database. '.repeat(500))
   const before = readFileSync(file)
-  // With its relay link the development build opens the library at the start, as the application proper does.
+  // A development build with a relay link opens the library at the start, as the installed application does.
   app = await startApplication({ home, env: { VELTO_RELAY: '1', QUILLMERE_RELAY_URL: 'http://127.0.0.1:9' } })
   await app.page.getByRole('button', { name: 'Later' }).click()
   await app.page.getByRole('button', { name: 'Sources' }).click()
@@ -134,14 +134,14 @@ test('a damaged library is reported, kept as it is, and does not end the applica
   expect(readFileSync(file)).toEqual(before)
 })
 
-/** A folder for the search path, with a browser that ends as soon as it is started, or as the script says. */
+/** Returns a folder for the search path, with a browser that ends as soon as it is started, or as the script says. */
 function brokenBrowser(script = 'exit 1'): string {
   const folder = mkdtempSync(join(tmpdir(), 'quillmere-browser-'))
   writeFileSync(join(folder, 'chromium'), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
   return folder
 }
 
-/** For `brokenBrowser`: the window opens but never finds the page. */
+/** A script for `brokenBrowser`: the window opens but never finds the page. */
 const BLIND_BROWSER = `exec /usr/bin/timeout -s KILL 4 ${findBrowser()} "$@" --host-resolver-rules='MAP * ~NOTFOUND'`
 
 test('when a browser ends at its start, the next one shows the window', async () => {
@@ -156,7 +156,7 @@ test.each([
   ['screen', 3, { DISPLAY: '', WAYLAND_DISPLAY: '' }, /needs a screen/],
   ['browser', 4, { PATH: '/nowhere' }, /install one of them/],
   ['key ring', 5, { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' }, /install and unlock a key-ring service/],
-])('without a %s one sentence says what to do', async (_missing, code, env, sentence) => {
+])('a start without a %s ends with one sentence that says what to do', async (_missing, code, env, sentence) => {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-start-'))
   const child = spawn(process.execPath, [MAIN], {
     env: { ...process.env, LANG: 'en_US.UTF-8', LC_ALL: '', XDG_CONFIG_HOME: home, QUILLMERE_DATA_DIR: home, ...env },

@@ -83,7 +83,7 @@ test('the stream and the table of feeds follow manage_feeds', async () => {
   await gone(row('Tide tables'))
 }, 90_000)
 
-test('side by side, calls run in the order in which they came: what is moved out of a topic outlives its deletion', async () => {
+test('calls that are sent together run in their order: pages moved out of a topic outlive its deletion', async () => {
   const fetched = Promise.withResolvers<void>()
   const article = Promise.withResolvers<string>()
   site.answers['/dunes'] = () => {
@@ -97,7 +97,7 @@ test('side by side, calls run in the order in which they came: what is moved out
     topics('rename', { topic: 'Lakes', new_name: 'Waters' }),
     callTool('edit_page', { action: 'edit', title: 'Sand', position: 'end', new_text: 'Still here.' }),
   ]
-  // Reading does not wait.
+  // A call that only reads does not wait.
   await callTool('browse_topics', { action: 'list', topic: 'Deserts' })
   article.resolve(`<title>Dunes</title><article>${PROSE}</article>`)
   expect((await moving).summary).toBe('3 of 3 succeeded, 0 failed; "Lakes" now has 1 source(s).')

@@ -11,7 +11,7 @@ export const htmlModule = (title: string, html: string, attrs: Attrs = {}): stri
 export const reactModule = (title: string, code: string, attrs: Attrs = {}): string =>
   htmlModule(title, '', { format: 'react', code, ...attrs })
 
-/** A button "Go" that runs the script. */
+/** Returns a module with a button "Go" that runs the script. */
 export const buttonModule = (title: string, script: string): string =>
   htmlModule(
     title,
@@ -20,7 +20,7 @@ export const buttonModule = (title: string, script: string): string =>
 
 export const summaryRel = (title: string): string => `输出/${title}.md`
 
-/** Summaries by title. Each has the paragraph "Before {title}", its blocks, and the paragraph "After". */
+/** Returns summaries by title. Each has the paragraph "Before {title}", its blocks, and the paragraph "After". */
 export function summaryFiles(pages: Record<string, string[]>): Record<string, string> {
   return Object.fromEntries(
     Object.entries(pages).map(([title, blocks]) => [

@@ -375,17 +375,17 @@ describe('state', () => {
 })
 
 describe('a broken or hostile module', () => {
-  test('says what is wrong', async () => {
+  test('a module that fails says what is wrong', async () => {
     await open('Failures')
     for (const [title, , message] of FAILURES) await expect.poll(() => errorOf(title), PATIENT).toContain(message)
   })
 
-  test('reaches neither the application nor the network', async () => {
+  test('a module reaches neither the application nor the network', async () => {
     await open('Reach')
     expect([await inFrame('reach').getByText('reached:').textContent(), foreignRequests]).toEqual(['reached: ', []])
   })
 
-  test('cannot put invalid values into the page', async () => {
+  test('a module cannot put invalid values into the page', async () => {
     await open('Forged')
     await inFrame('forged').getByText('Go').click()
     await expect.poll(() => errorOf('forged'), PATIENT).toBe('x'.repeat(300))
@@ -398,7 +398,7 @@ describe('a broken or hostile module', () => {
   test.each([
     ['many', 'Flood'],
     ['large', 'Burden'],
-  ])('is stopped when it floods the page with %s messages', async (_kind, title) => {
+  ])('a module is stopped when it floods the page with %s messages', async (_kind, title) => {
     await open(title)
     await inFrame('healthy').getByText('Go').waitFor()
     await inFrame('flood').getByText('Go').click()
@@ -406,7 +406,7 @@ describe('a broken or hostile module', () => {
     await expectWorking('healthy')
   })
 
-  test('is not taken for one where it is busy and the machine is slow', async () => {
+  test('a busy module on a slow machine is not taken for one that floods the page', async () => {
     await open('Busy')
     const restore = await page.evaluateHandle(() => {
       const property = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data') as PropertyDescriptor
@@ -422,7 +422,7 @@ describe('a broken or hostile module', () => {
     await restore.evaluate((run) => void run())
   })
 
-  test('cannot leave its document', async () => {
+  test('a module cannot leave its document', async () => {
     await open('Leaving')
     await expect.poll(() => errorOf('at once'), PATIENT).toBe(LOAD_FAILED)
     await inFrame('links').getByText('Away').click()
@@ -440,7 +440,7 @@ describe('a broken or hostile module', () => {
     await inFrame('later').getByText('Go').waitFor()
   })
 
-  test('that never finishes its start is taken down, and its neighbours run', async () => {
+  test('a module that never finishes its start is taken down, and its neighbours run', async () => {
     await open('Endless')
     await typeAtEnd(' typed')
     await expect.poll(() => errorOf('endless'), PATIENT).toContain("The module didn't start")
@@ -450,7 +450,7 @@ describe('a broken or hostile module', () => {
     expect(wiki.read(summaryRel('Endless'))).toContain('After typed')
   })
 
-  test('that hangs after a click frees its neighbours when its code is edited', async () => {
+  test('a module that hangs after a click frees its neighbours when its code is edited', async () => {
     await open('Stuck')
     await inFrame('healthy').getByText('Go').waitFor()
     const address = await frameOf('healthy').getAttribute('src')
@@ -460,14 +460,14 @@ describe('a broken or hostile module', () => {
     await expectWorking('healthy')
   })
 
-  test('that hangs does not hold up the modules of the next page', async () => {
+  test('a module that hangs does not hold up the modules of the next page', async () => {
     await open('Left')
     await startEndlessLoop()
     await open('Next')
     await expectWorking('healthy')
   })
 
-  test('gets no key that the user types in the page, and every key after a click into it', async () => {
+  test('a module gets no key that the user types in the page, and every key after a click into it', async () => {
     await open('Thieves')
     await page.getByText('After').click()
     await page.keyboard.press('End')
@@ -487,7 +487,7 @@ describe('a broken or hostile module', () => {
     expect(await inFrame('thief').locator('input').inputValue()).toBe('mine')
   })
 
-  test('does not open the browser’s own menu or trigger its shortcuts', async () => {
+  test('a module does not open the browser’s own menu or trigger its shortcuts', async () => {
     await open('Keys')
     await inFrame('keys').locator('input').click()
     for (const key of ['a', 'Control+a', 'Control+w', 'Control+t', 'F5']) await page.keyboard.press(key)
@@ -504,7 +504,7 @@ const moduleOf = (title: string) => page.locator('.node-interactiveModule', { ha
 const heightOf = (title: string) => frameOf(title).evaluate((frame) => frame.clientHeight)
 const errorOf = async (title: string) => (await moduleOf(title).locator('[role=alert] > span').allTextContents()).join()
 
-/** The modules of a page, as its file holds them. */
+/** Returns the modules of a page, as its file holds them. */
 const saved = (title: string) =>
   findModuleFences(wiki.read(summaryRel(title))).map(({ raw }) => parseModuleFence(raw)?.attrs ?? {})
 
@@ -526,7 +526,8 @@ async function typeAtEnd(text: string): Promise<void> {
 }
 
 async function useToolbar(title: string, label: string): Promise<void> {
-  // By keyboard, since a click needs the position of the frame, which a stuck one does not tell.
+  // The button gets the keyboard's focus, since a click needs the position of the frame, which a stuck one does not
+  // tell.
   await moduleOf(title).getByRole('button', { name: label }).focus()
   await page.keyboard.press('Enter')
 }

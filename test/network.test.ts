@@ -104,7 +104,10 @@ async function typeWords(page: Page): Promise<void> {
   await page.keyboard.type('Lkaes and ponds')
 }
 
-/** The name follows a header of 12 bytes, and each of its parts follows a byte with its length. */
+/**
+ * Returns the name that a query asks for. It follows a header of 12 bytes, and each of its parts follows a byte with
+ * its length.
+ */
 function nameIn(query: Buffer): string {
   const parts: string[] = []
   for (let at = 12; query[at]; at += 1 + (query[at] ?? 0))

@@ -12,7 +12,7 @@ let relay: RelayService
 beforeAll(async () => {
   relay = await startRelayService()
   app = await startApplication({ env: { VELTO_RELAY: '1', QUILLMERE_RELAY_URL: relay.url } })
-  // A page of the application without the interface, whose own tools would answer before those of the test.
+  // This page of the application has no interface, whose own tools would answer before those of the test.
   await app.page.goto(new URL('/nothing.txt', app.page.url()).href)
   await app.page.evaluate(() => {
     window.velto.onEvent('mcp-tool-call', ({ id, tool, args }) => {

@@ -1,5 +1,6 @@
-// The passage search in the real window: its two indexes lie across the bridge, its key in the key ring, and its
-// requests leave through the main process. No screen or tool calls it, so the test loads its script itself.
+// The passage search in the real window: its two indexes are on the other side of the bridge, its key is in the key
+// ring, and its requests leave through the main process. No screen or tool calls it, so the test loads its script
+// itself.
 
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -34,7 +35,7 @@ test('a passage is found by its meaning, another by its words, and the reranker 
   expect(await app.page.evaluate(() => window.velto.invoke('backfill_chunk_fts', { bookId: 'optics' }))).toBe(3)
 
   const script = readdirSync(ASSETS).find((name) => /^searchBooks-.*\.js$/.test(name))
-  // As a text, since the test runner rewrites every import() in a function.
+  // The function is given as a text, since the test runner rewrites every import() in a function.
   const results = await app.page.evaluate<ToolSearchResult[]>(`import('/assets/${script}').then(({ searchBooks }) =>
     searchBooks({ searchableBookIds: ['optics'], action: { query: 'light prism' }, bookTitles: new Map() }))`)
   expect(results.map(({ snippet }) => snippet)).toEqual(['a prism of glass', 'the sun rises'])

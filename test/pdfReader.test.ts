@@ -10,7 +10,7 @@ import { type PdfPage, pdf } from '../tools/pdfs.ts'
 import { type RunningApplication, startApplication } from './application.ts'
 
 const PAGES = 60
-/** Pages of several sizes, so that the position of a page does not follow from its number. */
+/** The kinds of pages have several sizes, so that the position of a page does not follow from its number. */
 const KINDS: PdfPage[] = [
   {},
   { isScanned: true },
@@ -73,7 +73,7 @@ test('text is selected from one page to the next, and copied with its source', a
   await vi.waitFor(async () => {
     await page.locator('#pdf-page-35').evaluate((element) => element.scrollIntoView())
     const [first, last] = [await boxOf(35, '湖水为什么变绿'), await boxOf(36, 'Page 36 begins')]
-    // From the margin before one line to the empty space behind another.
+    // The drag goes from the margin before one line to the empty space behind another.
     await page.mouse.move(first.left - 20, first.middle)
     await page.mouse.down()
     await page.mouse.move(last.right + 60, last.middle, { steps: 10 })
@@ -110,7 +110,7 @@ async function choosePonds(): Promise<void> {
   await app.page.getByText('Ponds', { exact: true }).click()
 }
 
-/** The number of the first page in sight. */
+/** Returns the number of the first page in sight. */
 function topPage(): Promise<number> {
   return app.page.evaluate(() => {
     const pages = [...document.querySelectorAll('.pdf-page')]

@@ -4,13 +4,13 @@ import { globSync, readFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { LaunchedApplication } from './application.ts'
 
-/** Every process whose command line or environment names the folder. */
+/** Returns every process whose command line or environment names the folder. */
 export function processesIn(home: string): number[] {
   const mentions = (file: string) => {
     try {
       return readFileSync(file, 'latin1').includes(home)
     } catch {
-      return false // ended meanwhile
+      return false // the process has ended meanwhile
     }
   }
   return globSync('/proc/[0-9]*')
@@ -18,9 +18,9 @@ export function processesIn(home: string): number[] {
     .map((dir) => Number(dir.slice('/proc/'.length)))
 }
 
-/** Kills all of them in the same moment, so that none can tidy up after another. */
+/** Kills all processes of the application in the same moment, so that none can tidy up after another. */
 export async function killApplication({ process: main, home, ended }: LaunchedApplication): Promise<void> {
-  // Begins with the descendants: searching by folder takes longer than a run of git, which would then escape.
+  // The descendants come first: searching by folder takes longer than a run of git, which would then escape.
   for (let left = freezeFamily(Number(main.pid)); left.length > 0; left = processesIn(home)) {
     for (const pid of left) signal(pid, 'SIGKILL')
     await sleep(20)
@@ -38,7 +38,7 @@ function childrenOf(pid: number): number[] {
   try {
     return (readFileSync(`/proc/${pid}/task/${pid}/children`, 'latin1').match(/\d+/g) ?? []).map(Number)
   } catch {
-    return [] // ended meanwhile
+    return [] // the process has ended meanwhile
   }
 }
 
@@ -46,6 +46,6 @@ function signal(pid: number, name: NodeJS.Signals): void {
   try {
     process.kill(pid, name)
   } catch {
-    // It has ended meanwhile.
+    // The process has ended meanwhile.
   }
 }

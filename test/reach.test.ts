@@ -16,7 +16,10 @@ shareWindow({ width: 1280, height: 700 }, () => ({
   },
 }))
 
-/** The table's buttons that reach further right than the left edge of the disc, which covers them or would later. */
+/**
+ * Returns the table's buttons that reach further right than the left edge of the assistant's disc, which covers them or
+ * would after scrolling.
+ */
 async function buttonsOutOfReach(): Promise<Array<string | null>> {
   const disc = await page.locator('[data-assistant-disc]').boundingBox()
   return page

@@ -36,7 +36,7 @@ const FILES = {
       height: index % 3 === 0 ? 400 : 842,
     })),
   ]),
-  // The first branch of its tree of pages claims all but the last page.
+  // The first branch of this PDF's tree of pages claims all but the last page.
   'Million.pdf': Buffer.from(
     latin1(pdf([{ lines: ['First'] }, { lines: ['Last'] }])).replace(
       '/Count 2 /Kids [8 0 R',
@@ -79,7 +79,7 @@ beforeAll(async () => {
         ...books,
         { id: 'Essay', title: 'Essay', file_path: 'https://a.org/1', format: 'article', created_at: 1 },
       ],
-      // Paragraphs far taller than the article reader estimates before it draws them.
+      // These paragraphs are far taller than the article reader estimates before it draws them.
       content_raw: [{ book_id: 'Essay', raw_text: paragraphs(1500, (index) => `${index} ${lake.repeat(12)}`) }],
     },
   })
@@ -103,7 +103,7 @@ async function open(title: string): Promise<void> {
 /** The frame of the book's page that is in sight. No script of the test may run inside it. */
 const bookFrame = () => page.locator('[data-embedded-reader] iframe').filter({ visible: true })
 
-/** The first words of the paragraphs in sight. */
+/** Returns the first words of the paragraphs in sight. */
 const inBook = () =>
   bookFrame().evaluate(({ contentDocument, clientWidth }: HTMLIFrameElement) =>
     [...(contentDocument?.querySelectorAll('p') ?? [])]
@@ -226,7 +226,7 @@ test('form fields with the names of DOM properties, deep nesting and a link in a
   await turnTo('Drawing', 'ArrowLeft')
 })
 
-test.each(['Essay', 'Survey.pdf'])('the page keys scroll after a press on a reading tool: %s', async (title) => {
+test.each(['Essay', 'Survey.pdf'])('the page keys scroll "%s" after a press on a reading tool', async (title) => {
   await open(title)
   const text = page.locator('[data-page-keys]')
   async function expectScrolling(): Promise<void> {
@@ -265,12 +265,12 @@ test('a PDF that claims a million pages opens, and says that they are not all sh
   await page.getByText('Only the first 20000 are shown').waitFor()
 })
 
-test.each(['Damaged.pdf', 'Damaged.epub', 'Empty.epub'])('%s says that it is damaged', async (title) => {
+test.each(['Damaged.pdf', 'Damaged.epub', 'Empty.epub'])('the reader says that %s is damaged', async (title) => {
   await open(title)
   await page.getByText('Failed to load: The source file is damaged').waitFor()
 })
 
-/** Whether the element begins in the view, and stays there while the parts around it take their sizes. */
+/** Returns whether the element begins in the view, and stays there while the parts around it take their sizes. */
 const staysInView = (selector: string) =>
   page.locator(selector).evaluate(async (element) => {
     for (let frame = 0; frame < 20; frame++) {
@@ -300,7 +300,7 @@ test.each([
 
 test('a PDF that is closed while it opens raises no error', async () => {
   await button('Sources').click()
-  // Its first bytes never come, so it is still opening.
+  // The first bytes of the PDF never come, so it is still opening.
   await page.evaluate(() => {
     const { postMessage } = Worker.prototype
     Worker.prototype.postMessage = function (this: Worker, message, transfer) {

@@ -43,7 +43,7 @@ test('a book opens again on the page where the window was closed', { timeout: 60
     last = await shownText({ page })
   }
   expect(last).toMatch(/^Summer, paragraph/)
-  // Closes at once, since the page that was turned to in the last moment has to be remembered too.
+  // The window closes at once, since the page that the user turned to in the last moment has to be remembered too.
   await app.close()
 
   app = await startApplication({ home })
@@ -64,7 +64,7 @@ async function openBook({ page }: RunningApplication): Promise<void> {
   await expect.poll(() => shownText({ page })).not.toBe('')
 }
 
-/** The paragraphs of the page that is in sight. */
+/** Returns the paragraphs of the page that is in sight. */
 function shownText({ page }: Pick<RunningApplication, 'page'>): Promise<string> {
   return page.evaluate(() => {
     const frames = [...document.querySelectorAll<HTMLIFrameElement>('[data-embedded-reader] iframe')]

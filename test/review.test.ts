@@ -9,7 +9,7 @@ const HEAD = '---\ntopic: Lakes\n---\n'
 const text = (...blocks: string[]) => `${HEAD}${blocks.join('\n\n')}\n`
 
 const LONG = Array.from({ length: 500 }, (_, n) => `Line **${n}**.`)
-/** Their heights change while the column widens for the notes. */
+/** The heights of these lines change while the column widens for the notes. */
 const WRAPPING = LONG.map((line) => line + ' More words.'.repeat(20))
 
 let wiki: WikiWindow
@@ -68,7 +68,7 @@ test("another program's changes are kept or undone one by one in the same editor
     }, PATIENCE)
     .toBe(3)
 
-  // The blocks are shorter than their cards.
+  // The blocks are shorter than their cards, which must not overlap.
   const gaps = () =>
     cards().evaluateAll((all) =>
       all
@@ -130,7 +130,7 @@ test('Chinese can be composed inside a changed block, also when that is the last
 
 test('a page that is not being edited is reviewed block by block', async () => {
   const rel = 'concepts/Silt.md'
-  // Wide enough for the cards beside the page's local graph.
+  // The window is wide enough for the cards beside the page's local graph.
   await wiki.app.page.setViewportSize({ width: 1800, height: 900 })
   await wiki.open('Silt')
   await expectCards('Fine. → Very fine.', 'Removed “Gone.”', 'Added: New.')
@@ -144,7 +144,7 @@ test('a page that is not being edited is reviewed block by block', async () => {
   await expectCards()
 })
 
-test('of a long page only the blocks in sight are drawn, and the change at its end can be reached', async () => {
+test('only the blocks in sight of a long page are drawn, and the change at its end can be reached', async () => {
   const { page } = wiki.app
   await wiki.open('Long')
   await page.locator('[data-review-row]').scrollIntoViewIfNeeded()
@@ -169,7 +169,7 @@ test('a citation leads to its block in a page that is reviewed block by block', 
   await expect.poll(isInView, PATIENCE).toBe(true)
 })
 
-test('in a narrow window dots open the cards, and Escape closes only the card', async () => {
+test('dots open the cards in a narrow window, and Escape closes only the card', async () => {
   const { page } = wiki.app
   await page.setViewportSize({ width: 800, height: 700 })
   await wiki.open('Narrow')

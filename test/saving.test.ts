@@ -90,13 +90,13 @@ describe('when the application ends', () => {
   })
 })
 
-describe('while it runs', () => {
+describe('while the application runs', () => {
   const long = Array.from({ length: 120 }, (_, line) => `Line ${line}.`).join('\n\n')
   const timer = 'let n = 0; setInterval(() => quillmereModule.setState({ n: ++n }), 200)'
 
   beforeAll(async () => {
     wiki = await startWithWiki({
-      // Answers to the question that Back asks after a failed write: first stay, then leave.
+      // The answers to the question that Back asks after a failed write: first stay, then leave.
       dialogAnswers: [false, true],
       files: {
         ...pagesNamed('Outside', 'Deleted', 'Refused', 'Composed', 'Renamed', 'Taken', 'Switched', 'Left'),
@@ -201,7 +201,7 @@ describe('while it runs', () => {
       input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
     await type(' New')
     await compose('hu')
-    // What was typed before is saved meanwhile. The letters of an unfinished word are no text yet.
+    // The text before the composition is saved meanwhile. The letters of an unfinished word are no text yet.
     await expectFile('Composed', 'Old. New\n')
     await showsState('saved')
     await compose('hushui')

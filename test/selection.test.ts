@@ -71,7 +71,7 @@ test('a selected passage is translated beside it, and copied with its place in t
   await select(1)
   await page.getByRole('button', { name: '复制' }).click()
   await page.getByText('已复制，粘贴时自动带出处').waitFor()
-  // A handle, so that the page listens before the keys are pressed.
+  // The handle makes the page listen before the keys are pressed.
   const pasted = await page.evaluateHandle(() => ({
     content: new Promise((resolve) =>
       document.addEventListener('paste', ({ clipboardData: data }) => {

@@ -8,7 +8,10 @@ import { showTopicsHome, startWithWiki, type WikiOptions, type WikiWindow } from
 export let wiki: WikiWindow
 export let page: Page
 
-/** Call it at the top of the file. Each test begins at this size, and fails when the page throws an error. */
+/**
+ * Starts the application for the tests of the file. Call this at its top. Each test begins at this size, and fails when
+ * the page throws an error.
+ */
 export function shareWindow(size: ViewportSize, options: () => WikiOptions): void {
   const errors: string[] = []
   beforeAll(async () => {
@@ -24,7 +27,7 @@ export function shareWindow(size: ViewportSize, options: () => WikiOptions): voi
   afterAll(() => wiki?.app.stop())
 }
 
-/** Goes to the topics home first, since an open page stores its tabs when it is left. */
+/** Deletes the stored tabs. An open page stores its tabs when it is left, so it is left first. */
 export async function forgetTabs(): Promise<void> {
   await showTopicsHome(page)
   await page.evaluate(() => {

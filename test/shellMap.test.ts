@@ -94,7 +94,7 @@ test('the drawer follows the focused tab, and only an Escape inside closes it', 
   expect([await page.getByRole('tab').count(), await embedded().count()]).toEqual([tabs, 0])
 })
 
-test('beside two panes the local graph is a popover, which a page opened from the full map leaves open', async () => {
+test('the local graph is a popover beside two panes, and stays open when the full map opens a page', async () => {
   await openTurnover()
   await page.locator('.page-link').getByText('Weeds').click()
   await page.getByRole('complementary').getByText('Related concepts').waitFor()

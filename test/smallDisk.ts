@@ -9,11 +9,11 @@ import { join } from 'node:path'
 export interface SmallDisk {
   /** For `StartOptions.through`: an application that is started with it finds its folders on this disk. */
   readonly through: readonly string[]
-  /** A file of the wiki folder. */
+  /** Returns the text of a file in the wiki folder. */
   read(rel: string): string
-  /** Returns the function that makes room again. */
+  /** Fills the disk. Returns the function that makes room again. */
   fill(): () => void
-  /** Returns the function that undoes it. */
+  /** Makes the wiki folder read-only. Returns the function that undoes this. */
   makeWikiReadOnly(): () => void
   git(...args: string[]): string
   remove(): void

@@ -92,10 +92,10 @@ function startWriters() {
   }
 }
 
-/** The step that was under way at the kill may have taken effect or not. */
+/** Matches the number of steps that took effect. The step that was under way at the kill may be one of them. */
 const doneOrOneMore = ({ done }: { done: number }) => expect.toBeOneOf([done, done + 1])
 
-/** Resolves as soon as a file of such a name is made or changed in this folder of the application's home. */
+/** Resolves as soon as a file whose name matches is made or changed in this folder of the application's home. */
 function nextWrite(dir: string, name: RegExp): Promise<void> {
   return new Promise((resolve) => {
     const watcher = watch(join(wiki.app.home, dir), (_event, file) => {
@@ -106,7 +106,8 @@ function nextWrite(dir: string, name: RegExp): Promise<void> {
   })
 }
 
-// At most moments nothing is half written, so after its random wait each kill also waits for a write.
+// The writes during which the application is killed. At most moments nothing is half written, so after its random wait
+// each kill also waits for a write.
 const MOMENTS = [
   ['a page', 'wiki/输出', /\.tmp$/],
   ['the history', 'wiki/.git', /\.lock$/],

@@ -43,7 +43,7 @@ async function caretAfter(words: string): Promise<void> {
   await wiki.app.page.keyboard.press('End')
 }
 
-/** As an input method does: `compose` shows the letters of a word, `commit` puts the word in their place. */
+/** Types as an input method does: `compose` shows the letters of a word, `commit` puts the word in their place. */
 async function inputMethod() {
   const input = await wiki.app.page.context().newCDPSession(wiki.app.page)
   return {
@@ -111,7 +111,7 @@ test('a word being composed, an open menu, an open formula and Undo still work a
   await expect.poll(() => wiki.read(OPEN), PATIENCE).toBe(text(...mine, 'One.', 'Two.', 'Three.'))
 
   await caretAfter('Start.湖水')
-  // As one edit, since Undo takes back only the last of several edits with a pause between them.
+  // The text is typed as one edit, since Undo takes back only the last of several edits with a pause between them.
   await page.keyboard.insertText(' Gone')
   await append('Four.')
   await editor().getByText('Four.').waitFor()

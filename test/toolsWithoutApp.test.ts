@@ -11,7 +11,7 @@ import { type CallTool, connectTools } from './toolCalls.ts'
 import { lakesFolder } from './topicFolder.ts'
 import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
-/** Only the application fetches feeds and articles, and knows the topic of a source. */
+/** The fields that may differ: only the application fetches feeds and articles, and knows the topic of a source. */
 const MAY_DIFFER = ['data_note', 'content_note', 'data_as_of', 'topic']
 const DAY = '2025-06-10'
 
@@ -34,7 +34,8 @@ beforeAll(async () => {
         { id: 'aaaa1111', title: 'Thaw', summary: 'In short', contentHtml: `<p>${'Ice &amp; snow. '.repeat(200)}</p>` },
         { id: 'bbbb2222', title: 'Reeds', summary: 'Only this', fetchedAt, publishedAt: fetchedAt, status: 'seen' },
         { id: 'cccc3333', title: 'École', feedId: 'trams', fetchedAt },
-        // On the day of the stored briefing: whether an empty day means "no news" depends on who can fetch.
+        // The item is from the day of the stored briefing: whether an empty day means "no news" depends on who can
+        // fetch.
         { id: 'dddd4444', title: 'Silt', fetchedAt: fetchedAt - 86_400_000 },
       ],
     },

@@ -12,7 +12,7 @@ const numbered = (count: number, line: (number: number) => string) =>
 
 export const pageOfTopic = (topic: string, body: string) => `---\ntopic: ${topic}\n---\n\n${body}\n`
 
-/** A topic as the application makes it: without a research note. */
+/** Returns a topic as the application makes it: without a research note. */
 export function topicFile(title: string, bookIds: readonly string[] = []): Record<string, string> {
   const head = `---\nstatus: 部分回答\nbook_ids: [${bookIds.join(', ')}]\n---\n`
   const doc = { type: 'doc', content: [{ type: 'paragraph' }] }

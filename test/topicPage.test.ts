@@ -83,7 +83,7 @@ async function move(menu: string, typed: string): Promise<void> {
   await page.keyboard.type(`${typed}\n`)
 }
 
-/** The pointer stays on the notice, which keeps it from closing. */
+/** Presses Undo in the notice after `meanwhile`. The pointer stays on the notice, which keeps it from closing. */
 async function undo(text: string, meanwhile?: () => unknown): Promise<void> {
   await notice(text).hover()
   await meanwhile?.()

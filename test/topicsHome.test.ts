@@ -26,7 +26,7 @@ const expectTitles = (selector: string, titles: string[]) =>
 const expectGroup = (status: string, titles: string[]) =>
   expectTitles(`[data-status-group="${status}"] [data-topic-rel]`, titles)
 
-/** Clicks by an event, since another notice may lie over this one. */
+/** Undo is clicked by an event, since another notice may lie over this one. */
 const undo = (text: string) => notice(text).locator('[data-action]').dispatchEvent('click')
 
 async function pressEnterWhileComposing(text: string): Promise<void> {
@@ -48,7 +48,7 @@ test('a new user chooses a folder and makes a first topic, and finds the folder 
   await page.reload()
   await showTopicsHome(page)
   expect(await button('新建主题').isDisabled()).toBe(true)
-  // The first time, the system's dialog is cancelled.
+  // The user cancels the system's dialog the first time.
   await button('选择 wiki 目录').click()
   await button('选择 wiki 目录').click()
   await group('未解答').getByText('暂无').waitFor()
@@ -65,7 +65,7 @@ test('a new user chooses a folder and makes a first topic, and finds the folder 
   await page.getByRole('textbox', { name: '主题名称' }).press('End')
   await page.keyboard.press('Backspace')
   await page.keyboard.press('Enter')
-  // The band of finished topics was collapsed, and has opened for the new one.
+  // The band of finished topics was collapsed, and opens for the new one.
   await expectGroup('已回答', ['湖水'])
   expect(readFileSync(join(root, '主题介绍.md'), 'utf8')).toContain('- [[湖水]]：Why green\n')
   await button('打开：湖水').click()
@@ -213,7 +213,7 @@ describe('with topics', () => {
     await page.keyboard.press('Enter')
     await expectGroup('未解答', ['Moss', 'Moss湖#1'])
     expect(wiki.read('输出/Mud.md')).toContain('[[Moss湖#1]]')
-    // Birds was the first of its group, and Moss is now.
+    // The topic "Birds" was the first of its group, and "Moss" is now.
     await button('Open: Moss湖#1').and(page.locator(':focus')).waitFor()
 
     // A click beside the field keeps the name, and does not open the topic.

@@ -47,7 +47,7 @@ function start(home?: string): Promise<RunningApplication> {
   return startApplication({ env, ...(home && { home }) })
 }
 
-/** A silent sound file, with 8,000 bytes for each second. */
+/** Returns a silent sound file, with 8,000 bytes for each second. */
 function silence(seconds: number): Buffer {
   const rate = 8000
   const head = Buffer.from(

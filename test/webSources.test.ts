@@ -34,7 +34,7 @@ afterAll(async () => {
   site?.close()
 })
 
-/** The stored text of each source, by title. */
+/** Returns the stored text of each source, by title. */
 async function texts(): Promise<Record<string, string>> {
   const rows = await app.page.evaluate(() =>
     window.velto.db.select<{ title: string; raw_text: string }>(

@@ -1,4 +1,4 @@
-// What the reader and the table of sources write into the wiki folder.
+// The writes of the source reader and the table of sources into the wiki folder.
 
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'

@@ -42,6 +42,6 @@ test('the scripts that the first screen waits for do not hold the editor library
   const built = (file: string) => readFileSync(join(import.meta.dirname, '../app/dist', file), 'utf8')
   const scripts = built('index.html').match(/\/assets\/[^"]+\.js/g) ?? []
   expect(scripts).not.toEqual([])
-  // A message of the editor's document model, and one of the markdown parser.
+  // The pattern finds a message of the editor's document model, and one of the markdown parser.
   expect(scripts.filter((file) => /Invalid content for node|Infinite loop on byte/.test(built(file)))).toEqual([])
 })

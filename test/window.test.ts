@@ -12,7 +12,7 @@ const scratch = mkdtempSync(join(tmpdir(), 'quillmere-window-'))
 const opened = join(scratch, 'opened')
 
 beforeAll(async () => {
-  // Stands where the system's own program for links would be, and writes down what it was given.
+  // This program stands where the system's own program for links would be, and writes down what it was given.
   const opener = join(scratch, 'xdg-open')
   writeFileSync(opener, `#!/bin/sh\nprintf '%s\\n' "$@" >> '${opened}'\n`)
   chmodSync(opener, 0o755)

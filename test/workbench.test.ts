@@ -71,7 +71,7 @@ test('a to-do that links a page keeps its words as it becomes a topic, whose tit
   expect(wiki.read(TODOS)).toMatch(/^\* \[ \] Why is it dark\? \[\[Moon\]\] \[\[Why is it dark Moon\]\]\r\n/)
   await undo('Created topic')
   await row('Why is it dark? Moon').getByRole('button', { name: 'Start research' }).waitFor()
-  // The last thing that Undo takes back. A reload would cut it short.
+  // Undo takes back the intro last. A reload would cut it short.
   await expect.poll(() => wiki.read(INTROS), PATIENCE).not.toContain('On craters')
   wiki.write(TODOS, before)
   await page.reload()

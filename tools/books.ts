@@ -5,7 +5,7 @@ import { crc32, deflateRawSync } from 'node:zlib'
 export interface EpubPage {
   /** The markup inside the page's body. */
   body: string
-  /** Default: "page-1.xhtml" and so on. */
+  /** The page's path, by default "page-1.xhtml" and so on. */
   href?: string
   head?: string
 }
@@ -17,19 +17,19 @@ export interface EpubContents {
 }
 
 export interface EpubOptions {
-  /** A string is the body of a page. */
+  /** The pages. A string is the body of one. */
   pages: ReadonlyArray<string | EpubPage>
   version?: 2 | 3
-  /** An empty text leaves its element out. */
+  /** The book's title. An empty text leaves its element out. */
   title?: string
   author?: string
   language?: string
-  /** Default: an entry for every page. */
+  /** The table of contents, by default an entry for every page. */
   contents?: readonly EpubContents[]
-  /** Where the contents file lies; `contents` is written relative to it. */
+  /** The path of the contents file. `contents` is written relative to it. */
   contentsPath?: string
   pageDirection?: 'ltr' | 'rtl'
-  /** Whether all pages have one fixed size, like a comic's. */
+  /** True if all pages have one fixed size, like a comic's. */
   isFixed?: boolean
   /** Pictures, styles and fonts, beside the pages. */
   files?: Record<string, string | Uint8Array>

@@ -5,7 +5,7 @@
 import { globSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
-/** For each area, the areas that it may import besides itself. */
+/** The areas that each area may import besides itself. */
 const ALLOWED: Record<string, readonly string[]> = {
   shell: [],
   core: [],
@@ -15,10 +15,10 @@ const ALLOWED: Record<string, readonly string[]> = {
   'app/renderer': ['core'],
 }
 
-/** Stands for the files that lie directly in an ordered tree. */
+/** The name under which an order lists the files that lie directly in its tree. */
 const SINGLE_FILES = '.'
 
-/** From the ground up, one floor a line: a folder imports only those before it. */
+/** The folders of each tree from the ground up, one floor a line. A folder imports only those before it. */
 const ORDERS: Record<string, readonly string[]> = {
   'app/renderer': [
     ...['platform', 'db', 'i18n', 'styles', 'ui', 'module-runtime', 'widgets'],
@@ -85,7 +85,7 @@ function foldersWithoutFloor(tree: SourceTree): string[] {
   return [...new Set(folders)].map((folder) => `${folder} has no place in the order`)
 }
 
-/** One line for each import that closes a circle. */
+/** Returns one line for each import that closes a circle. */
 function circles(imports: ReadonlyMap<string, readonly string[]>): string[] {
   const found: string[] = []
   const done = new Set<string>()
@@ -100,7 +100,10 @@ function circles(imports: ReadonlyMap<string, readonly string[]>): string[] {
   return found
 }
 
-/** The interface runs in a page: nothing that it reaches, however far, may need Node or a disk. */
+/**
+ * Returns one line for each chain of imports from the interface to a module of Node. The interface runs in a page:
+ * nothing that it reaches, however far, may need Node or a disk.
+ */
 function nodeInInterface(tree: SourceTree): string[] {
   const problems: string[] = []
   const own = tree.files.filter((file) => areaOf(file) === 'app/renderer' && !isForTests(file))
@@ -114,7 +117,10 @@ function nodeInInterface(tree: SourceTree): string[] {
   return problems
 }
 
-/** Our own files by their path from the root, packages by name. A query (`?raw`) is kept, since it marks an asset. */
+/**
+ * Returns the imports of a file: our own files by their path from the root, packages by name. A query (`?raw`) is kept,
+ * since it marks an asset.
+ */
 function importsOf(tree: SourceTree, file: string, pattern: RegExp): string[] {
   const code = tree.read(file).replace(/^\s*\/\/.*$/gm, '')
   return [...code.matchAll(pattern)].map(([, named, loaded]) => {

@@ -13,7 +13,8 @@ export function buildInterface(): void {
   if (built > 0 && sources().every((file) => modified(file) <= built)) return
   console.error('Building the interface …')
   const vite = join(ROOT, 'node_modules/vite/bin/vite.js')
-  // In a folder of its own: another start may be building as well, or showing the last build in its window.
+  // The build is made in a folder of its own: another start may be building as well, or showing the last build in its
+  // window.
   const draft = join(ROOT, `app/.cache/interface-${process.pid}`)
   const { status } = spawnSync(
     process.execPath,
@@ -31,7 +32,7 @@ function replaceBuild(draft: string): void {
   try {
     renameSync(build, old)
   } catch {
-    // The first build, or another start has just moved the last one.
+    // There is no last build yet, or another start has just moved it.
   }
   try {
     renameSync(draft, build)

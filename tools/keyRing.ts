@@ -8,7 +8,7 @@ import { hasProgram, installDebianPackages } from './machine.ts'
 
 /** The command's errors go to descriptor 3: the bus itself complains about limits that do not matter here. */
 const SESSION = 'exec "$@" 2>&3 3>&-'
-/** Where the bus looks for services, and the file for this one. */
+/** The folder in which the bus looks for services, and the file for the key ring. */
 const [SERVICES, SERVICE_FILE] = ['dbus-1/services', 'org.freedesktop.secrets.service']
 /**
  * The bus starts the service when it is first needed, and again if it has crashed. The system's own entry would then
@@ -24,7 +24,7 @@ export function hasSessionBus(): boolean {
   return Boolean(DBUS_SESSION_BUS_ADDRESS) || existsSync(join(XDG_RUNTIME_DIR || '/nowhere', 'bus'))
 }
 
-/** Whether the programs for a key ring of our own are installed. Installs them where that is possible. */
+/** Returns whether the programs for a key ring of our own are installed, after trying to install missing ones. */
 export function canHaveKeyRing(): boolean {
   const hasAll = () => hasProgram('gnome-keyring-daemon') && hasProgram('dbus-run-session')
   return hasAll() || (installDebianPackages(['gnome-keyring', 'dbus-daemon']) && hasAll())
@@ -35,7 +35,7 @@ export function withKeyRing(dir: string, command: readonly string[]): string[] {
   mkdirSync(join(dir, SERVICES), { recursive: true, mode: 0o700 })
   if (!hasPassword(dir)) makePassword(dir)
   if (!hasService(dir)) makeService(dir)
-  // The bus and the service look for their files there, the command where the user keeps theirs.
+  // The bus and the service look for their files in `dir`, the command where the user keeps theirs.
   const { XDG_DATA_HOME } = process.env
   const usersOwn = XDG_DATA_HOME === undefined ? ['-u', 'XDG_DATA_HOME'] : [`XDG_DATA_HOME=${XDG_DATA_HOME}`]
   const session = ['dbus-run-session', '--', 'sh', '-c', SESSION, 'sh']
@@ -47,7 +47,7 @@ function hasService(dir: string): boolean {
   return existsSync(file) && readFileSync(file, 'utf8') === SERVICE
 }
 
-/** Another start may be reading the file at this moment. */
+/** Writes the service's file. Another start may be reading it at this moment. */
 function makeService(dir: string): void {
   const draft = join(dir, `${SERVICE_FILE}.${process.pid}`)
   writeFileSync(draft, SERVICE)
@@ -57,7 +57,10 @@ function makeService(dir: string): void {
 /** A full disk leaves an empty file, which does not count as a password: with it no key could ever be saved. */
 const hasPassword = (dir: string): boolean => Boolean(statSync(join(dir, 'password'), { throwIfNoEntry: false })?.size)
 
-/** Two first starts at once both use the password of the faster one, whose keys could otherwise never be read again. */
+/**
+ * Makes the password of the key ring. Two first starts at once both use that of the faster one, whose keys could
+ * otherwise never be read again.
+ */
 function makePassword(dir: string): void {
   const password = join(dir, 'password')
   const draft = `${password}.${process.pid}`

@@ -2,11 +2,11 @@
 
 export interface PdfPage {
   lines?: readonly string[]
-  /** In points. Default: A4. */
+  /** The width in points, by default that of A4. */
   width?: number
   height?: number
   rotate?: 0 | 90 | 180 | 270
-  /** One picture and no text, as a scanner leaves it. */
+  /** True for a page with one picture and no text, as a scanner leaves it. */
   isScanned?: boolean
 }
 

@@ -31,7 +31,7 @@ export interface VeltoAgent {
   subscribe(listener: (event: AgentEvent) => void): () => void
   /** Resolves when the turn ends. A message that is sent during a turn steers that turn. */
   send(text: string, attachments?: readonly AgentAttachment[], quote?: ChatQuote): Promise<void>
-  /** Messages that the model has not seen yet are dropped. */
+  /** Stops the turn. Messages that the model has not seen yet are dropped. */
   stop(): Promise<void>
   answer(id: string, value: unknown): void
   setModel(id: string): Promise<void>
@@ -130,7 +130,7 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
         const turn = session.prompt(message, {
           images,
           streamingBehavior: 'steer',
-          // Otherwise a message that begins with "/skill:" would be replaced by the skill.
+          // With templates, a message that begins with "/skill:" would be replaced by the skill.
           expandPromptTemplates: false,
           preflightResult: accepted.resolve,
         })
@@ -152,7 +152,8 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
     async dispose() {
       unsubscribe()
       listeners.clear()
-      // Aborts now, since the process may be ending, and again after the messages that are still in the queue.
+      // The turn is aborted now, since the process may be ending, and once more after the messages that are still in
+      // the queue.
       await Promise.all([abort(), inOrder(abort)])
       session.dispose()
       outside.close()

@@ -5,7 +5,7 @@ import type { ToolDefinition } from '@earendil-works/pi-coding-agent'
 import type { Question } from '@quillmere/core/agent/protocol.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 
-/** One answer for each question, or null when the user closes them. */
+/** Resolves to one answer for each question, or to null when the user closes them. */
 export type Ask = (questions: Question[], signal?: AbortSignal) => Promise<unknown[] | null>
 
 export const ASK_USER_TOOL = 'ask_user'

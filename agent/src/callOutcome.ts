@@ -6,7 +6,10 @@ import { asRecord, str } from './content.ts'
 /** The statuses of a receipt's rows for which nothing was done, in both languages. */
 const UNDONE = ['failed', '失败', 'needs_confirm']
 
-/** Takes the details that are stored with a tool's result. `error` is also set when only some of the things failed. */
+/**
+ * Returns the outcome of a call from the details that are stored with its result. `error` is also set when only some of
+ * the things failed.
+ */
 export function outcomeOf(details: unknown): { ok: boolean; error?: string } {
   const receipt = asRecord(asRecord(details).result)
   const note = str(receipt.note)

@@ -10,7 +10,7 @@ export function str(value: unknown): string {
   return typeof value === 'string' ? value : ''
 }
 
-/** The parts of a message's content that are of one type. */
+/** Returns the parts of a message's content that are of one type. */
 export function partsIn(content: unknown, type: string): Array<Record<string, unknown>> {
   return Array.isArray(content) ? content.map(asRecord).filter((part) => part.type === type) : []
 }
@@ -29,7 +29,7 @@ export function clip(text: string, max: number): string {
   return line.length > max ? `${cutAt(line, max)}…` : line
 }
 
-/** Never cuts a character that takes two code units, such as an emoji. */
+/** Cuts the text after `max` code units, but never inside a character that takes two, such as an emoji. */
 export function cutAt(text: string, max: number): string {
   return text.slice(0, max).replace(/[\ud800-\udbff]$/, '')
 }

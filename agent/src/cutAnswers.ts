@@ -16,7 +16,10 @@ export function cutAnswersExtension(): ExtensionFactory {
   }
 }
 
-/** Chats that are older than this extension hold "length" as the `stopReason`. */
+/**
+ * Returns whether the answer reached the length limit. Chats that are older than this extension hold "length" as the
+ * `stopReason`.
+ */
 export function isCutAtLimit({
   stopReason,
   rawStopReason,

@@ -31,7 +31,7 @@ test.each([
   ['500: ', '500'],
   ['Connection error.', 'Connection error.'],
   [`500: ${'𠮷'.repeat(200)}`, `${'𠮷'.repeat(100)}…`],
-])('of %j the user reads "%s"', (errorMessage, message) => {
+])('the error %j reaches the user as "%s"', (errorMessage, message) => {
   expect(problemOf({ stopReason: 'error', errorMessage })).toMatchObject({
     kind: message === 'Connection error.' ? 'network' : 'other',
     message,

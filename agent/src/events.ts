@@ -9,8 +9,8 @@ import { cardsOf } from './pageChanges.ts'
 import { isWebPage, serviceMessage } from './serviceMessage.ts'
 
 /**
- * The first pattern that matches decides. For a stream that breaks off, the message says only "terminated", or that it
- * ended without a reason.
+ * The kinds of errors, of which the first whose pattern matches counts. For a stream that breaks off, the message says
+ * only "terminated", or that it ended without a reason.
  */
 const ERROR_KINDS: ReadonlyArray<[AgentErrorKind, RegExp]> = [
   ['missing_key', /no api key|missing api key|api key is required|没有填/],
@@ -69,7 +69,10 @@ export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
   }
 }
 
-/** Why a live or stored message of the model is no complete answer. Null if it is complete or the user stopped it. */
+/**
+ * Returns why a live or stored message of the model is no complete answer. Null if it is complete or the user stopped
+ * it.
+ */
 export function problemOf(answer: ModelAnswer): { kind: AgentErrorKind; message: string } | null {
   const { content, stopReason, errorMessage } = answer
   if (stopReason === 'error') {

@@ -34,13 +34,14 @@ export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep 
   const read = runtime.createReadToolDefinition(cwd, {
     operations: {
       readFile: guarded((path) => readFile(path)),
-      // Reads only a part of the file: an attachment may have 200 MB, and the model gets a few pages.
+      // The runtime reads only a part of a file through this stream: an attachment may have 200 MB, and the model gets
+      // a few pages.
       createReadStream(path) {
         assertReadable(path, readRoots)
         return createReadStream(path)
       },
       access: guarded((path) => access(path, constants.R_OK)),
-      // Without this a picture would be read as text.
+      // A picture must be recognised, or it would be read as text.
       detectImageMimeType: guarded(runtime.detectSupportedImageMimeTypeFromFile),
     },
   })
@@ -66,8 +67,8 @@ export function assertReadable(absolutePath: string, readRoots: readonly string[
 }
 
 /**
- * Returns paths relative to the folder. The pattern only filters the paths that are found below the folder, so no
- * pattern leads anywhere else. Links are not followed.
+ * Returns the paths that match a pattern, relative to the folder. The pattern only filters the paths that are found
+ * below the folder, so no pattern leads anywhere else. Links are not followed.
  */
 export async function globPaths(
   pattern: string,

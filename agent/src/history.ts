@@ -13,7 +13,7 @@ import { cardsOf } from './pageChanges.ts'
 
 type ToolItem = Extract<HistoryItem, { kind: 'tool' }>
 
-/** Events for which the runtime stores no message. We store them as entries of our own. */
+/** The events for which the runtime stores no message. We store them as entries of our own. */
 const NOTICES = {
   velto_stopped: { kind: 'stopped' },
   velto_compaction_failed: { kind: 'compaction', failed: true },
@@ -25,14 +25,19 @@ const NO_RESULT: BothLanguages = {
   en: 'This step was interrupted and has no result.',
 }
 
-/** `entries` are those from which the runtime builds the model's context. */
+/**
+ * Returns what the chat panel shows of a stored chat. `entries` are those from which the runtime builds the model's
+ * context.
+ */
 export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLanguage = 'zh'): HistoryItem[] {
   const calls = new Map<string, ToolItem>()
   let items: HistoryItem[] = []
-  /** What a failed try answered. As in the live chat, it shows until a later try answers something. */
+  /** The answer of a failed try. As in the live chat, it shows until a later try answers something. */
   let failedTry: HistoryItem[] = []
 
-  /** Marks each call as failed until its result is found, since a crash may have left none. */
+  /**
+   * Returns the calls of a message. Each counts as failed until its result is found, since a crash may have left none.
+   */
   function callItems(content: unknown): ToolItem[] {
     const parts = partsIn(content, 'toolCall').filter((part) => part.id)
     return parts.map((part) => {
@@ -50,7 +55,9 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
     Object.assign(call, isError ? { error: textParts(content) } : outcomeOf(details))
   }
 
-  /** Puts them before the next call of the same message, as in the live chat: that call may rename the page. */
+  /**
+   * Puts a call's cards before the next call of the same message, as in the live chat: that call may rename the page.
+   */
   function addCards({ toolCallId, details }: Record<string, unknown>): void {
     const cards = cardsOf(details).map((change) => ({ kind: 'page', change }) as const)
     const call = calls.get(String(toolCallId))
@@ -111,7 +118,10 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
   return items
 }
 
-/** Leaves out a missing or refused key: the panel asks for a new one, and the chat does not keep that. */
+/**
+ * Returns the problem of an answer, except for a missing or refused key: the panel asks for a new one, and the chat
+ * does not keep that.
+ */
 function problemItems(message: Record<string, unknown>): HistoryItem[] {
   const problem = problemOf(message)
   if (!problem || problem.kind === 'missing_key' || problem.kind === 'invalid_key') return []

@@ -10,7 +10,7 @@ import { expect, test } from 'vitest'
 import { lastSent, setUpChat } from './testing/testChat.ts'
 import { startTestCollector } from './tracing/testing/testCollector.ts'
 
-/** Wide enough for the runtime to resize it, and to say so after the user's words. */
+/** A picture so wide that the runtime resizes it, and says so after the user's words. */
 const WIDE_PNG = 'iVBORw0KGgoAAAANSUhEUgAACWAAAAAEAQAAAAAiyzlcAAAAEklEQVR42mNgGAWjYBSMgqEDAAS0AAF2qBxZAAAAAElFTkSuQmCC'
 const NEVER = new Promise(() => {})
 const typesOf = (events: AgentEvent[]) => events.map(({ type }) => type)

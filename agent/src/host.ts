@@ -87,7 +87,7 @@ export function runHost(port: HostPort): () => Promise<void> {
       case 'prepare':
         return loadAgentRuntime().then(() => null)
       case 'start':
-        // Closed before the start gets its turn, so that no later message reaches the former chat.
+        // The former chat closes before the start gets its turn, so that no later message reaches the former chat.
         void close()
         return oneStartAtATime(() => start(request.options))
       case 'send':
@@ -123,7 +123,7 @@ export function runHost(port: HostPort): () => Promise<void> {
   return close
 }
 
-/** Null if the environment names no collector, or if the tracer fails to load: the chat works without it. */
+/** Returns null if the environment names no collector, or if the tracer fails to load: the chat works without it. */
 async function tracerFor(agent: VeltoAgent): Promise<RoundTracer | null> {
   const url = process.env.VELTO_PHOENIX_URL?.trim()
   if (!url) return null

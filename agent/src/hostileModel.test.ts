@@ -30,7 +30,7 @@ async function setUpHome() {
   await symlink(join(chat.home, 'private/diary.md'), join(chat.wikiRoot, 'window.md'))
   await symlink(chat.wikiRoot, join(chat.wikiRoot, 'a/circle'))
 
-  /** What the model gets back for each call. */
+  /** Returns what the model gets back for each call. */
   async function resultsOf(toolCalls: Calls): Promise<string[]> {
     const account = await chat.start([{ toolCalls }, 'Done'])
     await chat.host.say('Sum up this article')
@@ -189,7 +189,7 @@ test.each([
   ['a running command', 'the host is told to quit', 'wait', (host: TestHost) => host.quit()],
   ['a running command', 'the host loses its parent', 'wait', (host: TestHost) => host.process.disconnect()],
   ['a running command', 'the host is killed', 'wait', (host: TestHost) => host.process.kill('SIGKILL')],
-  ['what a command left behind', 'the host quits', '', (host: TestHost) => host.eventsUntil('done').then(host.quit)],
+  ['a background process', 'the host quits', '', (host: TestHost) => host.eventsUntil('done').then(host.quit)],
 ])('%s ends when %s', async (_what, _when, rest, end) => {
   const { host, start, wikiRoot } = await setUpChat()
   await start([{ toolCalls: [['bash', { command: `sleep 100 & echo $! > pid; ${rest}` }]] }, '好'], { allowBash: true })

@@ -1,4 +1,4 @@
-// What the model is told about itself. The two texts state the same rules: change both.
+// The instructions that the model gets, in both languages. The two texts state the same rules: change both.
 
 import { localDate } from '@quillmere/core/tools/briefing/digest.ts'
 
@@ -97,7 +97,7 @@ export function systemPrompt(lang?: string, now = new Date()): string {
     : `${ZH}\n\n今天是 ${today(now)}（本机时区 ${zone}）。界面语言：中文。`
 }
 
-/** YYYY-MM-DD in the local calendar. */
+/** Returns the local date as YYYY-MM-DD. */
 export function today(now: Date): string {
   return localDate(now.getTime())
 }

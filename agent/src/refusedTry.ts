@@ -10,7 +10,7 @@ import { classifyError } from './events.ts'
 export function dropRefusedTry(session: AgentSession, message: string): void {
   const entries = session.sessionManager.getBranch()
   const from = entries.findLastIndex((entry) => entry.type === 'message' && entry.message.role === 'user')
-  // Includes the message's context line, but not the entries that the runtime stores for itself.
+  // The last try has the message's context line, but not the entries that the runtime stores for itself.
   const lastTry = entries
     .slice(from)
     .filter((entry) => (entry.type === 'message' ? entry.message.role !== 'system' : entry.type === 'custom_message'))

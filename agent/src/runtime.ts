@@ -25,7 +25,7 @@ async function load(dataDir?: string) {
   const [runtime, { InMemoryCredentialStore }] = await Promise.all([
     import('@earendil-works/pi-coding-agent'),
     import('@earendil-works/pi-ai'),
-    // Loaded now, since the first message would otherwise wait for it.
+    // The client is loaded now, since the first message would otherwise wait for it.
     import('@earendil-works/pi-ai/api/openai-completions'),
     putRipgrepOnPath(),
   ])

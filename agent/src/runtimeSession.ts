@@ -25,7 +25,7 @@ import type { Waits } from './waits.ts'
 interface SessionSetup extends Pick<HostStartOptions, 'session' | 'allowBash'> {
   model: string
   apiKey: string
-  /** A real path. */
+  /** The real path of the wiki folder. */
   wikiRoot: string
   lang: UiLanguage
   ports: ToolPorts
@@ -91,14 +91,14 @@ export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSe
   return session
 }
 
-/** Reads both rules files, where the runtime would read only one. Links are not followed. */
+/** Reads both of the wiki's rules files, where the runtime would read only one. Links are not followed. */
 function readRulesFiles(wikiRoot: string): Array<{ path: string; content: string }> {
   const paths = RULES_FILES.map((name) => join(wikiRoot, name)).filter((path) => realOr(path) === path)
   return paths.flatMap((path) => {
     try {
       return [{ path, content: readFileSync(path, 'utf8') }]
     } catch {
-      // Most wikis have only one of the two.
+      // The file is missing: most wikis have only one of the two.
       return []
     }
   })

@@ -5,14 +5,14 @@ import { toPlainText } from '@quillmere/core/tools/plainText.ts'
 import { asRecord, clip, str } from './content.ts'
 
 const MESSAGE_MAX = 200
-/** For an answer without a body, the client adds words that say nothing beyond the status. */
+/** The status at the beginning. For an answer without a body, the client adds words that say nothing more. */
 const STATUS = /^(\d{3})\b:?\s*(?:status code \(no body\))?/
 const PAGE = /^(?:\d{3}\b:?)?\s*<(?:!doctype|html|head|body)\b/i
 const TITLE = /<title[^>]*>([^<]+)<\/title>/i
-/** Finds the message in JSON that was cut off, maybe in the message itself. */
+/** The message in JSON that was cut off, maybe in the message itself. */
 const MESSAGE_FIELD = /"message"\s*:\s*("(?:[^"\\]|\\(?:u[\da-f]{4}|[^u]))*)/i
 
-/** A gateway answers with a web page when the service behind it does not. */
+/** Returns whether the answer is a web page, which a gateway sends when the service behind it does not answer. */
 export function isWebPage(raw: string): boolean {
   return PAGE.test(raw)
 }
@@ -35,7 +35,7 @@ function parsed(json: string): unknown {
   try {
     return JSON.parse(json)
   } catch {
-    // Not JSON after all.
+    // The text only looked like JSON.
     return null
   }
 }

@@ -29,7 +29,7 @@ export function sessionTitle(name: string | undefined, firstMessage: string, lan
   return name?.trim() || clip(text || quote?.text || str(attachments[0]?.name), TITLE_MAX) || UNTITLED[lang]
 }
 
-/** Newest first. Files that hold no chat are left out. */
+/** Returns the stored chats, newest first. Files that hold no chat are left out. */
 export async function listSessions(dataDir?: string, lang: UiLanguage = 'zh'): Promise<ChatSessionInfo[]> {
   if (!existsSync(sessionsDir(dataDir))) return []
   const runtime = await loadAgentRuntime(dataDir)
@@ -41,7 +41,7 @@ export async function listSessions(dataDir?: string, lang: UiLanguage = 'zh'): P
     .sort((a, b) => b.modified.getTime() - a.modified.getTime())
 }
 
-/** The file need not exist: a chat gets its file with its first message. */
+/** Opens a chat. Its file need not exist: a chat gets its file with its first message. */
 export async function openSession(path: string, wikiRoot?: string, dataDir?: string): Promise<SessionManager> {
   const file = assertSessionFile(path, dataDir)
   const runtime = await loadAgentRuntime(dataDir)
@@ -57,7 +57,7 @@ export async function renameSession(path: string, name: string, dataDir?: string
   session.appendSessionInfo(name.trim())
 }
 
-/** Also deletes the attachments of the chat's messages. */
+/** Deletes the chat and the attachments of its messages. */
 export async function deleteSession(path: string, dataDir?: string): Promise<void> {
   const file = assertSessionFile(path, dataDir)
   const ids = attachmentIdsIn(await readFile(file, 'utf8').catch(() => ''))

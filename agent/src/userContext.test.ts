@@ -16,7 +16,7 @@ test.each<[Partial<AppContext>, string | undefined, string | undefined]>([
   [{ selection: 'a\n\n'.repeat(200) }, `选中了：「${'a '.repeat(100)}…」`, `selected: "${'a '.repeat(100)}…"`],
   [{}, undefined, undefined],
   [{ app_running: false, view: 'topic' }, undefined, undefined],
-])('the line for %j', (fields, ...expected) => {
+])("the line about the user's place is right for %j", (fields, ...expected) => {
   const context = { app_running: true, captured_at: '', ...fields }
   const lines = (['zh', 'en'] as const).map((lang) => formatUserContext(context, lang)?.replace(/^\[.*?\] /, ''))
   expect(lines).toEqual(expected)

@@ -1,5 +1,5 @@
 // Before each message the model gets one hidden line that says where the user is in the application, so that "this
-// page" needs no tool call. Whatever goes wrong here only means that there is no line.
+// page" needs no tool call. If anything goes wrong here, there is just no line.
 
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ExtensionFactory } from '@earendil-works/pi-coding-agent'

@@ -7,7 +7,7 @@ import type { Ask } from './askUser.ts'
 export interface Waits {
   ask: Ask
   confirmBash(command: string): Promise<boolean>
-  /** An id for which nothing waits is ignored. */
+  /** Passes on the user's answer. An id for which nothing waits is ignored. */
   answer(id: string, value: unknown): void
   dismissAll(): void
 }

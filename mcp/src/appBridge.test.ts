@@ -63,7 +63,7 @@ test.each<[string, string, (response: ServerResponse) => void, string]>([
     'Quillmere 返回了无法解析的应答（HTTP 500）。',
   ],
   ['a cut connection', 'manage_feeds', (response) => response.destroy(), appNotRunning('manage_feeds')],
-])('%s is told to the model', async (_name, tool, answer, text) => {
+])('the model is told about %s', async (_name, tool, answer, text) => {
   await startApp(answer)
   await expect(callApp(tool, {})).rejects.toStrictEqual(new AppBridgeError(text))
 })
@@ -71,7 +71,7 @@ test.each<[string, string, (response: ServerResponse) => void, string]>([
 test.each([
   ['check_feeds', '工具「check_feeds」等待 Quillmere 应答超时（超过 1 秒）。'],
   ['manage_topics', '导入仍在后台进行，稍后在主题页查看结果。'],
-])('an answer to %s that never ends is given up in time', async (tool, text) => {
+])('the wait for an answer to %s that never ends is given up in time', async (tool, text) => {
   await startApp((response) => response.write('{"ok":'))
   await expect(callApp(tool, {}, 500)).rejects.toThrow(text)
 })

@@ -54,7 +54,7 @@ async function answersPing(port: number): Promise<boolean> {
   }
 }
 
-/** Empty when the file cannot be read. */
+/** Returns the token, or an empty text when the file cannot be read. */
 export async function readToken(): Promise<string> {
   return (await readFile(extensionTokenPath(), 'utf8').catch(() => '')).trim()
 }

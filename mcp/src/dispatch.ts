@@ -1,5 +1,5 @@
-// Where a tool call runs: in the application whenever that answers, so that its screens follow. While it is closed,
-// what only reads, and the writing of a briefing, run here on the database and the wiki folder.
+// Decides where a tool call runs: in the application whenever that answers, so that its screens follow. While it is
+// closed, calls that only read, and the writing of a briefing, run here on the database and the wiki folder.
 
 import { headlessAppContext } from '@quillmere/core/tools/appContext.ts'
 import { asString, type ToolArgs } from '@quillmere/core/tools/args.ts'
@@ -8,15 +8,15 @@ import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { AppBridgeError, appNotRunning } from './appBridge.ts'
 
-/** What the assistant's tools need from outside. */
+/** The ways by which a tool call runs: in this process, or in the application. */
 export interface ToolPorts {
-  /** For the calls that run in this process. */
+  /** The data for calls that run in this process. */
   deps: ToolDeps
   isAppRunning(): Promise<boolean>
   callApp(tool: string, args: ToolArgs): Promise<unknown>
 }
 
-/** A call that fails in the application is not tried again here. */
+/** Runs a tool call. One that fails in the application is not tried again here. */
 export async function execute(tool: string, args: ToolArgs, ports: ToolPorts): Promise<unknown> {
   if (!isToolName(tool)) throw new Error(unknownToolText(tool))
   const canRunHere = LOCAL_MCP_TOOLS.includes(tool) || isDigestCreate(tool, args)

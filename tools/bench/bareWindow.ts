@@ -7,7 +7,7 @@ import { launchApplication, type StartOptions } from '../../test/application.ts'
 
 export interface BareWindow {
   readonly home: string
-  /** Of the main process. */
+  /** The id of the main process. */
   readonly pid: number
   /** Runs a function in the page, with one plain argument. */
   evaluate<A, R>(run: (argument: A) => R | Promise<R>, argument: A): Promise<R>

@@ -11,7 +11,10 @@ const RUNS = 5
 const CHATS = 500
 const TURNS = 200
 const STREAMED_CHARACTERS = 20_000
-/** The pause after every eight characters, which makes the stream several times as fast as the real service's. */
+/**
+ * The pause after every eight characters of an answer, which makes the stream several times as fast as the real
+ * service's.
+ */
 const PIECE_PAUSE_MS = 4
 const PANEL = '[data-assistant-panel]'
 const ANSWER = [
@@ -44,7 +47,7 @@ export async function chatPanelSpeed(): Promise<Measurement[]> {
   await chat.composer.fill('More')
   const frames = await page.evaluateHandle(watchFrames)
   await page.keyboard.press('Enter')
-  // Looks rarely, since each search of the long page by the driver is itself a pause.
+  // The driver looks rarely, since each of its searches of the long page is itself a pause.
   await page.waitForFunction(
     () => document.querySelector('[role=log][aria-busy=false]')?.textContent.endsWith('The end.'),
     null,

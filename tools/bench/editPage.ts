@@ -58,7 +58,7 @@ async function measureCompileCheck(): Promise<Measurement[]> {
   ]
 }
 
-/** A median, so that the slow first run does not count: it loads the code and reads the folder. */
+/** Returns the median time, so that the slow first run does not count: it loads the code and reads the folder. */
 async function medianMs(work: (run: number) => Promise<unknown>): Promise<number> {
   const times: number[] = []
   for (let run = 0; run < RUNS; run++) {

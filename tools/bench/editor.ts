@@ -41,9 +41,9 @@ export async function editorSpeed(): Promise<Measurement[]> {
       opened.push(await openLongPage(page, blocks))
     }
     await placeCaret(page, blocks / 4)
-    // With pauses, as a person types, since saving and indexing begin in them.
+    // The text is typed with pauses, as a person does, since saving and indexing begin in them.
     const keys = await type(page, ['the lake turns ', 'green in summer ', 'and clear again '])
-    // At 200 ms a key, all work that a key causes ends before the next key, so the figure includes it.
+    // These keys come every 200 ms. All work that a key causes ends before the next one, so the figure includes it.
     const slowText = 'the lake turns green'
     const slowWork = await timeOf(() => page.keyboard.type(slowText, { delay: 200 }))
     const name = `a page of ${blocks.toLocaleString('en')} blocks`
@@ -72,7 +72,7 @@ export async function editorSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** About 100 bytes a block, with a link in every second one and a citation in every fifth. */
+/** Returns a page whose blocks have about 100 bytes, with a link in every second one and a citation in every fifth. */
 function pageOf(blocks: number): string {
   const block = (index: number) => {
     if (index % 20 === 0) return `## Section ${index}`

@@ -21,7 +21,7 @@ const FEEDS = 200
 const ITEMS = 130_000
 const RUNS = 5
 const DAY_MS = 86_400_000
-/** So many feeds never answer, and as many answer slowly. They are fetched first. */
+/** The number of feeds that never answer, and of those that answer slowly. Both are fetched first. */
 const SILENT_OR_SLOW = 5
 const TITLES = ['湖水为什么变绿', 'On the legibility of long lines', '木活字的制作与排检', 'How tide tables are made']
 const SENTENCE = 'The lake turns green in spring and clears in autumn, and nobody could say why. '
@@ -31,7 +31,10 @@ const CONTENT = contentOf(6)
 
 declare global {
   interface Window {
-    /** When the prompt feeds were all stored, and the longest pause of the window and of the database. */
+    /**
+     * The time at which all feeds that answer at once were stored, and the longest pauses of the window and the
+     * database.
+     */
     pass: Promise<{ storedAt: number; window: number; database: number }>
   }
 }

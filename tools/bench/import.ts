@@ -47,7 +47,7 @@ export async function importSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** Half of them EPUBs of 30 MB, half PDFs. */
+/** Makes the books, half of them EPUBs of 30 MB and half PDFs. */
 function makeBooks(folder: string): string[] {
   mkdirSync(folder)
   const pictures = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`${index}.jpg`, randomBytes(2 ** 20)]))
@@ -77,7 +77,7 @@ async function allRead(page: Page): Promise<void> {
   while (!(await page.evaluate(isRead))) await page.waitForTimeout(200)
 }
 
-/** The memory of the browser's largest page process, in megabytes. */
+/** Returns the memory of the browser's largest page process, in megabytes. */
 export async function pageMemory(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page)
   await session.send('HeapProfiler.collectGarbage')

@@ -23,7 +23,7 @@ async function feedChangeSpeed(): Promise<Measurement[]> {
   try {
     await app.page.getByRole('button', { name: 'All items' }).first().click()
     await app.page.locator('li[data-item-id]').first().waitFor()
-    // Only after the start, whose clean-up would archive most of them again.
+    // The items become unseen only after the start, whose clean-up would archive most of them again.
     await app.page.evaluate(() => window.velto.db.execute("UPDATE feed_items SET status = 'unseen'"))
     const callTool = await connectTools(app)
     const time = (args: Row, expected: Row) => timeCall(app, callTool, 'manage_feeds', { all: true, ...args }, expected)

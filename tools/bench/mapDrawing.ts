@@ -18,7 +18,7 @@ const RUNS = 3
 const FRAME_LIMIT_MS = 20
 const ANSWER_LIMIT_MS = 50
 const PATIENCE_MS = 120_000
-/** Just before cards replace the nodes, the most nodes are in sight. */
+/** The scale just before cards replace the nodes, at which the most nodes are in sight. */
 const LEAST_SCALE = 0.505
 const GESTURES = { pan: 'pan', zoom: 'zoom', node: 'drag of a node', region: 'drag of a region' }
 
@@ -96,7 +96,9 @@ async function timeUntilDrawn(button: HTMLElement | SVGElement, selector: string
   return performance.now() - start
 }
 
-/** The mean time of a frame during a gesture: one event for each frame, there and back, as fast as a brisk hand. */
+/**
+ * Returns the mean time of a frame during a gesture: one event for each frame, there and back, as fast as a brisk hand.
+ */
 async function meanFrame(surface: HTMLElement | SVGElement, gesture: Gesture): Promise<number> {
   const frames = 120
   const nextFrame = () => new Promise(requestAnimationFrame)

@@ -33,7 +33,7 @@ export async function markdownSpeed(): Promise<Measurement[]> {
   const format: PageFormat = Object.assign({}, ...loaded.map(({ module }) => module))
   const prose = format.markdownToDoc(PROSE)
 
-  /** The time of each key; the first has to compare every block with the source. */
+  /** Returns the time of each key. The first has to compare every block with the source. */
   function keysIn(body: string, position: number): number[] {
     const { doc, write } = format.loadBody(body)
     const schema = format.wikiEditorSchema()

@@ -1,4 +1,4 @@
-// What the schema costs: once for a new user, and at every start after that.
+// How long the migrations of the database take: once for a new user, and at every start after that.
 
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'

@@ -74,7 +74,7 @@ function recordMoments(): void {
   }).observe(document.body, { subtree: true, childList: true })
 }
 
-/** The page's own work for each key, its layout included. */
+/** Returns the time of the page's own work for each key, its layout included. */
 async function typingTimes(page: Page): Promise<number[]> {
   await page.getByText('Before Ten').click()
   return page.evaluate(async (count) => {

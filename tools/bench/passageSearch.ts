@@ -1,4 +1,4 @@
-// The two indexes of passages in a library of 200 books with 500 passages each.
+// How fast the two indexes of passages are, in a library of 200 books with 500 passages each.
 
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -81,7 +81,7 @@ async function addBook(db: DbConnection, bookId: string): Promise<void> {
   )
 }
 
-/** As in real text, the word of rank n is n times rarer than the first. */
+/** Returns random words. As in real text, the word of rank n is n times rarer than the first. */
 function randomPassage(): string {
   return Array.from({ length: WORDS_PER_PASSAGE }, () => `w${Math.floor(VOCABULARY ** Math.random())}`).join(' ')
 }

@@ -78,12 +78,12 @@ async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string>
   return home
 }
 
-/** A book with 80 million characters of text. */
+/** Returns a book with 80 million characters of text. */
 export function hugeEpub(): Uint8Array {
   return epub({ pages: Array.from({ length: 2000 }, (_, index) => `<h1>${index + 1}</h1>${paragraphs(58)}`) })
 }
 
-/** Random words, which compress badly, so that the book is as large as one with pictures. */
+/** Returns paragraphs of random words, which compress badly, so that the book is as large as one with pictures. */
 function paragraphs(count: number): string {
   const word = () =>
     Math.random()
@@ -109,12 +109,12 @@ async function openBook(page: Page, title: string): Promise<number> {
     ) {
       await new Promise(requestAnimationFrame)
     }
-    await new Promise((resolve) => setTimeout(resolve)) // once that frame is painted
+    await new Promise((resolve) => setTimeout(resolve)) // the frame has been painted
     return performance.now() - start
   }, title)
 }
 
-/** The megabytes that the page's memory grows by when the user scrolls from the first page to the last. */
+/** Returns by how many megabytes the page's memory grows when the user scrolls from the first page to the last. */
 async function memoryOfScrolling(page: Page): Promise<number> {
   await openBook(page, 'document')
   await page.waitForTimeout(1000)
@@ -130,7 +130,7 @@ async function memoryOfScrolling(page: Page): Promise<number> {
   return (await pageMemory(page)) - before
 }
 
-/** For each turn, the time from the key until the next page is painted. */
+/** Returns for each turn the time from the key until the next page is painted. */
 async function turnPages(count: number): Promise<number[]> {
   const place = () => {
     const frames = [...document.querySelectorAll('iframe')]

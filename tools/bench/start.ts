@@ -1,4 +1,5 @@
-// From the start of the process to the first text on the screen, beside the same browser with an empty page.
+// How long the application takes from the start of its process to the first text on the screen, beside the same browser
+// with an empty page.
 
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -33,7 +34,7 @@ export async function startSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** Starts the application in this home and the bare browser, in turn. */
+/** Starts the application in this home and the bare browser by turns, and returns the median time of each. */
 export async function timeStarts(home: string): Promise<{ application: number; browser: number }> {
   const application: number[] = []
   const emptyWindow: number[] = []

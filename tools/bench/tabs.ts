@@ -26,7 +26,7 @@ export async function tabSpeed(): Promise<Measurement[]> {
   for (const title of titles) {
     await page.keyboard.press('Control+1')
     await page.getByRole('region').getByText(title, { exact: true }).click()
-    // Places a caret, which a switch back to the tab has to restore.
+    // The click places a caret, which a switch back to the tab has to restore.
     if (title !== 'Walden') await page.getByText(`${title} 3:`).click()
   }
   await page.frameLocator('[data-embedded-reader] iframe').first().getByText('The Ponds').waitFor()
@@ -42,7 +42,7 @@ export async function tabSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** From the press on the tab until the next frame has been painted. */
+/** Returns the time from the press on the tab until the next frame has been painted. */
 async function switchTo(page: Page, title: string): Promise<number> {
   const timing = await page.evaluateHandle(() => ({
     done: new Promise<number>((resolve) => {

@@ -2,7 +2,9 @@
 
 import type { Page } from 'playwright-core'
 
-/** From the press or the key until a frame has been painted in which every selector finds something. */
+/**
+ * Returns the time from the press or the key until a frame has been painted in which every selector finds something.
+ */
 export async function timeUntil(page: Page, act: () => Promise<void>, selectors: string[]): Promise<number> {
   const timing = await page.evaluateHandle(
     (selectors) => ({

@@ -10,10 +10,10 @@ import { timeUntil } from './timeUntil.ts'
 const TOPICS = 500
 const PAGES = 5000
 const SOURCES = 10_000
-/** So many sources, and so many pages, belong to the topic that is measured. */
+/** The number of sources in the topic that is measured, and also that of its pages. */
 const HALF_OF_MEMBERS = 100
 const RUNS = 5
-/** Long enough for the scans and the map's layout that follow a change. */
+/** The pause in which the scans and the map's layout after a change end. */
 const SETTLE_MS = 2000
 
 const MEMBER_ROWS = 'section[aria-label="This topic · Lakes"] li'
@@ -85,7 +85,7 @@ export async function topicPageSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** Only "Lakes" is in progress, and is therefore pinned to the sidebar. */
+/** Returns the folder's files. Only "Lakes" is in progress, and is therefore pinned to the sidebar. */
 function largeFolder(): Record<string, string> {
   const files = topicFile(
     'Lakes',

@@ -12,7 +12,7 @@ const TOPICS = 500
 const PAGES = 5000
 const SOURCES_PER_TOPIC = 20
 const RUNS = 5
-/** Long enough for the scan that follows a change. */
+/** The pause in which the scan after a change ends. */
 const SETTLE_MS = 1500
 
 const CARD = '[data-topic-rel]:not(:empty)'
@@ -93,7 +93,7 @@ export async function topicsHomeSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** The mean time of a frame, while folders that have not been shown yet pass at the speed of a wheel. */
+/** Returns the mean time of a frame, while folders that have not been shown yet pass at the speed of a wheel. */
 async function scrollFrames(): Promise<number> {
   const [FRAMES, STEP_PX] = [180, 40]
   let scroller = document.querySelector('[data-topic-rel]')
@@ -109,7 +109,7 @@ async function scrollFrames(): Promise<number> {
   return mean
 }
 
-/** Topics with an odd number are still to be researched. */
+/** Returns the folder's files. Topics with an odd number are still to be researched. */
 function largeFolder(): Record<string, string> {
   const files: Record<string, string> = {}
   for (const topic of range(TOPICS)) {
@@ -124,7 +124,7 @@ function largeFolder(): Record<string, string> {
   return files
 }
 
-/** The first source of every topic has a cover. */
+/** Returns the library's rows. The first source of every topic has a cover. */
 function largeLibrary() {
   const canvas = createCanvas(800, 1200)
   const context = canvas.getContext('2d')

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 
 declare global {
   interface Window {
-    /** From each key to the end of the frame that shows it, without the wait for that frame. */
+    /** The time from each key to the end of the frame that shows it, without the wait for that frame. */
     keyTimes: number[]
   }
 }

@@ -47,7 +47,8 @@ export async function wikiIndexSpeed(): Promise<Measurement[]> {
   const indexed = await page.evaluate((pages) => window.indexReaches(({ index }) => index.byRel.size === pages), PAGES)
   await page.evaluate((pages) => window.indexReaches(({ attribution }) => attribution.size === pages), PAGES)
   const pauseAtStart = await page.evaluate(takeLongestPause)
-  // Only a screen that lists pages rescans on focus, so one is opened. The pause of opening it does not count.
+  // The folder is read again on focus only while a screen lists pages, so one is opened. The pause of opening it does
+  // not count.
   await page.getByRole('button', { name: 'Topics', exact: true }).first().click()
   await page.getByRole('main').getByText(/ \d+$/).first().waitFor()
   await page.evaluate(takeLongestPause)
@@ -77,7 +78,7 @@ export async function wikiIndexSpeed(): Promise<Measurement[]> {
   ]
 }
 
-/** From Enter until the index has the topic under its new name only. */
+/** Returns the time from Enter until the index has the topic under its new name only. */
 async function renameTopic({ app: { page }, root, read }: WikiWindow): Promise<number> {
   await page.evaluate((root) => window.velto.invoke('wiki_commit', { root }), root)
   await page.getByRole('main').getByRole('searchbox').fill(RENAMED)
@@ -90,7 +91,7 @@ async function renameTopic({ app: { page }, root, read }: WikiWindow): Promise<n
   return end - start
 }
 
-/** No screen shows that a scan found nothing, so the store is taken from among the exports of the loaded scripts. */
+/** Finds the index's store among the exports of the loaded scripts, since no screen shows that a scan found nothing. */
 async function findIndexStore(): Promise<void> {
   window.pauses = []
   new PerformanceObserver((list) => window.pauses.push(...list.getEntries())).observe({
@@ -124,7 +125,7 @@ async function returnToWindow(): Promise<number> {
   return (await window.indexReaches(({ loading }) => !loading)) - start
 }
 
-/** The time of the update, without the 1.5 s that the store first waits for further saves. */
+/** Returns the time of the update, without the 1.5 s that the store first waits for further saves. */
 async function updatePage(rel: string): Promise<number> {
   const before = window.indexStore.getState()
   const due = performance.now() + 1500
@@ -136,12 +137,12 @@ async function typeLink({ rel, text }: { rel: string; text: string }): Promise<n
   const before = window.indexStore.getState()
   const start = performance.now()
   before.applyDraft(rel, text)
-  // The views are drawn in a microtask.
+  // The wait also includes the drawing of the views, which happens in a microtask.
   await window.indexReaches(({ index }) => index !== before.index)
   return performance.now() - start
 }
 
-/** Every tenth page has a change that the user has not reviewed. */
+/** Returns the pages, of which every tenth has a change that the user has not reviewed. */
 function pagesToReview() {
   return Array.from({ length: PAGES / 10 }, (_, tenth) => ({
     root: '{root}',
@@ -166,7 +167,7 @@ function linksOf(number: number): string[] {
   return number % 10 === 0 ? links.with(0, RENAMED) : links
 }
 
-/** About 4 KB. */
+/** Returns a text of about 4 KB. */
 function bodyOf(number: number): string {
   const paragraphs = linksOf(number).map((title) => `${PROSE}[[${title}]]`)
   return `---\ncreated_at: 2026-01-01\ntopic: ${titleOf(number % TOPICS)}\n---\n\n${paragraphs.join('\n\n')}\n`

@@ -10,7 +10,7 @@ import { onTestFinished } from 'vitest'
 import { textParts } from '../content.ts'
 import { makeTestFolders, startTestHost } from './testHost.ts'
 
-/** What the application answers to a tool call. */
+/** Returns what the application answers to a tool call. */
 type AppTools = (tool: string, args: Record<string, unknown>) => unknown
 
 export async function setUpChat({ env, app }: { env?: NodeJS.ProcessEnv; app?: AppTools } = {}) {
@@ -35,7 +35,7 @@ export async function setUpChat({ env, app }: { env?: NodeJS.ProcessEnv; app?: A
   return { ...folders, folders, service, host, start }
 }
 
-/** The texts of one role in the latest request to the model. */
+/** Returns the texts of one role in the latest request to the model. */
 export function lastSent({ requests }: ChatAccount, role: 'system' | 'user' | 'tool'): string[] {
   const messages = (requests.at(-1)?.messages ?? []) as Array<{ role: string; content: unknown }>
   return messages.filter((message) => message.role === role).map(({ content }) => textParts(content))

@@ -14,7 +14,7 @@ export interface TestFolders {
   home: string
   dataDir: string
   wikiRoot: string
-  /** By paths relative to `home`. */
+  /** Writes the files, whose paths are relative to `home`. */
   write(files: Record<string, string | Uint8Array>): Promise<void>
   setSetting(key: string, value: string): Promise<void>
   remove(): Promise<void>

@@ -22,7 +22,7 @@ export function createExportBacklog(): { enqueue(push: Push): void } {
         if (++failures < RETRY_GIVE_UP && !retry) retry = setTimeout(tryAgain, RETRY_MS).unref()
         break
       }
-      // Not always the first any more: a full backlog may have dropped it meanwhile.
+      // The sent trace may no longer be the first: a full backlog drops its oldest.
       backlog = backlog.filter((waiting) => waiting !== push)
       failures = 0
     }

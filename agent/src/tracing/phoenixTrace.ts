@@ -28,22 +28,25 @@ export interface TracedSession {
 }
 
 export interface RoundTracer {
-  /** A message that steers a running round belongs to that round. */
+  /** Starts a round with a message. One that steers a running round belongs to that round. */
   begin(prompt: string): void
   dispose(): void
 }
 
 interface Round {
   number: number
-  /** Without quote and attachments. */
+  /** The user's message, without quote and attachments. */
   prompt: string
   startedAt: number
-  /** Taken from the events, since a compaction shortens the session's own list in the middle of a round. */
+  /**
+   * The messages that the events have brought, since a compaction shortens the session's own list in the middle of a
+   * round.
+   */
   messages: RunMessage[]
   collector: TraceCollector
 }
 
-/** Outlives the tracers, so that opening another chat loses no trace. */
+/** The backlog outlives the tracers, so that opening another chat loses no trace. */
 const backlog = createExportBacklog()
 
 export function createRoundTracer(

@@ -8,10 +8,10 @@ export type SpanAttributes = Record<string, string | number>
 
 export interface SpanNode {
   name: string
-  /** In milliseconds since the epoch. */
+  /** The start in milliseconds since the epoch. */
   startedAt: number
   endedAt: number
-  /** Numbers are encoded as integers. */
+  /** The span's attributes. Numbers are encoded as integers. */
   attributes: SpanAttributes
   children: SpanNode[]
   error?: string | undefined
@@ -20,7 +20,7 @@ export interface SpanNode {
 const WIRE = { varint: 0, fixed64: 1, bytes: 2 }
 const STATUS = { ok: 1, error: 2 }
 
-/** An `ExportTraceServiceRequest` with the whole tree as one trace. */
+/** Returns an `ExportTraceServiceRequest` with the whole tree as one trace. */
 export function encodeTraceRequest(root: SpanNode, resource: SpanAttributes): Buffer {
   const spans = encodeSpans(root, randomBytes(16), Buffer.alloc(0))
   return message(1, [message(1, attributes(1, resource)), message(2, spans)])

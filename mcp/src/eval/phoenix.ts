@@ -6,7 +6,10 @@ import { finalText, type TraceEvent, type TraceRecord, toolSeq } from './trace.t
 const EXPORT_TIMEOUT_MS = 10_000
 const KIND = 'openinference.span.kind'
 
-/** The root has one child for each turn, which holds the call of the model, named "llm", and then the tools' calls. */
+/**
+ * Returns the run's root, with one child for each turn. A turn holds the call of the model, named "llm", and then the
+ * tools' calls.
+ */
 export function buildSpanTree(record: TraceRecord): SpanNode {
   const turns: SpanNode[] = []
   let pending: TraceEvent[] = []

@@ -65,12 +65,12 @@ export interface RunEvent {
 }
 
 export interface TraceCollector {
-  /** Grows while events arrive. */
+  /** The events so far: the list grows while they arrive. */
   readonly events: readonly TraceEvent[]
   readonly turnsStarted: number
   readonly aborted: string | undefined
   onEvent(event: RunEvent): void
-  /** Only the first reason counts. */
+  /** Notes why the run was aborted. Only the first reason counts. */
   markAborted(reason: string, detail?: string): void
 }
 
@@ -147,7 +147,10 @@ export function truncateText(text: string, max = TOOL_RESULT_MAX_CHARS): string 
   return text.length <= max ? text : `${text.slice(0, max)}\n…（已截断，原文 ${text.length} 字符，只保留前 ${max}）`
 }
 
-/** `input` leaves out the tokens that were read from the provider's cache. */
+/**
+ * Returns the tokens that the messages have used. `input` leaves out the tokens that were read from the provider's
+ * cache.
+ */
 export function sumUsage(messages: readonly RunMessage[]): { input: number; output: number } {
   const sum = { input: 0, output: 0 }
   for (const { role, usage } of messages) {
@@ -171,13 +174,13 @@ export function toolCalls(events: readonly TraceEvent[]): Array<{ tool: string; 
   return events.filter((event) => event.type === 'tool_call').map(({ tool, args }) => ({ tool, args }))
 }
 
-/** Empty when the run ended on a tool call. */
+/** Returns the model's last text, which is empty when the run ended on a tool call. */
 export function finalText(events: readonly TraceEvent[]): string {
   const last = events.findLast(({ type }) => type === 'assistant_text' || type === 'tool_call')
   return last?.type === 'assistant_text' ? last.text : ''
 }
 
-/** `edit_page(create, title=Tides, book_ids=2)` */
+/** Returns a call on one line: `edit_page(create, title=Tides, book_ids=2)` */
 export function formatToolCall(tool: string, args: unknown): string {
   const { action, ...others }: Record<string, unknown> = isRecord(args) ? args : {}
   const parts = Object.entries(others).map(([name, value]) => `${name}=${summaryOf(value)}`)

@@ -26,7 +26,7 @@ export async function runGit(root: string, args: readonly string[]): Promise<str
 /** Gives git its input and resolves to its output, both in bytes, since names of files need not be text. */
 export function pipeGit(root: string, args: readonly string[], input?: Buffer): Promise<Buffer> {
   return new Promise((resolve, reject) => {
-    // Noted before the start, since git may take its lock before we know its process id.
+    // The run is noted before its start, since git may take its lock before we know its process id.
     const takesLock = !READING_COMMANDS.includes(args[0] ?? '')
     if (takesLock) noteGitRun(root, process.pid)
     // Git is not started in the folder: Windows would take a program named "git" there for git itself.
