@@ -11,7 +11,7 @@ const ALLOWED: Record<string, readonly string[]> = {
   core: [],
   mcp: ['core'],
   agent: ['core', 'mcp'],
-  'app/src': ['core', 'shell', 'mcp'],
+  'app/src': ['core', 'shell'],
   'app/renderer': ['core'],
 }
 
