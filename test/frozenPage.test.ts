@@ -74,7 +74,7 @@ test('a page that froze is named by the next one, which opens without it and wit
   await page().getByText('"Trap" did not respond').waitFor()
   await page().getByRole('heading', { name: 'Recent' }).waitFor()
 
-  await wiki.open('Lakes')
+  await wiki.open('Notes')
   await editor().getByText('Typed: mine').waitFor()
   await unsaved().waitFor()
   expect(await page().getByRole('tab').allInnerTexts()).toEqual(['Notes'])

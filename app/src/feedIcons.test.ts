@@ -1,20 +1,10 @@
 import { isFeedIcon } from '@quillmere/core/feedIcon.ts'
 import { expect, test } from 'vitest'
+import { endlessPattern } from '../../shell/src/testing/endlessSvg.ts'
 import { runCommand } from './commands/registry.ts'
 import './feedIcons.ts'
 
-const svg = (content: string) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${content}<path d="M0 0h64v64H0z" fill="url(#p16)"/></svg>`
-
-/** Each pattern is filled three times with the one before. */
-function endlessPattern(): string {
-  const patterns = Array.from({ length: 16 }, (_, level) => {
-    const filled = `<path d="M0 0h64v64H0z" fill="url(#p${level})"/>`.repeat(3)
-    const size = `width="${level + 3}" height="${level + 3}" patternUnits="userSpaceOnUse"`
-    return `<pattern id="p${level + 1}" ${size} patternTransform="rotate(${7 * level})">${filled}</pattern>`
-  })
-  return svg(patterns.join(''))
-}
+const svg = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${content}</svg>`
 
 test('an icon that takes for ever is dropped like a damaged or an invisible one, and the others are drawn', async () => {
   const square = svg('<path d="M0 0h9v9z"/>')

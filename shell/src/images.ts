@@ -15,17 +15,36 @@ export interface Picture {
 
 // A pixel takes four bytes, and a file of a few kilobytes can unpack to more memory than the machine has.
 const MAX_PIXELS = 2 ** 28
-
 const MAX_ICON_PIXELS = 2 ** 24
+/** What may stand before the first sign of a text: the mark of its encoding, and white space. */
+const BLANK_BYTES = new Set(Buffer.from('\uFEFF\t\n\r '))
 
-/** Opens a file or its bytes, turned as the camera noted. Rejects when they are not a picture that can be decoded. */
+/**
+ * Opens a file or its bytes, turned as the camera noted. Rejects when they are not a picture that can be decoded, and
+ * for a drawing.
+ */
 export async function decodePicture(source: string | Uint8Array): Promise<Picture> {
-  return pictureOf(await decode(typeof source === 'string' ? await readFile(source) : source, MAX_PIXELS))
+  const bytes = typeof source === 'string' ? await readFile(source) : source
+  if (isDrawing(bytes)) throw new Error('The picture is a drawing')
+  return pictureOf(await decode(bytes, MAX_PIXELS))
 }
 
 /**
- * Fills a square with the middle of a picture, and returns it as PNG. Null when nothing of it can be seen, such as a
- * sign that no font has. A drawing of a few kilobytes can take hours here: call this where it can be ended.
+ * Whether the file consists of shapes, as an SVG does. One of a few kilobytes can take hours, so drawings are only for
+ * the two functions below, and these only for a process that can be ended.
+ */
+export function isDrawing(bytes: Uint8Array): boolean {
+  return bytes.find((byte) => !BLANK_BYTES.has(byte)) === '<'.charCodeAt(0)
+}
+
+/** Returns any picture as PNG. */
+export async function drawPicture(source: Uint8Array): Promise<Uint8Array> {
+  return pictureOf(await decode(source, MAX_PIXELS)).toPng()
+}
+
+/**
+ * Fills a square with the middle of any picture, and returns it as PNG. Null when nothing of it can be seen, such as a
+ * sign that no font has.
  */
 export async function drawIcon(source: Uint8Array, side: number): Promise<Uint8Array | null> {
   const image = await decode(source, MAX_ICON_PIXELS)

@@ -7,13 +7,12 @@ import { toast } from 'sonner'
 import type { FeedView } from '../feeds/feed.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { i18n } from '../i18n/index.ts'
-import { shortened } from '../i18n/shortened.ts'
+import { NOTICE_TITLE_LENGTH, shortened } from '../i18n/shortened.ts'
 import { readForWindow, storeForWindow } from '../platform/pageStorage.ts'
 import { appContextTabSets, onAppContextChange } from '../tools/appContext.ts'
 import { closeStoredTabsInFront } from '../wiki/tabs/storedTabs.ts'
 
 const SHOWN_KEY = 'velto.shown'
-const TITLE_LENGTH = 40
 
 interface ShownPlace {
   /** The title of a page, a source or an item. */
@@ -72,7 +71,7 @@ export function tellOfFrozenPlace(): () => void {
 
 function tell({ title, screen, tabs }: ShownPlace): void {
   closeStoredTabsInFront(tabs)
-  const name = title ? shortened(title, TITLE_LENGTH) : i18n.t(screen)
+  const name = title ? shortened(title, NOTICE_TITLE_LENGTH.long) : i18n.t(screen)
   toast.warning(i18n.t('app:frozenPlace', { name }), {
     duration: Number.POSITIVE_INFINITY,
     action: { label: i18n.t('app:common.ok'), onClick: () => {} },
