@@ -36,7 +36,7 @@ async function emptyFile(name: string, size: number): Promise<string> {
   return path
 }
 
-/** A picture of random noise, which no format can compress. */
+/** Returns a picture of random noise, which no format can compress. */
 function noisyPicture(width: number, height: number): Uint8Array {
   const head = Buffer.alloc(54)
   head.write('BM')

@@ -39,7 +39,7 @@ let folder: string
 let page: TestWindow
 
 const setModel = (model: string) => runCommand('agent_set_model', { model })
-/** What the stand-in has recorded so far. */
+/** Returns everything that the stand-in has recorded so far. */
 async function notes() {
   const answer: unknown = await runCommand('agent_list_sessions')
   return answer as { requests: Array<Record<string, unknown>>; pid: number; argv: string[]; env: NodeJS.ProcessEnv }

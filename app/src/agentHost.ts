@@ -47,13 +47,13 @@ export async function call<Op extends HostOperation>(
 
 export function shutdownAgent(): void {
   const running = host
-  host = null // so that its exit is not reported as a crash
+  host = null // the ended process then does not count as crashed
   // Windows has no signal that the process could handle. Disconnecting tells it to end its running command and exit.
   if (process.platform === 'win32' && running?.process.connected) running.process.disconnect()
   else running?.process.kill()
 }
 
-/** For tests: runs another program in place of the assistant. Without a path, the assistant again. */
+/** For tests: runs another program in place of the assistant. Without a path, the assistant runs again. */
 export function setHostEntry(path?: string): void {
   entry = path ?? HOST_ENTRY
 }
@@ -65,7 +65,7 @@ function spawn(): Host {
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
   const ready = Promise.withResolvers<void>()
-  ready.promise.catch(() => {}) // handled by the callers that wait for it
+  ready.promise.catch(() => {}) // the callers that wait for it handle the error
   const waiting = new Map<number, PromiseWithResolvers<unknown>>()
   let isReady = false
 

@@ -16,7 +16,7 @@ export const flag: Check<boolean> = (value, name) =>
 export const bytes: Check<Uint8Array> = (value, name) =>
   value instanceof Uint8Array ? value : refuse(name, 'a byte array')
 
-/** For values that may be anything, or that the handler checks itself. */
+/** Accepts any value, also one that the handler checks itself. */
 // biome-ignore lint/suspicious/noExplicitAny: takes the type that its place in a record declares
 export const anything: Check<any> = (value) => value
 

@@ -79,7 +79,7 @@ test.each([
   ['/untyped', 'pic.v2', 'book', 'book/pic.v2.img'],
   ['/odd', 'pic.toString', 'book', 'book/pic.toString.img'],
   ['/typed', '..', '../x', '_x/unnamed.svg'],
-])('%s asked for as %s in %s', async (address, fileName, destDir, expected) => {
+])('the picture %s as %s in %s is kept at %s', async (address, fileName, destDir, expected) => {
   expect(await download(address, fileName, destDir)).toBe(join(articleImagesDir(), expected))
 })
 
@@ -91,7 +91,7 @@ test.each([
   ['ftp://example.org/a.png', '不支持的图片地址: ftp://example.org/a.png'],
   ['data:image/png;base64,AA==', '不支持的图片地址: data:'],
 ])(
-  '%s fails, says why and leaves nothing that a later request would take for the picture',
+  'the picture %s fails, says why and leaves nothing that a later request would take for it',
   async (address, message) => {
     await expect(download(address)).rejects.toThrow(message)
     expect(await kept()).toEqual([])

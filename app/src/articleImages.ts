@@ -14,7 +14,7 @@ const MAX_IMAGE_BYTES = 20 * 1024 * 1024
 /** Many image hosts refuse a client that does not look like a browser on the article's own page. */
 const USER_AGENT =
   'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36'
-/** The extension under which each kind of picture is kept. */
+/** The extension for the file of each kind of picture. */
 const EXT = new Map([
   ['jpg', 'jpg'],
   ['jpeg', 'jpg'],
@@ -52,7 +52,7 @@ function sanitizeComponent(name: string): string {
   return name.replace(/[^\w.-]/g, '_').replace(/^\.+|\.+$/g, '') || 'unnamed'
 }
 
-/** Compares names without the extension, which may have come from the web server. */
+/** Finds the stored picture by its name without the extension, which may have come from the web server. */
 async function findExisting(folder: string, stem: string): Promise<string | undefined> {
   const files = await readdir(folder).catch(() => [])
   for (const file of files.filter((file) => parse(file).name === stem)) {

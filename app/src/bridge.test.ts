@@ -14,7 +14,7 @@ const push = (channel: string, ...args: unknown[]) => {
   for (const listener of listeners.get(channel) ?? []) listener(...args)
 }
 
-// As in the shell, the function's source text runs in a page without the rest of its file.
+// The function's source text runs in a page without the rest of its file, as in the shell.
 beforeEach(() => {
   sent = []
   listeners.clear()

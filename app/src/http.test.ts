@@ -137,7 +137,7 @@ test('a slow server never runs into a time limit', async () => {
   const silent: ServerResponse[] = []
   answers['/silent'] = (_request, response) => silent.push(response)
   answers['/halfway'] = (_request, response) => response.write('one', () => silent.push(response))
-  // Stands in for the usual client, but gives up after a moment instead of five minutes.
+  // This client stands in for the usual one, but gives up after a moment instead of five minutes.
   const place = Symbol.for('undici.globalDispatcher.2')
   const usual = Reflect.get(globalThis, place)
   Reflect.set(globalThis, place, new usual.constructor({ headersTimeout: 100, bodyTimeout: 100 }))

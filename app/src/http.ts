@@ -79,7 +79,7 @@ interface Client {
 }
 type Dispatch = (options: object, handler: unknown) => boolean
 
-/** The client behind `fetch`, without its limit of five minutes for a server that sends nothing. */
+/** Returns the client behind `fetch`, without its limit of five minutes for a server that sends nothing. */
 function patientClient(): Client | undefined {
   void Headers // the first use of a web class creates the client
   const client: Client | undefined = Reflect.get(globalThis, Symbol.for('undici.globalDispatcher.2'))
@@ -88,7 +88,7 @@ function patientClient(): Client | undefined {
   )
 }
 
-/** The message alone is only "fetch failed": the reason is in the error's cause. */
+/** Returns an error's message with the reason from its cause: the message of `fetch` alone is only "fetch failed". */
 export function messageWithReason(error: unknown): string {
   const { message, cause } = error as Error & { cause?: Partial<NodeJS.ErrnoException> }
   const reason = cause?.message || cause?.code

@@ -133,7 +133,7 @@ test('appended text stays inside the data directory', async () => {
   expect((await readdir(folder)).sort()).toEqual(['book.PDF', 'data', 'notes.md'])
 })
 
-test('version, restart and events', async () => {
+test('the page learns the version, can restart the application and gets its events', async () => {
   expect(await ask('velto:app:version')).toMatch(/^\d+\.\d+\.\d+$/)
   await expect(ask('velto:app:relaunch')).rejects.toThrow('relaunched')
   emit('update-progress', { downloaded: 1, total: 2 })

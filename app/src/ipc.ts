@@ -23,10 +23,10 @@ import { tr } from './language.ts'
 import { installDownloadedUpdate } from './updates/updater.ts'
 
 const DATABASE_URL = 'sqlite:tarnel-qox.db'
-/** Without a title, some dialogs show the name of the program that draws them. */
+/** The title of all dialogs: without one, some show the name of the program that draws them. */
 const DIALOG_TITLE = 'Quillmere'
 const LINK_PROTOCOLS = ['http:', 'https:', 'mailto:']
-/** Files that may be read besides those that can be imported. */
+/** The extensions of files that may be read although they cannot be imported as sources. */
 const OTHER_DOCUMENTS = ['md', 'markdown', 'opml', 'xml', 'html', 'htm']
 const OTHER_MEDIA = ['aac', 'ogg', 'flac', 'm4v', 'webm', 'mkv']
 const READABLE_EXT = new Set(
@@ -50,7 +50,7 @@ const confirmOptions = record<ConfirmDialogOptions>({
 
 const filePart = optional(record<FilePart>({ start: number, length: number }))
 
-/** What the user chose in a save dialog during this run: the only files that the page may write. */
+/** The files that the user chose in a save dialog since the application's start: the page may write no others. */
 const savePaths = new Set<string>()
 let pages: Channels | null = null
 
@@ -120,7 +120,10 @@ async function readable(path: string): Promise<string> {
   throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
 }
 
-/** Also recognises the token under another name. A model could otherwise have it imported as a source and read it. */
+/**
+ * Returns true for the local server's token, also under another name: a model could otherwise have it imported as a
+ * source and read it.
+ */
 async function isTokenFile(path: string): Promise<boolean> {
   const identify = (file: string) => stat(file, { bigint: true }).catch(() => null)
   const [file, token] = await Promise.all([identify(path), identify(extensionTokenPath())])
@@ -157,13 +160,13 @@ async function appendAppData(path: string, content: string): Promise<string> {
     liesBelow(folder, target) && liesBelow(await withLinksResolved(folder), await withLinksResolved(target))
   if (!isInside) throw new Error(`路径越界：${path}`)
   await mkdir(dirname(target), { recursive: true })
-  // A link to a file that does not exist yet passes the check above.
+  // The flags refuse a link to a file that does not exist yet, which passes the check above.
   const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_WRONLY } = constants
   await appendFile(target, content, { flag: O_APPEND | O_CREAT | O_NOFOLLOW | O_WRONLY })
   return target
 }
 
-/** Resolves the links in the part of the path that exists. */
+/** Returns the path with the links resolved in the part that exists. */
 function withLinksResolved(path: string): Promise<string> {
   return realpath(path).catch(async () =>
     dirname(path) === path ? path : join(await withLinksResolved(dirname(path)), basename(path)),

@@ -4,7 +4,7 @@ import type { UiLanguage } from '@quillmere/core/language.ts'
 
 let current: UiLanguage = 'zh'
 
-/** Any other value than "en" means Chinese. */
+/** Returns English for "en" and Chinese for any other value. */
 export function toUiLanguage(value: unknown): UiLanguage {
   return value === 'en' ? 'en' : 'zh'
 }
@@ -17,7 +17,7 @@ export function isUiEn(): boolean {
   return current === 'en'
 }
 
-/** Call this when a message is made, not earlier: the language may change. */
+/** Returns the text in the user's language. Call this when a message is made, not earlier: the language may change. */
 export function tr(zh: string, en: string): string {
   return isUiEn() ? en : zh
 }

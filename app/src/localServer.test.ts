@@ -128,7 +128,7 @@ test('a caller that disconnects in the middle of its request does no harm', asyn
 test.each<[string, unknown, AnswerCall, unknown]>([
   ['a result', { tool: ' t ' }, ({ tool, args }) => ({ ok: 1, result: { tool, args } }), { tool: 't', args: {} }],
   ['no result', { tool: 't', args: null }, () => ({ ok: true }), null],
-])('a tool call answers %s', async (_kind, call, answer, result) => {
+])('the answer to a tool call can hold %s', async (_kind, call, answer, result) => {
   window = openTestWindow(answer)
   expect(await ask('POST', '/mcp/call', call)).toEqual([200, { ok: true, result }])
 })

@@ -18,7 +18,7 @@ import { readSecret, writeSecret } from './secretFile.ts'
 import { DispatchError, dispatchToFrontend, timeoutMessage } from './toolBridge.ts'
 
 export const MAX_BODY_BYTES = 10 * 1024 * 1024
-/** How long a caller may go on sending a body that is too large. */
+/** The time for which a caller may go on sending a body that is too large. */
 const LINGER_MS = 2000
 
 // The browser extension sends its requests from the pages that it captures.
@@ -35,7 +35,10 @@ export interface LocalEndpoint {
   port: number
 }
 
-/** Becomes an answer with `ok: false` and the message as `error`. If a tool fails, the status is still 200. */
+/**
+ * An error that becomes an answer with `ok: false` and the message as `error`. If a tool fails, the status is still
+ * 200.
+ */
 class Refusal extends Error {
   readonly status: number
   constructor(status: number, message: string) {
@@ -56,12 +59,12 @@ const actions = new Map<string, Action>([
 
 let endpoint: LocalEndpoint | null = null
 
-/** Null while the server is not listening. */
+/** Returns null while the server is not listening. */
 export function localEndpoint(): LocalEndpoint | null {
   return endpoint
 }
 
-/** Logs its errors instead of throwing them: the application also works without the server. */
+/** Starts the server. Errors are logged, not thrown: the application also works without the server. */
 export async function startLocalServer(ports = PORT_CANDIDATES): Promise<void> {
   let token: string
   try {
@@ -78,7 +81,7 @@ export async function startLocalServer(ports = PORT_CANDIDATES): Promise<void> {
       console.warn(`[extension] failed to bind port ${candidate}, trying next`)
       continue
     }
-    // For example a connection that cannot be accepted because too many files are open.
+    // The error may be a connection that cannot be accepted because too many files are open.
     server.on('error', (error) => console.error('[extension] server error:', error))
     const { port } = server.address() as AddressInfo
     endpoint = { token, port }
@@ -129,7 +132,7 @@ async function route(request: IncomingMessage, response: ServerResponse, token: 
   send(response, 200, { ok: true, ...(await action(request)) })
 }
 
-/** Takes the same time for every wrong token, so that the time does not give away a part of it. */
+/** Compares the tokens, in the same time for every wrong one, so that the time does not give away a part of it. */
 function isToken(given: string | string[] | undefined, token: string): boolean {
   const [guess, wanted] = [Buffer.from(String(given)), Buffer.from(token)]
   return guess.length === wanted.length && timingSafeEqual(guess, wanted)
@@ -139,7 +142,10 @@ function send(response: ServerResponse, status: number, answer: object): void {
   response.writeHead(status, CORS_HEADERS).end(JSON.stringify(answer))
 }
 
-/** Goes on reading, and drops, the rest of the body: a caller that is cut off while sending never sees the answer. */
+/**
+ * Answers that the body is too large, and reads and drops the rest of it: a caller that is cut off while sending never
+ * sees the answer.
+ */
 async function refuseBody(request: IncomingMessage, response: ServerResponse, answer: object): Promise<void> {
   const text = JSON.stringify(answer)
   response.writeHead(413, { ...CORS_HEADERS, 'Content-Length': text.length, Connection: 'close' }).write(text)
@@ -184,7 +190,7 @@ async function handleCall(request: IncomingMessage): Promise<object> {
   return { result: reply.result }
 }
 
-/** Returns an empty object for JSON that is not an object. */
+/** Parses the body. Returns an empty object for JSON that is not an object. */
 function parse(body: string, refusal: (reason: string) => string): Record<string, unknown> {
   try {
     const value: unknown = JSON.parse(body)

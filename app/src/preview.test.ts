@@ -12,7 +12,7 @@ let seconds: number
 
 beforeAll(() => {
   home = mkdtempSync(join(tmpdir(), 'quillmere-preview-'))
-  // Keeps git in this folder, whatever the environment and the user's settings say.
+  // These variables keep git in this folder, whatever the environment and the user's settings say.
   for (const name of Object.keys(process.env)) if (name.startsWith('GIT_')) vi.stubEnv(name, undefined)
   vi.stubEnv('HOME', home)
   seconds = 1_700_000_000

@@ -46,7 +46,7 @@ async function readState(folder: string): Promise<PreviewState> {
   }
 }
 
-/** Leaves the tree on a detached head, so that nothing done there changes a branch. */
+/** Switches the tree to the branch's commit with a detached head, so that nothing done there changes a branch. */
 async function switchTo(branch: string, folder: string): Promise<{ newSha: string; mainProcessChanged: boolean }> {
   const top = await git(folder, 'rev-parse', '--show-toplevel')
   if (!isPreviewTree(top)) {
@@ -61,7 +61,7 @@ async function switchTo(branch: string, folder: string): Promise<{ newSha: strin
     )
     throw new Error([refusal, ...changes.split('\n').slice(0, 5)].join('\n'))
   }
-  // The full name, since a tag may have the same short name.
+  // The branch is named in full, since a tag may have the same short name.
   const ref = `refs/heads/${branch}`
   if ((await tryGit(top, 'show-ref', '--verify', '-q', ref)).code !== 0) {
     throw new Error(tr(`分支不存在: ${branch}`, `Branch not found: ${branch}`))
@@ -97,7 +97,10 @@ function tryGit(folder: string, ...args: string[]): Promise<GitResult> {
   })
 }
 
-/** A build that was started from a git hook would otherwise ask about the hook's repository. */
+/**
+ * Returns the environment without git's variables: a build that was started from a git hook would otherwise ask about
+ * the hook's repository.
+ */
 function withoutGitVariables(): NodeJS.ProcessEnv {
   return Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_')))
 }

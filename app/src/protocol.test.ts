@@ -30,7 +30,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** The answer's status and the file it names. */
+/** Returns the answer's status and the file that it names. */
 async function load(scheme: string, url: string) {
   const { status, body, headers } = (await handlers.get(scheme)?.({ url })) ?? {}
   const name = typeof body === 'object' ? body.file.slice(folder.length + 1) : body
@@ -51,7 +51,7 @@ test.each([
   ['/logo.svg', 200, 'dist/logo.svg', CSP, 'no-cache'],
   ['/..%2F..%2Fsecret.txt', 404, 'Not found', CSP, 'no-cache'],
   ['/..cache', 403, 'Forbidden', undefined, undefined],
-])('app://bundle%s', async (path, status, file, policy, caching) => {
+])('the address app://bundle%s answers %d %s', async (path, status, file, policy, caching) => {
   const { answer, headers } = await load('app', `app://bundle${path}`)
   expect([...answer, headers?.['Content-Security-Policy'], headers?.['Cache-Control']]).toEqual([
     ...[status, file, policy, caching],
@@ -72,7 +72,7 @@ test.each([
   ['data/article_images/../tarnel-qox.db', 403],
   ['data/tarnel-qox.db', 403],
   ['secret.txt', 403],
-])('the asset %s', async (name, status) => {
+])('the window may load the asset %s only if it is a picture or an attachment', async (name, status) => {
   expect((await asset(name)).answer).toEqual([status, status === 200 ? name : 'Forbidden'])
 })
 

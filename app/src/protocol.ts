@@ -1,5 +1,5 @@
-// Which files the window may load: those of the interface, the pictures and attachments in the data directory, and
-// media files that the interface asked for by name.
+// Decides which files the window may load: those of the interface, the pictures and attachments in the data directory,
+// and media files that the interface asked for by name.
 
 import { realpath } from 'node:fs/promises'
 import { extname, join, normalize, resolve } from 'node:path'
@@ -44,13 +44,13 @@ async function serveInterface(distDir: string, request: SchemeRequest): Promise<
   let answer = await serveFile(file, request)
   // The interface's own routes have no extension and no file: they load the application.
   if (answer.status === 404 && extname(path) === '') answer = await serveFile(join(distDir, 'index.html'), request)
-  // Sent with every file, since a worker follows the policy of its own script, not that of the page.
+  // The policy is sent with every file, since a worker follows the policy of its own script, not that of the page.
   const policy = { 'Content-Security-Policy': CSP }
   return { ...answer, headers: { ...answer.headers, ...policy, ...interfaceHeaders(path, answer) } }
 }
 
 function interfaceHeaders(path: string, { status }: SchemeAnswer): Record<string, string> {
-  // A module's frame has no origin, and would see every error in these scripts only as "Script error."
+  // This header lets a module's frame, which has no origin, see errors in these scripts as more than "Script error."
   if (path === MODULE_BRIDGE_PATH || path === MODULE_RUNTIME_PATH) {
     return { 'Cache-Control': 'no-cache', 'Access-Control-Allow-Origin': '*' }
   }
@@ -59,7 +59,7 @@ function interfaceHeaders(path: string, { status }: SchemeAnswer): Record<string
   return { 'Cache-Control': isForever ? 'max-age=31536000, immutable' : 'no-cache' }
 }
 
-/** The interface writes the whole path as one encoded piece. */
+/** Returns the path in an asset's address, which the interface writes as one encoded piece. */
 function assetUrlToPath(url: string): string {
   return decodeURIComponent(new URL(url).pathname.slice(1))
 }

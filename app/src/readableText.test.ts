@@ -39,7 +39,7 @@ test.each<[string, Array<string | Uint8Array>, string | null]>([
     [GBK, `${'a'.repeat(1023)}\r`.repeat(1023), `${'b'.repeat(1018)}\r\nc\r`],
     `春天\n${`${'a'.repeat(1023)}\n`.repeat(1023)}${'b'.repeat(1018)}\nc\n`,
   ],
-])('%s can be read by the assistant as text', async (_name, content, text) => {
+])('the assistant can read %s as text', async (_name, content, text) => {
   expect(await read(...content)).toBe(text)
 })
 

@@ -13,7 +13,10 @@ const WRAP_AT_CHARS = 2000
 const PIECE_BYTES = 1024 * 1024
 const SAMPLE_BYTES = 2 ** 16
 const NAMES_ITS_ENCODING = /\.(?:html?|xml)$/i
-/** A carriage return at the end of a piece does not count: it may be half of a Windows line end. */
+/**
+ * A carriage return that ends a line by itself. One at the end of a piece does not count: it may be half of a Windows
+ * line end.
+ */
 const OLD_LINE_END = /\r(?!$)/g
 /** A line may be broken after these characters. */
 const GAP = /[\s,;，。；、！？]/u
@@ -58,7 +61,10 @@ async function examine(path: string): Promise<Findings> {
   return { ...findings, isUtf8: isDecodable(decoder) }
 }
 
-/** Called without a piece at the end of the file, to check that the last character is complete. */
+/**
+ * Returns whether the piece is valid in the decoder's encoding. Without a piece, at the end of the file, returns
+ * whether the last character is complete.
+ */
 function isDecodable(decoder: TextDecoder, piece?: Uint8Array): boolean {
   try {
     decoder.decode(piece, { stream: piece !== undefined })

@@ -28,10 +28,10 @@ export const relayBaseUrl = (): string => serviceAddresses(process.env).relay
 /** True while the service has no home: its default address is a placeholder that can never answer. */
 export const isRelayMissing = (): boolean => URL.parse(relayBaseUrl())?.hostname.endsWith('.example') === true
 export const relayStatus = (): RelayStatus => status
-/** Null until the relay client has started. */
+/** Returns null until the relay client has started. */
 export const relayIdentity = (): DeviceIdentity | null => identity
 
-/** Logs its errors instead of throwing them. The database must be open. */
+/** Starts the link. Errors are logged, not thrown. The database must be open. */
 export async function startRelay(timings = RELAY_TIMINGS): Promise<void> {
   quitting = new AbortController()
   const { signal } = quitting
@@ -87,7 +87,7 @@ async function runForever(device: DeviceIdentity, timings: typeof RELAY_TIMINGS,
     const next = `retry in ${delayMs / 1000}s`
     if (reason !== 'replaced') console.warn(`[relay] disconnected: ${reason}, ${next}`)
     else console.warn(`[relay] warn: connection replaced by another connection of this device (4001), ${next}`)
-    await wait(delayMs, undefined, { signal: quit }).catch(() => {}) // cut short by quitting
+    await wait(delayMs, undefined, { signal: quit }).catch(() => {}) // quitting cuts the wait short
   }
 }
 

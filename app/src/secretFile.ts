@@ -7,7 +7,7 @@ import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 
 const ONLY_THIS_USER = 0o600
 
-/** Null when there is no such file. */
+/** Returns null when there is no such file. */
 export async function readSecret(path: string): Promise<string | null> {
   let secret: string
   try {

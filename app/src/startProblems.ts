@@ -5,7 +5,7 @@ import { KEYRING_UNAVAILABLE } from '@quillmere/core/keychain/keychain.ts'
 import type { BothLanguages } from '@quillmere/core/language.ts'
 import { systemLanguages } from '@quillmere/shell/languages.ts'
 
-/** By the `code` of the error that ended the start. */
+/** The explanations by the `code` of the error that ended the start. */
 const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
   NO_SCREEN: {
     exitCode: 3,

@@ -14,7 +14,7 @@ export interface ToolCallReply {
 
 export class DispatchError extends Error {
   override name = 'DispatchError'
-  /** "emit": no window was open. "timeout": none answered in time. */
+  /** "emit" if no window was open, "timeout" if none answered in time. */
   readonly kind: 'emit' | 'timeout'
 
   constructor(kind: DispatchError['kind']) {
@@ -26,7 +26,7 @@ export class DispatchError extends Error {
 const pending = new Map<number, (reply: ToolCallReply) => void>()
 let lastId = 0
 
-/** Rejects with a `DispatchError` if no answer comes. */
+/** Sends the call to the window and resolves to its answer. Rejects with a `DispatchError` if none comes. */
 export function dispatchToFrontend(
   method: ToolCall['method'],
   tool: string,
@@ -49,7 +49,7 @@ export function dispatchToFrontend(
   })
 }
 
-/** The message for a caller whose call timed out. An import continues in the background. */
+/** Returns the message for a caller whose call timed out. An import continues in the background. */
 export function timeoutMessage(tool: string, timeoutMs: number, en = isUiEn()): string {
   if (tool === 'manage_topics') {
     return en

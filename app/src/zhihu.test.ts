@@ -37,7 +37,7 @@ const data = {
 const PAGES: Record<string, string> = {
   '/question/1/answer/22': `<div class="QuestionHeader-title">湖水</div>
     <script id="js-initialData" type="text/json">${JSON.stringify(data).replaceAll('<', '\\u003c')}</script>`,
-  // Drawn after a delay by a script, and without the embedded data.
+  // A script draws this answer after a delay, and the page has no embedded data.
   '/question/1/answer/33': `<meta property="og:title" content="湖水为什么变绿？ - 知乎"><div id="root"></div><script>
     setTimeout(() => { document.getElementById('root').innerHTML = ${JSON.stringify(
       `<div class="RichContent-inner"> </div>

@@ -53,7 +53,7 @@ function parseAddress(answerUrl: string): string {
 
 function forwardReports(window: CaptureWindow): void {
   const poll = setInterval(async () => {
-    const reports = await window.evaluate(TAKE_REPORTS).catch(() => null) // fails between two pages
+    const reports = await window.evaluate(TAKE_REPORTS).catch(() => null) // this fails between two pages
     for (const report of Array.isArray(reports) ? reports : []) emit('zhihu-fetch-progress', String(report))
   }, INTERVAL_MS)
   const end = setTimeout(() => window.close(), LIFETIME_MS)

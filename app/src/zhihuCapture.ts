@@ -10,15 +10,18 @@ interface Answer {
   html: string
 }
 
-/** The script searches again after each interval until it finds the answer or gives up. */
+/** Returns a script that searches the page after each interval until it finds the answer or gives up. */
 export function zhihuFetchScript(answerUrl: string, intervalMs: number): string {
   return `(${captureAnswer})(${JSON.stringify(answerUrl)}, ${intervalMs})`
 }
 
-/** Returns the reports that are waiting in the page, and removes them there. */
+/** A script that returns the reports waiting in the page, and removes them there. */
 export const TAKE_REPORTS = 'window.__ZHFETCH_QUEUE?.splice(0)'
 
-/** Sent to the page as its own source text, so it uses nothing outside itself. */
+/**
+ * Searches the page for the answer. The function is sent there as its own source text, so it uses nothing outside
+ * itself.
+ */
 function captureAnswer(answerUrl: string, intervalMs: number): void {
   type Findings<T> = T extends unknown ? Omit<T, 't' | 'answerUrl'> : never
   const page = window as { __ZHFETCH_STARTED?: boolean; __ZHFETCH_QUEUE?: string[] }
@@ -31,7 +34,7 @@ function captureAnswer(answerUrl: string, intervalMs: number): void {
     queue.push(encodeURIComponent(JSON.stringify({ ...findings, answerUrl, t: Date.now() })))
   }
 
-  /** The text as the user sees it, without scripts, styles and hidden parts. */
+  /** Returns the text as the user sees it, without scripts, styles and hidden parts. */
   function visibleText(selector: string): string {
     // biome-ignore lint/performance/useDomNodeTextContent: only what the reader sees tells a wall from an answer
     return document.querySelector<HTMLElement>(selector)?.innerText ?? ''
@@ -52,7 +55,7 @@ function captureAnswer(answerUrl: string, intervalMs: number): void {
         html: answer.content,
       }
     } catch {
-      return null // missing or built differently: the drawn page is searched next
+      return null // the data is missing or built differently: the drawn page is searched next
     }
   }
 

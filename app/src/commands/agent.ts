@@ -49,11 +49,11 @@ registerCommand('agent_rename_session', { path: text, name: optional(text) }, ({
 
 registerCommand('agent_delete_session', { path: text }, ({ path }) => call('delete', { path }))
 
-// Without a running process there is nothing to stop or close, and none is started for it.
+// Nothing has to be stopped or closed without a running process, and none is started for it.
 registerCommand('agent_stop', {}, () => (isAgentRunning() ? call('stop', {}) : null))
 registerCommand('agent_close', {}, () => (isAgentRunning() ? call('close', {}) : null))
 
-/** The API keys that the user has entered. */
+/** Returns the API keys that the user has entered. */
 async function handedKeys(): Promise<Record<string, string>> {
   const read = (provider: string) => getApiKey(provider).catch(failInUiLanguage)
   const keys = {

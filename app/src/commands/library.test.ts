@@ -7,7 +7,7 @@ import { closeDb, dbExecute, dbSelect, openDb } from '../db/index.ts'
 import './library.ts'
 import { runCommand } from './registry.ts'
 
-test('sources can be moved and deleted', async () => {
+test('the interface can move a source to another topic and delete it', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quillmere-library-'))
   try {
     await migrate(openDb(folder))

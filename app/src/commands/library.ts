@@ -1,4 +1,4 @@
-// Library writes that touch many tables.
+// Runs the changes of the library that touch many tables.
 
 import {
   type ChapterChunk,

@@ -69,7 +69,7 @@ describe('words', () => {
     const other = openNodeSqlite(dbPath(folder))
     expect(await backfillChunkFts(other, 'a')).toBe(1)
     other.close()
-    // Now rows of another book lie between those of this one.
+    // The index now has rows of another book between those of this one.
     expect((await find('sun light')).sort()).toEqual(['a.0.0', 'a.0.1', 'a.1.1'])
   })
 

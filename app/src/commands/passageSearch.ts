@@ -17,7 +17,7 @@ registerCommand('search_similar_chunks', { ...searchFields, queryEmbedding: list
   db2(() => searchSimilarChunks(executor(), request)),
 )
 
-// Passes the connection itself, since the search caches what it knows about the index for that object.
+// The search gets the connection itself, since it caches what it knows about the index for that object.
 registerCommand('search_chunks_fts', { ...searchFields, query: text }, (request) =>
   db2(() => searchChunksFts(getDb(), request)),
 )

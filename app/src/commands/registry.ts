@@ -11,7 +11,7 @@ import { tr } from '../language.ts'
 type Arguments<K extends CommandName> = Commands[K]['args']
 type Result<K extends CommandName> = Commands[K]['result']
 
-/** Where the row's result is null, the handler need not return anything. */
+/** The function that runs a command. If the row's result is null, it need not return anything. */
 export type Handler<K extends CommandName> = (
   args: Arguments<K>,
 ) => Result<K> | Promise<Result<K>> | (null extends Result<K> ? void | Promise<void> : never)
@@ -38,5 +38,5 @@ export async function runCommand<K extends CommandName>(name: K, args?: Argument
   return ((await run(args ?? {})) ?? null) as Result<K>
 }
 
-/** For commands that use the database: their whole body runs as one job, with no other statement in between. */
+/** Runs the body of a command that uses the database as one job, with no other statement in between. */
 export const db2 = enqueue

@@ -4,7 +4,7 @@ import type { BatchStatement } from '@quillmere/core/db/connection.ts'
 import type { Executor } from '@quillmere/core/db/transaction.ts'
 import { transaction } from './transaction.ts'
 
-/** For use inside a queued job, so that no other statement falls into the transaction. */
+/** Runs the statements. Call this inside a queued job, so that no other statement falls into the transaction. */
 export async function executeBatch(statements: readonly BatchStatement[]): Promise<void> {
   await transaction(async (db) => {
     for (const [index, statement] of statements.entries()) await runStatement(db, statement, index + 1)

@@ -28,7 +28,7 @@ test.each([
   ['SELECT $name, $', 'SELECT $name, $'],
   ["-- don't\nSELECT $1, '$2'", "-- don't\nSELECT ?1, '$2'"],
   ["/* don't */ SELECT $1", "/* don't */ SELECT ?1"],
-])('placeholders of %s', (sql, expected) => {
+])('the placeholders of %s reach the engine in its own form', (sql, expected) => {
   expect(rewritePlaceholders(sql)).toBe(expected)
 })
 

@@ -34,7 +34,7 @@ export function getDb(): DbConnection {
 /** Runs the job when all earlier ones have ended. Nothing else uses the connection until it is done. */
 export const enqueue = serialQueue()
 
-/** For use inside a queued job. */
+/** Returns the connection for use inside a queued job. */
 export function executor(): Executor {
   const db = getDb()
   return {

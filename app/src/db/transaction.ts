@@ -3,7 +3,9 @@
 import { type Executor, inTransaction } from '@quillmere/core/db/transaction.ts'
 import { executor } from './index.ts'
 
-/** For use inside a queued job, so that no other statement falls into the transaction. */
+/**
+ * Runs `work` in a transaction. Call this inside a queued job, so that no other statement falls into the transaction.
+ */
 export async function transaction(work: (db: Executor) => Promise<void>): Promise<void> {
   const db = executor()
   await inTransaction(db, () => work(db))

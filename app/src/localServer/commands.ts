@@ -1,4 +1,4 @@
-// How the interface learns where the loopback server listens, and which videos it may play there.
+// Tells the interface where the loopback server listens, and which videos it may play there.
 
 import { serviceAddresses } from '@quillmere/core/services.ts'
 import { YOUTUBE_VIDEO_ID_PATTERN } from '@quillmere/core/youtube.ts'

@@ -8,7 +8,7 @@ import { DispatchError, dispatchToFrontend, type ToolCallReply, timeoutMessage }
 /** A frame as it arrived. Only its `type` has been checked. */
 export interface CallFrame {
   type: 'call'
-  /** Returned unchanged in the answer. */
+  /** The call's id, which the answer returns unchanged. */
   id?: unknown
   method?: unknown
   params?: unknown
@@ -27,7 +27,7 @@ interface Dispatch {
 
 const LIST_TIMEOUT_MS = 20_000
 
-// Error codes of JSON-RPC 2.0.
+// The error codes of JSON-RPC 2.0.
 const METHOD_NOT_FOUND = -32601
 const INVALID_PARAMS = -32602
 const INTERNAL_ERROR = -32603

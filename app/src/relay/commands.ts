@@ -34,7 +34,7 @@ async function requestPairingCode(): Promise<PairingCode> {
 
 async function ask(url: string, request: RequestInit): Promise<{ status: number; body: string }> {
   try {
-    // Not even the name is looked up: the settings ask for a code whenever they are opened.
+    // The placeholder's name is not even looked up: the settings ask for a code whenever they are opened.
     if (isRelayMissing()) throw new Error('there is no relay service yet')
     const response = await fetch(url, { ...request, signal: AbortSignal.timeout(PAIRING_TIMEOUT_MS) })
     return { status: response.status, body: await response.text() }

@@ -15,7 +15,7 @@ export interface ConnectionOptions {
   url: string
   secret: string
   timings: typeof RELAY_TIMINGS
-  /** Aborted when the application quits. */
+  /** The signal that is aborted when the application quits. */
   quit: AbortSignal
   onOpen(socket: WebSocket): void
   onAcknowledged(): void
@@ -37,7 +37,7 @@ export async function connectOnce({ url, secret, timings, quit, ...on }: Connect
   let pingTimer: NodeJS.Timeout | undefined
   let pongTimer: NodeJS.Timeout | undefined
 
-  /** Ignores everything that still arrives on the socket. */
+  /** Ends the connection, and ignores everything that still arrives on the socket. */
   function end(reason: string): void {
     for (const timer of [connectTimer, pingTimer, pongTimer]) clearTimeout(timer)
     listening.abort()

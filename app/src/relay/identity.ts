@@ -11,7 +11,10 @@ export interface DeviceIdentity {
 const DEVICE_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 const DEVICE_SECRET = /^[0-9a-f]{64}$/i
 
-/** Throws if the file exists but cannot be read, or if a new one cannot be written. */
+/**
+ * Returns the stored identity, or creates one. Throws if the file exists but cannot be read, or if a new one cannot be
+ * written.
+ */
 export async function loadOrCreateIdentityAt(path: string): Promise<DeviceIdentity> {
   const stored = await readSecret(path)
   const known = stored === null ? null : parseIdentity(stored)
@@ -22,7 +25,7 @@ export async function loadOrCreateIdentityAt(path: string): Promise<DeviceIdenti
   return identity
 }
 
-/** The start of the id, which is enough to tell devices apart in a log. */
+/** Returns the start of the id, which is enough to tell devices apart in a log. */
 export function shortId({ device_id }: DeviceIdentity): string {
   return device_id.slice(0, 8)
 }

@@ -6,11 +6,11 @@ import type { Shell } from '@quillmere/shell/shell.ts'
 import { runCommand } from '../commands/registry.ts'
 import { registerIpc } from '../ipc.ts'
 
-/** How the interface answers a tool call. Without an answer the call stays open. */
+/** Returns the interface's answer to a tool call. Without an answer the call stays open. */
 export type AnswerCall = (call: ToolCall) => { ok: unknown; result?: unknown; error?: string } | null
 
 export interface TestWindow {
-  /** The payloads of one event, oldest first. */
+  /** Returns the payloads of one event, oldest first. */
   received<K extends keyof Events>(name: K): Array<Events[K]>
   close(): void
 }

@@ -4,7 +4,7 @@
 import { AWAITED_TASK } from '@quillmere/core/bridge/transcription.ts'
 import { dbExecute, dbSelect } from '../db/index.ts'
 
-/** The service keeps no result for so long. A task that still cannot be asked for then is given up. */
+/** The age at which a task is given up: the service keeps no result for so long. */
 const LIFE_MS = 2 * 86_400_000
 
 interface AwaitedTask {
@@ -13,7 +13,7 @@ interface AwaitedTask {
   submittedAt: number
 }
 
-/** A task that cannot be stored is still awaited by the caller. */
+/** Stores the task. If that fails, the caller still waits for it. */
 export async function keepTask(source: string, id: string, bookId: string): Promise<void> {
   const task: AwaitedTask = { id, bookId, submittedAt: Date.now() }
   await dbExecute('INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)', [

@@ -24,12 +24,12 @@ function userCacheDir(): string {
   }
 }
 
-/** The name of a source's folder in the cache. */
+/** Returns the name of a source's folder in the cache. */
 export function fingerprint(text: string): string {
   return createHash('sha1').update(text).digest('hex').slice(0, 16)
 }
 
-/** A changed file gets another fingerprint, so it is transcribed again. */
+/** Returns the fingerprint of a file. A changed file gets another one, so it is transcribed again. */
 export async function fingerprintOfFile(path: string): Promise<string> {
   const found = await stat(path).catch(() => null)
   return fingerprint(found ? `${path}|${found.size}|${Math.floor(found.mtimeMs / 1000)}` : path)
@@ -46,7 +46,7 @@ export async function readTranscript(folder: string): Promise<TranscriptSegment[
     const { segments } = JSON.parse(await readFile(transcriptFile(folder), 'utf8'))
     return Array.isArray(segments) && segments.length > 0 ? segments : null
   } catch {
-    return null // missing or unreadable: the service is asked again
+    return null // the transcript is missing or unreadable: the service is asked again
   }
 }
 

@@ -199,7 +199,7 @@ function isRefused(status: number): boolean {
   return status === 401 || status === 403
 }
 
-/** The key is only given for requests to the service itself, not to its storage. */
+/** Sends a request. `key` is only given for the service itself, not for its storage. */
 async function ask(
   url: string,
   failure: BothLanguages,

@@ -1,4 +1,4 @@
-// Media files on the disk: which ones are accepted, and how their sound is taken out or fetched.
+// Checks media files on the disk, takes out their sound and downloads episodes.
 
 import { execFile } from 'node:child_process'
 import { createWriteStream } from 'node:fs'
@@ -16,7 +16,7 @@ const AUDIO_EXTS = ['mp3', 'm4a', 'wav', 'aac', 'flac', 'ogg', 'opus', UNKNOWN_A
 const VIDEO_EXTS = ['mp4', 'mov', 'm4v', 'webm', 'mkv', 'avi']
 const MEDIA_EXTS = new Set([...AUDIO_EXTS, ...VIDEO_EXTS])
 
-/** Null on systems other than macOS, which bring no converter. */
+/** The system's converter; null on systems other than macOS, which bring none. */
 export const SYSTEM_CONVERTER = process.platform === 'darwin' ? '/usr/bin/afconvert' : null
 
 const run = promisify(execFile)
@@ -64,7 +64,7 @@ export async function extractAudio(mediaPath: string, folder: string, converter:
     await convert(['-f', 'm4af', '-d', 'aac'], compressed)
     return compressed
   } catch {
-    return wave // larger, but just as usable
+    return wave // a larger file, but just as usable
   }
 }
 
@@ -76,13 +76,13 @@ function extractedAudio(folder: string) {
   return { wave: join(folder, 'audio_16k_mono.wav'), compressed: join(folder, 'audio.m4a') }
 }
 
-/** The extension under which a download can be played and transcribed later. */
+/** Returns the extension under which a download can be played and transcribed later. */
 export function downloadExtension(url: string): string {
   const extension = extname(URL.parse(url)?.pathname ?? '').slice(1)
   return MEDIA_EXTS.has(extension.toLowerCase()) ? extension : UNKNOWN_AUDIO
 }
 
-/** Returns the address after all redirects. */
+/** Downloads the episode. Returns its address after all redirects. */
 export async function downloadAudio(url: string, file: string): Promise<string> {
   const fail = (error: unknown): never => {
     throw new Error(`${tr('下载音频失败', 'Failed to download audio')}: ${messageWithReason(error)}`)
@@ -101,7 +101,10 @@ export async function hasContent(file: string): Promise<boolean> {
   return found !== null && found.size > 0
 }
 
-/** Writes to a draft and renames it, so that an interrupted write is never taken for the complete file. */
+/**
+ * Writes a file through a draft that is renamed at the end, so that an interrupted write is never taken for the
+ * complete file.
+ */
 async function writeWhole(file: string, write: (draft: string) => Promise<unknown>): Promise<void> {
   const draft = join(dirname(file), `partial-${basename(file)}`)
   await rm(draft, { force: true })

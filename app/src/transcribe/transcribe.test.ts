@@ -50,7 +50,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** The progress events since the last call. */
+/** Returns the progress events since the last call. */
 function progress() {
   const heard = window.received('transcribe-progress')
   window = openTestWindow()
@@ -102,7 +102,7 @@ test('a download that breaks off is never taken for the whole episode', async ()
   await vi.waitFor(async () =>
     expect(await readdir(folder, { recursive: true })).toContainEqual(expect.stringContaining('partial-audio.mp3')),
   )
-  expect(await audioFiles()).toEqual([]) // a process killed now would leave nothing that looks complete
+  expect(await audioFiles()).toEqual([]) // if the process were killed now, nothing left on the disk would look complete
   response.destroy()
   await outcome
   service.replaced.set('GET /episode', [503, ''])
@@ -120,7 +120,7 @@ test('an episode can be played even if its address shows no sound format', async
   expect(await assetAllowed(mediaPath)).toBe(true)
 })
 
-/** Stands in for the system's converter. It writes its arguments and the media file's text. */
+/** Creates a stand-in for the system's converter, which writes its arguments and the media file's text. */
 async function standInConverter(): Promise<string> {
   const program = join(folder, 'converter')
   const script = `#!/bin/sh

@@ -108,8 +108,8 @@ async function withInflight<T>(source: string, busy: string, work: () => Promise
 }
 
 /**
- * Uses the cached transcript if there is one, or else a task that was submitted before. Only without both calls
- * `audioAddress`, which may upload the sound.
+ * Returns the cached transcript if there is one, or else the result of a task that was submitted before. Calls
+ * `audioAddress`, which may upload the sound, only if there is neither.
  */
 async function runAsyncTranscription(
   job: Job,

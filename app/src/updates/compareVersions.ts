@@ -2,7 +2,10 @@
 
 const VERSION = /^v?(\d+)\.(\d+)\.(\d+)(?:-([\dA-Za-z-]+(?:\.[\dA-Za-z-]+)*))?(?:\+.*)?$/
 
-/** Positive when `a` is later. An invalid version counts as equal to any other, so that it never offers an update. */
+/**
+ * Returns a positive number when `a` is later. An invalid version counts as equal to any other, so that it never offers
+ * an update.
+ */
 export function compareVersions(a: string, b: string): number {
   const [left, right] = [VERSION.exec(a.trim()), VERSION.exec(b.trim())]
   if (!left || !right) return 0

@@ -7,7 +7,7 @@ import { messageWithReason } from '../http.ts'
 import { tr } from '../language.ts'
 import type { PackageFile } from './manifest.ts'
 
-/** `total` is 0 when the size is unknown. */
+/** Receives the bytes so far and their total, which is 0 when the size is unknown. */
 export type Progress = (downloaded: number, total: number) => void
 
 const SILENCE_MS = 60_000
@@ -19,7 +19,7 @@ export async function fetchText(url: string): Promise<string> {
   return Buffer.concat(chunks).toString()
 }
 
-/** Writes a new file. If this fails, the caller removes what is left of it. */
+/** Downloads the package into a new file. If this fails, the caller removes what is left of it. */
 export async function downloadPackage(
   { url, sha512, size = 0 }: PackageFile,
   file: string,
@@ -67,6 +67,6 @@ async function* receive(url: string): AsyncGenerator<{ chunk: Uint8Array; length
     throw new Error(messageWithReason(error), { cause: error })
   } finally {
     clearTimeout(timer)
-    silence.abort() // also cancels a response that was not read to its end
+    silence.abort() // this also cancels a response that was not read to its end
   }
 }

@@ -43,7 +43,7 @@ test.each([
   ["'", "'"],
   ['plain # and not a comment', 'plain # and not a comment'],
   ['   ', undefined],
-])('release notes written as %j', (written, notes) => {
+])('the release notes are read when they are written as %j', (written, notes) => {
   expect(parseUpdateManifest(`version: 1.0.0\nreleaseNotes: ${written}\n${FILES}`).releaseNotes).toBe(notes)
 })
 

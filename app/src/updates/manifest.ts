@@ -2,9 +2,9 @@
 
 export interface PackageFile {
   url: string
-  /** SHA-512 in Base64. */
+  /** The file's SHA-512 in Base64. */
   sha512: string
-  /** Used if the server does not send the length. */
+  /** The file's size, which is used if the server does not send the length. */
   size?: number
 }
 
@@ -35,7 +35,7 @@ export function parseUpdateManifest(text: string): UpdateManifest {
   return { version: texts.version, files, ...Object.fromEntries(given) }
 }
 
-/** Returns null for indented lines, which belong to the key above them. */
+/** Returns the key of a line and what follows it, or null for indented lines, which belong to the key above them. */
 function readEntry(line: string): { key: string; rest: string } | null {
   const [, key, rest] = /^(\w+):(.*)$/.exec(line) ?? []
   return key !== undefined && rest !== undefined ? { key, rest } : null

@@ -54,7 +54,7 @@ async function createClient(feedUrl: string): Promise<NsisUpdater> {
     baseCachePath: getAppCacheDir(),
     userDataPath: join(getAppCacheDir(), 'quillmere-updater'),
     whenReady: async () => {},
-    // Our own code ends the application.
+    // The client need not end the application, since our own code does.
     quit() {},
     relaunch() {},
     onQuit() {},
@@ -63,7 +63,7 @@ async function createClient(feedUrl: string): Promise<NsisUpdater> {
   updater.setFeedURL({ provider: 'generic', url: feedUrl })
   updater.autoDownload = false
   updater.autoInstallOnAppQuit = false
-  // Both need requests that our replacement for the network does not support.
+  // These two features need requests that our replacement for the network does not support.
   updater.disableDifferentialDownload = true
   updater.disableWebInstaller = true
   updater.logger = null

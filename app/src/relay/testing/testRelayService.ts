@@ -7,13 +7,13 @@ import { type WebSocket, WebSocketServer } from 'ws'
 
 export interface RelayService {
   readonly url: string
-  /** What devices have sent, apart from pings and answers to calls. */
+  /** The frames that devices have sent, apart from pings and answers to calls. */
   readonly frames: unknown[]
-  /** Code and reason of each closed link. */
+  /** The code and the reason of each closed link. */
   readonly closed: Array<[code: number, reason: string]>
   /** The steps that the service leaves out. */
   readonly omits: Set<'handshake' | 'acknowledgement' | 'pong'>
-  /** The answer to requests for a pairing code. With null they wait. */
+  /** The answer to requests for a pairing code. If it is null, they wait. */
   pairing: [status: number, body: string] | null
   /** Sends a call to the device that connected last, and waits for its answer. */
   call(method: unknown, params?: unknown): Promise<unknown>
