@@ -92,7 +92,7 @@ describe('a list', () => {
     [{ offset: 0 }, ['ice', 'rails', 'odd'], true],
     [{ category: 'scien', status: 'ALL' }, ['ice', 'comet'], false],
     [{ category: 'Empty' }, [], false],
-    [{ categories: ['UNCATEGORIZED', 'Cities', 7], feed: 'lake' }, ['ice', 'rails', 'odd'], true],
+    [{ categories: ['UNCATEGORIZED', 'Cities', ''], feed: 'lake' }, ['ice', 'rails', 'odd'], true],
     [{ feed: 'tram', feeds: ['TRAM'], category: 'Cities' }, ['rails'], true],
     [{ feeds: ['tram', 'loose'] }, ['rails', 'odd'], false],
     [{ query: 'ICE thin' }, ['ice', 'comet'], true],

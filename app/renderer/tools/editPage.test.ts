@@ -327,7 +327,7 @@ test('a refused call says why and changes nothing', async () => {
     [rewrite, { title: 'Quoted', new_text: '[quillmere-module m1]' }, 'drops 1 custom module(s)'],
     [remove, { title: 'Memory and sport' }, noMatch],
     [remove, { title: 'concepts/Memory.md' }, noMatch],
-    [remove, { titles: 'Memory' }, 'Missing the title argument'],
+    [remove, { titles: [''] }, 'Missing the title argument'],
     [remove, { title: 'Memory', module: 'm1' }, 'has no use for these parameters: module'],
     [remove, { titles: ['Memory', 'Dreams'], old_text: 'First' }, 'parameters: old_text'],
   ]

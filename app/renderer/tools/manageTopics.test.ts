@@ -330,6 +330,7 @@ describe('move', () => {
     ['one letter off', 'The Rhime'],
     ['the beginning of a Chinese title', '睡眠'],
     ['a file that is no source', '/shelf/rhine.epub'],
+    ['of another type', { title: 'The Rhine' }],
   ])('an item of from_topic that is not found (%s) moves nothing of it', async (_name, item) => {
     const { files, books = [] } = SEED
     const seed = { files: { ...files, '输出/睡眠与记忆.md': page('Rivers') }, books }
@@ -345,8 +346,8 @@ describe('move', () => {
       files: { ...topicFilesOf({ Old: ['ice001', 'snow01', 'hail01'], New: [] }), 'concepts/Fog.md': page('Old') },
       books: [{ id: 'ice001', title: 'Ice' }, { id: 'snow01' }, { id: 'hail01' }],
     })
-    for (const item of ['Ice', 'b_snow01', 'Fog'])
-      await manage('move', { topic: 'New', from_topic: 'Old', items: [item] })
+    for (const items of [['Ice'], 'b_snow01', ['Fog']])
+      await manage('move', { topic: 'New', from_topic: 'Old', items })
     expect(sourcesByTopic(wiki)).toEqual({ Old: ['hail01'], New: ['ice001', 'snow01'] })
     expect(topicOf('concepts/Fog.md')).toBe('New')
   })

@@ -24,7 +24,11 @@ test.each([
 
 test('arguments of the wrong type do not throw', () => {
   expect([' Yes ', 1, true, 2, 'on', '是', {}].map(boolArg)).toEqual([true, true, true, false, false, false, false])
-  expect([[' a ', '', 3, 'b'], 'a'].map(asStringArray)).toEqual([['a', 'b'], []])
+  expect([[' a ', '', null, 3, { id: 'b' }], 'a', undefined].map(asStringArray)).toEqual([
+    ['a', '3', '{"id":"b"}'],
+    ['a'],
+    [],
+  ])
   expect([86_400_000, 0, Number.NaN, 1e20, null].map(isoTime)).toEqual(['1970-01-02T00:00:00.000Z', ...Array(4)])
 })
 

@@ -21,14 +21,20 @@ export function asString(value: unknown): string {
   return typeof value === 'string' ? value : ''
 }
 
-/** Returns the trimmed texts of a list, without empty ones. For a single text, returns an empty list. */
+/**
+ * Returns the trimmed texts of a list, without empty ones. A single value counts as a list of one. A value of another
+ * type becomes a text, too: if it were left out, a call for one article of a category would mean the whole category.
+ */
 export function asStringArray(value: unknown): string[] {
-  return Array.isArray(value) ? value.map((element) => asString(element).trim()).filter(Boolean) : []
+  return [value]
+    .flat(Number.POSITIVE_INFINITY)
+    .map((element) => (typeof element === 'string' ? element.trim() : element ? JSON.stringify(element) : ''))
+    .filter(Boolean)
 }
 
 /** Joins an argument for several texts and its twin for one. Texts that differ only in case count as the same. */
 export function listArg(many: unknown, one?: unknown): string[] {
-  const byKey = Map.groupBy([...asStringArray(many), ...asStringArray([one])], (text) => text.toLowerCase())
+  const byKey = Map.groupBy(asStringArray([many, one]), (text) => text.toLowerCase())
   return [...byKey.values()].flatMap((spellings) => spellings.slice(0, 1))
 }
 

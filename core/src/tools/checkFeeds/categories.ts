@@ -2,7 +2,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { assertAgreement, type NamedPlaces } from '../agreement.ts'
-import { asStringArray, listArg } from '../args.ts'
+import { listArg } from '../args.ts'
 import { matchByName, type NameUse, norm, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
 import { joinNames, McpToolError, pick } from '../toolError.ts'
@@ -48,7 +48,7 @@ export function categoryLookup(categories: readonly FeedCategory[]): (feedId: st
 
 /** Joins the names in an argument for one name and in its twin for several, each name once. */
 export function namesOf(one: unknown, many: unknown): string[] {
-  return listArg([one, ...asStringArray(many)])
+  return listArg([one, many])
 }
 
 export interface FeedSelection {

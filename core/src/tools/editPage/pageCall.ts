@@ -1,7 +1,7 @@
 // The data that every action of `edit_page` gets: the call's arguments, its language, and a snapshot of the wiki.
 
 import type { UiLanguage } from '../../language.ts'
-import { asString, asStringArray, requiredArg, type ToolArgs } from '../args.ts'
+import { asStringArray, requiredArg, type ToolArgs } from '../args.ts'
 import { notCommittedNote } from '../history.ts'
 import { pagesToChange } from '../pagesToChange.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
@@ -42,7 +42,7 @@ export async function beginCall(
     deleteWikiPage: requireApp(deps.deleteWikiPage, action, lang),
     readModuleExports: requireApp(deps.readModuleExports, action, lang),
   }
-  const names = [args.title, args.topic, ...asStringArray(args.titles)].map(asString).filter(Boolean)
+  const names = asStringArray([args.title, args.topic, args.titles])
   const [books, pages] = await Promise.all([deps.listBooks(), pagesToChange(names, wiki.listWikiPages)])
   return { args, lang, wiki, world: { books, pages }, notCommittedNote: (rels) => notCommittedNote(deps, rels, lang) }
 }
