@@ -78,6 +78,7 @@ test.each<[string, Row, string]>([
   ['move', { topic: 'Tides', from_topic: 'Rivers of Europe', new_topic: true, intro: 'Why.' }, 'was not recognized'],
   ['move', { topic: 'Unsorted', from_topic: '未归类' }, 'are the same ("Unsorted")'],
   ['move', { topic: 'riv', from_topic: 'Rivers' }, 'are the same ("Rivers")'],
+  ['move', { topic: 'Novels', from_topic: 'Rivers', kind: '总结' }, 'has no use for these parameters: kind'],
   ['move', { topic: '未归类', from_topic: 'Rivers', with_pages: true }, 'cannot go to Unsorted'],
   [
     'move',
@@ -346,8 +347,7 @@ describe('move', () => {
       files: { ...topicFilesOf({ Old: ['ice001', 'snow01', 'hail01'], New: [] }), 'concepts/Fog.md': page('Old') },
       books: [{ id: 'ice001', title: 'Ice' }, { id: 'snow01' }, { id: 'hail01' }],
     })
-    for (const items of [['Ice'], 'b_snow01', ['Fog']])
-      await manage('move', { topic: 'New', from_topic: 'Old', items })
+    for (const items of [['Ice'], 'b_snow01', ['Fog']]) await manage('move', { topic: 'New', from_topic: 'Old', items })
     expect(sourcesByTopic(wiki)).toEqual({ Old: ['hail01'], New: ['ice001', 'snow01'] })
     expect(topicOf('concepts/Fog.md')).toBe('New')
   })

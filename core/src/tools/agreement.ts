@@ -4,7 +4,8 @@
 // category".
 
 import type { BothLanguages, UiLanguage } from '../language.ts'
-import { toolError } from './toolError.ts'
+import { type ToolArgs, unusedArgsWithValue } from './args.ts'
+import { joinNames, toolError } from './toolError.ts'
 
 export interface NamedThings<Thing> {
   /** The word for the things, as a sentence begins: "Feed". */
@@ -44,5 +45,19 @@ export function assertAgreement<Thing>(things: NamedThings<Thing>, places: Named
   throw toolError(lang, {
     zh: `这次点名的，没有一个在${places.noun.zh}「${unused.name}」里。去掉它，或者为它单独调一次。`,
     en: `Nothing that this call names is in ${places.noun.en} "${unused.name}". Leave that out, or make a call of its own for it.`,
+  })
+}
+
+/**
+ * Call this before all of a topic, a feed or a category is changed. Throws if an argument has no effect, since it was
+ * most likely meant to name a part: "move the summaries of this topic".
+ */
+export function assertMeansAll(args: ToolArgs, used: readonly string[], lang: UiLanguage): void {
+  const unused = unusedArgsWithValue(args, used)
+  if (unused.length === 0) return
+  const names = joinNames(lang, unused)
+  throw toolError(lang, {
+    zh: `这次调用会改动那里面的全部内容，但用不上这些参数：${names}。它们可能是想只指其中一部分，所以什么都没有改。参数多余就去掉再调一次，否则用 items 把要改的逐个点名。`,
+    en: `This call changes everything in there, but has no use for these parameters: ${names}. They may have been meant to name only a part, so nothing was changed. Drop them if they are superfluous, otherwise name exactly the things to change in items.`,
   })
 }

@@ -138,6 +138,11 @@ export function unusedArgs(args: ToolArgs, used: readonly string[]): string[] {
   )
 }
 
+/** Like `unusedArgs`, but leaves out empty values, since some models fill in every parameter of a tool. */
+export function unusedArgsWithValue(args: ToolArgs, used: readonly string[]): string[] {
+  return unusedArgs(args, used).filter((name) => asStringArray(args[name]).length > 0)
+}
+
 export function ignoredArgsText(action: string, names: readonly string[], lang: UiLanguage = 'zh'): string | undefined {
   if (names.length === 0) return undefined
   return pick(lang, {

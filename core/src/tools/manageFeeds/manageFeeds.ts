@@ -13,7 +13,7 @@ import {
 import type { ToolDeps } from '../toolDeps.ts'
 import { followFeeds } from './follow.ts'
 import { listDirectoryFeeds } from './list.ts'
-import { markFeedItems } from './mark.ts'
+import { MARK_ARGS, markFeedItems } from './mark.ts'
 import { unfollowFeeds } from './unfollow.ts'
 import { routeFeedUpdate } from './update.ts'
 
@@ -78,7 +78,7 @@ const FEED_ACTION_ARGS: Record<FeedAction, readonly string[]> = {
     'categories',
     'all',
   ],
-  mark: ['status', 'items', 'feed', 'feeds', 'category', 'categories', 'all', 'period', 'confirm'],
+  mark: MARK_ARGS,
 }
 
 export async function manageFeeds(args: ToolArgs, deps: ToolDeps): Promise<ToolResult> {

@@ -2,6 +2,7 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
+import { assertMeansAll } from '../agreement.ts'
 import { asString, asStringArray, boolArg, isGiven, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { parsePeriod, periodError } from '../checkFeeds/period.ts'
 import { permitDeletion } from '../deletions.ts'
@@ -23,6 +24,8 @@ import {
   requireFeedCapability,
   type Subscriptions,
 } from './subscriptions.ts'
+
+export const MARK_ARGS = ['status', 'items', 'feed', 'feeds', 'category', 'categories', 'all', 'period', 'confirm']
 
 const MARK_BATCH_SIZE = 2000
 const MARK_MAX_BATCHES = 25
@@ -76,6 +79,7 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const inScope = feedsInScope(scope, named, subscriptions, lang, marking.use)
   // Named items mean only these, whatever else the call names.
   const isForWholeFeeds = named.length === 0
+  if (isForWholeFeeds) assertMeansAll(args, MARK_ARGS, lang)
   const feedIds = isForWholeFeeds ? inScope.map(({ id }) => id) : []
   const store = status === 'seen' ? storeSeen(deps, lang) : storeDeleted(args, scope, isForWholeFeeds, deps, lang)
 

@@ -3,6 +3,7 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic } from '../../wiki/titleRules.ts'
+import { assertMeansAll } from '../agreement.ts'
 import { asString, asStringArray, boolArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { matchByName, norm } from '../matchByName.ts'
 import type { WikiPageInfo } from '../records.ts'
@@ -13,6 +14,19 @@ import { MOVE_STATUS, type Move, type MoveRow, targetName } from './filing.ts'
 import { carry, fromTopicNote, resolveFromTopic, sourceCount } from './fromTopic.ts'
 import { findItems, moveItems } from './moveItems.ts'
 import { addTopic, type Topic, topicName, unmatchedTopicText, type WorldOfTopics, withTopicWorld } from './topics.ts'
+
+const MOVE_ARGS = [
+  'topic',
+  'items',
+  'from_topic',
+  'fromTopic',
+  'with_pages',
+  'withPages',
+  'new_topic',
+  'newTopic',
+  'intro',
+  'status',
+]
 
 const PAGES_STAY_NOTE = {
   zh: '挂在原文上的摘录跟着原文走；总结、概念、实体留在它们自己的主题里。',
@@ -39,6 +53,7 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const fromName = asString(args.from_topic ?? args.fromTopic).trim()
   if (items.length === 0 && !fromName) throw missingItemsError(lang)
   const name = singleTopicArg(args, lang)
+  if (items.length === 0) assertMeansAll(args, MOVE_ARGS, lang)
   const withPages = boolArg(args.with_pages ?? args.withPages)
   const mayCreate = boolArg(args.new_topic ?? args.newTopic)
 
