@@ -6,6 +6,7 @@ import { pagePosition, parseReaderPosition } from '../../library/position.ts'
 import { ErrorState, Notice } from '../../ui/index.ts'
 import type { FormatReaderProps } from '../types.ts'
 import { useScrollFocus } from '../useScrollFocus.ts'
+import { useDocumentWords } from './documentWords.ts'
 import { createDrawingQueue } from './drawingQueue.ts'
 import { PdfPageView } from './PdfPageView.tsx'
 import type { PdfBook } from './pdfBook.ts'
@@ -33,6 +34,7 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
   const scroller = useRef<HTMLDivElement>(null)
   const pages = useScrolledPages(scroller, pageCount, startPage(book.progress?.cfiPosition, pageCount))
   const isSelected = useSelectedPages(scroller)
+  const hasWord = useDocumentWords(book.id, [...pages.drawn].some(isSelected))
   const queue = useMemo(createDrawingQueue, [])
   const { current, scrollToPage } = pages
   const [isScanned, setIsScanned] = useState(false)
@@ -68,7 +70,7 @@ function PdfPages({ ref, pdf, book, onProgress, onSelect }: FormatReaderProps & 
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys have to scroll it
       tabIndex={0}
       onScroll={pages.onScroll}
-      {...selectionHandlers(book.id, onSelect)}
+      {...selectionHandlers(book.id, hasWord, onSelect)}
       className="relative h-full overflow-y-scroll bg-muted px-4 outline-none"
       style={
         {

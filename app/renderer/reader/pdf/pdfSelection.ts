@@ -5,8 +5,9 @@ import { pagePosition } from '../../library/position.ts'
 import { writeSelectionRef } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderPosition, ReaderSelection } from '../types.ts'
+import type { HasWord } from './documentWords.ts'
 import { printedLines } from './printedLines.ts'
-import { printedParagraphs } from './printedParagraphs.ts'
+import { printedNotes, printedParagraphs } from './printedParagraphs.ts'
 import { followDrag } from './textDrag.ts'
 
 /** Kept free below a selection that fills the view, for the action bar and the page number. */
@@ -32,7 +33,7 @@ function followSelection(onChange: () => void): () => void {
 }
 
 /** For the element in which the pages scroll. */
-export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSelection) => void) {
+export function selectionHandlers(bookId: string, hasWord: HasWord, onSelect: (selection: ReaderSelection) => void) {
   function onMouseDown(event: MouseEvent<HTMLElement>): void {
     const { currentTarget: scroller, target, nativeEvent } = event
     const isOnScrollBar = target === scroller && nativeEvent.offsetX >= scroller.clientWidth
@@ -48,7 +49,7 @@ export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSe
     const finish = () => {
       waiting = requestAnimationFrame(() => {
         if (isTextMissing(scroller)) return finish()
-        const passage = selectedPassage(scroller)
+        const passage = selectedPassage(scroller, hasWord)
         if (passage) onSelect(passage)
       })
     }
@@ -57,13 +58,13 @@ export function selectionHandlers(bookId: string, onSelect: (selection: ReaderSe
   function onCopy(event: ClipboardEvent<HTMLElement>): void {
     const selection = getSelection()
     const position = selectionPosition(event.currentTarget, selection)
-    const text = position && selection ? selectedParagraphs(event.currentTarget, selection) : undefined
+    const text = position && selection ? selectedParagraphs(event.currentTarget, selection, hasWord) : undefined
     if (position && writeSelectionRef(event.clipboardData, selection, bookId, position, text)) event.preventDefault()
   }
   return { onMouseDown, onCopy }
 }
 
-function selectedPassage(scroller: HTMLElement): ReaderSelection | null {
+function selectedPassage(scroller: HTMLElement, hasWord: HasWord): ReaderSelection | null {
   const selection = getSelection()
   const position = selectionPosition(scroller, selection)
   const selectedText = selection?.toString().trim()
@@ -74,15 +75,16 @@ function selectedPassage(scroller: HTMLElement): ReaderSelection | null {
     cfiRange: position,
     selectedText,
     contextSentence: selectedText,
-    paragraphs: selectedParagraphs(scroller, selection),
+    paragraphs: selectedParagraphs(scroller, selection, hasWord),
     x,
     y,
     yBottom: Math.min(yBottom, view.height - ROOM_BELOW_PX),
   }
 }
 
-function selectedParagraphs(scroller: HTMLElement, selection: Selection): string {
-  return printedParagraphs(printedLines(scroller, selection.getRangeAt(0))).join('\n')
+function selectedParagraphs(scroller: HTMLElement, selection: Selection, hasWord: HasWord): string {
+  const { text, notes } = printedLines(scroller, selection.getRangeAt(0))
+  return [...printedParagraphs(text, hasWord), ...printedNotes(notes, hasWord)].join('\n')
 }
 
 /** Whether the selection holds pages that were scrolled past before their text was there. */

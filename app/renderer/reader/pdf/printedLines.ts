@@ -1,45 +1,61 @@
 // Reads the printed lines from the text that lies over the pages of a PDF.
 
+import { type PageParts, type PlacedText, separateMargin } from './pageMargin.ts'
 import type { PrintedLine } from './printedParagraphs.ts'
+
+// In multiples of the letters' height.
+
+/** Pieces closer to each other may be one word. */
+const APART = 0.1
+const USUAL_BLANK = 0.3
+const WIDEST_BLANK = 3
+/** The narrowest gap that divides cells, also in multiples of the line's usual blank. */
+const NARROWEST_GAP = 1
+const NARROWEST_GAP_IN_BLANKS = 1.6
 
 /** The end of a line's first word, which in Chinese and Japanese is its first character. */
 const WORD_END = /(?<=\S)\s|(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])./u
 
-interface Piece {
+interface Piece extends PlacedText {
   element: Element
-  left: number
-  right: number
   top: number
-  size: number
 }
 
 /** Returns all lines of the pages that the range touches. */
-export function printedLines(scroller: Element, range: Range): PrintedLine[] {
-  const pages = [...scroller.querySelectorAll('.pdf-page')]
-  return pages.flatMap((page, index) => {
+export function printedLines(scroller: Element, range: Range): Record<keyof PageParts<Piece>, PrintedLine[]> {
+  const pages = [...scroller.querySelectorAll('.pdf-page')].flatMap((page, index) => {
     const text = page.querySelector('.pdf-text')
     if (!text || !range.intersectsNode(text)) return []
-    const corner = page.getBoundingClientRect()
-    return elementsByLine(text).flatMap((elements) => lineOf(elements, corner, index, range) ?? [])
+    const { text: lines, notes } = separateMargin(piecesByLine(text, page.getBoundingClientRect()))
+    const printed = (lines: Piece[][]) => lines.flatMap((pieces) => lineOf(pieces, index, range) ?? [])
+    return { text: printed(lines), notes: printed(notes) }
   })
+  return { text: pages.flatMap(({ text }) => text), notes: pages.flatMap(({ notes }) => notes) }
 }
 
-function elementsByLine(text: Element): Element[][] {
-  const lines: Element[][] = [[]]
+function piecesByLine(text: Element, corner: DOMRect): Piece[][] {
+  const lines: Piece[][] = [[]]
   for (const element of text.querySelectorAll('span, br')) {
-    if (element.matches('br')) lines.push([])
-    else lines.at(-1)?.push(element)
+    if (element.matches('br')) {
+      lines.push([])
+      continue
+    }
+    const { left, right, top, height } = element.getBoundingClientRect()
+    lines.at(-1)?.push({
+      element,
+      text: element.textContent,
+      left: left - corner.left,
+      right: right - corner.left,
+      top: top - corner.top,
+      size: height,
+    })
   }
   return lines
 }
 
-function lineOf(elements: readonly Element[], corner: DOMRect, page: number, range: Range): PrintedLine | null {
-  const pieces = elements.map((element): Piece => {
-    const { left, right, top, height } = element.getBoundingClientRect()
-    return { element, left: left - corner.left, right: right - corner.left, top: top - corner.top, size: height }
-  })
-  const words = pieces.filter(({ element }) => element.textContent.trim())
-  const [longest] = words.toSorted((a, b) => b.element.textContent.length - a.element.textContent.length)
+function lineOf(pieces: readonly Piece[], page: number, range: Range): PrintedLine | null {
+  const words = pieces.filter(({ text }) => text.trim())
+  const [longest] = words.toSorted((a, b) => b.text.length - a.text.length)
   if (!longest) return null
   return {
     page,
@@ -47,9 +63,9 @@ function lineOf(elements: readonly Element[], corner: DOMRect, page: number, ran
     top: longest.top,
     size: longest.size,
     isMonospaced: words.every(({ element }) => (element as HTMLElement).style.fontFamily.includes('monospace')),
-    text: elements.map(({ textContent }) => textContent).join(''),
+    text: pieces.map(({ text }) => text).join(''),
     firstWordWidth: firstWordWidth(words, longest.size),
-    selected: elements.map((element) => selectedText(element, range)).join(''),
+    selected: pieces.map(({ element }) => selectedText(element, range)).join(''),
   }
 }
 
@@ -57,9 +73,9 @@ function lineOf(elements: readonly Element[], corner: DOMRect, page: number, ran
 function firstWordWidth(words: readonly Piece[], size: number): number {
   const start = words[0]?.left ?? 0
   let end = start
-  for (const { element, left, right } of words) {
-    const length = element.textContent.search(WORD_END)
-    const isApart = left - end > size / 10 || (left > start && /^\s/.test(element.textContent))
+  for (const { element, text, left, right } of words) {
+    const length = text.search(WORD_END)
+    const isApart = left - end > APART * size || (left > start && /^\s/.test(text))
     if (isApart) break
     if (length >= 0) return left + widthOfStart(element, length) - start
     end = right
@@ -80,14 +96,15 @@ function widthOfStart(element: Element, length: number): number {
  */
 function cellsOf(words: readonly Piece[], size: number): PrintedLine['cells'] {
   const gaps = words.slice(1).map(({ left }, index) => left - (words[index]?.right ?? 0))
-  const blanks = gaps.filter((gap) => gap > size / 10)
-  const hasUsualBlanks = words.some(({ element }) => /\S\s+\S/.test(element.textContent))
-  const usual = hasUsualBlanks || blanks.length < 2 ? size * 0.3 : Math.min(3 * size, ...blanks)
+  const blanks = gaps.filter((gap) => gap > APART * size)
+  const hasUsualBlanks = words.some(({ text }) => /\S\s+\S/.test(text))
+  const usual = hasUsualBlanks || blanks.length < 2 ? USUAL_BLANK * size : Math.min(WIDEST_BLANK * size, ...blanks)
   const cells: Array<{ left: number; right: number }> = []
   for (const [index, { left, right }] of words.entries()) {
     const last = cells.at(-1)
     const gap = gaps[index - 1] ?? 0
-    if (last && gap < Math.max(size, 1.6 * usual)) last.right = Math.max(last.right, right)
+    if (last && gap < Math.max(NARROWEST_GAP * size, NARROWEST_GAP_IN_BLANKS * usual))
+      last.right = Math.max(last.right, right)
     else cells.push({ left, right })
   }
   return cells

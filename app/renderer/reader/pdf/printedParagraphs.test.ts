@@ -89,6 +89,18 @@ const CENTRED_HEAD = `
 65-93,228-265 142 14 太湖 1.9 米
 65-108,228-265 166 14 鄱阳湖 8.4 米`
 
+/** A list of references in a narrow column. One first line ends with a full stop. */
+const REFERENCES = `
+465-808 235 15 Lauridsen, A. (2001). When we speak of free soft-
+480-808 253 15 ware we are referring to. Journal of Environmental
+480-808 271 15 Management and Limnology, 35(2), 355-
+480-502 289 15 512.
+465-808 310 15 Zhang, H., Blindow, H., Jackson, B., Li, K. (1982).
+480-772 328 15 Each contributor grants a patent. Limnology, 40(2).
+465-808 349 15 Klein, C., Hosper, G., Zhang, F., Søndergaard, G.
+480-808 367 15 (1990). If the program specifies that a proxy can.
+480-613 385 15 Limnology, 16(6).`
+
 function linesOf(page: string): PrintedLine[] {
   return page
     .trim()
@@ -149,6 +161,14 @@ test.each([
   ['the centred head of a table stays apart from its first row', CENTRED_HEAD, 4],
 ])('%s', (_, page, count) => {
   expect(printedParagraphs(linesOf(page))).toHaveLength(count)
+})
+
+test('entries whose further lines are indented stay whole, and lose a hyphen that only divides a word', () => {
+  expect(printedParagraphs(linesOf(REFERENCES), (word) => word === 'software')).toEqual([
+    'Lauridsen, A. (2001). When we speak of free software we are referring to. Journal of Environmental Management and Limnology, 35(2), 355-512.',
+    'Zhang, H., Blindow, H., Jackson, B., Li, K. (1982). Each contributor grants a patent. Limnology, 40(2).',
+    'Klein, C., Hosper, G., Zhang, F., Søndergaard, G. (1990). If the program specifies that a proxy can. Limnology, 16(6).',
+  ])
 })
 
 test('each line of a poem stays a line', () => {

@@ -2,6 +2,7 @@
 // paragraph's end is recognised as the eye does it: by a short last line, indents, gaps and sizes.
 
 import { withoutRadicals } from '@quillmere/core/cjk.ts'
+import type { HasWord } from './documentWords.ts'
 
 /** One line as it is printed. The places are in pixels from the top left of its page. */
 export interface PrintedLine {
@@ -32,18 +33,60 @@ interface Page {
   pitch: number
 }
 
-/** In multiples of the letters' height. */
+// Distances are in multiples of the letters' height.
+
+/** In a narrower column, the end of a line says nothing. */
 const NARROWEST_COLUMN = 12
+const INDENT = 0.6
+/** Lines that begin closer to each other begin at the same edge. */
+const SAME_EDGE = 0.5
+/** Justified lines end this close to each other, and cells of a table begin or end so. */
+const JUSTIFIED_EDGE = 0.15
+const CELL_EDGE = 0.2
+/** Only a table has such gaps in its lines. */
+const VERY_WIDE_GAP = 2
+/** A page's header stands so far above its text, from line to line. */
+const HEADER_PITCH = 2.5
+/** The lines of one heading are closer. */
+const HEADING_PITCH = 1.6
+/** The blank that the next word would need before it. */
+const BLANK = 0.3
+
+// Shares and ratios.
+
+const SAME_SIZE = 0.05
+/** Letters smaller by more belong to another text, such as a footnote. */
+const LARGEST_SIZE_CHANGE = 0.1
+const HEADING_SIZE = 1.15
+/** Compared with the usual distance from line to line: a larger one divides paragraphs. */
+const PARAGRAPH_PITCH = 1.17
+/** A shorter line above is the whole title, and the next one its author. */
+const SHORTEST_HEADING_LINE = 0.6
+const SHORTEST_VERSE = 0.5
+const VERSES_WITH_CAPITAL = 0.8
+/** Text of a size with this share of a page's letters is no heading, however small the references below it are. */
+const USUAL_SIZE = 0.2
+
+/** So many lines before and after an indent tell what it means. */
+const NEARBY_LINES = 8
+/** A line that ends within a sentence tells as much about an indent as so many others. */
+const WITHIN_SENTENCE = 3
 const BULLET = /^[•◦▪▫‣∙·●○■□➢✓*]/u
 const NUMBER = /^(?:[-–—]|[([]?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)\]]|[（(]?[一二三四五六七八九十\d]{1,3}[）)、])\s*\S/iu
 const SENTENCE_END = /[.!?:;。！？：；]\p{P}?\s*$/u
 const CAPITAL = /^\P{L}*\p{Lu}/u
 const HYPHEN_AT_END = /\p{L}[-‐‑\u00AD]$/u
+const WORD_BEFORE_HYPHEN = /\p{L}+(?=[-‐‑\u00AD]$)/u
+const WORD_AT_START = /^\p{L}+/u
+const NUMBERS_JOINED = /\d[-‐‑–]$/u
 const CHINESE_OR_JAPANESE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303F\uFF00-\uFF60‘’“”…—]/u
 const HAN_OR_KANA = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
-/** Takes all lines of the pages in reading order: the lines around a line tell whether it is a full one. */
-export function printedParagraphs(lines: readonly PrintedLine[]): string[] {
+/**
+ * Takes all lines of the pages in reading order: the lines around a line tell whether it is a full one. `hasWord` tells
+ * whether the document has a word.
+ */
+export function printedParagraphs(lines: readonly PrintedLine[], hasWord?: HasWord): string[] {
   const measured = measure(lines.filter(({ text }) => text.trim()))
   const pages = new Map([...Map.groupBy(measured, ({ page }) => page)].map(([page, its]) => [page, usualLayout(its)]))
   const paragraphs: string[] = []
@@ -55,84 +98,142 @@ export function printedParagraphs(lines: readonly PrintedLine[]): string[] {
     paragraph = continues ? [...paragraph, line] : [line]
     if (!text) continue
     const above = continues ? paragraphs.at(-1) : undefined
-    if (above) paragraphs[paragraphs.length - 1] = joinLines(above, text)
+    if (above) paragraphs[paragraphs.length - 1] = joinLines(above, text, hasWord)
     else paragraphs.push(text)
   }
   return paragraphs
 }
 
-/** A hyphen at the end of a line stays, since the word may have one of its own. */
-export function joinLines(above: string, below: string): string {
+/** The lines of a note in the margin are too short to tell its end, but another note stands apart. */
+export function printedNotes(lines: readonly PrintedLine[], hasWord?: HasWord): string[] {
+  const notes: string[] = []
+  let above: PrintedLine | undefined
+  for (const line of lines) {
+    const text = withoutRadicals(line.selected).trim()
+    const distance = above?.page === line.page ? line.top - above.top : 0
+    const note = distance > 0 && distance < HEADING_PITCH * line.size ? notes.pop() : undefined
+    notes.push(note && text ? joinLines(note, text, hasWord) : note || text)
+    above = line
+  }
+  return notes.filter(Boolean)
+}
+
+/** A hyphen at the end of a line stays, since the word may have one of its own, unless the document has it without. */
+export function joinLines(above: string, below: string, hasWord: HasWord = () => false): string {
+  const start = WORD_BEFORE_HYPHEN.exec(above)?.[0]
+  const end = WORD_AT_START.exec(below)?.[0]
+  if (start && end && hasWord(start + end)) return above.slice(0, -1) + below
   const isChinese =
     CHINESE_OR_JAPANESE.test(above.slice(-1)) &&
     CHINESE_OR_JAPANESE.test(below.slice(0, 1)) &&
     HAN_OR_KANA.test(above.slice(-2) + below.slice(0, 2))
-  return above + (isChinese || HYPHEN_AT_END.test(above) ? '' : ' ') + below
+  const isRange = NUMBERS_JOINED.test(above) && /^\d/.test(below)
+  return above + (isChinese || isRange || HYPHEN_AT_END.test(above) ? '' : ' ') + below
 }
 
 function isContinued(paragraph: readonly Measured[], line: Measured, next: Measured | undefined, page: Page): boolean {
   const first = paragraph[0] as Measured
   const above = paragraph.at(-1) as Measured
   const size = Math.max(above.size, line.size)
-  if (Math.min(above.size, line.size) < 0.9 * size || BULLET.test(line.text)) return false
+  if (isWordCut(above, line)) return true
+  if (Math.min(above.size, line.size) < (1 - LARGEST_SIZE_CHANGE) * size || BULLET.test(line.text)) return false
   if (above.isMonospaced && line.isMonospaced && !page.isMonospaced) return false
   if (isTableRow(above, line)) return false
 
   const isBelow = above.column === line.column
   const pitch = (line.top - above.top) / size
-  if (isBelow && size > 1.15 * page.bodySize) {
+  if (isBelow && size > HEADING_SIZE * page.bodySize) {
     // A heading of several lines, rather than a title and its author.
-    const isLong = above.right - above.left > 0.6 * (line.right - line.left)
-    return isLong && pitch < 1.6 && !NUMBER.test(line.text)
+    const isLong = above.right - above.left > SHORTEST_HEADING_LINE * (line.right - line.left)
+    return isLong && pitch < HEADING_PITCH && !NUMBER.test(line.text)
   }
-  if (isBelow && pitch > 1.17 * page.pitch) return false
+  if (isBelow && pitch > PARAGRAPH_PITCH * page.pitch) return false
 
   const isEnded = hasRoomFor(above, line)
   if (isEnded) return false
   const isListItem = BULLET.test(first.text) || NUMBER.test(first.text)
-  if (isListItem && NUMBER.test(line.text) && Math.abs(first.left - line.left) < size / 2) return false
+  if (isListItem && NUMBER.test(line.text) && beginsAlike(first, line)) return false
   const below = next?.column === line.column ? next : undefined
-  if (!isBelow) return !below || !(isIndented(line, below) || isHeader(line, below))
-  if (isIndented(line, above)) {
-    // The line continues a list item, or an entry whose lines after the first are indented.
-    const hangs = below !== undefined && Math.abs(below.left - line.left) < size / 4
-    return above === first && (isListItem || (hangs && !SENTENCE_END.test(above.text)))
-  }
+  if (!isBelow) return !below || continuesAtTop(line, below)
+  if (isIndented(line, above)) return above === first && (isListItem || isHanging(line, above))
   return above === first || !isIndented(above, line)
 }
 
+/** Whether the first line of a column or page goes on with the last one before it, which is full. */
+function continuesAtTop(line: Measured, below: Measured): boolean {
+  if (isHeader(line, below)) return false
+  if (isIndented(line, below)) return isHanging(line, below)
+  return !(isIndented(below, line) && isHanging(below, line))
+}
+
+/** A word that is cut at the end of a line goes on in the next one, whatever the lines look like. */
+function isWordCut(above: Measured, line: Measured): boolean {
+  return HYPHEN_AT_END.test(above.text.trimEnd()) && /^\s*\p{Ll}/u.test(line.text)
+}
+
+/**
+ * Whether an indented line continues its entry, as in a list of references, rather than begins a paragraph. The lines
+ * nearby tell: before an indent that continues an entry the line is full, and after its last line there is room. Around
+ * the indent of a paragraph it is the other way round.
+ */
+function isHanging(line: Measured, outer: Measured): boolean {
+  const index = line.column.indexOf(line)
+  const nearby = line.column.slice(Math.max(0, index - NEARBY_LINES), index + NEARBY_LINES)
+  let votes = 0
+  for (const [place, upper] of nearby.entries()) {
+    const lower = nearby[place + 1]
+    if (!lower || (lower === line && SENTENCE_END.test(upper.text)) || !isAlike(upper, line) || !isAlike(lower, line))
+      continue
+    const weight = SENTENCE_END.test(upper.text) ? 1 : WITHIN_SENTENCE
+    if (isIndented(lower, upper)) votes += hasRoomFor(upper, lower) ? -weight : weight
+    if (isIndented(upper, lower)) votes += hasRoomFor(upper, lower) ? weight : -weight
+  }
+  const below = line.column[index + 1]
+  const isAligned = below !== undefined && beginsAlike(below, line)
+  return votes === 0 ? isAligned && !SENTENCE_END.test(outer.text) : votes > 0
+}
+
 function isIndented(line: Measured, other: Measured): boolean {
-  return line.left - other.left > 0.6 * line.size
+  return line.left - other.left > INDENT * line.size
+}
+
+function beginsAlike(line: Measured, other: Measured): boolean {
+  return Math.abs(line.left - other.left) < SAME_EDGE * line.size
+}
+
+function isAlike(line: Measured, other: Measured): boolean {
+  return Math.abs(line.size - other.size) < SAME_SIZE * line.size
 }
 
 /** The header of a page stands apart from its text. */
 function isHeader(line: Measured, below: Measured): boolean {
-  return below.top - line.top > 2.5 * line.size
+  return below.top - line.top > HEADER_PITCH * line.size
 }
 
 /** Whether the first word of `below` would have fitted after `above`, which is then the end of its paragraph. */
 function hasRoomFor(above: Measured, below: Measured): boolean {
   const isWide = above.right - above.left > NARROWEST_COLUMN * above.size
-  const withSameEnd = above.column.filter(({ right, size }) => Math.abs(right - above.right) < 0.15 * size)
+  const withSameEnd = above.column.filter(({ right, size }) => Math.abs(right - above.right) < JUSTIFIED_EDGE * size)
   // Lines that end at the same place are justified text.
   if (isWide && withSameEnd.length > 2) return false
 
   const [header, second] = above.column
   const hasHeader = header && second && isHeader(header, second)
-  const besides = above.column.slice(hasHeader ? 1 : 0).filter(({ left, size }) => {
-    const isBeside = Math.min(Math.abs(left - above.left), Math.abs(left - below.left)) < size / 2
-    return isBeside && Math.abs(size - above.size) < size / 20
-  })
+  const besides = above.column
+    .slice(hasHeader ? 1 : 0)
+    .filter((line) => isAlike(line, above) && (beginsAlike(line, above) || beginsAlike(line, below)))
   const edge = Math.max(above.right, ...besides.map(({ right }) => right))
   if (edge - above.left < NARROWEST_COLUMN * above.size) return true
 
-  const hasRoom = (line: Measured, next: Measured) => edge - line.right > widthToBreak(next) + 0.3 * line.size
+  const hasRoom = (line: Measured, next: Measured) => edge - line.right > widthToBreak(next) + BLANK * line.size
   // A poem has a capital at the head of each line. Its lines are about as long as each other. German prose may have
   // such capitals by chance, but breaks no sentence before the line is full.
-  const long = besides.filter((line) => line.right - line.left > (edge - above.left) / 2 && !hasVeryWideGap(line))
+  const long = besides.filter(
+    (line) => line.right - line.left > SHORTEST_VERSE * (edge - above.left) && !hasVeryWideGap(line),
+  )
   const isVerse =
     long.length > 3 &&
-    long.filter(({ text }) => CAPITAL.test(text)).length > 0.8 * long.length &&
+    long.filter(({ text }) => CAPITAL.test(text)).length > VERSES_WITH_CAPITAL * long.length &&
     long.some((line) => {
       const next = line.column[line.column.indexOf(line) + 1]
       return next && !NUMBER.test(next.text) && !SENTENCE_END.test(line.text) && hasRoom(line, next)
@@ -153,11 +254,11 @@ function isTableRow(above: Measured, line: Measured): boolean {
   if (hasVeryWideGap(above) && hasVeryWideGap(line)) return true
   const [cells, others] = [line, above].map(({ cells, size }) =>
     cells.slice(1).map(({ left, right }, index) => {
-      const isApart = left - (cells[index]?.right ?? 0) > 2 * size
+      const isApart = left - (cells[index]?.right ?? 0) > VERY_WIDE_GAP * size
       return { left, right: index < cells.length - 2 || isApart ? right : Number.NaN }
     }),
   )
-  const isNear = (a: number, b: number) => Math.abs(a - b) < line.size / 5
+  const isNear = (a: number, b: number) => Math.abs(a - b) < CELL_EDGE * line.size
   return (
     cells?.some((cell) => others?.some((other) => isNear(cell.left, other.left) || isNear(cell.right, other.right))) ??
     false
@@ -165,7 +266,7 @@ function isTableRow(above: Measured, line: Measured): boolean {
 }
 
 function hasVeryWideGap({ cells, size }: Measured): boolean {
-  return cells.some(({ left }, index) => left - (cells[index - 1]?.right ?? left) > 2 * size)
+  return cells.some(({ left }, index) => left - (cells[index - 1]?.right ?? left) > VERY_WIDE_GAP * size)
 }
 
 function measure(lines: readonly PrintedLine[]): Measured[] {
@@ -186,7 +287,9 @@ function usualLayout(lines: readonly Measured[]): Page {
   const letters = (some: readonly Measured[]) => some.reduce((sum, { text }) => sum + text.length, 0)
   const mostCommon = (groups: Map<number, readonly Measured[]>) =>
     [...groups].sort(([, a], [, b]) => letters(b) - letters(a))[0]?.[0] ?? 0
-  const bodySize = mostCommon(Map.groupBy(lines, ({ size }) => Math.round(size)))
+  const bySize = Map.groupBy(lines, ({ size }) => Math.round(size))
+  const usualSizes = [...bySize].filter(([, its]) => letters(its) > USUAL_SIZE * letters(lines))
+  const bodySize = Math.max(mostCommon(bySize), ...usualSizes.map(([size]) => size))
   const below = lines.filter(({ column, size }, index) => {
     return lines[index - 1]?.column === column && Math.abs(size - bodySize) < 1
   })

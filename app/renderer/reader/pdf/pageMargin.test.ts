@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { type PlacedText, separateMargin } from './pageMargin.ts'
+
+/** Each piece as "left-right size text", as typesetters have printed them. */
+const NUMBERED = `
+213-727 16 For example, if you distribute copies of such a program | 169-174 9 2
+188-727 16 or for a fee, you must give the recipients all the rights | 169-174 9 3
+188-727 16 that you have. In 1996, | 169-174 9 4
+188-727 16 they received the source code, which | 169-174 9 5
+188-384 16 must tell them their rights. | 169-174 9 6`
+
+const NOTES = `
+188-727 16 We have designed this license in order to use it for | 741-829 13 See the chap-
+741-800 13 ter on lakes
+188-727 16 free software, because free software needs free
+188-727 16 documentation: a free program should come with
+188-727 16 manuals providing the same freedoms that
+188-224 16 does. | 235-727 16 But this license is not limited to manuals`
+
+const TABLE = `
+66-73 15 1 | 95-420 15 A finding about lakes and their colours
+66-73 15 2 | 95-420 15 Another one, which is about their depth
+66-73 15 3 | 95-420 15 The last one, with a remark on the ice`
+
+/** A column of two lines beside a full one. */
+const SHORT_COLUMN = `
+51-452 15 Moss, B. (2006). You may add your own copyright
+51-452 15 statement to your modifications and may provide
+51-452 15 additional terms for use, reproduction, or for
+466-867 15 Scheffer, M. (2011). We protect your rights with a
+481-508 15 two | 530-560 15 step | 582-867 15 method: we copyright the library`
+
+test.each([
+  ['numbers that count the lines are no part of them', NUMBERED, 'that you have. In 1996,', []],
+  [
+    'notes stand apart',
+    NOTES,
+    'We have designed this license in order to use it for',
+    ['See the chap-', 'ter on lakes'],
+  ],
+  ['the numbers of a table are its text', TABLE, '2 Another one, which is about their depth', []],
+  ['words between wide gaps are no notes', SHORT_COLUMN, 'two step method: we copyright the library', []],
+])('%s', (_, page, line, notes) => {
+  const lines = page
+    .trim()
+    .split('\n')
+    .map((pieces, index) => pieces.split(' | ').map((piece) => placed(piece, 20 * index)))
+  const written = (lines: PlacedText[][]) => lines.map((pieces) => pieces.map(({ text }) => text).join(' '))
+  const parts = separateMargin(lines)
+  expect(written(parts.text)).toContain(line)
+  expect(written(parts.notes)).toEqual(notes)
+})
+
+function placed(piece: string, top: number): PlacedText {
+  const [, left, right, size, text = ''] = /^(\d+)-(\d+) (\d+) (.*)$/.exec(piece) ?? []
+  return { text, left: Number(left), right: Number(right), top, size: Number(size) }
+}

@@ -1,0 +1,123 @@
+// Tells what is printed in the margin from the text of a page: numbers that count the lines, and notes. In the file they
+// stand between the lines of the text, often in the middle of a word.
+
+export interface PlacedText {
+  text: string
+  left: number
+  right: number
+  top: number
+  /** The height of its letters. */
+  size: number
+}
+
+/** Each part holds the pieces of its lines. */
+export interface PageParts<Piece> {
+  text: Piece[][]
+  notes: Piece[][]
+}
+
+// Distances are in multiples of the letters' height.
+
+/** Pieces that stand closer to each other belong together. */
+const WORD_GAP = 0.6
+/** Shorter lines tell little about the place of the text. */
+const SHORTEST_FULL_LINE = 12
+/** The page's own number is farther from the text than its lines are from each other. */
+const PAGE_NUMBER_PITCH = 2
+
+const FEW_LINES = 5
+/** Compared with the text. The numbers of a table are as large as its other cells. */
+const SMALL_SIZE = 0.8
+/**
+ * In prose, most lines begin within a sentence. Those of a table do not, and its first column must not be taken for a
+ * margin.
+ */
+const LINES_WITHIN_SENTENCE = 0.3
+/** The share of the full lines that may reach into the margin, as a headline above two columns does. */
+const LINES_IN_MARGIN = 0.1
+/** The share of all lines that may have a note beside them. More are a column of a table. */
+const LINES_WITH_NOTE = 1 / 3
+
+const WITHIN_SENTENCE = /^\s*\p{Ll}/u
+const NUMBER = /^\s*\d{1,5}\s*$/
+/** The marks of a list may stand far to its left. */
+const LIST_MARK = /^\s*(?:\P{L}|[([]?[\p{L}\d]{1,4}[.)\]])\s*$/u
+
+/** Returns the page's text without the numbers of its lines and its own, and apart from its notes. */
+export function separateMargin<Piece extends PlacedText>(lines: readonly Piece[][]): PageParts<Piece> {
+  const runs = lines.map(runsOf)
+  const isInMargin = marginOf(runs)
+  const inMargin = runs.map((line) => {
+    const [found, text] = [line.filter(isInMargin), line.filter((run) => !isInMargin(run))]
+    return goesOnInLine(found, text, line) ? [] : found.flat()
+  })
+  const numbers = new Set([...lineNumbers(inMargin), ...pageNumber(lines)])
+  const notes = inMargin.map((line) => line.filter((piece) => !numbers.has(piece) && !LIST_MARK.test(piece.text)))
+  const besideText = notes.filter((note, index) => note.length > 0 && note.length < (runs[index]?.flat().length ?? 0))
+  const separated = new Set(besideText.length > LINES_WITH_NOTE * lines.length ? [] : notes.flat())
+  return {
+    text: lines.map((line) => line.filter((piece) => !numbers.has(piece) && !separated.has(piece))),
+    notes: lines
+      .filter((line) => line.some((piece) => separated.has(piece)))
+      .map((line) => line.filter((piece) => separated.has(piece) || !piece.text.trim())),
+  }
+}
+
+/** Divides a line where it has wide gaps, and where it jumps back. */
+function runsOf<Piece extends PlacedText>(line: readonly Piece[]): Piece[][] {
+  const runs: Piece[][] = []
+  for (const piece of line) {
+    const last = runs.at(-1)?.at(-1)
+    if (!piece.text.trim()) continue
+    if (last && Math.abs(piece.left - last.right) < WORD_GAP * piece.size) runs.at(-1)?.push(piece)
+    else runs.push([piece])
+  }
+  return runs
+}
+
+/** Returns a function that tells whether a run stands where hardly any full line does. */
+function marginOf(lines: readonly PlacedText[][][]): (run: readonly PlacedText[]) => boolean {
+  const longest = lines.flatMap((runs) => runs.toSorted((a, b) => widthOf(b) - widthOf(a)).slice(0, 1))
+  const withinSentence = longest.filter(([first]) => WITHIN_SENTENCE.test(first?.text ?? ''))
+  const isProse = withinSentence.length >= LINES_WITHIN_SENTENCE * longest.length
+  const full = longest.filter((run) => widthOf(run) > SHORTEST_FULL_LINE * (run[0]?.size ?? 0))
+  // One line may always be too long, but of a few lines none.
+  const mostReaching = Math.max(full.length > FEW_LINES ? 1 : 0, LINES_IN_MARGIN * full.length)
+  return (run) => {
+    const middle = (startOf(run) + endOf(run)) / 2
+    const reaching = full.filter((line) => startOf(line) < middle && middle < endOf(line))
+    const isSmallNumber = run.every(
+      ({ text, size }) => NUMBER.test(text) && size < SMALL_SIZE * (full[0]?.[0]?.size ?? 0),
+    )
+    return full.length > 0 && reaching.length <= mostReaching && (isProse || isSmallNumber)
+  }
+}
+
+/** The words of a short column may stand apart between wide gaps. They go on with the sentence, from left to right. */
+function goesOnInLine([run]: PlacedText[][], [text]: PlacedText[][], [first]: PlacedText[][]): boolean {
+  if (!run || !text || !WITHIN_SENTENCE.test(run[0]?.text ?? '')) return false
+  return run !== first || startOf(text) > startOf(run)
+}
+
+const startOf = (run: readonly PlacedText[]) => run[0]?.left ?? 0
+const endOf = (run: readonly PlacedText[]) => run.at(-1)?.right ?? 0
+const widthOf = (run: readonly PlacedText[]) => endOf(run) - startOf(run)
+
+/** Numbers count the lines when they grow as fast as the lines between them. Those of a table of contents do not. */
+function lineNumbers<Piece extends PlacedText>(inMargin: readonly Piece[][]): Piece[] {
+  const found = inMargin.flatMap((line, index) =>
+    line.filter(({ text }) => NUMBER.test(text)).map((piece) => ({ piece, ahead: Number(piece.text) - index })),
+  )
+  const steady = found.slice(1).filter(({ ahead }, index) => ahead === found[index]?.ahead)
+  return steady.length > found.length / 2 ? found.map(({ piece }) => piece) : []
+}
+
+/** The page's own number stands above or below its text, and would cut a paragraph that goes on in the next page. */
+function pageNumber<Piece extends PlacedText>(lines: readonly Piece[][]): Piece[] {
+  const words = lines.map((line) => line.filter(({ text }) => text.trim())).filter((line) => line.length > 0)
+  return [words, words.toReversed()].flatMap(([line = [], neighbour = []]) => {
+    const [[number, ...others], [next]] = [line, neighbour]
+    const isApart = number && next && Math.abs(number.top - next.top) > PAGE_NUMBER_PITCH * next.size
+    return isApart && others.length === 0 && NUMBER.test(number.text) ? [number] : []
+  })
+}
