@@ -10,7 +10,7 @@ import { init, prepare } from './conversation.ts'
 import { setPanelOpen, useAgentStore } from './useAgentStore.ts'
 
 export interface AgentPanelProps {
-  /** Resolves once the page is shown, or the user has chosen to stay where they are. */
+  /** Opens the page. Resolves once it is shown, or the user has chosen to stay where they are. */
   onOpenPage: (rel: string) => Promise<void>
 }
 

@@ -14,7 +14,7 @@ import { invoke, listen, openDialog } from '../platform/index.ts'
 /** A local file, or the content of one that has no path, such as a pasted picture. */
 export type AttachInput = { name: string; path: string } | { name: string; bytes: Uint8Array; mime?: string }
 
-/** The assistant cannot start, since the user has given no key for the chat model. */
+/** The error when the assistant cannot start, since the user has given no key for the chat model. */
 export class MissingKeyError extends Error {
   override name = 'MissingKeyError'
 }
@@ -32,7 +32,7 @@ const invokeAgent: typeof invoke = async (command, args) => {
 
 export const prepareAgent = () => invokeAgent('agent_prepare', {})
 
-/** Closes the open session first. Without `open`, the file of a stored chat, a new chat starts. */
+/** Starts a session after closing the open one. `open` is the file of a stored chat; without it a new chat starts. */
 export const startAgentSession = (options: { open?: string; model: AgentModelId; allowBash: boolean }) =>
   invokeAgent('agent_start', options)
 
@@ -57,7 +57,7 @@ export const removeAgentAttachment = (id: string) => invoke('agent_attach_remove
 /** Opens the file in the system's default program. */
 export const openAgentAttachment = (path: string) => invoke('agent_attach_open', { path })
 
-/** For a dropped or pasted file. */
+/** Returns a dropped or pasted file in the form in which it is attached. */
 export async function toAttachmentInput(file: File): Promise<AttachInput> {
   const path = window.velto?.pathForFile(file)
   if (path) return { name: file.name, path }
@@ -65,7 +65,10 @@ export async function toAttachmentInput(file: File): Promise<AttachInput> {
   return { name: file.name || 'image.png', bytes, ...(file.type && { mime: file.type }) }
 }
 
-/** The dialog offers only files that the model can read. Returns an empty list when the user cancels. */
+/**
+ * Lets the user choose files, of which the dialog offers only those that the model can read. Returns an empty list when
+ * the user cancels.
+ */
 export async function pickAttachmentFiles(model: AgentModelId, filterLabel: string): Promise<string[]> {
   const extensions = AGENT_MODEL_READS[model].flatMap((kind) => extensionsOfKind(kind))
   const chosen = await openDialog({ multiple: true, filters: [{ name: filterLabel, extensions }] })

@@ -13,7 +13,10 @@ export const AGENT_MODEL_LABELS: Record<AgentModelId, string> = {
   'deepseek-v4-pro': 'V4 Pro',
 }
 
-/** Returns the default model when the setting cannot be read or names a model that is no longer offered. */
+/**
+ * Returns the model that the user chose, or the default one when the setting cannot be read or names a model that is no
+ * longer offered.
+ */
 export async function readAgentModel(): Promise<AgentModelId> {
   const stored = await readSetting(SETTING).catch(() => null)
   return AGENT_MODEL_IDS.find((id) => id === stored) ?? DEFAULT_AGENT_MODEL

@@ -42,7 +42,7 @@ export function pillOf(now: Pick<AgentState, 'busy' | 'outcome'> & { waiting: Wa
   return { tone: 'done', text: i18n.t(key, { title: outcome.title }) }
 }
 
-/** Delays changes of the text so that each can be read: quick tool calls would make the pill flicker. */
+/** Returns the text, but delays its changes so that each can be read: quick tool calls would make the pill flicker. */
 export function useSettledStatus(text: string): string {
   const [shown, setShown] = useState(text)
   const switchedAt = useRef(0)

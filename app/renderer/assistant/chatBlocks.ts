@@ -13,7 +13,9 @@ import { asString } from '@quillmere/core/tools/args.ts'
 import { pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { topicRelOf } from '../wiki/topics/topicFiles.ts'
 
-/** A chosen option or the user's own words, several for a multiple choice, null for a skipped question. */
+/**
+ * The answer to a question: an option or the user's own words, a list for a multiple choice, null if it was skipped.
+ */
 export type Answer = string | string[] | null
 
 export type ChatBlock =
@@ -41,14 +43,17 @@ export type ChatBlock =
 
 export type BlockOf<Kind extends ChatBlock['kind']> = Extract<ChatBlock, { kind: Kind }>
 
-/** How the last turn ended, for the pill of the closed panel. */
+/** The end of the last turn, for the pill of the closed panel. */
 export type ChatOutcome =
   { kind: 'needKey' | 'error' | 'done' } | { kind: 'page'; action: 'create' | 'edit'; title: string }
 
-/** The question card is shown in place of this tool's step. */
+/** The tool whose step the question card replaces. */
 const ASK_USER_TOOL = 'ask_user'
 
-/** Returns a new list. Blocks that the event does not change stay the same objects, so React does not redraw them. */
+/**
+ * Returns the blocks after an event. Those that it does not change stay the same objects, so React does not redraw
+ * them.
+ */
 export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent): readonly ChatBlock[] {
   switch (event.type) {
     case 'message_taken':
@@ -134,12 +139,12 @@ export function chatOutcome(blocks: readonly ChatBlock[]): ChatOutcome {
   return { kind: 'page', action: change.action === 'create' ? 'create' : 'edit', title: change.title }
 }
 
-/** The blocks after the user's last message. */
+/** Returns the blocks after the user's last message. */
 export function currentTurn(blocks: readonly ChatBlock[]): readonly ChatBlock[] {
   return blocks.slice(blocks.findLastIndex(({ kind }) => kind === 'user') + 1)
 }
 
-/** Returns the changes in order. A topic that a later step has renamed appears under its new name and path. */
+/** Returns the changes of pages in order. A topic that a later step has renamed appears under its new name and path. */
 export function pageChangesOf(blocks: readonly ChatBlock[]): PageChange[] {
   let changes: PageChange[] = []
   for (const block of blocks) {
@@ -160,7 +165,7 @@ export function without(blocks: readonly ChatBlock[], kind: ChatBlock['kind']): 
   return blocks.filter((block) => block.kind !== kind)
 }
 
-/** The blocks of a failed try stay, before its notice, until the next try brings a block. This removes them. */
+/** Removes the blocks of a failed try, which stay before its notice until the next try brings a block. */
 function withoutFailedTry(blocks: readonly ChatBlock[]): readonly ChatBlock[] {
   const notice = blocks.findLastIndex(({ kind }) => kind === 'retry')
   if (notice < 0) return blocks
@@ -169,7 +174,7 @@ function withoutFailedTry(blocks: readonly ChatBlock[]): readonly ChatBlock[] {
   return [...before.slice(0, start), ...blocks.slice(notice + 1)]
 }
 
-/** A message sent during an answer splits the answer into two blocks. Without the message they are joined again. */
+/** Removes messages. One that was sent during an answer has split it into two blocks, which are joined again. */
 export function withoutMessages(blocks: readonly ChatBlock[], messages: readonly ChatBlock[]): ChatBlock[] {
   const kept: ChatBlock[] = []
   let followsMessage = false
@@ -195,7 +200,7 @@ export function isOpenQuestion(block: ChatBlock): block is BlockOf<'question'> &
   return block.kind === 'question' && !block.done
 }
 
-/** For a block of a turn that has ended: nothing in it is still running or waiting. */
+/** Returns the block as it is after its turn has ended: nothing in it is still running or waiting. */
 function settle(block: ChatBlock): ChatBlock {
   const canRun = block.kind === 'tool' || block.kind === 'compaction'
   if (canRun && block.status === 'running') return { ...block, status: 'error' }

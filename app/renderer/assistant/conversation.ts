@@ -34,16 +34,16 @@ import {
 } from './messages.ts'
 import { type AgentState, type ChatMessage, type OutgoingMessage, useAgentStore } from './useAgentStore.ts'
 
-/** Only a running turn sends these events. */
+/** The events that only a running turn sends. */
 const SIGNS_OF_WORK: ReadonlyArray<AgentEvent['type']> = ['message_taken', 'text', 'thinking', 'tool_start', 'retry']
 
-/** Errors of a single answer, after which the session can go on: the service and the key work. */
+/** The errors of a single answer, after which the session can go on: the service and the key work. */
 const FLAWED_ANSWERS: readonly AgentErrorKind[] = ['empty', 'cut']
 
 const { getState: get, setState: set } = useAgentStore
 const inTurn = serialQueue()
 let agentEventsSubscribed = false
-/** Unlike `busy`, this becomes true only when the host has received the message. */
+/** `isTurnRunning` becomes true only when the host has received the message, unlike `busy`. */
 let isTurnRunning = false
 /** Messages that the host has received but not yet added to the chat. It adds them in this order, or drops them all. */
 let withHost: OutgoingMessage[] = []
@@ -60,7 +60,7 @@ export async function init(): Promise<void> {
   set({ model: await readAgentModel() })
 }
 
-/** The host takes a second or two to get ready, and does so while the user writes. */
+/** Lets the host get ready while the user writes, since that takes a second or two. */
 export function prepare(): void {
   host.prepareAgent().catch(warn)
 }
@@ -78,7 +78,7 @@ export async function send(text: string): Promise<void> {
   await post(outgoing)
 }
 
-/** The turn's `done` event ends `busy`. */
+/** Stops the turn, whose `done` event then ends `busy`. */
 export function stop(): Promise<void> {
   return inTurn(stopTurn)
 }
@@ -98,7 +98,7 @@ export function chooseModel(model: AgentModelId): Promise<void> {
   saveAgentModel(model).catch(warn)
   return inTurn(async () => {
     if (get().sessionAllowBash === null) return
-    // If this fails, the next message starts the session again, with the chosen model.
+    // If the change fails, the next message starts the session again, with the chosen model.
     await host.setAgentModel(model).catch(() => set({ sessionAllowBash: null }))
   })
 }
@@ -120,7 +120,7 @@ export function newChat(): Promise<void> {
   })
 }
 
-/** Rejects when the stored chat cannot be opened; the former chat then stays on the screen. */
+/** Opens a stored chat. Rejects when that fails; the former chat then stays on the screen. */
 export function openSession(path: string): Promise<void> {
   return changeChat(async () => {
     if (get().busy) await stopTurn()
@@ -284,7 +284,7 @@ function changeBlocks(change: (block: ChatBlock) => ChatBlock): void {
   set(({ blocks }) => ({ blocks: blocks.map(change) }))
 }
 
-/** For an error that the user cannot mend and that leaves the chat usable. */
+/** Logs an error that the user cannot mend and that leaves the chat usable. */
 function warn(error: unknown): void {
   console.warn('[agent]', error)
 }

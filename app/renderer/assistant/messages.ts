@@ -20,7 +20,10 @@ export function areDraftsReady({ drafts, model }: Pick<AgentState, 'drafts' | 'm
   return drafts.every(({ status, kind }) => status === 'done' && modelCanRead(model, kind))
 }
 
-/** The text with the composer's quote and files. Null while a file is not ready, or when there is nothing to send. */
+/**
+ * Returns the text with the composer's quote and files. Null while a file is not ready, or when there is nothing to
+ * send.
+ */
 export function composedMessage(state: AgentState, typed: string): ChatMessage | null {
   const text = typed.trim()
   const attachments = state.drafts.flatMap(({ att }) => att ?? [])

@@ -10,10 +10,13 @@ import { useBookStore } from '../library/useBookStore.ts'
 const SOURCE_ID = /^b_([\da-z-]{4,})$/i
 const ARTICLE_ID = /^[\da-f]{8}$/i
 
-/** By the id in lower case. Null for one that names no article: it may be a title after all. */
+/** The titles by the id in lower case. Null for an id that names no article: it may be a title after all. */
 const useArticleTitles = create<Readonly<Record<string, string | null>>>()(() => ({}))
 
-/** Returns undefined for a text that is no known id. Articles are known once `useTitlesOfIds` has looked for them. */
+/**
+ * Returns the title for a short id, and undefined for a text that is no known id. Articles are known once
+ * `useTitlesOfIds` has looked for them.
+ */
 export function titleOfId(text: string): string | undefined {
   const prefix = SOURCE_ID.exec(text)?.[1]?.toLowerCase()
   if (prefix === undefined) return useArticleTitles.getState()[text.toLowerCase()] ?? undefined

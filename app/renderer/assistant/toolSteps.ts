@@ -1,5 +1,5 @@
-// How the chat describes a tool call: what it does, and to what. The user judges the assistant by these words, so a
-// call that is not in the table is shown by its own name, never by that of a harmless neighbour.
+// Describes a tool call in the chat: what it does, and to what. The user judges the assistant by these words, so a call
+// that is not in the table is shown by its own name, never by that of a harmless neighbour.
 
 import { asString, boolArg, isGiven, isHttpUrl, type ToolArgs } from '@quillmere/core/tools/args.ts'
 import { UNCATEGORIZED } from '@quillmere/core/tools/checkFeeds/categories.ts'
@@ -10,11 +10,11 @@ import type texts from '../i18n/texts/agent.ts'
 import { titleOfId } from './shortIdTitles.ts'
 
 interface ToolStep {
-  /** Worded to follow "Trying to" or "Couldn't". */
+  /** The words for the call, which can follow "Trying to" or "Couldn't". */
   label: string
   /** The names of the things that the call acts on. */
   targets: string[]
-  /** The place to which they are moved, or their new name. */
+  /** The place to which the things are moved, or their new name. */
   destination: string
 }
 
@@ -117,12 +117,12 @@ function moveIntoTopic(args: ToolArgs): Wording {
   return leaves ? { counted: 'takeOutOfTopic', on: ['items'] } : { counted: 'putIntoTopic', ...target }
 }
 
-/** The tool still accepts this argument's older name, `page`. */
+/** Returns the title of the page. The tool still accepts the argument's older name, `page`. */
 function titleArg(title: unknown): string {
   return isGiven(title) ? 'title' : 'page'
 }
 
-/** The tools accept an argument's name in snake_case and in camelCase. */
+/** Returns an argument, whose name the tools accept in snake_case and in camelCase. */
 function argOf(args: ToolArgs, name: string): unknown {
   return args[name] ?? args[name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())]
 }
@@ -147,7 +147,10 @@ function inUserWords(text: string): string {
   return attachedName(text) ?? titleOfId(text) ?? text
 }
 
-/** The model reads the text that was taken out of an attachment; the user knows the file that was attached. */
+/**
+ * Returns the name of the attached file, which the user knows, for the text that was taken out of it and that the model
+ * reads.
+ */
 function attachedName(path: string): string | undefined {
   return IN_ATTACHMENT_FOLDER.exec(path)?.[1]?.replace(/(\.[^.\\/]+)\.txt$/i, '$1')
 }
@@ -156,7 +159,10 @@ function keyOf(value: unknown): string {
   return asString(value).trim().toLowerCase()
 }
 
-/** The model writes these names, and one such as "constructor" must not be found on the prototype. */
+/**
+ * Returns an own entry of the table: the model writes the names, and one such as "constructor" must not be found on the
+ * prototype.
+ */
 function ownOf<T>(table: Readonly<Record<string, T>>, name: string): T | undefined {
   return Object.hasOwn(table, name) ? table[name] : undefined
 }

@@ -12,9 +12,9 @@ export interface DraftAttachment {
   key: string
   name: string
   kind: AttachmentKind
-  /** Only a PDF or an EPUB is `processing`, while its text is taken out. */
+  /** The file is `processing` while its text is taken out, which happens only to a PDF or an EPUB. */
   status: 'uploading' | 'processing' | 'done'
-  /** Set once the main process has stored the file. */
+  /** The stored file; absent until the main process has stored it. */
   att?: AgentAttachment
   /** The address of a stored image. */
   preview?: string
@@ -49,7 +49,7 @@ export interface AgentState {
   blocks: readonly ChatBlock[]
   /** True from the sending of a message until its turn ends. */
   busy: boolean
-  /** Null while the chat has not started. */
+  /** The file of the chat; null while the chat has not started. */
   sessionPath: string | null
   /** The permission with which the host's session was started. Null makes the next message start it again. */
   sessionAllowBash: boolean | null
@@ -58,9 +58,9 @@ export interface AgentState {
   title: string | null
   model: AgentModelId
   sessions: readonly SessionSummary[]
-  /** While this is false, an empty list does not mean that there are no chats. */
+  /** True once the stored chats have been listed. Until then an empty list does not mean that there are none. */
   areSessionsListed: boolean
-  /** Oldest first. The messages wait for the session to start, or for the assistant to finish its step. */
+  /** The messages that wait for the session to start, or for the assistant to finish its step, oldest first. */
   outgoing: readonly OutgoingMessage[]
   /** The message that waits for a key. */
   pendingText: string | null
@@ -74,7 +74,7 @@ export interface AgentState {
   /** The composer takes the focus whenever this changes. */
   focusSeq: number
   preview: ImagePreview | null
-  /** Set only when a turn ended while the panel was closed. */
+  /** The end of a turn that ended while the panel was closed, otherwise null. */
   outcome: ChatOutcome | null
 }
 

@@ -1,9 +1,9 @@
-// What the user has in front of them, kept so that the assistant can be told, and so that what froze has a name.
+// Keeps what the user has in front of them, for the assistant and for the notice that names a screen that froze.
 
 import type { RouteEntry } from '../navigation/routes.ts'
 import { activeTabOf, allTabs, findPane, type PageTabsState } from '../wiki/tabs/tabsState.ts'
 
-/** The main tabs of the feeds' two workspaces. That of any other workspace is the path of its page. */
+/** The main tabs of the feeds' two workspaces. The main tab of any other workspace is the path of its page. */
 export const FEED_ITEMS_MAIN_TAB = 'items'
 export const DIGEST_MAIN_TAB = 'digest'
 
@@ -21,7 +21,7 @@ let digestDate: string | null = null
 const tabSets = new Map<string, { owner: object | undefined; tabs: AppContextTabs }>()
 const listeners = new Set<() => void>()
 
-/** Returns the function that stops listening. */
+/** Calls the listener at every change. Returns the function that stops this. */
 export function onAppContextChange(listener: () => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
@@ -40,7 +40,9 @@ export function appContextRoute(): RouteEntry | null {
   return route
 }
 
-/** The day of the briefing in front. Null withdraws it, unless another day than `owner` has been set since. */
+/**
+ * Sets the day of the briefing in front. Null withdraws the day, unless another day than `owner` has been set since.
+ */
 export function setAppContextDigest(date: string | null, owner?: string): void {
   if (date !== null || owner === undefined || owner === digestDate) digestDate = date
   tellListeners()
@@ -50,7 +52,7 @@ export function appContextDigest(): string | null {
   return digestDate
 }
 
-/** Null withdraws the tabs of `mainRel`, unless another owner has registered them since. */
+/** Sets the open tabs of `mainRel`. Null withdraws them, unless another owner has registered some since. */
 export function registerAppContextTabs(mainRel: string, state: PageTabsState | null, owner?: object): void {
   if (state === null) {
     const holder = tabSets.get(mainRel)?.owner

@@ -124,7 +124,7 @@ describe('list', () => {
     const concepts = range(101).map((n) => [`concepts/C${n}.md`, pageOf('Big', '')])
     const files = { 'questions/Big.md': topic('未解答', ids), ...Object.fromEntries(concepts) }
     await resetTools({ files, books: ids.map((id) => ({ id })) })
-    // The last page of the folder is the newest.
+    // The last page of the folder counts as the newest.
     const pages = (await appToolDeps.listWikiPages()).map((page, index) => ({ ...page, updatedAt: index + 1 }))
     const deps = { ...appToolDeps, listWikiPages: async () => pages }
 
@@ -226,7 +226,7 @@ describe('search', () => {
     expect(await read('Stray', { topic })).toMatchObject({ text: 'A pond of nobody.' })
   })
 
-  test('of more than twenty hits the best are shown, and the counts by topic include all', async () => {
+  test('the best of more than twenty hits are shown, and the counts by topic include all', async () => {
     const ids = range(21).map((n) => `s${n}`)
     await resetTools({
       files: { 'questions/Lakes.md': topic('未解答', ['s0']) },
@@ -346,7 +346,7 @@ describe('read', () => {
     expect([(await read('scan')).status, (await read('talk')).status]).toEqual(['No readable text', 'Transcribing'])
   })
 
-  test('a source that is still being read after its import is not called empty', async () => {
+  test('a source whose text is still being stored after its import is not called empty', async () => {
     await resetTools({ books: [{ id: 'fresh000', title: 'Fresh' }] })
     const whole = Promise.withResolvers<DeepParseResult>()
     const input = { type: 'path', path: '/fresh.pdf' } as const
@@ -441,7 +441,7 @@ describe('map', () => {
     expect(edges[1].relations).toEqual(['「Phosphorus」在正文中链接「Walden」'])
   })
 
-  test('of too many neighbours the best connected stay, with only the relations among them', async () => {
+  test('the best connected of too many neighbours stay, with only the relations among them', async () => {
     const ids = range(70).map((n) => `s${n}`)
     await resetTools({
       files: { 'questions/Big.md': topic('未解答', ids), 'concepts/Far.md': '[[book:s9]]' },

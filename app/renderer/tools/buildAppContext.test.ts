@@ -9,7 +9,7 @@ const ITEM = { title: 'Ice', short_id: 'abcdefgh' }
 const [BOOK_TAB, ITEM_TAB] = ['book:0123456789', 'feed:abcdefghij']
 const FEEDS: RouteEntry = { page: 'tab', tab: 'feeds' }
 
-/** The first is the main tab. */
+/** Returns the tabs of one workspace. The first is the main tab. */
 const tabs = (focusedRel: string, ...rels: [string, ...string[]]) => [
   { mainRel: rels[0], focusedRel, tabs: rels.map((rel) => ({ rel, main: rel === rels[0] })), shownBeside: [] },
 ]
@@ -70,7 +70,7 @@ test.each<[string, Partial<AppContextSources>, object]>([
     { route: { page: 'feedItem', itemId: 'abcdefghij' } },
     { view: 'feed_item', feed_item: ITEM },
   ],
-])('%s', (_name, given, facts) => {
+])('the context is complete for %s', (_name, given, facts) => {
   const context = buildAppContext({
     route: null,
     tabSets: [],
@@ -86,7 +86,7 @@ test.each<[string, Partial<AppContextSources>, object]>([
   expect(context).toStrictEqual({ app_running: true, captured_at: 'now', ui_language: 'en', ...facts })
 })
 
-test('a selection is cut after 2,000 characters, and none of them in half', () => {
+test('a selection is cut after 2,000 characters, and no character in half', () => {
   const [fitting, longer] = ['𠮷'.repeat(2000), '𠮷'.repeat(2001)]
   expect([' \n', fitting, longer].map(clipSelection)).toEqual([undefined, fitting, `${fitting}…`])
 })

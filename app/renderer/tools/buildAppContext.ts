@@ -1,4 +1,4 @@
-// Puts what the user has open into the words of `get_app_context`. Whatever has no known title is left out.
+// Puts what the user has open into the words of `get_app_context`. Things without a known title are left out.
 
 import { type AppContext, SELECTION_MAX_CHARS } from '@quillmere/core/tools/appContext.ts'
 import { PAGE_TYPE_LABEL } from '@quillmere/core/tools/browseTopics/vocabulary.ts'
@@ -38,7 +38,8 @@ export function buildAppContext(sources: AppContextSources): AppContext {
 }
 
 export function clipSelection(text: string | null): string | undefined {
-  // A whole book may be selected, and no character is longer than two units.
+  // The text is cut before it is split into characters: a whole book may be selected, and no character is longer than
+  // two units.
   const characters = [...(text ?? '').trim().slice(0, 2 * SELECTION_MAX_CHARS + 1)]
   const shown = characters.slice(0, SELECTION_MAX_CHARS).join('')
   return characters.length > SELECTION_MAX_CHARS ? `${shown}…` : shown || undefined

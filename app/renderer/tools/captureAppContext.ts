@@ -36,6 +36,6 @@ function openFeedItemIds(): Set<string> {
 async function resolveFeedItemTitles(ids: ReadonlySet<string>): Promise<Array<{ id: string; title: string }>> {
   const loaded = useInboxStore.getState().items.filter(({ id }) => ids.has(id))
   const older = [...ids].filter((id) => !loaded.some((item) => item.id === id))
-  // After a failure the items have no title.
+  // If the older items cannot be read, they have no title in the context.
   return [...loaded, ...(await listItemsById(older).catch(() => []))]
 }

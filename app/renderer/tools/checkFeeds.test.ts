@@ -30,7 +30,7 @@ async function statusOf(id: string): Promise<string> {
 }
 
 describe('the overview', () => {
-  test('shows the feeds that have something unseen or fail, the fullest first', async () => {
+  test('the overview shows the feeds that have something unseen or fail, the fullest first', async () => {
     const items = [
       { id: 'ice', fetchedAt: Date.now() - 2 * DAY_MS },
       ...many('stars', 4),
@@ -60,7 +60,7 @@ describe('the overview', () => {
     })
   })
 
-  test('gives its sixty titles to the first rows', async () => {
+  test('the overview gives its sixty titles to the first feeds', async () => {
     const feeds = Array.from({ length: 25 }, (_, at) => ({ id: `f${at}` }))
     await resetTools({ feeds, items: feeds.flatMap(({ id }) => many(id, 3)) })
     const [{ feeds: rows }] = (await list()).categories
@@ -70,7 +70,7 @@ describe('the overview', () => {
   test.each([
     ['runs out of time', async () => false],
     ['fails', () => Promise.reject(new Error('offline'))],
-  ])('says that its data is old when the refresh %s', async (_name, refreshDueFeeds) => {
+  ])('the overview says that its data is old when the refresh %s', async (_name, refreshDueFeeds) => {
     await resetTools()
     expect(await runAppTool('check_feeds', { action: 'list' }, { ...appToolDeps, refreshDueFeeds })).toMatchObject({
       categories: [],
@@ -99,7 +99,7 @@ describe('a list', () => {
     [{ query: '"thin ice"' }, ['ice'], true],
     [{ period: 'week' }, ['ice', 'comet', 'rails', 'odd'], true],
     [{ period: '2020-01-02' }, [], true],
-  ])('%j finds %j', async (args, found, namesFailingFeed) => {
+  ])('the list for %j has the items %j', async (args, found, namesFailingFeed) => {
     await resetTools({ ...FEEDS, items })
     const answer = await list(args)
     expect(titles(answer)).toEqual(found)
@@ -111,12 +111,12 @@ describe('a list', () => {
     [{ feed: 'Notes' }, '"Notes" matches several feed entries: Star Notes, Tram Notes'],
     [{ feed: 'Loose', category: 'Cities' }, 'Feed "Loose" is not in category "Cities"; it is in "Uncategorized".'],
     [{ status: 'New' }, 'Unrecognized status "New"'],
-  ])('%j is refused', async (args, text) => {
+  ])('a list for %j is refused', async (args, text) => {
     await resetTools(FEEDS)
     await expect(list(args)).rejects.toThrow(text)
   })
 
-  test('leaves out what a new feed brought along, unless asked', async () => {
+  test('a list leaves out what a new feed brought along, unless the call asks for it', async () => {
     await resetTools({ ...FEEDS, items })
     expect(await list({ period: '2d', feed: 'loose' })).toMatchObject({
       filter: { feed: 'Loose', period: 'Last 2 days', status: 'all' },
@@ -127,7 +127,7 @@ describe('a list', () => {
     expect(rows.map(({ old }: Row) => old)).toEqual([undefined, expect.stringContaining('published 2020-01-02;')])
   })
 
-  test('gives links when asked, and advice when a search finds nothing', async () => {
+  test('a list gives links when the call asks for them, and advice when a search finds nothing', async () => {
     await resetTools({ ...FEEDS, items, language: 'zh' })
     const row = { item: 'ice', title: 'ice', feed: 'Lake Letters', category: 'Science', status: '未看' }
     const full = { ...row, arrived_at: expect.any(String), summary: 'Thin ice on the lake' }
@@ -136,7 +136,7 @@ describe('a list', () => {
     expect((await list({ query: '$&' })).note).toMatch(/^订阅里没找到「\$&」/)
   })
 
-  test('names the topic of a saved item, whether its page or the older table holds it', async () => {
+  test('a list names the topic of a saved item, whether its page or the older table holds it', async () => {
     await resetTools({
       ...FEEDS,
       files: { 'questions/Lakes.md': '---\nkind: question\nbook_ids: [filed]\n---\n' },
@@ -149,7 +149,7 @@ describe('a list', () => {
     expect(rows.map(({ status }: Row) => status)).toEqual(['Saved · Lakes', 'Saved · Rivers', 'Saved'])
   })
 
-  test('says less of each item the more there are, and can be paged', async () => {
+  test('a list says less of each item the more there are, and can be paged', async () => {
     await resetTools({ ...FEEDS, items: [...many('trams', 30), ...many('loose', 1), ...many('lakes', 70)] })
     expect(await list({ feed: 'tram' })).not.toHaveProperty('mode')
 
@@ -173,7 +173,7 @@ describe('a list', () => {
     ])
   })
 
-  test('counts no further than 2,000, and says so', async () => {
+  test('a list counts no further than 2,000, and says so', async () => {
     await resetTools({ ...FEEDS, items: many('lakes', 2001) })
     expect(await list({ feed: 'lake' })).toMatchObject({
       count: 2000,
@@ -188,7 +188,7 @@ describe('reading an item', () => {
   const ID = '3f9a1c2e-aaaa'
   const LINK = 'https://lakes.example/ice'
 
-  test('gives its text page by page, and marks it seen on the screen too', async () => {
+  test("an item's text comes page by page, and the item counts as seen on the screen too", async () => {
     await resetTools({
       ...FEEDS,
       items: [{ id: ID, title: 'Ice', contentHtml: '<p>Thin <b>ice</b>.</p>', publishedAt: 1000 }],
@@ -217,13 +217,13 @@ describe('reading an item', () => {
     ['unseen', { mark_seen: false, markSeen: true }],
     ['unseen', { mark_seen: null }],
     ['ignored', {}],
-  ] as const)('leaves an item %s with %j', async (status, args) => {
+  ] as const)('an item that is %s stays so when it is read with %j', async (status, args) => {
     await resetTools({ ...FEEDS, items: [{ id: ID, status }] })
     expect(await read({ item: ID, ...args })).not.toHaveProperty('status_note')
     expect(await statusOf(ID)).toBe(status)
   })
 
-  test('fetches a missing text once, and leaves saved what the user saves meanwhile', async () => {
+  test('a missing text is fetched once, and an item that the user saves meanwhile stays saved', async () => {
     await resetTools({ ...FEEDS, items: [{ id: ID, link: LINK, contentHtml: '<p><img src="a.png"></p>' }] })
     const fetchFullContent = vi.fn(async () => {
       await database.connection.execute("UPDATE feed_items SET status = 'saved'")
@@ -238,7 +238,7 @@ describe('reading an item', () => {
     ])
   })
 
-  test.each(['file:///etc/passwd', '/etc/passwd'])('does not follow the link %s', async (link) => {
+  test.each(['file:///etc/passwd', '/etc/passwd'])('the link %s is not followed', async (link) => {
     await resetTools({ ...FEEDS, items: [{ id: ID, link, summary: 'In short' }] })
     expect(await readWith({ fetchFullContent: async () => 'root:x:0' }, { item: ID })).toMatchObject({
       text: 'In short',
@@ -246,7 +246,7 @@ describe('reading an item', () => {
     })
   })
 
-  test('no stored item means that nothing is new only when the feeds could be fetched', async () => {
+  test('a list without items says that nothing is new only when the feeds could be fetched', async () => {
     await resetTools()
     const read = { action: 'read', digest: '2026-01-02' }
     const noteWhen = async (isFetched: boolean) => {
@@ -266,7 +266,7 @@ describe('reading an item', () => {
     [{ item: '1', digest: 'latest' }, 'either item or digest, not both'],
     [{ item: ' ' }, 'action=read needs item, for example'],
     [{ digest: '2026-02-30' }, 'Unrecognized date "2026-02-30"'],
-  ])('%j is refused', async (args, text) => {
+  ])('reading %j is refused', async (args, text) => {
     await resetTools({ ...FEEDS, items: many('lakes', 150) })
     await expect(read(args)).rejects.toThrow(text)
   })

@@ -112,7 +112,7 @@ describe('edit', () => {
       `\n## Other\n\n${CHART}\n\nMoved. ^ab12\n`,
       'Demoted',
     ],
-  ])('changes %s', async (_name, args, body, note) => {
+  ])('an edit changes %s', async (_name, args, body, note) => {
     const wiki = await start()
     expect(await edit(args)).toMatchObject({ action: 'edit', path: MEMORY, note: expect.stringContaining(note) })
     expect(wiki.read(MEMORY)).toBe(HEAD + body)
@@ -158,7 +158,7 @@ describe('edit', () => {
     await edit({ position: 'end', new_text: remark })
     expect(wiki.read(MEMORY)).toBe(`${HEAD}\nFirst.\n\n${remark}\n\nSecond.\n\n${remark}\n`)
     await expect(edit({ rewrite: true, new_text: remark })).rejects.toThrow('frontmatter block')
-    // What the user has put there does not stand in the way of other changes.
+    // A header in the body that the user wrote does not stand in the way of other changes.
     wiki.write(MEMORY, `${HEAD}\n${remark}\n\nFirst.\n`)
     await edit({ old_text: 'First.', new_text: 'Second.' })
     expect(wiki.read(MEMORY)).toBe(`${HEAD}\n${remark}\n\nSecond.\n`)
@@ -221,7 +221,7 @@ describe('delete', () => {
     expect(wiki.exists(MEMORY)).toBe(false)
   })
 
-  test('of several names each has its own outcome', async () => {
+  test('each of several names has its own outcome', async () => {
     await start({ 'entities/Owl.md': 'Has [[Dreams]].\n' })
     const titles = ['Memory', 'MEMORY', './digests/2024-05-01.md', 'Sleep', 'Dreams']
     expect(await editPage({ action: 'delete', title: 'Memory', titles })).toEqual({
@@ -337,7 +337,7 @@ test('a refused call says why and changes nothing', async () => {
   expect(contents()).toEqual(before)
 })
 
-test('a link counts as the page shows it, and a dead one from before does not keep the rest from being mended', async () => {
+test('a link counts as the page shows it, and an older dead link stops no other change', async () => {
   const links =
     '[[F# records]] [[concepts/Dreams.md#intro|it]] [it](../concepts/Dreams.md) \\[[text]] [[Book:12ab34cd]]\n\n' +
     '<!--\nSee [[later]].\n-->\n\n$$\nA_{[[i]]}\n$$\n\nWith $[[x]]$ and <!-- [[y]] -->'
@@ -356,7 +356,7 @@ describe('when git fails', () => {
     { action: 'delete', title: 'Owl' },
   ]
 
-  test('what would remove words changes nothing and says why; appending and creating go on', async () => {
+  test('a change that would remove words does nothing and says why; appending and creating go on', async () => {
     const wiki = await start({ 'entities/Owl.md': '', 'entities/Bat.md': '' })
     await edit({ position: 'end', new_text: 'Committed.' })
     wiki.write('.git/index.lock', '')
@@ -401,7 +401,7 @@ describe('when git fails', () => {
     expect([wiki.read('concepts/Dreams.md'), wiki.exists('entities/Owl.md')]).toEqual([`${HEAD}\nOnly.\n`, false])
   })
 
-  test('the same holds for rewriting a briefing and for deleting a topic', async () => {
+  test('rewriting a briefing and deleting a topic follow the same rules as edits', async () => {
     const wiki = await resetTools({
       files: {
         '.gitignore': 'concepts/\n',
@@ -437,7 +437,7 @@ describe('when git fails', () => {
 })
 
 describe('beside other writers', () => {
-  test('calls at once all take effect, each seeing the pages of those before it', async () => {
+  test('calls that are made at once all take effect, each seeing the pages of those before it', async () => {
     const wiki = await start()
     await Promise.all([
       create({}),
@@ -457,7 +457,7 @@ describe('beside other writers', () => {
     await expect(create({})).rejects.toThrow('already a Summary page named "New"')
   })
 
-  test('what another program saves during a call is kept', async () => {
+  test('the text that another program saves during a call is kept', async () => {
     const wiki = await start()
     const stop = wiki.before('wiki_write_file', () => {
       stop()
@@ -467,7 +467,7 @@ describe('beside other writers', () => {
     expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY.replace('First', 'Second')}Theirs.\n`)
   })
 
-  test('a page that never holds still is not rewritten', async () => {
+  test('a page that another program keeps changing is not rewritten', async () => {
     const wiki = await start()
     wiki.before('wiki_keep_in_history', () => wiki.write('concepts/Dreams.md', `${wiki.read('concepts/Dreams.md')}a`))
     await expect(edit({ title: 'Dreams', rewrite: true, new_text: 'Only.' })).rejects.toThrow('Nothing was changed')
@@ -479,7 +479,7 @@ describe('beside other writers', () => {
     { action: 'edit', old_text: 'Never committed.' },
     { action: 'edit', module: 'm1', code: 'Other' },
     { action: 'delete' },
-  ])('text that was never committed can be had back from the history after %j', async (args) => {
+  ])('text that was never committed can be restored from the history after %j', async (args) => {
     const wiki = await start()
     await edit({ position: 'end', new_text: 'Committed.' })
     wiki.write('concepts/Dreams.md', 'module' in args ? `${fence('{}', 'Never committed.')}\n` : 'Never committed.\n')

@@ -116,7 +116,7 @@ test.each<[string, Row, string]>([
   expect(await everything()).toEqual(before)
 })
 
-test('speaks Chinese, names unused arguments, and says so when the application is missing', async () => {
+test('the tool speaks Chinese, names unused arguments, and says so when the application is missing', async () => {
   await resetTools({ ...SEED, language: 'zh' })
   expect(await manage(' Update ', { feeds: ['Print'], category: '印刷', confirm: false })).toMatchObject({
     note: '已更新 1 个源：放进分类「印刷」（新建的）。已有的文章没有动。',
@@ -138,7 +138,7 @@ describe('list', () => {
       expect(groups.map(({ category }: Row) => category)).toContain(group)
   })
 
-  test("shows the facts of followed feeds, and the user's categories", async () => {
+  test("the list shows the facts of followed feeds, and the user's categories", async () => {
     expect(await manage('list', { category: 'wat', query: 'lakes.example river LAKES' })).toMatchObject({
       filter: { category: 'Water' },
       count: 2,
@@ -241,7 +241,7 @@ describe('follow', () => {
 })
 
 describe('unfollow', () => {
-  test('by name, a feed of the directory goes at once and one of the user waits', async () => {
+  test('a named feed of the directory goes at once, and one that the user added waits for a yes', async () => {
     const result = await manage('unfollow', { feeds: ['Quanta', 'quanta', 'Oceans', 'Rivers'] })
     expect(outcomes(result)).toEqual(['unfollowed', 'failed', 'needs_confirm'])
     expect(result.note).toContain('"Rivers" is a feed the user imported')
@@ -252,7 +252,7 @@ describe('unfollow', () => {
     expect([titles(), (await database.rows('books')).length]).toEqual([['Lakes', 'Print'], 1])
   })
 
-  test('a scope first tells its impact; then a feed that cannot be deleted stops no other', async () => {
+  test('a call for a category first tells its impact; then a feed that cannot be deleted stops no other', async () => {
     expect(await manage('unfollow', { categories: ['Water', 'Science', 'Uncategorized'] })).toMatchObject({
       needs_confirm: true,
       feeds: ['Rivers', 'Lakes', 'Quanta', 'Print'],
@@ -282,7 +282,7 @@ describe('update', () => {
       return [title, enabled, intervalMin, folderId].join()
     })
 
-  test('changes the settings of feeds', async () => {
+  test('an update changes the settings of feeds', async () => {
     await manage('update', { categories: ['Water'], paused: false, interval: '1D', category: '未分类' })
     await manage('update', { feeds: ['Print'], all: true, title: 'Ink $&', paused: 'yes', category: 'science' })
     const expected = ['Rivers,true,1440,', 'Lakes,true,1440,', 'Quanta,true,60,Science', 'Ink $&,false,60,Science']
@@ -291,7 +291,7 @@ describe('update', () => {
     expect(settings()).toEqual(expected)
   })
 
-  test('a failed write fails the call, and changes no feed', async () => {
+  test('an update that cannot be stored fails, and changes no feed', async () => {
     const before = [settings(), await everything()]
     await refuseWhen('UPDATE ON feeds', "OLD.id = 'Print' AND NEW.interval_min = 15")
     const failing = manage('update', { all: true, paused: true, interval: '15m' })
@@ -299,7 +299,7 @@ describe('update', () => {
     expect([settings(), await everything()]).toEqual(before)
   })
 
-  test('creates, renames and deletes categories; their feeds stay', async () => {
+  test('an update creates, renames and deletes categories; their feeds stay', async () => {
     const statusOf = async (args: Row) => (await manage('update', args)).status
     expect(await statusOf({ category: 'water' })).toBe('exists')
     expect(await statusOf({ category: 'Water sports' })).toBe('created')
@@ -333,13 +333,13 @@ describe('mark', () => {
     [{ status: 'deleted', items: ['aaaa0001'], feed: 'Rivers', category: 'Water' }, { 'aaaa0001-flood': 'ignored' }],
     [{ status: 'seen', feed: 'Print', all: true }, { 'dddd0001-ink': 'seen' }],
     [{ status: 'seen', items: ['dddd'], all: true }, { 'dddd0001-ink': 'seen' }],
-  ])('%j changes and counts only what it may', async (args, changes) => {
+  ])('%j changes and counts only the items that it may', async (args, changes) => {
     const before = await statuses()
     expect((await manage('mark', args)).changed).toBe(Object.keys(changes).length)
     expect(await statuses()).toEqual({ ...before, ...changes })
   })
 
-  test('deleting everything first tells how much that is', async () => {
+  test('a call that deletes everything first tells how much that is', async () => {
     const by_category = [
       { category: 'Water', changed: 3 },
       { category: 'Uncategorized', changed: 2 },
@@ -349,7 +349,7 @@ describe('mark', () => {
     expect(await manage('mark', { ...args, confirm: true })).toMatchObject({ changed: 5, by_category })
   })
 
-  test('goes on batch by batch, and a failed write says how many were changed before it', async () => {
+  test('a large call goes on batch by batch, and a failed write says how many were changed before it', async () => {
     await resetTools({ feeds: [{ id: 'Rivers' }], items: numbered(4500, (n) => ({ id: `item ${n}` })) })
     await refuseWhen('UPDATE ON feed_items', "OLD.id = 'item 4400'")
     await expect(manage('mark', { status: 'seen', all: true })).rejects.toThrow(/disk is full\. 4000 item/)

@@ -103,7 +103,7 @@ test.each<[string, Row, string]>([
 })
 
 describe('create', () => {
-  test('makes the page and its intro line, and files the items', async () => {
+  test('a new topic has its page and its intro line, and holds the items of the call', async () => {
     const new_topics = [{ name: 'Tides $&', intro: 'Why\n the $& sea moves.' }]
     expect(await manage('Create', { new_topics, status: 'in progress', items: ['b_rhi', 'Delta'] })).toMatchObject({
       topic: 'Tides $&',
@@ -116,7 +116,7 @@ describe('create', () => {
     expect(wiki.read('主题介绍.md')).toContain('[[Tides $&]]：Why the $& sea moves.')
   })
 
-  test('of several, each gets its row', async () => {
+  test('each of several new topics gets its row', async () => {
     const new_topics = [{ name: 'Ice', intro: 'Cold.' }, { name: 'ICE', intro: 'Again.' }, 'Mud', null, { intro: 'x' }]
     const result = await manage('create', { new_topics })
     expect(outcomes(result)).toEqual(['created', 'failed', 'failed', 'failed'])
@@ -125,14 +125,14 @@ describe('create', () => {
 })
 
 describe('rename', () => {
-  test('counts the links and the pages that follow', async () => {
+  test('a rename counts the links and the pages that follow', async () => {
     const result = await manage('rename', { topic: 'riv', new_name: 'Streams $&' })
     expect(result).toMatchObject({ topic: 'Streams $&', renamed_from: 'Rivers', backlinks_updated: 3 })
     expect(topicOf('输出/Floods.md')).toBe('Streams $&')
     expect(wiki.read('concepts/Old age.md')).toContain('[[Streams $&]]')
   })
 
-  test('reports a page that it could not rewrite, and does not count it', async () => {
+  test('a rename reports a page that it could not rewrite, and does not count it', async () => {
     wiki.fail('wiki_write_file', 'concepts/Old age.md')
     const result = await manage('rename', { topic: 'Rivers', new_name: 'Streams' })
     expect(result).toMatchObject({ backlinks_updated: 2, pages_not_updated: ['concepts/Old age.md'] })
@@ -151,7 +151,7 @@ test('set_status sets each topic once, and answers in the language of the interf
 })
 
 describe('delete', () => {
-  test('takes its pages along, once their last words are in the history', async () => {
+  test('a deleted topic takes its pages along, once their last words are in the history', async () => {
     await manage('create', { name: 'Ice', intro: 'Cold.' })
     wiki.write('输出/Floods.md', page('Rivers', 'Never committed.'))
     expect(await manage('delete', { topic: 'rivers' })).toMatchObject({
@@ -162,7 +162,7 @@ describe('delete', () => {
     expect(wiki.git('log', '-p')).toContain('Never committed.')
   })
 
-  test('of several, a name that matches nothing and a failure stop no other', async () => {
+  test('the other topics are deleted although one name is unknown and one deletion fails', async () => {
     wiki.fail('wiki_delete_file', 'concepts/Delta.md')
     const { results } = await manage('delete', { topics: ['Rivers', 'Novels', 'Novels of the sea'] })
     expect(results).toMatchObject([
@@ -196,11 +196,11 @@ describe('move', () => {
     ['~/Tides.pdf', { status: 'failed', reason: expect.stringContaining('full path') }],
     ['rsshub://a/b', { status: 'failed', reason: expect.stringContaining('manage_feeds follow') }],
     ['§§', { status: 'failed', reason: expect.stringMatching(/^Unrecognized input/) }],
-  ])('finds what "%s" names', async (input, row) => {
+  ])('an item "%s" is found, or the answer says why not', async (input, row) => {
     expect(await moveOne(input)).toMatchObject({ input, ...row })
   })
 
-  test('into Unsorted takes a source out of every topic, and refuses a page', async () => {
+  test('a move into Unsorted takes a source out of every topic, and refuses a page', async () => {
     expect(outcomes(await manage('move', { topic: '未归类', items: ['Shared', 'Floods'] }))).toEqual([
       'already in library',
       'failed',
@@ -211,7 +211,7 @@ describe('move', () => {
     expect(refused.note).not.toContain('Unsorted')
   })
 
-  test('with new_topic, only the exact name is an existing topic', async () => {
+  test('a move with new_topic goes to an existing topic only if the name is exact', async () => {
     const args = { items: ['b_oldman'], new_topic: true, intro: 'Salt.' }
     expect((await manage('move', { ...args, topic: 'novels' })).created_topic).toBeUndefined()
     expect((await manage('move', { ...args, topic: 'Novels of the sea' })).created_topic).toBe(true)
@@ -278,7 +278,7 @@ describe('move', () => {
     expect({ status: results[0].status, topic_books }).toEqual(expected)
   })
 
-  test('feed items are saved however old they are, again when their source is gone, and never from a file', async () => {
+  test('old feed items are saved too, again when their source is gone, and never from a file', async () => {
     const items = [
       ...numbered(INBOX_ITEM_LIMIT, (n) => ({ id: `ffff${n}` })),
       { id: 'aaaa0001', title: 'Old', contentHtml: PROSE, fetchedAt: 1 },
@@ -296,7 +296,7 @@ describe('move', () => {
     expect(result.results[4].reason.match(/ffff\d/g)).toHaveLength(30)
   })
 
-  test('a feed item whose site is silent is waited for as briefly as a link, and a notice tells how it ended', async () => {
+  test('a feed item whose site is silent holds up no call for long, and a notice tells the end', async () => {
     const notice = vi.spyOn(toast, 'error')
     const [asked, answer] = [Promise.withResolvers<void>(), Promise.withResolvers<Answer>()]
     site.answers['/silent'] = () => {
@@ -304,7 +304,7 @@ describe('move', () => {
       return answer.promise
     }
     await resetTools({ ...SEED, items: [{ id: 'aaaa0001', title: 'Ebb', link: `${site.origin}/silent` }] })
-    // A second call waits for the same import, and adds no notice of its own.
+    // The second call waits for the same import, and adds no notice of its own.
     const moving = [moveOne('aaaa0001'), manage('move', { topic: 'Rivers', items: ['aaaa0001'] })] as const
     await asked.promise
     expect(await moving[0]).toMatchObject({ title: 'Ebb', status: 'processing in background' })

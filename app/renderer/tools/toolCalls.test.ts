@@ -43,7 +43,7 @@ test.each([
     { id: 1.5, method: 'tools/list', tool: 'edit_page', args: { a: 1 } },
     { id: 1.5, method: 'tools/list', tool: '', args: {} },
   ],
-])('the payload %j is the call %j', (payload, call) => {
+])('the payload %j is read as the call %j', (payload, call) => {
   expect(parseToolCall(payload)).toEqual(call)
 })
 

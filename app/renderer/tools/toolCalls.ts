@@ -18,7 +18,10 @@ const inOrder = serialQueue(CALL_PATIENCE_MS)
 
 let isRegistered = false
 
-/** A call waits for `storesLoaded`: until then a tool would find an empty library, and speak the wrong language. */
+/**
+ * Starts answering tool calls. Each waits for `storesLoaded`: until then a tool would find an empty library, and speak
+ * the wrong language.
+ */
 export async function registerToolCallListener(storesLoaded?: Promise<unknown>): Promise<void> {
   if (isRegistered || !isDesktop()) return
   isRegistered = true
@@ -33,7 +36,7 @@ export async function registerToolCallListener(storesLoaded?: Promise<unknown>):
   }
 }
 
-/** Never fails. */
+/** Answers one call. Never fails. */
 export async function handleToolCall(payload: unknown, deps?: ToolDeps): Promise<void> {
   const call = parseToolCall(payload)
   if (!call) return console.warn('[mcp] Invalid call payload (missing id or tool); ignored:', payload)
@@ -56,7 +59,9 @@ function isWriting({ method, tool }: ToolCall): boolean {
   return method === 'tools/call' && !LOCAL_MCP_TOOLS.includes(tool)
 }
 
-/** A caller that has waited in vain was told that its call failed, so the call must not run after that. */
+/**
+ * Runs the call unless its caller has given up: that caller was told that the call failed, so it must not run any more.
+ */
 function unlessGivenUp({ id, tool }: ToolCall, run: () => Promise<ToolCallReply>): () => Promise<ToolCallReply> {
   const deadline = Date.now() + callTimeoutMs(tool)
   return async () => (Date.now() < deadline ? run() : { id, ok: false, error: 'Not started: its caller has given up' })

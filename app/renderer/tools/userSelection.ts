@@ -6,16 +6,19 @@ const HELD_HIGHLIGHT = 'held-selection'
 
 interface LastSelection {
   range: Range
-  /** With its line breaks, which a range leaves out. */
+  /** The selected text with its line breaks, which a range leaves out. */
   text: string
-  /** What the range held when the user turned to the assistant. */
+  /** The text that the range held when the user turned to the assistant. */
   held?: string
 }
 
 /** The newest selection outside the assistant. */
 let last: LastSelection | null = null
 
-/** `assistant` is a selector for the elements that the user asks in. Returns a function that stops it. */
+/**
+ * Holds the selection while the user is in the assistant. `assistant` is a selector for its elements. Returns a
+ * function that stops this.
+ */
 export function holdSelectionWhileIn(assistant: string): () => void {
   const isInAssistant = (node: Node | null) => Boolean(node && elementAt(node)?.closest(assistant))
 
@@ -46,8 +49,9 @@ export function holdSelectionWhileIn(assistant: string): () => void {
 }
 
 /**
- * A book's frame has a selection of its own, which outlasts one that is made elsewhere: what has the keyboard goes
- * first. A frame of another origin, such as a module's, cannot be looked into.
+ * Returns the selected text. A book's frame has a selection of its own, which outlasts one that is made elsewhere, so
+ * the frame or page that has the keyboard comes first. A frame of another origin, such as a module's, cannot be looked
+ * into.
  */
 export function currentSelectionText(): string | null {
   const focused = document.activeElement instanceof HTMLIFrameElement ? document.activeElement.contentDocument : null
@@ -67,7 +71,7 @@ function forget(): void {
   last = null
 }
 
-/** Undefined once that text has been rewritten, or its screen was left. */
+/** Returns the held text; undefined once it has been rewritten, or its screen was left. */
 function heldText(): string | undefined {
   if (!last?.held || last.range.toString() !== last.held) return undefined
   return isShown(elementAt(last.range.commonAncestorContainer)) ? last.text : undefined

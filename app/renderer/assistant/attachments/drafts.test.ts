@@ -63,7 +63,7 @@ test('an attachment that was removed, refused or unreadable stays gone; its stor
 })
 
 test("an attached EPUB's text holds its sections in reading order, without the empty ones", async () => {
-  // A literal path would add Node's types to those of the interface.
+  // The path is no literal, which would add Node's types to those of the interface.
   const booksModule = '../../../../tools/books.ts'
   const { epub } = await import(booksModule)
   const file = new File([epub({ pages: ['<h1>One</h1><p>a &lt; b</p>', '<p> </p>', '<p>二</p>'] })], 'a.epub')

@@ -78,7 +78,10 @@ export function addAttachments(inputs: readonly AttachInput[]): void {
 
 export const clearRejects = () => set({ rejects: [] })
 
-/** Checks the size only of content without a path: the main process checks the files on the disk. */
+/**
+ * Returns why the file cannot be attached, or null. Only the size of content without a path is checked here: the main
+ * process checks the files on the disk.
+ */
 function whyRefused(input: AttachInput, kind: AttachmentKind, model: AgentModelId, draftCount: number): string | null {
   if (!modelCanRead(model, kind)) return unreadableReason(kind, AGENT_MODEL_LABELS[model])
   const maxBytes = kind === 'image' ? AGENT_IMAGE_MAX_BYTES : AGENT_FILE_MAX_BYTES
@@ -99,6 +102,6 @@ async function textPathOf(att: AgentAttachment): Promise<string | null> {
 }
 
 function discard({ id }: AgentAttachment): void {
-  // If this fails, the main process deletes the file later, since no chat refers to it.
+  // If the removal fails, the main process deletes the file later, since no chat refers to it.
   removeAgentAttachment(id).catch(() => {})
 }

@@ -27,7 +27,7 @@ export async function extractPdfText(source: BookSource): Promise<string> {
   })
 }
 
-/** Leaves out damaged sections. */
+/** Joins the texts of the sections. Leaves out damaged ones. */
 export async function extractEpubText(source: BookSource): Promise<string> {
   const archive = await openEpubArchive(source)
   const parts: string[] = []

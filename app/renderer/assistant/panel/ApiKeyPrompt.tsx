@@ -24,7 +24,8 @@ export function ApiKeyPrompt({ invalid }: { invalid: boolean }) {
     setIsSaving(true)
     setError(null)
     try {
-      // Saved through this store, as the settings do, so that translation in the readers uses the new key too.
+      // The key is saved through this store, as the settings do, so that translation in the readers uses the new key
+      // too.
       await useTranslationStore.getState().setApiKey(key.trim())
       focusComposer()
       await retryAfterKey()

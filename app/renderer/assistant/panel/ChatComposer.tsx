@@ -1,4 +1,5 @@
-// Where the next message is written, with its quote and files; and the one button that sends it or stops the answer.
+// The place where the next message is written, with its quote and files; and the one button that sends it or stops the
+// answer.
 
 import { AGENT_MODEL_IDS } from '@quillmere/core/agent/attachments.ts'
 import { QUOTE_MAX_CHARS } from '@quillmere/core/agent/quotes.ts'

@@ -81,7 +81,9 @@ function SessionRow({ chat: { path, title }, isCurrent }: { chat: SessionSummary
   // There may be hundreds of rows. Only the one under the pointer or with the focus draws its buttons.
   const [isReached, setIsReached] = useState(false)
 
-  /** For a focused control that is about to disappear: without the focus, the panel would not receive Escape. */
+  /**
+   * Moves the focus from a control that is about to disappear to the panel, which would not receive Escape without it.
+   */
   function keepFocusInPanel(): void {
     if (row.current?.contains(document.activeElement)) row.current.closest<HTMLElement>('[role=dialog]')?.focus()
   }
@@ -151,7 +153,7 @@ function SessionRow({ chat: { path, title }, isCurrent }: { chat: SessionSummary
   )
 }
 
-/** Logs only: the list itself shows the user whether the change worked. */
+/** Logs the error and tells the user nothing: the list itself shows whether the change worked. */
 function warn(error: unknown): void {
   console.warn('[agent]', error)
 }

@@ -19,7 +19,7 @@ import { UserMessage } from './UserMessage.tsx'
 interface ChatTranscriptProps {
   blocks: readonly ChatBlock[]
   busy: boolean
-  /** Counted from the end. */
+  /** The number of turns that are shown, counted from the end. */
   turnsShown: number
   onOpenPage: (change: PageChange) => void
 }

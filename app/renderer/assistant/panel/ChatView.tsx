@@ -91,7 +91,7 @@ function useChatByFrame() {
     function draw(): void {
       frame = 0
       const next = useAgentStore.getState()
-      // As a transition, a burst of many blocks is parsed in slices between frames.
+      // The transition lets React parse a burst of many blocks in slices between frames.
       startTransition(() =>
         setChat((shown) => (shown.blocks === next.blocks && shown.busy === next.busy ? shown : next)),
       )

@@ -1,4 +1,4 @@
-// The assistant wants to run a command, and waits for the user's yes or no.
+// The card with a command that the assistant wants to run, which waits for the user's yes or no.
 
 import { Terminal } from 'lucide-react'
 import { useEffect, useId, useRef } from 'react'
@@ -43,7 +43,7 @@ export function ConfirmCard({ block: { id, command, answer } }: { block: BlockOf
         <Terminal className="text-ink-3" />
         {t('confirmTitle')}
       </p>
-      {/* Never shortened and without a scroll bar of its own: the user must see the whole command that they allow. */}
+      {/* The command is never shortened and has no scroll bar of its own: the user must see all of what they allow. */}
       <pre className="wrap-anywhere mt-2.5 whitespace-break-spaces rounded-control bg-wash px-2.5 py-2 font-mono text-tiny leading-5">
         {shown}
       </pre>

@@ -70,7 +70,10 @@ export function DropOverlay({ blocked }: { blocked: AttachmentKind | null }) {
   )
 }
 
-/** Before the drop only the files' types are known, not their names. A file of an unknown type may be readable. */
+/**
+ * Returns a kind of the dragged files that the model cannot read. Before the drop only the files' types are known, not
+ * their names. A file of an unknown type may be readable.
+ */
 function blockedKind({ items }: DataTransfer, model: AgentModelId): AttachmentKind | null {
   const kinds = [...items].filter(({ kind }) => kind === 'file').map(({ type }) => attachmentKind('', type))
   return kinds.every((kind) => kind !== 'other' && !modelCanRead(model, kind)) ? (kinds[0] ?? null) : null

@@ -10,7 +10,7 @@ import { openUrl } from '../../platform/index.ts'
 import { type AnswerPart, createAnswerSplitter } from './answerParts.ts'
 import './answer.css'
 
-// A single tilde is how ranges are written in Chinese: 3~5 年，10~15 年.
+// A single tilde strikes out nothing: ranges are written with it in Chinese, as in 3~5 年，10~15 年.
 const TILDES = { singleTilde: false }
 const PLUGINS = [[remarkGfm, TILDES], remarkCjkFriendly, [remarkCjkStrikethrough, TILDES]] satisfies Plugins
 type Plugins = Parameters<typeof Markdown>[0]['remarkPlugins']
@@ -29,7 +29,10 @@ const COMPONENTS: Components = {
 
 const Children = ({ children }: { children?: ReactNode }) => children
 
-/** How each kind of piece is parsed. `Part` draws the list or table around the pieces, so these drop their own. */
+/**
+ * The way in which each kind of piece is drawn. `Part` draws the list or table around the pieces, so these drop their
+ * own.
+ */
 const ROLES = {
   block: { remarkPlugins: PLUGINS, components: COMPONENTS },
   item: { remarkPlugins: [...PLUGINS, withoutOuterList], components: COMPONENTS },
@@ -44,7 +47,7 @@ interface AnswerProps {
 
 export const MarkdownAnswer = memo(function MarkdownAnswer(props: AnswerProps) {
   return (
-    // In a Chinese interface an English apostrophe would be drawn as wide as a character.
+    // The language keeps an English apostrophe narrow, which a Chinese interface would draw as wide as a character.
     <div lang={/\p{Script=Han}/u.test(props.text) ? 'zh-CN' : 'en'} className="assistant-answer">
       <PlainOnFailure text={props.text}>
         <Parts {...props} />

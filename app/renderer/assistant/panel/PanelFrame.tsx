@@ -51,7 +51,7 @@ export function PanelFrame({ discState, onOpenPage, onClose }: PanelFrameProps) 
       aria-label={t('title')}
       data-assistant-panel
       data-wheel-passthrough
-      // Focusable, so that after a click on its text key presses do not go to the screen behind the panel.
+      // The panel can have the focus, so that after a click on its text key presses do not go to the screen behind it.
       tabIndex={-1}
       onKeyDown={handleKey}
       {...dropTarget}

@@ -18,7 +18,7 @@ interface Progress {
   ownAnswer: string
 }
 
-/** Outlives the card, so that answers in progress are kept when the user closes the panel to look something up. */
+/** The answers in progress. They outlive the card, since the user may close the panel to look something up. */
 const progressOf = new WeakMap<Question[], Progress>()
 
 export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'question'> }) {
@@ -144,7 +144,10 @@ interface OptionProps {
   onChoose: (option: string) => void
 }
 
-/** Not the kit's radio button: its arrow keys would choose, and here a choice answers the question at once. */
+/**
+ * An option to click. The kit's radio button does not fit: its arrow keys would choose, and a choice answers the
+ * question at once.
+ */
 function Option({ option, multiple, isChosen, onChoose }: OptionProps) {
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both of its roles can be checked

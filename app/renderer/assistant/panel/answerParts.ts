@@ -6,22 +6,31 @@ import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
 
 export interface AnswerPart {
   kind: 'prose' | 'list' | 'table' | 'code'
-  /** One block, a list's items, or a table's rows in batches, each with the table's head. For code, its plain lines. */
+  /**
+   * The pieces of the part: one block, a list's items, or a table's rows in batches, each with the table's head. Those
+   * of code are its plain lines.
+   */
   pieces: string[]
   /** The first number of a numbered list. */
   start?: number
   /** True when the part defines a link or a footnote, which any other part may use. */
   hasDefinition: boolean
-  /** True for any one piece of it. */
+  /** True when any one piece has too many marks to be parsed. */
   hasTooManyMarks: boolean
 }
 
 const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
 const LINES_PER_PIECE = 16
-/** An unfinished line can still join the block before it: "2" may become the next item of a list. */
+/**
+ * The number of blocks at the end that may still change. An unfinished line can join the block before it: "2" may
+ * become the next item of a list.
+ */
 const OPEN_BLOCKS = 2
 
-/** Make one for each answer. Parts that further text can no longer change are the same objects in each call. */
+/**
+ * Returns a function that splits an answer as it grows. Make one for each answer. Parts that further text can no longer
+ * change are the same objects in each call.
+ */
 export function createAnswerSplitter(): (markdown: string) => AnswerPart[] {
   let settled = { text: '', parts: [] as AnswerPart[] }
   return (markdown) => {
@@ -69,7 +78,7 @@ function piecesOf(token: MarkedToken): Pick<AnswerPart, 'kind' | 'pieces' | 'sta
   }
 }
 
-/** Returns at least one batch, even for no lines. */
+/** Joins the lines in batches, at least one even if there are no lines. */
 function inBatches(lines: string[]): string[] {
   const length = Math.max(1, Math.ceil(lines.length / LINES_PER_PIECE))
   return Array.from({ length }, (_, n) => `${lines.slice(n * LINES_PER_PIECE, (n + 1) * LINES_PER_PIECE).join('\n')}\n`)

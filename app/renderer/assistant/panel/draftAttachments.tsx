@@ -119,7 +119,7 @@ export function formatAttachmentSize(bytes: number): string {
   return bytes >= MIB ? `${(bytes / MIB).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / KIB))} KB`
 }
 
-/** `reason` says why the chosen model cannot see it. */
+/** An image of the next message. `reason` says why the chosen model cannot see it. */
 function ImageTile({ draft: { name, preview, status }, reason }: { draft: DraftAttachment; reason: string | null }) {
   const { t } = useTranslation('agent')
   const canOpen = preview !== undefined && reason === null

@@ -24,7 +24,7 @@ export function flashCitation(text: string): void {
   setTimeout(search, FIRST_SEARCH_MS)
 }
 
-/** The first words of the markdown as the page shows them, without marks. */
+/** Returns the first words of the markdown as the page shows them, without marks. */
 export function needleOf(markdown: string): string {
   const [line = ''] = markdown.trim().split('\n')
   const words = line.replace(/^(?:#{1,6}|[-*+>]|\d+\.)\s+/, '').replace(/[*_`[\]]/g, '')

@@ -15,7 +15,7 @@ interface StepProps {
   status?: 'running' | 'done' | 'error' | undefined
 }
 
-/** More would not fit into a tooltip. */
+/** The most characters of a target that fit into a tooltip. */
 const TARGET_MAX = 300
 
 const line =

@@ -1,10 +1,10 @@
-// How the transcript arranges a chat's blocks.
+// Arranges a chat's blocks in turns for the transcript.
 
 import type { PageChange } from '@quillmere/core/agent/protocol.ts'
 import { type BlockOf, type ChatBlock, pageChangesOf } from '../chatBlocks.ts'
 
 export interface Turn {
-  /** Missing in the first turn of a chat whose beginning was summarised. */
+  /** The message that began the turn. It is missing in the first turn of a chat whose beginning was summarised. */
   user?: BlockOf<'user'>
   blocks: ChatBlock[]
 }

@@ -17,7 +17,10 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
   const [earlier, setEarlier] = useState({ turnsShown: TURNS_AT_ONCE, fromEnd: 0 })
   const messages = blocks.filter(({ kind }) => kind === 'user')
 
-  /** Any upward movement counts: a touchpad moves only a few pixels per frame, which `follow` would undo each time. */
+  /**
+   * Returns whether the user has scrolled up. Any movement counts: a touchpad moves only a few pixels per frame, which
+   * `follow` would undo each time.
+   */
   function hasMovedUp(element: Element): boolean {
     return element.scrollTop < lastTop.current && distanceToEnd(element) > 1
   }
@@ -67,7 +70,10 @@ export function useChatScroll(blocks: readonly ChatBlock[]) {
     showEarlierTurns()
   }
 
-  /** Also called when the turns on the screen are too short to fill the view. */
+  /**
+   * Shows more turns when the user scrolls near the top, and when the turns on the screen are too short to fill the
+   * view.
+   */
   function showEarlierTurns(): void {
     if (!viewport.current || messages.length < earlier.turnsShown) return
     const { scrollTop, scrollHeight } = viewport.current

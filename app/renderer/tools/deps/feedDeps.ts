@@ -30,7 +30,7 @@ export const feedReadingDeps: FeedReadingDeps = {
         .setItemsStatus([itemId], status, rethrow)
         .then(() => {})
     await stored.setFeedItemStatus(itemId, status)
-    // The store would load its thousands of items first, and reading one old item need not wait for that.
+    // The call does not wait for the store, which first loads its thousands of items.
     Promise.all([inbox().refreshUnseenToday(), inbox().loadItems()]).catch(logLoadFailure)
   },
 }
@@ -93,8 +93,8 @@ export const feedKeepingDeps: FeedKeepingDeps = {
 }
 
 /**
- * Whether at least one judged feed was fetched. Feeds that had failed before are not judged, unless no other was due (a
- * failing feed waits for its next attempt): then all feeds are.
+ * Returns whether at least one judged feed was fetched. Feeds that had failed before are not judged, unless no other
+ * was due (a failing feed waits for its next attempt): then all feeds are.
  */
 function haveSomeSucceeded(before: readonly McpFeed[], due: ReadonlySet<string>, after: readonly McpFeed[]): boolean {
   const newlyTried = new Set(before.filter(({ id, lastError }) => due.has(id) && !lastError).map(({ id }) => id))
@@ -106,7 +106,7 @@ async function asShown(reading: Promise<readonly McpFeedItem[]>): Promise<McpFee
   return (await reading).map(toFeedItem)
 }
 
-/** The model must hear of a failed write, or it reports success. */
+/** Throws the error again: the model must hear of a failed write, or it reports success. */
 function rethrow(error: unknown): never {
   throw error
 }

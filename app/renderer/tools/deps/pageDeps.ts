@@ -61,7 +61,7 @@ export const pageDeps: WikiPageDeps = {
   },
 
   async writeWikiPage(rel, text, base, removed) {
-    // What was typed since the read is not saved first: a quick typist would overtake every attempt.
+    // Words that were typed since the read are not saved first: a quick typist would overtake every attempt.
     let holdsBase = false
     await changeAndReindexPage(rel, removed, (current) => {
       holdsBase = current === base

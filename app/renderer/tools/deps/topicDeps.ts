@@ -17,7 +17,7 @@ import { exclusiveTopicOutputs } from '../../wiki/topics/topicRelations.ts'
 import { commitWiki, keepInHistory } from '../../wiki/wikiService.ts'
 import { changeAndReindexPage, changePresentPage, loadWikiIndex, requireWikiRoot } from './wikiAccess.ts'
 
-/** A write waits mostly for the disk. */
+/** Many pages are written at once, since a write waits mostly for the disk. */
 const WRITES_AT_ONCE = 16
 
 /**
@@ -32,11 +32,11 @@ export const topicDeps: TopicDeps = {
   async createTopic(name, status, intro) {
     const root = await requireWikiRoot()
     await loadWikiIndex()
-    // Pages name their topic by its title, so a namesake of a topic in a sub-folder would take that one's pages.
+    // Pages name their topic by its title, so a new topic with the title of one in a sub-folder would take its pages.
     const objection = validateTopicTitle(name, topicRelOf(name))
     if (objection !== null) throw new Error(objection)
     const rel = await createTopicFile(root, name, status, [], { intro })
-    // The topic does without a row, as when one of this name exists in other capitals.
+    // If the older table refuses the row, for example because this name exists in other capitals, the topic has none.
     const topicId = await groupIdOf(name).catch(() => null)
     await refreshWikiTreeAndIndex()
     return { rel, topicId }
@@ -47,7 +47,7 @@ export const topicDeps: TopicDeps = {
     const referring = pagesReferringTo(await freshWikiIndex(root), topic.rel)
     const failedRels: string[] = []
     const rel = await renameTopicPage(root, topic.rel, newName, (skipped) => failedRels.push(skipped))
-    // The row keeps its name when another has the new one.
+    // The row of the older table keeps its name when another has the new one.
     if (topic.topicId) await topicGroups.renameTopic(topic.topicId, newName).catch(() => {})
     return { rel, backlinks: referring.filter((page) => !failedRels.includes(page.rel)).length, failedRels }
   },
@@ -66,7 +66,7 @@ export const topicDeps: TopicDeps = {
   },
 
   async moveBooksToTopic({ bookIds, topicId, addRel, removeRels }) {
-    // The pages first: they change all together or not at all, so a failure leaves everything as it was.
+    // The pages come first: they change all together or not at all, so a failure leaves everything as it was.
     if (addRel || removeRels.length > 0) {
       const root = await requireWikiRoot()
       await loadWikiIndex()

@@ -6,7 +6,7 @@ import { resetWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { loadWikiIndex } from './wikiAccess.ts'
 
-test('a tool does not wait for ever for the scan of a folder that was left', async () => {
+test('a tool does not wait for ever for the scan of a folder that the user has left', async () => {
   const listing = Promise.withResolvers<void>()
   const left = await resetWiki({ 'concepts/Old.md': 'Old.\n' })
   left.before('wiki_list_tree', () => listing.promise)
@@ -18,7 +18,7 @@ test('a tool does not wait for ever for the scan of a folder that was left', asy
   expect([...(await loadWikiIndex()).byRel.keys()]).toEqual(['concepts/New.md'])
 })
 
-test('what another program wrote shows within two seconds, and at once to a call that asks for it', async () => {
+test('a change by another program shows within two seconds, and at once to a call that asks for it', async () => {
   const start = performance.now()
   const clock = vi.spyOn(performance, 'now').mockReturnValue(start)
   onTestFinished(() => void clock.mockRestore())

@@ -22,8 +22,8 @@ export async function requireWikiRoot(): Promise<string> {
 }
 
 /**
- * The index with all that other programs wrote until `ageMs` ago; with 0, until now. Empty without a folder. A folder
- * that cannot be read fails, so that no tool takes it for an empty one.
+ * Returns the index with all that other programs wrote until `ageMs` ago; with 0, until now. It is empty without a
+ * folder. A folder that cannot be read fails, so that no tool takes it for an empty one.
  */
 export async function loadWikiIndex(ageMs = INDEX_AGE_MAX_MS): Promise<WikiIndex> {
   const root = await chosenRoot()
@@ -51,7 +51,7 @@ export async function changeAndReindexPage(
   await refreshWikiPageNow(root, rel)
 }
 
-/** Fails for a missing page. The index is the caller's to refresh. */
+/** Changes a page, and fails if it is missing. The caller must refresh the index. */
 export function changePresentPage(
   root: string,
   rel: string,

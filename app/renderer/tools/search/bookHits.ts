@@ -66,7 +66,10 @@ export async function getChapterChunkIds(bookId: string, chapterHref: string): P
   return parts.filter(({ href }) => chapterHrefKey(href) === chapterHrefKey(chapterHref)).map(({ id }) => id)
 }
 
-/** For each passage that has any: the other pieces of its list or table, else the passages before and after it. */
+/**
+ * Returns for each passage its neighbours, if it has any: the other pieces of its list or table, else the passages
+ * before and after it.
+ */
 export async function fetchNeighborChunks(chunkIds: readonly string[]): Promise<Map<string, BookHit[]>> {
   const neighbors = new Map<string, BookHit[]>()
   for (const anchor of (await loadChunksByIds({ select }, chunkIds)).values()) {

@@ -50,7 +50,9 @@ export interface BookSearchResult {
   contextNoteSourceChars?: number
   directRead?: true
   sourceCoverage: SourceCoverage
-  /** Only on the first record of a reading by the table of contents: that table, and how to answer from it. */
+  /**
+   * The table of contents and how to answer from it. Only the first record of a reading by that table has this text.
+   */
   coverageContext?: string
 }
 

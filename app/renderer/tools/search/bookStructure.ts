@@ -1,5 +1,5 @@
-// A book's contents and stored chapters, and what their titles tell: which chapters are the body of the book, whether
-// the titles alone outline it, and which chapter is the best sample of it.
+// Reads a book's contents and stored chapters, and tells from their titles: which chapters are the body of the book,
+// whether the titles alone outline it, and which chapter is the best sample of it.
 
 import { select } from '../../db/query.ts'
 import type { TocEntry } from '../../library/book.ts'
@@ -7,7 +7,7 @@ import { parseList } from '../../library/libraryService.ts'
 import { chapterHrefKey, flattenToc } from '../../library/toc.ts'
 
 export const SKELETON_MAX_CHAPTERS = 30
-/** For the front matter before the body. */
+/** The number of rows that are read besides, since front matter comes before the body. */
 const FIRST_PARAGRAPH_EXTRA_ROWS = 20
 const SKELETON_MIN_CHAPTERS = 3
 const SKELETON_MIN_AVG_TITLE = 3
@@ -16,13 +16,13 @@ const SKELETON_MIN_DISTINCT_SHARE = 0.8
 
 const INTRO_TITLE = /^(?:(?:introduction|intro|preface|foreword)\b|序(?:言)?|前言|引言|导言)/i
 const STRICT_INTRO_TITLE = /^(?:(?:introduction|intro)\b|引言|导言)/i
-/** Front and back matter. */
+/** The titles of front and back matter. */
 const MATTER_TITLE =
   /^(?:(?:cover|title page|contents|table of contents|praise|appendix|bibliography|references|acknowledg(?:e)?ments?|copyright|index)\b|封面|扉页|目录|版权|致谢|索引|参考文献)/i
 const NUMBERED_CHAPTER_TITLE =
   /^\s*(?:(?:chapter\s+)?\d+(?:\s*[:.\-–—]|\s|$)|第\s*[零一二两三四五六七八九十百\d]+\s*章)/i
 
-/** A long chapter is stored as several of these, all with its href. */
+/** A stored part of the book. A long chapter has several, all with its href. */
 export interface StoredChapter {
   id: string
   href: string
@@ -35,7 +35,7 @@ export interface BookStructure {
   bookId: string
   title: string
   toc: TocEntry[]
-  /** In reading order. */
+  /** The chapters in reading order. */
   chapters: StoredChapter[]
 }
 
@@ -103,7 +103,7 @@ export function hasInformativeTitles(body: readonly StoredChapter[]): boolean {
   )
 }
 
-/** The parts of the introduction, else of the first real chapter. */
+/** Returns the parts of the introduction, else of the first real chapter. */
 export function pickSampleChapters(structure: BookStructure): StoredChapter[] {
   if (totalChars(structure.chapters) === 0) return structure.chapters
   const stored = new Set(structure.chapters.map(({ href }) => chapterHrefKey(href)))

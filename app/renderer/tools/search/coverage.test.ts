@@ -8,7 +8,7 @@ beforeEach(() => resetLibrary())
 
 const ofLengths = (...lengths: number[]) => lengths.map((length) => 'x'.repeat(length))
 
-/** Each chapter has an entry in the contents, below the first one. */
+/** Stores a book. Each chapter has an entry in its contents, below the first one. */
 async function store(chapters: TestChapter[]): Promise<void> {
   const [first, ...subitems] = chapters.map(({ title = '' }, n) => ({ label: title, href: `${n}.xhtml#top` }))
   await storeBook(database.connection, 'a', chapters, { title: 'A', toc: JSON.stringify([{ ...first, subitems }]) })
@@ -27,7 +27,7 @@ async function read(targetRef: string, ...more: string[]) {
 describe('a whole book', () => {
   const long = (...titles: string[]) => titles.map((title) => ({ title, passages: ofLengths(5000) }))
 
-  test('is read completely when it is short', async () => {
+  test('a short book is read completely', async () => {
     await store([{ title: 'One', passages: ofLengths(900) }, { passages: ofLengths(11_100) }])
     const { results, contextText, ids } = await read('book:a')
     expect([ids, contextText]).toEqual(['a.0.0 a.1.0', '目录：\n- One (0.xhtml#top)\n-  (1.xhtml#top)'])
@@ -53,7 +53,7 @@ describe('a whole book', () => {
     })
   })
 
-  test('with telling titles becomes a skeleton of its first thirty chapters', async () => {
+  test('a long book with telling titles becomes a skeleton of its first thirty chapters', async () => {
     const body = Array.from({ length: 40 }, (_, n) => ({
       title: `Chapter ${n}: Origins`,
       passages: n === 1 ? [] : ['First.', ...ofLengths(500)],
@@ -83,13 +83,13 @@ describe('a whole book', () => {
     [['题记', '第1章 起源', '第2章 发展'], 'a.1.0', '首个正文章节样本'],
     [['Contents', 'Notes', 'Notes', 'Notes'], 'a.1.0', '首个正文章节样本'],
     [['Cover', 'Index', 'Copyright'], '', '首个正文章节样本'],
-  ])('with the titles %j gives a sample', async (titles, ids, note) => {
+  ])('a long book with the titles %j gives a sample', async (titles, ids, note) => {
     await store(long(...titles))
     const contextText = expect.stringMatching(`\n\n已提供目录和${note}。.*细节。目录标题信息量低`)
     expect(await read('book:a')).toMatchObject({ ids, contextText, verdict: ids && 'partial structural_sample' })
   })
 
-  test('with damaged contents gives its first real chapter, and an unknown target gives nothing', async () => {
+  test('a book with damaged contents gives its first real chapter, and an unknown target gives nothing', async () => {
     await storeBook(database.connection, 'a', long('Cover', '1', '2'), { toc: '{' })
     expect(await read('book:a')).toMatchObject({ ids: 'a.1.0', contextText: expect.stringMatching(/^目录：未提供\n/) })
     for (const ref of ['book:b', 'topic:a', 'a']) expect(await read(ref)).toMatchObject({ ids: '', contextText: '' })
@@ -119,7 +119,7 @@ describe('chapters', () => {
     expect(await read(first, ...more)).toMatchObject({ ids, verdict })
   })
 
-  test('a set names its chapters, and each record the reference that asked for it', async () => {
+  test('the answer names the chapters of a set, and each record the reference that asked for it', async () => {
     const { results, contextText } = await read('chapter:a:4.xhtml', 'chapter:a:1.xhtml')
     expect(contextText).toContain('\n\n本部分包含以下章节：\n- Last\n- Text/1.xhtml\n\n注意：')
     expect(results[1]).toMatchObject({

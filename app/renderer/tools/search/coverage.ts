@@ -20,7 +20,7 @@ import {
 import { chapterSetText, exactChapterText, sampleText, skeletonText, tocText } from './coverageTexts.ts'
 import { readSection, type SectionSegment } from './readSection.ts'
 
-/** In characters: for one chapter, for a set of chapters together, and for a book that is read whole. */
+/** The most characters of one chapter, of a set of chapters together, and of a book that is read whole. */
 const COVERAGE_BUDGET = 12_000
 const MIN_CHAPTER_BUDGET = 1000
 const SNIPPET_CHARS = 800
@@ -28,7 +28,7 @@ const SNIPPET_CHARS = 800
 export interface CoverageRequest {
   actionId: string | undefined
   targetRef: string
-  /** Several chapters of one book, of which `targetRef` is the first. */
+  /** The chapters of one book when the call asks for several. `targetRef` is the first of them. */
   targetRefs?: readonly string[]
 }
 
@@ -90,7 +90,10 @@ async function readBook(reading: Reading): Promise<CoverageAnswer> {
   return { results, contextText: sampleText(structure, hasIntroduction) }
 }
 
-/** The chapters share the budget by their lengths. Of a chapter in several parts only the first is read. */
+/**
+ * Reads several chapters, which share the budget by their lengths. Only the first part of a chapter in several parts is
+ * read.
+ */
 async function readChapterSet(reading: Reading, refs: readonly string[]): Promise<CoverageAnswer> {
   const found = refs.flatMap((ref) => {
     const href = parseRef(ref)?.extra

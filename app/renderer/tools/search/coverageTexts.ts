@@ -1,4 +1,4 @@
-// What the model is told along with a reading by the table of contents: what it was given, and how to answer from that.
+// The texts for the model about a reading by the table of contents: what it was given, and how to answer from that.
 
 import { type BookStructure, chapterLabel, type StoredChapter, tocEntries } from './bookStructure.ts'
 

@@ -5,7 +5,7 @@ test.each([
   ['光合作用吗', '光合作用 合作用吗 光合作 合作用 作用吗 光合 合作 作用 用吗'],
   ['光合作用，光', '光合作用'],
   ['What does the author say of a Light, light GPT模型训练?', 'gpt模型训练 light say of'],
-])('the terms of "%s"', (question, terms) => {
+])('the terms of "%s" are found, the longest first', (question, terms) => {
   expect(queryTerms(question).join(' ')).toBe(terms)
 })
 

@@ -1,7 +1,7 @@
 // Cuts a found passage down to a budget of characters, around the sentence that shares most with the question: the
 // model that reads the results pays for every character. Budgets count code points, offsets UTF-16 units.
 
-/** By rank; later ranks get the last. */
+/** The budgets by the rank of the result; later ranks get the last one. */
 const EXCERPT_BUDGETS = [1400, 1000, 1000, 900, 900, 900] as const
 
 /** A cut without a best sentence looks for a sentence's end in the last tenth of the budget. */
@@ -40,7 +40,7 @@ export function excerptWithBudget(text: string, budget: number, question = ''): 
   return lastEnd !== undefined && lastEnd >= Math.floor(budget * SENTENCE_CUT_RATIO) ? head.slice(0, lastEnd) : head
 }
 
-/** Lower-cased, longest first. */
+/** Returns the question's terms in lower case, the longest first. */
 export function queryTerms(question: string): string[] {
   const runs: string[] = question.toLocaleLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
   const terms = runs.flatMap((run) => {
@@ -60,13 +60,16 @@ export function sentenceSpans(text: string): Span[] {
     .filter(({ start, end }) => text.slice(start, end).trim() !== '')
 }
 
-/** A long term says much more than several short ones, so each counts by the square of its length. */
+/**
+ * Finds the sentence that shares most with the question. A long term says much more than several short ones, so each
+ * counts by the square of its length.
+ */
 export function bestSpan(text: string, question: string): Span | null {
   const terms = queryTerms(question)
   let best: Span | null = null
   let bestScore = 0
   for (const span of sentenceSpans(text)) {
-    // Cut first: lower-casing can change a text's length.
+    // The sentence is cut out before it is lower-cased, since that can change a text's length.
     const sentence = text.slice(span.start, span.end).toLocaleLowerCase()
     const score = terms.reduce((sum, term) => sum + (sentence.includes(term) ? term.length ** 2 : 0), 0)
     if (score > bestScore) [best, bestScore] = [span, score]

@@ -7,13 +7,13 @@ const MAX_AFTER = 20
 
 export interface SectionRequest {
   bookId: string
-  /** Either this or `paragraphId`. */
+  /** The chapter to read, if no `paragraphId` is given. */
   chapterId?: string
-  /** The passage is found in any book, whatever `bookId` says. */
+  /** The passage in the middle of the section. It is found in any book, whatever `bookId` says. */
   paragraphId?: string
   before?: number
   after?: number
-  /** The passage that reaches the limit is kept whole. */
+  /** The most characters to read. The passage that reaches the limit is kept whole. */
   maxChars?: number
 }
 
@@ -27,11 +27,11 @@ export interface SectionSegment {
 
 export interface SectionRead {
   bookId: string
-  /** Null when there is no such chapter or passage. */
+  /** The chapter that was read; null when there is no such chapter or passage. */
   chapterId: string | null
   chapterTitle: string | null
   segments: SectionSegment[]
-  /** The limit left passages unread. */
+  /** True when the limit left passages unread. */
   truncated: boolean
 }
 

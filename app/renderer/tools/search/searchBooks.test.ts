@@ -4,7 +4,7 @@ import { database, resetLibrary } from '../../library/testing/testLibrary.ts'
 import { currentPlatform, setPlatform } from '../../platform/index.ts'
 import { type BookSearchInput, searchBooks } from './searchBooks.ts'
 
-// Named by variables, so that Node's types stay out of the interface's.
+// The modules are named by variables, so that Node's types stay out of the interface's.
 const modules = [
   'fts/chunkIndex',
   'fts/searchChunksFts',
@@ -52,7 +52,7 @@ const input = (query: string, targetRefs: string[] = [], more: Partial<BookSearc
   ...more,
 })
 
-/** Neighbours are marked with a plus. */
+/** Returns the passages found, with a plus before neighbours. */
 async function found(...args: Parameters<typeof input>): Promise<string> {
   const results = await searchBooks(input(...args))
   return results.map(({ book }) => (book.origin === 'structural_neighbor' ? '+' : '') + book.chunkId).join(' ')
@@ -94,7 +94,7 @@ test.each([
   ['rock', ['chapter:note:0.xhtml'], 'note.0.0 note.0.1'],
   ['rock', ['chapter:note:none.xhtml'], ''],
   ['rock', ['book:other', 'topic:optics'], ''],
-])('"%s" in %j finds %s', async (query, targetRefs, ids) => {
+])('a search for "%s" in %j finds %s', async (query, targetRefs, ids) => {
   expect(await found(query, targetRefs)).toBe(ids)
 })
 
@@ -102,7 +102,7 @@ test('resolved targets take the place of the named ones, even when there are non
   expect(await found('rock', ['book:note'], { resolvedTargetRefs: [] })).toBe(await found('rock'))
 })
 
-test.each(['', 'refused'])('with the key "%s" only short books are found, and read whole', async (key) => {
+test.each(['', 'refused'])('a search with the key "%s" finds only short books, and reads them whole', async (key) => {
   apiKey = key
   const whole = {
     directRead: true,

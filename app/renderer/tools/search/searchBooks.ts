@@ -16,7 +16,7 @@ const MAX_RESULTS_WITH_NEIGHBORS = 8
 
 export interface BookSearchInput extends SearchBooksInput {
   action: SearchAction
-  /** Takes the place of the action's targets, even when it is empty. */
+  /** The targets that take the place of those in the action, even when the list is empty. */
   resolvedTargetRefs?: readonly string[]
   evidenceGoal?: 'relevance' | 'coverage'
 }
@@ -61,7 +61,10 @@ function bookIdOf(ref: string): string | null {
   return parsed?.kind === 'book' || parsed?.kind === 'chapter' ? parsed.id : null
 }
 
-/** Only a chapter that is the one target narrows the search; several chapters stand for their books. */
+/**
+ * Searches the targets. A chapter narrows the search only if it is the one target; several chapters stand for their
+ * books.
+ */
 async function findHits(
   bookIds: readonly string[],
   targetRefs: readonly string[],
@@ -96,7 +99,10 @@ async function expandStructuralNeighbors(
     .slice(0, room)
 }
 
-/** Whole books first, each on its own; then the chapters, those of one book together, since they share a budget. */
+/**
+ * Reads whole books first, each on its own, and then the chapters, those of one book together, since they share a
+ * budget.
+ */
 async function readByContents(
   targetRefs: readonly string[],
   { actionId }: SearchAction,

@@ -21,13 +21,15 @@ export interface ToolSeed extends FeedSeed {
   files?: FolderFiles
   /** Rows of the table `books`; an id is enough. */
   books?: Row[]
-  /** Further rows, by table. */
+  /** The rows of other tables, by table. */
   rows?: Record<string, Row[]>
-  /** English unless given. */
+  /** The interface's language, by default English. */
   language?: UiLanguage
 }
 
-/** Starts over as the application stands just after its start: the stores are loaded, the folder is not indexed yet. */
+/**
+ * Brings the application back to the state just after its start: the stores are loaded, the folder is not indexed yet.
+ */
 export async function resetTools({
   files,
   books,
