@@ -182,6 +182,11 @@ test('merged cells move no cell into another column, and code in a cell stays co
   expect(written.split('\n').slice(2)).toEqual(['| wide |  | z |', '| tall | 1 | z1 |', '|  | 2 | `a`<br>`b` |'])
 })
 
+test('a sign behind a backslash in an address or a title is that sign', () => {
+  const [picture] = markdownToDoc('![a](x\\)y\\*z "t\\"i")').content?.[0]?.content ?? []
+  expect(picture?.attrs).toEqual({ src: 'x)y*z', alt: 'a', title: 't"i' })
+})
+
 test('text that overflows the parser is kept as it is', () => {
   const body = `${'> '.repeat(20_000)}deep`
   expect(docToMarkdown(markdownToDoc(body))).toBe(body)

@@ -13,8 +13,11 @@ const FOOTNOTE = /^ {0,3}\[\^/
 const NEVER = /(?!)/
 /** The parser's own rule takes a first item for text when only one blank follows its marker, as in "1. ". */
 const LIST_START = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/
-/** In code a backslash escapes nothing: "`C:\`" ends there, and what is bold behind it stays bold. */
-const ESCAPE = /\\(?:(?!`)[\p{P}\p{S}]|(?<!`[^`]*)`)/gu
+/**
+ * In code a backslash escapes nothing: "`C:\`" ends there, and what is bold behind it stays bold. The parser also
+ * unescapes addresses and titles with this rule, and puts the group in place of the whole match.
+ */
+const ESCAPE = /\\((?!`)[\p{P}\p{S}]|(?<!`[^`]*)`)/gu
 
 const MARKS = /[*_~]+/g
 /** In all, up to 60 ms for one paragraph. One with 500 pairs of marks can hold 200 single ones. */
