@@ -8,7 +8,7 @@ import { useIframeFocusCapture } from './useIframeFocusCapture.ts'
 
 export interface EmbeddedBookReaderProps {
   bookId: string
-  /** Whether this pane has the focus: only then does the reader take keys and requests. */
+  /** True if this pane has the focus: only then does the reader take keys and requests. */
   active: boolean
   onFocusIn: () => void
   focused: boolean

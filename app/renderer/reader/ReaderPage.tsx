@@ -37,7 +37,7 @@ export function ReaderPage({ bookId, from, locate, onLocated, onBack, onOpenTopi
     return () => setReaderFocus(false)
   }, [setReaderFocus])
 
-  // A recording has no positions: such a request counts as done.
+  // A recording has no positions to show, so a request for one counts as done.
   const isRecording = book?.format === 'transcript'
   const acknowledge = useEffectEvent(onLocated)
   useEffect(() => {
@@ -68,7 +68,7 @@ export function ReaderPage({ bookId, from, locate, onLocated, onBack, onOpenTopi
   )
 }
 
-/** Drawn into the shell's top bar. */
+/** The actions for the source, drawn into the shell's top bar. */
 function BookActions({ book, onDeleted }: { book: Book; onDeleted: () => void }) {
   const slot = useLayoutStore((state) => state.actionsSlot)
   const [isAssigning, setIsAssigning] = useState(false)

@@ -1,8 +1,10 @@
-// Why the file of a source cannot be opened, as a sentence for the user. The error itself goes to the log.
+// Explains in a sentence for the user why the file of a source cannot be opened. The error itself goes to the log.
 
 import { i18n } from '../i18n/index.ts'
 
-/** The first match counts. Any other error means that the file is damaged. */
+/**
+ * The explanations, of which the first whose pattern matches counts. Any other error means that the file is damaged.
+ */
 const EXPLANATIONS = [
   [/\b(ENOENT|ENOTDIR)\b/, 'reader:epub.fileMissing'],
   [/\bE[A-Z]{2,}: /, 'reader:file.unreadable'],

@@ -9,7 +9,7 @@ import type { FormatReaderProps } from './types.ts'
 
 export interface FormatReader {
   Reader: ComponentType<FormatReaderProps>
-  /** Whether the text takes the reader's font. */
+  /** True if the text takes the reader's font. */
   hasFontSettings: boolean
 }
 
@@ -18,10 +18,10 @@ export const FORMAT_READERS: Partial<Record<BookFormat, FormatReader>> = {
   article: { Reader: ArticleReader, hasFontSettings: true },
 }
 
-/** Whether a pane can show a source of this format. A recording is read on a page of its own. */
+/** Returns whether a pane can show a source of this format. A recording is read on a page of its own. */
 export function hasEmbeddedReader(format: BookFormat): boolean {
   return format === 'epub' || format in FORMAT_READERS
 }
 
-/** For a format that a newer release may have stored. */
+/** The reader for a format that only a newer release knows. */
 export const PLAIN_TEXT_READER: FormatReader = { Reader: PlainTextReader, hasFontSettings: false }

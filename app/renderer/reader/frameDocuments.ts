@@ -32,7 +32,7 @@ function followFrame(frame: HTMLIFrameElement, listen: (document: Document) => (
     // `contentDocument` is null for a page from another site.
     return frame.contentDocument ? listen(frame.contentDocument) : () => {}
   }
-  // Attaches again even to the same document: writing it anew has removed its listeners.
+  // Attaches the listeners again, even to the same document: writing it anew has removed them.
   function onLoad(): void {
     stop()
     stop = attach()

@@ -5,7 +5,10 @@ import latinFile from '@fontsource-variable/source-serif-4/files/source-serif-4-
 import { DEFAULT_READER_SETTINGS } from '../library/readerSettings.ts'
 
 const BOOK_FACE = 'Quillmere Book'
-/** Without the application's Chinese font: it comes in a hundred slices, each of which would lay a chapter out anew. */
+/**
+ * The fonts inside a book. The application's Chinese font is not among them: it comes in a hundred slices, each of
+ * which would lay a chapter out anew.
+ */
 const BOOK_FAMILIES = `"${BOOK_FACE}", "Noto Serif CJK SC", "Songti SC", serif`
 
 let bookFaces: Promise<[letters: FontFace, punctuation: FontFace]> | undefined
@@ -27,7 +30,7 @@ export async function lendBookFace(page: Document): Promise<void> {
     // Chinese takes its wide dashes and quotes from the next family.
     if (!/\p{Script=Han}/u.test(page.body.textContent.slice(0, 2000))) page.fonts.add(punctuation)
   } catch {
-    // The browser then uses the next font family.
+    // The font cannot be loaded, and the browser uses the next font family.
   }
 }
 

@@ -19,9 +19,9 @@ export interface FormatReaderProps {
 export type { ReaderPosition }
 
 export interface EpubLocation {
-  /** The start of the visible page; empty when unknown. */
+  /** The start of the visible page as a CFI; empty when unknown. */
   cfi: string
-  /** A whole number from 0 to 100. */
+  /** The part of the book that is read: a whole number from 0 to 100. */
   percentage: number
   /** The file of the book that is shown; empty when unknown. */
   href: string
@@ -52,9 +52,9 @@ export interface EmbeddedReader {
   onOpenTopic?: ((rel: string) => void) | undefined
 }
 
-/** What the readers for PDFs and articles offer to their layout. */
+/** The functions that the readers for PDFs and articles offer to their layout. */
 export interface NonEpubReaderHandle {
-  /** Resolves with whether the position was found. */
+  /** Shows the position. Resolves with whether it was found. */
   jumpTo(position: ReaderPosition): Promise<boolean>
 }
 
@@ -78,7 +78,7 @@ export interface ReaderViewModel extends GlassStyles {
   details: BookDetails
   bookMissing: boolean
   embedded: EmbeddedReader
-  /** Null for other formats, and when the file cannot be reached. */
+  /** The file of an EPUB. Null for other formats, and when the file cannot be reached. */
   source: BookSource | null
 
   readerSettings: ReaderSettings
@@ -92,9 +92,9 @@ export interface ReaderViewModel extends GlassStyles {
   setApiKeyDraft: (key: string) => void
   proxyTokenDraft: string
   setProxyTokenDraft: (key: string) => void
-  /** An empty draft then does not mean that there is no key. */
+  /** True if the keys could not be read: an empty draft then does not mean that there is no key. */
   areKeysUnreadable: boolean
-  /** Both fail when the key was not stored. */
+  /** These two functions fail when the key was not stored. */
   handleSaveApiKey: () => Promise<void>
   handleSaveProxyToken: () => Promise<void>
 

@@ -15,9 +15,9 @@ import { useArticlePlace } from './useArticlePlace.ts'
 
 export interface ArticleReaderProps extends Omit<FormatReaderProps, 'ref'> {
   ref?: Ref<NonEpubReaderHandle>
-  /** In place of the stored text. */
+  /** The text to show in place of the stored one. */
   html?: string | undefined
-  /** Shown above the text, and not part of it. */
+  /** A head that is shown above the text, and is not part of it. */
   header?: ReactNode
 }
 
@@ -68,7 +68,7 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
     window.addEventListener('mouseup', () => setTimeout(select), { once: true })
   }
   function copy(event: ClipboardEvent<HTMLElement>): void {
-    if (book.id.startsWith('feed:')) return // not in the library yet, so nothing can cite it
+    if (book.id.startsWith('feed:')) return // the item is not in the library yet, so nothing can cite it
     const hasCopied = copyParagraphs(event.clipboardData, event.currentTarget, book.id, place.current())
     if (hasCopied) event.preventDefault()
   }
@@ -76,7 +76,7 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
   const videoId = youtubeVideoId(book.sourceUrl)
   return (
     <ScrollArea
-      // Focusable, so that the keys scroll it.
+      // The text can have the focus, so that the keys scroll it.
       viewport={{
         ref: scroller,
         tabIndex: 0,

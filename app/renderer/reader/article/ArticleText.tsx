@@ -12,7 +12,7 @@ import { divideIntoParts } from './parts.ts'
 
 export interface ArticleTextProps {
   ref: RefObject<HTMLDivElement | null>
-  /** Must be sanitised. */
+  /** The HTML of the text, which must be sanitised. */
   html: string
   sourceUrl: string | undefined
   settings: ReaderSettings
@@ -57,7 +57,10 @@ export function ArticleText({ ref, html, sourceUrl, settings: { fontFamily, font
   )
 }
 
-/** Pages often name the wrong language, which draws quotes and dashes too wide or too narrow. */
+/**
+ * Returns the language of the text itself. Pages often name the wrong one, which draws quotes and dashes too wide or
+ * too narrow.
+ */
 function languageOf(html: string): 'zh-CN' | 'en' {
   const text = html.replace(/<[^>]*>/g, '').slice(0, 5000)
   const chinese = text.match(/\p{Script=Han}/gu)?.length ?? 0

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type Extent, percentRead, topmostParagraph } from './articlePlace.ts'
 
-// A quotation that holds two paragraphs, then a picture of 600 px.
+// The places of the paragraphs: a quotation holds two of them, and a picture of 600 px follows.
 const EXTENTS: Extent[] = [
   { top: 0, bottom: 100 },
   { top: 116, bottom: 316 },
@@ -21,7 +21,7 @@ test.each([
   ['at a picture, the paragraph before it, so that the picture shows again', 500, 3],
   ['at the last line of a picture', 920, 4],
   ['at the end', 1090, 5],
-])('the topmost paragraph %s', (_where, edge, paragraph) => {
+])('the topmost paragraph is found %s', (_where, edge, paragraph) => {
   expect(topmostAt(edge)).toBe(paragraph)
 })
 

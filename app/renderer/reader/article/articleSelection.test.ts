@@ -42,6 +42,6 @@ test.each<[string, [string, number], [string, number], Array<[string, string]>]>
   expect(copied(from, to)).toEqual({ v: 1, kind: 'book', bookId: 'b', blocks: expected })
 })
 
-test('nothing is copied where nothing is selected', () => {
+test('nothing is copied without a selection', () => {
   expect(copied(['b', 1], ['b', 1])).toBe(false)
 })

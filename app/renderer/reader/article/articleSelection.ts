@@ -1,4 +1,4 @@
-// What is selected in an article: for the actions beside it, and for the clipboard.
+// Reads the selection in an article, for the actions beside it and for the clipboard.
 
 import { paraPosition } from '../../library/position.ts'
 import { writeRefToClipboard } from '../reference/copyWithSource.ts'
@@ -22,7 +22,10 @@ export function selectedPassage(scroller: HTMLElement, current: number): ReaderS
   }
 }
 
-/** Returns whether it has filled the clipboard: the copy event's default must then be prevented. */
+/**
+ * Copies the selected paragraphs with their places. Returns whether it has filled the clipboard: the copy event's
+ * default must then be prevented.
+ */
 export function copyParagraphs(clipboard: DataTransfer, article: HTMLElement, bookId: string, current: number) {
   const selected = selectedIn(article)
   if (!selected) return false

@@ -10,7 +10,7 @@ test.each([
   ['US$5/$10', false],
   ['花了$5，赚了$9', false],
   ['One $ alone, an escaped \\$x\\$', false],
-])('%s: a formula? %s', (text, isFormula) => {
+])('the text "%s" has a formula: %s', (text, isFormula) => {
   expect(hasMathMarkers(text)).toBe(isFormula)
 })
 

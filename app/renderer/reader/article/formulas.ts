@@ -1,6 +1,9 @@
 // The TeX in an article. The typesetter is large, so it is loaded only for an article that has formulas.
 
-/** Does not match prices: in "$5 and $10" a blank stands before the second sign, in "$5/$10" a digit after it. */
+/**
+ * A formula inside a line. Prices do not match: in "$5 and $10" a blank stands before the second sign, in "$5/$10" a
+ * digit after it.
+ */
 const INLINE = /(?<![\\$])\$(?![\s$])([^$]*[^\s\\$])\$(?![\d$])/g
 const MATH_IGNORED_TAGS = ['script', 'noscript', 'style', 'textarea', 'pre', 'code', 'option', 'a']
 const UNTOUCHED = [...MATH_IGNORED_TAGS, '.katex'].join()
@@ -9,7 +12,7 @@ export function hasMathMarkers(text: string): boolean {
   return /\$\$|\\\[|\\\(/.test(text) || text.search(INLINE) >= 0
 }
 
-/** A formula that cannot be typeset shows its source. */
+/** Typesets the formulas. One that cannot be typeset shows its source. */
 export async function renderArticleMath(article: HTMLElement): Promise<void> {
   const texts = textsIn(article).filter(
     ({ data, parentElement }) => hasMathMarkers(data) && !parentElement?.closest(UNTOUCHED),

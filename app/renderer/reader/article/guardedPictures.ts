@@ -4,7 +4,7 @@
 import { fetchImageAsDataUrl, isGuardedPicture } from '../../library/import/web/webPage.ts'
 import { isDesktop } from '../../platform/index.ts'
 
-/** Returns the function that stops it. A picture that cannot be fetched stays as it was. */
+/** Fetches the pictures, and returns the function that stops this. A picture that cannot be fetched stays as it was. */
 export function loadGuardedPictures(article: HTMLElement): () => void {
   let isOver = false
   async function load(picture: HTMLImageElement, address: string): Promise<void> {

@@ -13,7 +13,7 @@ export function numberParagraphs(text: HTMLElement): HTMLElement[] {
   return paragraphs
 }
 
-/** Returns null for a node outside every paragraph. */
+/** Returns the number of the paragraph around a node, or null for a node outside every paragraph. */
 export function paragraphIndexOf(node: Node): number | null {
   const element = node instanceof Element ? node : node.parentElement
   const paragraph = element?.closest<HTMLElement>('[data-para-index]')

@@ -3,7 +3,7 @@
 
 const PART = 'article-part'
 const PART_LENGTH = 50
-/** A part may begin before these: they start on a new line in any case. */
+/** The elements before which a part may begin, since they start on a new line in any case. */
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, dl, pre, blockquote, figure, table, hr, div, section'
 
 export function divideIntoParts(text: HTMLElement): void {

@@ -9,7 +9,10 @@ const MATH_DELIMITERS = [
   { left: '\\[', right: '\\]', display: true },
   { left: '\\(', right: '\\)', display: false },
 ]
-/** In multiples of the font size. Without a limit, a formula could cover the text around it. */
+/**
+ * The largest size in a formula, in multiples of the font size. Without a limit, a formula could cover the text around
+ * it.
+ */
 const MAX_SIZE = 30
 
 export function typeset(element: HTMLElement, ignoredTags: string[]): void {

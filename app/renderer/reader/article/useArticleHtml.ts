@@ -8,8 +8,8 @@ import { textToArticleHtml } from '../../library/articles/plainText.ts'
 import type { Book } from '../../library/book.ts'
 
 /**
- * Uses the stored text unless another is given. Returns null until it is read; a text that cannot be read counts as
- * empty.
+ * Returns the HTML of the stored text, unless another is given. Returns null until the text is read; one that cannot be
+ * read counts as empty.
  */
 export function useArticleHtml({ id, filePath, sourceUrl }: Book, given: string | undefined): string | null {
   const [read, setRead] = useState<{ id: string; text: string } | null>(null)
@@ -27,7 +27,7 @@ export function useArticleHtml({ id, filePath, sourceUrl }: Book, given: string 
   }, [id, isStored])
   const text = given ?? (read?.id === id ? read.text : undefined)
 
-  // Starts once the text is there. The copied pictures are shown when the article is opened again.
+  // The pictures are copied once the text is there, and the copies are shown when the article is opened again.
   useEffect(() => {
     if (isStored && !isPlain && text && hasRemoteImages(text)) void localizeArticleImages(id, sourceUrl)
   }, [isStored, isPlain, text, id, sourceUrl])

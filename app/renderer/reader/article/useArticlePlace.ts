@@ -17,7 +17,7 @@ export interface ArticlePlaceInput {
   settings: ReaderSettings
   /** The paragraph to begin with. */
   start: number
-  /** First called when the article has been scrolled to its old place. */
+  /** Called for each new place, for the first time when the article has been scrolled to its old one. */
   onMove: (paragraph: number, percent: number) => void
 }
 
@@ -35,10 +35,10 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
   const { scroller: scrollerRef, text: textRef, html, start } = input
   const { fontFamily, fontSize } = input.settings
   const report = useEffectEvent(input.onMove)
-  /** The paragraph at the upper edge, and the part of it that lies above. */
+  /** The paragraph at the upper edge of the view, and the part of it that lies above. */
   const place = useRef({ paragraph: start, passed: 0 })
   const paragraphs = useRef<HTMLElement[]>([])
-  /** Ends the holding of the old place. */
+  /** The function that ends the holding of the old place. */
   const letGo = useRef(() => {})
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other paragraphs, and another font other lines
@@ -53,7 +53,7 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
     let width = 0
     let told = ''
 
-    /** Whatever stands before the first paragraph belongs to it. */
+    /** The first paragraph includes whatever stands before it. */
     const extentOf = (index: number): Extent => {
       const { top, bottom } = extentInParts(all[index] ?? text)
       return { top: index === 0 ? scroller.getBoundingClientRect().top - scroller.scrollTop : top, bottom }
@@ -68,8 +68,8 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
     }
     /** Scrolls to the old place, as far as the text allows: pictures may still be missing. */
     function hold(): void {
-      if (!scroller.clientHeight) return // behind another tab
-      // The browser would hold whatever it shows, which may not be the place yet.
+      if (!scroller.clientHeight) return // the article is behind another tab
+      // The browser's own anchoring would hold whatever it shows, which may not be the place yet.
       scroller.style.overflowAnchor = 'none'
       layOutAround(all[place.current.paragraph] ?? text)
       const { top, bottom } = extentOf(place.current.paragraph)

@@ -26,7 +26,7 @@ test.each<[what: string, href: string, label: string, reached?: string[]]>([
   ['a file that no entry names', 'Text/cover.xhtml', ''],
   ['a file whose name only ends alike', 'Text/footnotes.xhtml', ''],
   ['a page that is not known yet', '', ''],
-])('the chapter of the page: %s', (_name, href, label, reached = []) => {
+])('the chapter is right for %s', (_name, href, label, reached = []) => {
   const hasReached = (id: string) => reached.includes(id)
   expect(findTocLabel(toc, href, hasReached)).toBe(label)
   expect(findTocHref(toc, href, hasReached) === null).toBe(label === '')

@@ -4,7 +4,7 @@ import type { TocEntry } from '../../library/book.ts'
 import { flattenToc } from '../../library/toc.ts'
 import { decodeAddress } from '../epub/bookAddress.ts'
 
-/** Whether the shown page is at or after the element with this id. */
+/** Returns whether the shown page is at or after the element with this id. */
 export type HasReached = (id: string) => boolean
 
 export function findTocHref(entries: readonly TocEntry[], href: string, hasReached: HasReached): string | null {

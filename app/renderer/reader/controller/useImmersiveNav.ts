@@ -40,7 +40,7 @@ function useFadingMark(hideMs: number): [visible: boolean, show: () => void, sch
     setVisible(true)
   }, [])
   const scheduleHide = useCallback(() => {
-    // The first call counts: a pointer that keeps moving elsewhere does not delay the hiding.
+    // The timer is not set anew: a pointer that keeps moving elsewhere does not delay the hiding.
     timer.current ??= window.setTimeout(() => {
       timer.current = undefined
       setVisible(false)

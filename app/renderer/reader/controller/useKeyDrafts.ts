@@ -6,10 +6,12 @@ import { i18n } from '../../i18n/index.ts'
 import { findSemanticSearchKey, saveSemanticSearchKey } from '../../library/semanticSearchKey.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 
-/** How long the settings stay open to say that a key was saved. */
+/** The time for which the settings stay open to say that a key was saved. */
 export const SAVED_KEY_SHOW_MS = 1000
 
-/** A key that cannot be stored is logged under `logName`, and the user is told `failureText`. */
+/**
+ * Holds the drafts of the keys. A failure to store one is logged under `logName`, and the user is told `failureText`.
+ */
 export function useKeyDrafts(logName = 'reader', failureText: string = i18n.t('reader:settings.saveKeyFailed')) {
   const { apiKey, loadApiKey, setApiKey } = useTranslationStore()
   const [apiKeyDraft, setApiKeyDraft] = useState(apiKey)

@@ -13,7 +13,7 @@ export interface LocateTarget {
   locate: ReaderPosition | undefined
   /** Called whether or not the position was found, unless another request takes over or the reader closes. */
   onLocated: (() => void) | undefined
-  /** Undefined until the source is known. */
+  /** True for an EPUB, undefined until the source is known. */
   isEpub: boolean | undefined
   ready: boolean
   nonEpubReaderRef: RefObject<NonEpubReaderHandle | null>
@@ -45,7 +45,7 @@ export function useLocateTarget(target: LocateTarget): void {
   }, [locate, canLook])
 }
 
-/** A reader that is still loading finds nothing yet, so it is asked again for a while. */
+/** Scrolls to the position. A reader that is still loading finds nothing yet, so it is asked again for a while. */
 async function jumpTo(
   reader: LocateTarget['nonEpubReaderRef'],
   position: ReaderPosition,

@@ -30,7 +30,7 @@ const NO_DETAILS = { coverData: null, toc: [] }
 
 export interface ReaderControllerInput {
   bookId: string
-  /** Only the active one of several open readers takes keys and requests. */
+  /** True for the one of several open readers that takes keys and requests. */
   active: boolean
   embedded: EmbeddedReader
   locate: ReaderPosition | undefined
@@ -39,7 +39,7 @@ export interface ReaderControllerInput {
 
 export function useReaderController(input: ReaderControllerInput): ReaderViewModel {
   const { bookId, active, embedded } = input
-  // Not the whole store: it also changes with every step of a transcription.
+  // Only the book is taken from the store, which also changes with every step of a transcription.
   const book = useBookStore(({ books }) => books.find(({ id }) => id === bookId))
   const loaded = useBookStore(({ loaded }) => loaded)
   const { saveProgress } = useBookStore.getState()
@@ -147,7 +147,7 @@ export function useReaderController(input: ReaderControllerInput): ReaderViewMod
   }
 }
 
-/** Returns the same object for the same book: another one would open the book again. */
+/** Returns the source of an EPUB, as the same object for the same book: another one would open the book again. */
 function useSource(book: Book | undefined) {
   const opened = useRef<{ id: string; source: ReturnType<typeof getBookSource> }>(undefined)
   if (book?.format !== 'epub') return null
@@ -155,7 +155,7 @@ function useSource(book: Book | undefined) {
   return opened.current.source
 }
 
-/** One turn at a time: requests during a turn are dropped, so that a held key does not run ahead. */
+/** Turns one page at a time: requests during a turn are dropped, so that a held key does not run ahead. */
 function usePageTurns({ next, prev }: EpubRendition) {
   const isTurning = useRef(false)
   async function turn(go: () => Promise<void>): Promise<void> {

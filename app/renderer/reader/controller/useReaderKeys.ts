@@ -5,9 +5,9 @@ import { useEffect, useEffectEvent } from 'react'
 import { isEditableTarget, isInPopup } from '../../widgets/keyEvents.ts'
 
 export interface ReaderKeys {
-  /** Several readers can be open side by side: only this one's keys count. */
+  /** True for the one of several open readers to which the keys belong. */
   active: boolean
-  /** False when the text scrolls: the browser then handles the keys. */
+  /** True when the text has pages. When it scrolls, the browser then handles the keys. */
   isPaged: boolean
   goNext: () => void
   goPrev: () => void
@@ -15,7 +15,7 @@ export interface ReaderKeys {
   setTocOpen: (open: boolean) => void
   bubble: { visible: boolean; showActionBar: boolean }
   closeBubble: () => void
-  /** Undefined outside focus mode. */
+  /** Leaves focus mode; undefined outside of it. */
   onExitFocus?: (() => void) | undefined
 }
 

@@ -24,7 +24,7 @@ export function useReaderViewportGuards(guards: ViewportGuards): boolean {
   return useIsResizing()
 }
 
-/** Over the book, one turn of the wheel turns one page. What lies over the book scrolls. */
+/** Turns one page for each turn of the wheel over the book. What lies over the book scrolls. */
 function useWheel({ ready, readerAreaRef, goNext, goPrev }: ViewportGuards): void {
   const turn = useEffectEvent((isForward: boolean) => (isForward ? goNext() : goPrev()))
 

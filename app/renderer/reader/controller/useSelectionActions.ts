@@ -1,4 +1,4 @@
-// What can be done with a selected passage: translate it, keep it as an excerpt, copy it, ask the assistant about it.
+// The actions for a selected passage: translate it, keep it as an excerpt, copy it, ask the assistant about it.
 
 import { bookShortId } from '@quillmere/core/tools/shortIds.ts'
 import { askAiAbout } from '../../assistant/askAiAbout.ts'
@@ -14,7 +14,7 @@ import { translateInBubble } from '../selection/translateInBubble.ts'
 export interface SelectionActionsInput {
   book: Book | undefined
   bubble: TranslationBubbleState
-  /** Does nothing in readers that cannot mark passages. */
+  /** Marks a passage. Does nothing in readers that cannot do that. */
   addHighlight: (cfiRange: string) => void
 }
 
@@ -33,7 +33,10 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
     return saved?.blockId ?? null
   }
 
-  /** When an action ends, the bubble may already belong to another selection. */
+  /**
+   * Returns whether the bubble still belongs to the selection of the action. When the action ends, it may belong to
+   * another one.
+   */
   function isStillShown(): boolean {
     const current = useTranslationStore.getState().bubble
     return current.selectedText === bubble.selectedText && current.cfiRange === bubble.cfiRange

@@ -8,7 +8,7 @@ import { coverColorForTitle } from './coverColor.ts'
 export interface BookCoverOverlayProps {
   title: string
   author: string
-  /** A data URL. */
+  /** The picture as a data URL. */
   coverData: string | null
   phase: CoverPhase
 }

@@ -10,7 +10,7 @@ import type { ReaderViewModel } from '../types.ts'
 import { BookCoverOverlay } from './BookCoverOverlay.tsx'
 import { ReflowOverlay } from './ReflowOverlay.tsx'
 
-/** Lines longer than this are hard to follow. */
+/** The longest line that is easy to follow. */
 const COLUMN_EM = 40
 /** The width of the contents panel with the space on both its sides. */
 const CONTENTS_PANEL_PX = 312
@@ -105,7 +105,10 @@ export function EpubReaderArea({ vm }: { vm: ReaderViewModel }) {
   )
 }
 
-/** The open contents panel moves the text aside without changing its width, so that it need not be laid out again. */
+/**
+ * Returns the place of the text. The open contents panel moves the text aside without changing its width, so that it
+ * need not be laid out again.
+ */
 function columnPlace({ fontSize, tocOpen }: ReaderViewModel): CSSProperties {
   return {
     '--column-width': `min(100% - 80px, ${COLUMN_EM * fontSize}px)`,

@@ -1,4 +1,4 @@
-// Lies over the pages while the window changes its size, because the text follows a moment later.
+// A cover over the pages while the window changes its size, because the text follows a moment later.
 
 import { useTranslation } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'

@@ -9,6 +9,6 @@ export function decodeAddress(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {
-    return text // it holds a bare percent sign
+    return text // the text holds a bare percent sign
   }
 }

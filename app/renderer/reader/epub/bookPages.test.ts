@@ -12,7 +12,7 @@ test('the pictures of a page that arrives after the reader was closed are releas
   }
   const handlers = { onRelocated() {}, onRendered: () => () => {} }
   const pages = new BookPages(book as EpubBook, document.createElement('div'), DEFAULT_READER_SETTINGS, handlers)
-  pages.display().catch(() => {}) // a test's page cannot show it
+  pages.display().catch(() => {}) // a test's page cannot show the book
   pages.close()
   const release = vi.fn()
   arriving.resolve({ document: document.implementation.createHTMLDocument(), release })

@@ -24,7 +24,7 @@ export class BookPages {
   readonly #handlers: BookPagesHandlers
   readonly #locations: BookLocations
   readonly #closing = new AbortController()
-  /** CFI ranges, in the whole book. */
+  /** The highlights as CFI ranges of the whole book. */
   readonly #highlights = new Set<string>()
   #isDrawingSoon = false
   /** The shown section and those beside it, so that no turn waits for a file. */
@@ -87,12 +87,12 @@ export class BookPages {
 
   addHighlight(cfiRange: string): void {
     this.#highlights.add(cfiRange)
-    // An opened book gets all of them one after another: they are drawn together.
+    // The highlights are drawn together: an opened book gets all of them one after another.
     if (!this.#isDrawingSoon) queueMicrotask(() => this.#drawHighlights())
     this.#isDrawingSoon = true
   }
 
-  /** Whether the shown page is at or after the element with this id. */
+  /** Returns whether the shown page is at or after the element with this id. */
   hasReached(id: string): boolean {
     const element = this.#shown?.pages.document.getElementById(id)
     return element != null && this.#shown?.pages.hasReached(element) === true
@@ -109,7 +109,7 @@ export class BookPages {
   async #show({ section, cfi, fragment }: BookPlace, edge: 'start' | 'end' = 'start'): Promise<void> {
     const request = ++this.#lastRequest
     const pages = await this.#load(section)
-    // Meanwhile another place was requested, or the book was closed.
+    // Another place was requested meanwhile, or the book was closed.
     if (request !== this.#lastRequest) return
     pages.layOut(pageSizeIn(this.#host), this.#font)
     const { document } = pages
@@ -161,7 +161,7 @@ export class BookPages {
       this.#open.delete(section)
       pages.then(
         (pages) => pages.close(),
-        () => {}, // it never opened
+        () => {}, // the section never opened
       )
     }
   }

@@ -65,15 +65,15 @@ export class Columns implements PageLayout {
       position: 'static',
       float: 'none',
       display: 'block',
-      // The gap between two pages is as wide as the margins of one.
       'column-fill': 'auto',
       'column-count': isDown ? '1' : 'auto',
+      // The gap between two pages is as wide as the margins of one.
       'column-gap': isDown ? '0' : '1em',
       'column-width': isDown ? 'auto' : width,
     })
     const { scrollWidth, scrollHeight } = this.#root
     this.#count = Math.max(1, Math.ceil(((isDown ? scrollHeight : scrollWidth) - 1) / this.#pitch))
-    // Without it the last page could not move as far as the others.
+    // The root becomes as long as all its pages: otherwise the last one could not move as far as the others.
     impose(this.#root, { [isDown ? 'height' : 'width']: `${this.#count * this.#pitch}px` })
     this.show(0)
   }

@@ -12,7 +12,7 @@ export interface SelectionListeners {
 }
 
 export interface FrameSelection {
-  /** Whether there is a selection, or one is about to be reported. */
+  /** Returns whether there is a selection, or one is about to be reported. */
   isBusy(): boolean
   detach(): void
 }

@@ -1,11 +1,11 @@
 // The pages of a section lie side by side behind its frame. A drag that leaves the frame would select on into the next
 // ones, which the user cannot see: here it ends at the edge of the page.
 
-/** Returns the way to stop. */
+/** Keeps drags on the page. Returns the function that stops this. */
 export function keepDragOnPage(document: Document): () => void {
   const listening = new AbortController()
   const { signal } = listening
-  /** Null while the button is up. */
+  /** The last event of the pointer; null while the button is up. */
   let pointer: MouseEvent | null = null
   let nextFrame = 0
 

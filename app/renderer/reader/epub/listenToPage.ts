@@ -5,7 +5,7 @@ import { attachFrameSelection, type SelectionListeners } from './frameSelection.
 import { keepDragOnPage } from './keepDragOnPage.ts'
 import { attachPageGestures, type GestureListeners } from './pageGestures.ts'
 
-/** Returns the way to stop. */
+/** Attaches the listeners. Returns the function that removes them. */
 export function listenToPage(
   frame: HTMLIFrameElement,
   listeners: SelectionListeners & Omit<GestureListeners, 'isSelecting'>,
@@ -15,7 +15,7 @@ export function listenToPage(
   const stopKeepingDrag = keepDragOnPage(document)
   const stopGestures = attachPageGestures(document, { ...listeners, isSelecting: selection.isBusy })
   const passOn = (event: KeyboardEvent) => passOnKey(frame, event)
-  // On the window, which receives a key last, so that only keys unused in the frame are passed on.
+  // The listener is on the window, which receives a key last, so that only keys unused in the frame are passed on.
   frame.contentWindow?.addEventListener('keydown', passOn)
   return () => {
     selection.detach()

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type BookSection, type EpubBook, openBook } from './openBook.ts'
 
-// Named by a variable, so that Node's types stay out of the interface's.
+// The module is named by a variable, so that Node's types stay out of the interface's.
 const booksModule = '../../../../tools/books.ts'
 const { epub } = await import(booksModule)
 
-/** How many parts of the file were read. */
+/** The number of parts of the file that were read. */
 let reads = 0
 let pictures: string[]
 

@@ -11,7 +11,7 @@ import { drawnSizeOf } from './fixedPage.ts'
 import { type BookPage, createPageMaker } from './preparePage.ts'
 
 export interface BookSection {
-  /** In reading order, and part of every CFI. */
+  /** The section's position in reading order, which is part of every CFI. */
   index: number
   /** The address as the package file writes it. */
   href: string
@@ -20,7 +20,7 @@ export interface BookSection {
   cfiBase: string
   /** False for a section that is only reached by a link. */
   isLinear: boolean
-  /** Whether its pages have a fixed size, like a comic's. */
+  /** True if its pages have a fixed size, like a comic's. */
   isFixed: boolean
   /** The size of its file in bytes. */
   size: number
@@ -28,7 +28,7 @@ export interface BookSection {
 
 export interface BookPlace {
   section: BookSection
-  /** The id of an element. */
+  /** The id of an element in the section. */
   fragment?: string | undefined
   cfi?: string | undefined
 }
@@ -40,7 +40,7 @@ export interface EpubBook {
   loadPage(section: BookSection): Promise<BookPage>
   countCharacters(section: BookSection): Promise<number>
   cfiOf(section: BookSection, place: Range | Element): string
-  /** Returns null when the CFI leads nowhere in the document. */
+  /** Returns the range that a CFI names, or null when it leads nowhere in the document. */
   rangeOf(cfi: string, document: Document): Range | null
 }
 
@@ -82,7 +82,7 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
     try {
       return sections[new EpubCFI(cfi).spinePos]
     } catch {
-      return undefined // it is cut short, or only begins like one
+      return undefined // the file is cut short, or only begins like an archive
     }
   }
 
@@ -116,7 +116,7 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
       try {
         return new EpubCFI(target).toRange(document)
       } catch {
-        return null // written for another edition of the book
+        return null // the CFI was written for another edition of the book
       }
     },
   }
@@ -134,7 +134,10 @@ function damagedPage(): Document {
   return page
 }
 
-/** Reading the page as a document would cost a hundred times as much. */
+/**
+ * Returns the length of the page's text by removing its tags: reading it as a document would cost a hundred times as
+ * much.
+ */
 function textLength(page: string): number {
   const body = page.slice(Math.max(0, page.search(/<body/i)))
   let length = 0

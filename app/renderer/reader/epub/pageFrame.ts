@@ -5,7 +5,7 @@ import { lendBookFace } from '../readingFace.ts'
 import type { PageSize } from './pageLayout.ts'
 import type { BookPage } from './preparePage.ts'
 
-/** Beside the sandbox: whatever the page asks for, nothing runs and nothing is fetched. */
+/** The page's policy besides the sandbox: whatever the page asks for, nothing runs and nothing is fetched. */
 const PAGE_POLICY = [
   "default-src 'none'",
   "style-src 'unsafe-inline'",
@@ -25,7 +25,7 @@ const PAGE_STYLES = `
   ::highlight(hl) { background-color: rgb(254 240 138 / 0.5) }
 `
 
-/** The first line needs some room above it. */
+/** The room above the first line. */
 const PAGE_TOP_PX = 20
 
 export function pageSizeIn(host: HTMLElement): PageSize {

@@ -41,7 +41,7 @@ test.each([
   ['on a link out of the book', 'web', 71, ['https://example.org']],
   ['on a paragraph inside a link', 'wrapped', 71, ['tap', 'turn 1']],
   ['on a picture inside a link', 'picture', 50, ['tap']],
-])('a tap %s', (_where, id, clientX, outcome) => {
+])('a tap %s does what the user expects', (_where, id, clientX, outcome) => {
   expect(tap(id, clientX)).toBe(id !== 'text')
   expect(log).toEqual(outcome)
 })

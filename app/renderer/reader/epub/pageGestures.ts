@@ -1,16 +1,21 @@
 // Clicks and pointer moves on a page of a book. A link never replaces the page: it only calls `onLink`.
 
-/** Shares of the width, from the left edge. A tap between them turns no page. */
+/**
+ * The ends of the two zones in which a tap turns the page, as shares of the width from the left edge. A tap between
+ * them turns none.
+ */
 const PREVIOUS_ZONE = 0.3
 const NEXT_ZONE = 0.7
 
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, section, article, blockquote, figure, ul, ol'
 
-/** They would open the browser's menu or a new window, send a form, or replace the page with a dropped file. */
+/**
+ * The events that would open the browser's menu or a new window, send a form, or replace the page with a dropped file.
+ */
 const UNWANTED = ['contextmenu', 'auxclick', 'submit', 'dragover']
 
 export interface GestureListeners {
-  /** Whether the pointer is selecting text. */
+  /** Returns whether the pointer is selecting text. */
   isSelecting: () => boolean
   onTap: () => void
   onTurn: (step: 1 | -1, tap: MouseEvent) => void
@@ -20,7 +25,7 @@ export interface GestureListeners {
   onPointerMove: (yFraction: number) => void
 }
 
-/** Returns the way to stop. */
+/** Attaches the listeners. Returns the function that removes them. */
 export function attachPageGestures(document: Document, listeners: GestureListeners): () => void {
   const listening = new AbortController()
   const { signal } = listening
@@ -60,7 +65,10 @@ export function attachPageGestures(document: Document, listeners: GestureListene
   return () => listening.abort()
 }
 
-/** Some books wrap whole paragraphs and pictures in a link: there a tap is meant for the page. */
+/**
+ * Returns whether a tap on the link follows it. Some books wrap whole paragraphs and pictures in a link: there a tap is
+ * meant for the page.
+ */
 function isFollowed(link: Element): boolean {
   return !link.querySelector(BLOCKS) && link.textContent.trim() !== ''
 }

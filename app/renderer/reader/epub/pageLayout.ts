@@ -1,4 +1,4 @@
-// How a section becomes pages: text flows into columns, while a comic's page only has to fit.
+// The interface of a section's layout in pages: text flows into columns, while a comic's page only has to fit.
 
 import type { ReaderSettings } from '../../library/readerSettings.ts'
 
@@ -8,13 +8,13 @@ export interface PageSize {
 }
 
 export interface PageLayout {
-  /** Pages count from 0. */
+  /** The shown page, counted from 0. */
   readonly page: number
   readonly count: number
-  /** Shows the first page afterwards. */
+  /** Lays the section out again, and shows its first page. */
   layOut(size: PageSize, font: ReaderSettings): void
   show(page: number): void
-  /** Makes this the last page: nothing is drawn on those after it. */
+  /** Makes `page` the last one: nothing is drawn on those after it. */
   endAt(page: number): void
   /** Returns the page on which the box is drawn. */
   pageAt(box: DOMRect): number

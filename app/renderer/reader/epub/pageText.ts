@@ -5,7 +5,7 @@ const PICTURES = 'img, svg, video, audio, math, hr'
 /** A run of text, or a picture. */
 export interface Piece {
   node: Text | Element
-  /** The characters of the section before it. */
+  /** The number of characters in the section before this piece. */
   before: number
 }
 
@@ -46,7 +46,8 @@ export function isText(node: Node): node is Text {
 }
 
 /**
- * Returns the first number from `low` on that passes, else `high`. Every number after one that passes must pass, too.
+ * Returns the first number from `low` on that passes the test, else `high`. Every number after one that passes must
+ * pass, too.
  */
 export function firstThat(low: number, high: number, passes: (number: number) => boolean): number {
   while (low < high) {

@@ -9,9 +9,9 @@ import { completeStyles, type PageFiles, readStyleSheet } from './styleSheets.ts
 
 export interface BookPage {
   document: Document
-  /** Only for a page with a fixed size. */
+  /** The size of a page with a fixed size; absent for text. */
   drawnSize?: PageSize | null
-  /** Frees the pictures, once the page is no longer shown. */
+  /** Frees the pictures. Call this once the page is no longer shown. */
   release(): void
 }
 
@@ -22,7 +22,10 @@ const PICTURES: ReadonlyArray<[selector: string, attribute: string]> = [
   ['image', 'xlink:href'],
 ]
 
-/** `language` is the book's, for pages that name none: it decides how Chinese characters are drawn. */
+/**
+ * Returns the function that prepares the book's pages. `language` is the book's, for pages that name none: it decides
+ * how Chinese characters are drawn.
+ */
 export function createPageMaker(read: PageFiles['read'], language: string) {
   const loadFont = once(async (address: string) => toDataUrl(new Blob([await read(address)])))
 
@@ -61,7 +64,9 @@ function once(load: (address: string) => Promise<string>): (address: string) => 
   }
 }
 
-/** Some pages are a bare drawing, or lack what every page has: reading them once more, as HTML, adds it. */
+/**
+ * Adds the parts that every page has to one that lacks them, such as a bare drawing, by reading it once more as HTML.
+ */
 function completePage(document: Document): Document {
   if (document.head && document.body) return document
   return parseHtml(new XMLSerializer().serializeToString(document))

@@ -1,4 +1,4 @@
-// How the pages of a book look, whatever its own styles say about them.
+// The look of a book's pages, whatever the book's own styles say about it.
 
 import type { ReaderSettings } from '../../library/readerSettings.ts'
 import { familiesInBook } from '../readingFace.ts'

@@ -12,15 +12,15 @@ import { splitPage } from './splitPage.ts'
 /** After this time, a page is shown without the pictures that are still missing. */
 const PICTURES_TIMEOUT_MS = 1000
 /**
- * How many of the last texts and pictures are checked for the page on which a section ends: some books draw them out of
- * order.
+ * The number of last texts and pictures that are checked for the page on which a section ends: some books draw them out
+ * of order.
  */
 const LAST_PIECES = 10
 
 export interface PageStart {
-  /** The first text on the page, or a picture's element. */
+  /** The place of the page: its first text, or a picture's element. */
   at: Range | Element
-  /** How much of the section's text lies before it, from 0 to 1. */
+  /** The share of the section's text that lies before the page, from 0 to 1. */
   share: number
 }
 
@@ -41,7 +41,7 @@ export class SectionPages {
   /** Called when the browser itself has scrolled to another page, as it does for a link that the keyboard reaches. */
   onMoved = () => {}
 
-  /** The section is invisible at first. */
+  /** Lays out a section, which is invisible at first. */
   static async open(host: HTMLElement, page: BookPage, size: PageSize, font: ReaderSettings): Promise<SectionPages> {
     const pages = new SectionPages(await openPageFrame(host, page), page, size, font)
     pages.#flow()
@@ -76,7 +76,7 @@ export class SectionPages {
     return this.#part === this.#parts.length - 1 && this.#layout.page === this.#layout.count - 1
   }
 
-  /** Keeps the page that was last turned to. */
+  /** Lays the section out again, and keeps the place that was last turned to in view. */
   layOut(size: PageSize, font: ReaderSettings): void {
     const isSame = size.width === this.#size.width && size.height === this.#size.height && font === this.#font
     this.#size = size
@@ -84,7 +84,7 @@ export class SectionPages {
     if (!isSame) this.#flow()
   }
 
-  /** Returns false when the section has no further page in that direction. */
+  /** Turns the page. Returns false when the section has no further one in that direction. */
   turn(step: 1 | -1): boolean {
     const page = this.#layout.page + step
     if (page >= 0 && page < this.#layout.count) this.#layout.show(page)
@@ -116,7 +116,7 @@ export class SectionPages {
     if (box) this.#layout.show(this.#layout.pageAt(box))
   }
 
-  /** Whether the element begins on this page or on an earlier one. */
+  /** Returns whether the element begins on this page or on an earlier one. */
   hasReached(element: Element): boolean {
     const part = this.#partOf(element)
     if (part !== this.#part) return part < this.#part
@@ -139,7 +139,7 @@ export class SectionPages {
     return { at, share: (before + offset) / total }
   }
 
-  /** Replaces the earlier highlights. */
+  /** Draws these highlights in place of the earlier ones. */
   highlight(ranges: readonly Range[]): void {
     const view = this.document.defaultView as Window & typeof globalThis
     view.CSS.highlights.set('hl', new view.Highlight(...ranges))

@@ -5,7 +5,7 @@ const REPORT_DELAY_MS = 150
 const SETTLE_DELAY_MS = 200
 
 export interface SelectionArbiter<Capture> {
-  /** Whether a selection is about to be reported. */
+  /** True while a selection is about to be reported. */
   readonly isPending: boolean
   mouseUp(capture: Capture | null): void
   selectionChange(): void

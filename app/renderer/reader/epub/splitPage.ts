@@ -1,10 +1,13 @@
 // Divides a long chapter into parts. Some chapters hold a whole dictionary, and laying out megabytes of text takes
 // seconds, so one part is laid out at a time; the others stay in the document, hidden.
 
-/** About a hundred screens, laid out in a moment. Hardly any real chapter is longer. */
+/** The length of a part: about a hundred screens, laid out in a moment. Hardly any real chapter is longer. */
 const PART_CHARS = 150_000
 
-/** Divides only between elements, so a single text of any length stays whole. A short chapter is one part: its body. */
+/**
+ * Returns the parts as lists of elements. A chapter is divided only between elements, so a single text of any length
+ * stays whole. A short chapter is one part: its body.
+ */
 export function splitPage(body: Element): Element[][] {
   const parts: Element[][] = []
   let room = 0

@@ -4,18 +4,21 @@ import { pathOf } from './bookAddress.ts'
 
 export interface PageFiles {
   read(url: string): Promise<Uint8Array<ArrayBuffer>>
-  /** Both return an address that the page may load. */
+  /** These two functions return an address that the page may load. */
   loadPicture(url: string): Promise<string>
   loadFont(url: string): Promise<string>
 }
 
 const FONT = /\.(ttf|otf|ttc|woff2?)$/i
-// Neither pattern may search the rest of the text in vain: a hostile sheet could then hold up the window for hours.
+// These patterns must not search the rest of the text in vain: a hostile sheet could then hold up the window for hours.
 const IMPORT = /@import\s+(?:url\(\s*)?["']?([^"')\s;]+)["']?\s*\)?([^;]*);?/
 const ADDRESS = /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]+))\s*\)/
 const REFERENCE = new RegExp(`${IMPORT.source}|${ADDRESS.source}`, 'gi')
 
-/** `base` is the address of the file that holds the text, `known` the paths of the sheets that are already included. */
+/**
+ * Returns the text with all that it names put in. `base` is the address of the file that holds the text, `known` the
+ * paths of the sheets that are already included.
+ */
 export async function completeStyles(
   text: string,
   base: string,
@@ -33,7 +36,8 @@ export async function completeStyles(
 }
 
 /**
- * Returns an empty text for a missing sheet, and for one already included: some sheets import each other in a circle.
+ * Returns a complete style sheet, or an empty text for a missing one, and for one already included: some sheets import
+ * each other in a circle.
  */
 export async function readStyleSheet(
   href: string,

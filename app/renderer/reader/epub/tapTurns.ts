@@ -3,14 +3,16 @@
 
 import { isText } from './pageText.ts'
 
-/** Most double clicks press again sooner. A longer wait would be felt at every turn. */
+/**
+ * The wait for the second press. Most double clicks press again sooner, and a longer wait would be felt at every turn.
+ */
 const SECOND_PRESS_MS = 150
 
 export class TapTurns {
   readonly #turn: (step: 1 | -1) => void
   readonly #select: (cfiRange: string) => void
   #waiting: ReturnType<typeof setTimeout> | undefined
-  /** The last tap, if the page was turned by it and the button was not pressed since. */
+  /** The last tap, if it has turned the page and the button was not pressed since. */
   #turned: { word: string | null } | null = null
 
   constructor(turn: (step: 1 | -1) => void, select: (cfiRange: string) => void) {
@@ -18,7 +20,7 @@ export class TapTurns {
     this.#select = select
   }
 
-  /** `word` is the CFI range of the word under the pointer. */
+  /** Turns the page after a tap. `word` is the CFI range of the word under the pointer. */
   tap(step: 1 | -1, word: string | null): void {
     const turn = () => {
       this.#turned = { word }

@@ -16,15 +16,15 @@ const OUTSIDE_LINK = /^\s*(https?|mailto):/i
 const CLOSED = { ready: false, error: null, location: null }
 
 export interface EpubRenditionInput {
-  /** Another object opens another book. */
+  /** The file of the book. Another object opens another book. */
   source: BookSource | null
   bookId: string
-  /** Where to begin; later changes do not move the page. */
+  /** The place at which the book opens; later changes do not move the page. */
   initialCfi: string | undefined
   font: ReaderSettings
-  /** How far down the visible page the pointer is, from 0 to 1. */
+  /** Receives how far down the visible page the pointer is, from 0 to 1. */
   onPointerMove: (yFraction: number) => void
-  /** A plain tap anywhere, before it turns a page. */
+  /** Called for a plain tap anywhere, before it turns a page. */
   onTap: () => void
   onSelected: (selection: ReaderSelection) => void
   onSelectionCleared: () => void
@@ -42,7 +42,7 @@ export interface EpubRendition {
   displayToAnchor: (href: string) => Promise<void>
   /** Shows the page that holds the text of a stored CFI. */
   displayToCfi: (cfi: string) => Promise<void>
-  /** Whether the shown chapter's file has been read up to the element with this id. */
+  /** Returns whether the shown chapter's file has been read up to the element with this id. */
   hasReached: (id: string) => boolean
   addHighlight: (cfiRange: string) => void
 }
@@ -125,7 +125,7 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
     () => ({
       next: async () => opened.current?.turn(1),
       prev: async () => opened.current?.turn(-1),
-      // Contents may name places that the book does not have.
+      // The target may be missing: contents may name places that the book does not have.
       displayToAnchor: async (href: string) => opened.current?.display(href).catch(() => {}),
       async displayToCfi(cfi: string) {
         if (!containerRef.current?.offsetWidth) await new Promise(requestAnimationFrame)

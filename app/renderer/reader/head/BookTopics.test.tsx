@@ -48,6 +48,6 @@ test.each<[what: string, args: Parameters<typeof headOf>, head: string]>([
   ['without any topic', ['new', null], 'EPUB · In topics Unsorted [Add to topic]'],
   ['without a wiki folder', ['new', null, null], 'EPUB · In topics Unsorted [no Add to topic]'],
   ['beside a topic that does not hold it', ['new', 'Why lakes turn green.md'], 'EPUB [Add to “Why lakes tu…”]'],
-])('a source opened %s', (_what, args, head) => {
+])('the topics and their buttons are right for a source opened %s', (_what, args, head) => {
   expect(headOf(...args)).toBe(head)
 })

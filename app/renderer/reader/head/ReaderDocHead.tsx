@@ -12,7 +12,7 @@ import { DocHeadBar, DocHeadSettingsButton, FocusModeButton } from './DocHeadBar
 export interface ReaderDocHeadProps {
   book: Book
   embedded: EmbeddedReader
-  /** For sources that have contents. */
+  /** The button for the contents, in sources that have some. */
   toc?: { open: boolean; onToggle: () => void }
   onOpenSettings?: (() => void) | undefined
   className?: string

@@ -14,7 +14,7 @@ export interface PdfPageViewProps extends PageProps {
   /** The column's width in device pixels: another width draws the page anew, and 0 leaves the sheet empty. */
   sharpFor: number
   /**
-   * Whether the selection reaches this page. An empty sheet then keeps its text, which would otherwise drop out of the
+   * True if the selection reaches this page. An empty sheet then keeps its text, which would otherwise drop out of the
    * selection.
    */
   isSelected: boolean
@@ -40,7 +40,7 @@ function PagePicture({ pageNum, pdf, queue, sharpFor }: PageProps & { sharpFor: 
       takeSize(page, await pdf.sizeOf(pageNum))
       const width = Math.round(page.getBoundingClientRect().width * devicePixelRatio)
       const canvas = await pdf.draw(pageNum, width, signal)
-      // Until now the old picture was shown, scaled to the new size.
+      // The old picture was shown until now, scaled to the new size.
       freePicture(holder)
       holder.replaceChildren(canvas)
     })
@@ -50,8 +50,7 @@ function PagePicture({ pageNum, pdf, queue, sharpFor }: PageProps & { sharpFor: 
     return () => freePicture(holder)
   }, [])
 
-  // `contents`, because with a box of its own here, a selection across two pages would seem as large as the second
-  // page.
+  // The element has no box of its own: with one, a selection across two pages would seem as large as the second page.
   return <div ref={picture} className="contents" />
 }
 

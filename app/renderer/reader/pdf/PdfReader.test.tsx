@@ -1,4 +1,4 @@
-// In a test no element has a size, so each page is given one.
+// The test gives each page a size, since elements have none in its environment.
 
 import { createRef, type Ref } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
@@ -12,7 +12,7 @@ import type { PdfBook } from './pdfBook.ts'
 const PAGE_HEIGHT = 1000
 const moment = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** Held back by the test. Page 12 is never in sight. */
+/** The test holds this text back. Page 12 is never in sight. */
 const textOfPage12 = Promise.withResolvers<void>()
 const pdf: PdfBook = {
   pageCount: 60,

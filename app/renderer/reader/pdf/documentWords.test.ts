@@ -7,6 +7,6 @@ test.each([
   ['recreations, then recreation.', 'recreation', true],
   ['recreations', 'recreation', false],
   ['überall', 'all', false],
-])('%j has the word %s: %s', (text, word, isThere) => {
+])('the text %j has the word "%s": %s', (text, word, isThere) => {
   expect(hasWord(text, word)).toBe(isThere)
 })

@@ -5,7 +5,10 @@ import { getContentRawText } from '../../library/articles/contentRaw.ts'
 
 export type HasWord = (word: string) => boolean
 
-/** The text is read once something is selected. Until then, and for a source without text, no word is known. */
+/**
+ * Returns a function that knows the document's words. The text is read once something is selected: until then, and for
+ * a source without text, no word is known.
+ */
 export function useDocumentWords(bookId: string, isSelecting: boolean): HasWord {
   const text = useRef<string | null>(null)
   useEffect(() => {

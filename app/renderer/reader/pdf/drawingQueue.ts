@@ -1,11 +1,11 @@
 // Draws one page at a time, the nearest to the current page first: drawing several at once would show the first one
 // later.
 
-/** Stops early when the signal is aborted. */
+/** Draws a page. Stops early when the signal is aborted. */
 export type Drawing = (signal: AbortSignal) => Promise<void>
 
 export interface DrawingQueue {
-  /** Returns the function that cancels the drawing, before or while it runs. */
+  /** Adds a drawing. Returns the function that cancels it, before or while it runs. */
   add(page: number, draw: Drawing): () => void
   /** Sets the current page. */
   lookAt(page: number): void

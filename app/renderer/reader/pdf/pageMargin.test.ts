@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type PlacedText, separateMargin } from './pageMargin.ts'
 
-/** Each piece as "left-right size text", as typesetters have printed them. */
+/** The lines of a page as typesetters have printed them, each piece as "left-right size text". */
 const NUMBERED = `
 213-727 16 For example, if you distribute copies of such a program | 169-174 9 2
 188-727 16 or for a fee, you must give the recipients all the rights | 169-174 9 3

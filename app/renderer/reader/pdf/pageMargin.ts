@@ -10,27 +10,30 @@ export interface PlacedText {
   size: number
 }
 
-/** Each part holds the pieces of its lines. */
+/** The text and the notes of a page. Each holds the pieces of its lines. */
 export interface PageParts<Piece> {
   text: Piece[][]
   notes: Piece[][]
 }
 
-// Distances are in multiples of the letters' height.
+// The distances below are in multiples of the letters' height.
 
-/** Pieces that stand closer to each other belong together. */
+/** The narrowest gap between two parts of a line. Pieces that stand closer to each other belong together. */
 const WORD_GAP = 0.6
-/** Shorter lines tell little about the place of the text. */
+/** The shortest line that tells where the text of the page is. */
 const SHORTEST_FULL_LINE = 12
-/** The page's own number is farther from the text than its lines are from each other. */
+/** The least distance of the page's own number from the text, whose lines are closer to each other. */
 const PAGE_NUMBER_PITCH = 2
 
 const FEW_LINES = 5
-/** Compared with the text. The numbers of a table are as large as its other cells. */
+/**
+ * The largest size of a line's number, as a share of the text's. The numbers of a table are as large as its other
+ * cells.
+ */
 const SMALL_SIZE = 0.8
 /**
- * In prose, most lines begin within a sentence. Those of a table do not, and its first column must not be taken for a
- * margin.
+ * The least share of lines that begin within a sentence. Most do in prose, but not in a table, whose first column must
+ * not be taken for a margin.
  */
 const LINES_WITHIN_SENTENCE = 0.3
 /** The share of the full lines that may reach into the margin, as a headline above two columns does. */
@@ -93,7 +96,10 @@ function marginOf(lines: readonly PlacedText[][][]): (run: readonly PlacedText[]
   }
 }
 
-/** The words of a short column may stand apart between wide gaps. They go on with the sentence, from left to right. */
+/**
+ * Returns whether a run goes on with the sentence of its line: the words of a short column may stand apart between wide
+ * gaps.
+ */
 function goesOnInLine([run]: PlacedText[][], [text]: PlacedText[][], [first]: PlacedText[][]): boolean {
   if (!run || !text || !WITHIN_SENTENCE.test(run[0]?.text ?? '')) return false
   return run !== first || startOf(text) > startOf(run)
@@ -103,7 +109,10 @@ const startOf = (run: readonly PlacedText[]) => run[0]?.left ?? 0
 const endOf = (run: readonly PlacedText[]) => run.at(-1)?.right ?? 0
 const widthOf = (run: readonly PlacedText[]) => endOf(run) - startOf(run)
 
-/** Numbers count the lines when they grow as fast as the lines between them. Those of a table of contents do not. */
+/**
+ * Returns the numbers that count the lines: they grow as fast as the lines between them, unlike those of a table of
+ * contents.
+ */
 function lineNumbers<Piece extends PlacedText>(inMargin: readonly Piece[][]): Piece[] {
   const found = inMargin.flatMap((line, index) =>
     line.filter(({ text }) => NUMBER.test(text)).map((piece) => ({ piece, ahead: Number(piece.text) - index })),
@@ -112,7 +121,10 @@ function lineNumbers<Piece extends PlacedText>(inMargin: readonly Piece[][]): Pi
   return steady.length > found.length / 2 ? found.map(({ piece }) => piece) : []
 }
 
-/** The page's own number stands above or below its text, and would cut a paragraph that goes on in the next page. */
+/**
+ * Returns the page's own number, which stands above or below its text and would cut a paragraph that goes on in the
+ * next page.
+ */
 function pageNumber<Piece extends PlacedText>(lines: readonly Piece[][]): Piece[] {
   const words = lines.map((line) => line.filter(({ text }) => text.trim())).filter((line) => line.length > 0)
   return [words, words.toReversed()].flatMap(([line = [], neighbour = []]) => {

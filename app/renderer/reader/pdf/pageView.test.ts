@@ -21,7 +21,7 @@ test.each([
   ['a window that shows only a strip of the page', LONG, 4400, 4500, { first: 5, last: 5, current: 5 }],
   ['a short last page, which cannot reach the top', SLIDES, 7000, 8000, { first: 18, last: 20, current: 20 }],
   ['pages of all sizes', [1000, 300, 90, 90, 2000, 500], 1290, 1600, { first: 2, last: 5, current: 3 }],
-])('the current page: %s', (_name, heights, top, bottom, shown) => {
+])('the current page is found for %s', (_name, heights, top, bottom, shown) => {
   const pages = extents(heights)
   expect(pagesInView(pages.length, (page) => pages[page - 1] ?? { top: 0, bottom: 0 }, { top, bottom })).toEqual(shown)
 })
@@ -36,6 +36,6 @@ test('only pages around the view are drawn, and the first three', () => {
   expect(move(opened, 50)).toBe(opened)
   expect(drawn(move(opened, 54))).toEqual([1, 2, 3, 49, 50, 51, 52, 53, 54, 55, 56, 57])
   expect(drawn(move(opened, 200))).toEqual([1, 2, 3, 198, 199, 200])
-  // Of small pages, all that are in sight are drawn.
+  // All small pages in sight are drawn.
   expect(drawn(move(opened, 1, 8))).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
 })

@@ -11,11 +11,11 @@ export interface Extent {
   bottom: number
 }
 
-/** Pages count from 1. */
+/** The pages in view, counted from 1. */
 export interface PagesInView {
   first: number
   last: number
-  /** The page being read. Scrolled to the top of the view, it is the current one again. */
+  /** The page that the user reads. When it is scrolled to the top of the view, it is the current one again. */
   current: number
 }
 
@@ -24,7 +24,7 @@ export interface PageWindow {
   drawn: ReadonlySet<number>
 }
 
-/** Calls `extentOf` for a few pages only, however many there are. */
+/** Finds the pages in view. Calls `extentOf` for a few pages only, however many there are. */
 export function pagesInView(pageCount: number, extentOf: (page: number) => Extent, view: Extent): PagesInView {
   let first = 1
   for (let end = pageCount; first < end; ) {
@@ -51,7 +51,7 @@ export function windowAround(page: number, pageCount: number): PageWindow {
   return moveWindow({ current: 0, drawn: new Set() }, { first: page, last: page, current: page }, pageCount)
 }
 
-/** Returns the same object when nothing changes. */
+/** Returns the pages to draw, as the same object when nothing changes. */
 export function moveWindow(window: PageWindow, { first, last, current }: PagesInView, pageCount: number): PageWindow {
   const drawn = new Set<number>()
   const add = (from: number, to: number, condition = (_page: number) => true) => {

@@ -6,22 +6,22 @@ import { openPdf } from '../../library/import/pdf/pdfDocument.ts'
 import { isScanned, pageCountOf } from '../../library/import/pdf/pdfPages.ts'
 import { fileSize } from '../../platform/index.ts'
 
-/** More than the sharpest screens need, and less than a canvas may hold. */
+/** The most pixels of a picture: more than the sharpest screens need, and less than a canvas may hold. */
 const MAX_PIXELS = 2 ** 24
 
-/** In CSS pixels, before the page is fitted into the column. */
+/** The size in CSS pixels, before the page is fitted into the column. */
 export interface PageSize {
   width: number
   height: number
 }
 
-/** Pages count from 1. */
+/** An open document. Its pages count from 1. */
 export interface PdfBook {
   readonly pageCount: number
-  /** Whether the file claims more pages than are shown. */
+  /** True if the file claims more pages than are shown. */
   readonly hasMorePages: boolean
   readonly firstPage: PageSize
-  /** Whether the document holds only pictures of its pages. */
+  /** True if the document holds only pictures of its pages. */
   readonly isScanned: Promise<boolean>
   sizeOf(page: number): Promise<PageSize>
   /** Resolves with a picture of the page, so many device pixels wide. */
@@ -32,13 +32,13 @@ export interface PdfBook {
 
 export interface PdfListeners {
   onOpen: (book: PdfBook) => void
-  /** Called at most once, also when an open file can no longer be read. `onOpen` is not called after it. */
+  /** Called at most once, also when an open file can no longer be read. `onOpen` is not called after `onError`. */
   onError: (error: unknown) => void
 }
 
-/** Returns the function that closes the document and ends the worker. It may be called at any time. */
+/** Opens the document. Returns the function that closes it and ends the worker, which may be called at any time. */
 export function openPdfBook(path: string, port: Worker, { onOpen, onError }: PdfListeners): () => void {
-  const worker = new PDFWorker({ port: port as never }) // declared without a type
+  const worker = new PDFWorker({ port: port as never }) // the worker's port is declared without a type
   let opened: PDFDocumentLoadingTask | undefined
   let isClosed = false
 

@@ -10,7 +10,7 @@ import { printedLines } from './printedLines.ts'
 import { printedNotes, printedParagraphs } from './printedParagraphs.ts'
 import { followDrag } from './textDrag.ts'
 
-/** Kept free below a selection that fills the view, for the action bar and the page number. */
+/** The room below a selection that fills the view, for the action bar and the page number. */
 const ROOM_BELOW_PX = 114
 
 /** The pending animation frame. The window has one selection, so only one passage can be waiting for its text. */
@@ -32,14 +32,14 @@ function followSelection(onChange: () => void): () => void {
   return () => document.removeEventListener('selectionchange', onChange)
 }
 
-/** For the element in which the pages scroll. */
+/** Returns the event handlers for the element in which the pages scroll. */
 export function selectionHandlers(bookId: string, hasWord: HasWord, onSelect: (selection: ReaderSelection) => void) {
   function onMouseDown(event: MouseEvent<HTMLElement>): void {
     const { currentTarget: scroller, target, nativeEvent } = event
     const isOnScrollBar = target === scroller && nativeEvent.offsetX >= scroller.clientWidth
     if (event.button !== 0 || isOnScrollBar) return
     cancelAnimationFrame(waiting)
-    // Two clicks select a word and three a line, as everywhere.
+    // The browser handles further clicks: two select a word and three a line, as everywhere.
     if (event.detail === 1) {
       event.preventDefault()
       scroller.focus({ preventScroll: true })
@@ -87,13 +87,13 @@ function selectedParagraphs(scroller: HTMLElement, selection: Selection, hasWord
   return [...printedParagraphs(text, hasWord), ...printedNotes(notes, hasWord)].join('\n')
 }
 
-/** Whether the selection holds pages that were scrolled past before their text was there. */
+/** Returns whether the selection holds pages that were scrolled past before their text was there. */
 function isTextMissing(scroller: HTMLElement): boolean {
   const selection = getSelection()
   return [...scroller.querySelectorAll('.pdf-text[aria-busy]')].some((text) => selection?.containsNode(text, true))
 }
 
-/** The page on which the selection begins. */
+/** Returns the page on which the selection begins. */
 function selectionPosition(scroller: HTMLElement, selection: Selection | null): ReaderPosition | null {
   if (!selection || selection.isCollapsed) return null
   const page = pageOf(scroller, selection.getRangeAt(0).startContainer)

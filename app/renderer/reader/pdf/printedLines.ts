@@ -3,9 +3,9 @@
 import { type PageParts, type PlacedText, separateMargin } from './pageMargin.ts'
 import type { PrintedLine } from './printedParagraphs.ts'
 
-// In multiples of the letters' height.
+// The distances below are in multiples of the letters' height.
 
-/** Pieces closer to each other may be one word. */
+/** The least gap between two words. Pieces closer to each other may be one word. */
 const APART = 0.1
 const USUAL_BLANK = 0.3
 const WIDEST_BLANK = 3
@@ -69,7 +69,10 @@ function lineOf(pieces: readonly Piece[], page: number, range: Range): PrintedLi
   }
 }
 
-/** Measured, since a word of wide letters is much wider than its share of the line. It may consist of several pieces. */
+/**
+ * Measures the first word of a line, since a word of wide letters is much wider than its share of the line. It may
+ * consist of several pieces.
+ */
 function firstWordWidth(words: readonly Piece[], size: number): number {
   const start = words[0]?.left ?? 0
   let end = start

@@ -53,7 +53,7 @@ const POEM = `
 86-473 294 17 And where the stream comes in, the ice below
 86-400 317 17 Is thin enough to let the current sigh.`
 
-/** The first word of the second line is wider than its share of the letters. */
+/** A page on which the first word of the second line is wider than its share of the letters. */
 const RAGGED = `
 62-651 120 13 In early summer a shallow lake may still be clear enough to see the bottom, while a few
 62-623 138 13/42 weeks later the same water is green. Ecologists call this a regime shift, and it rarely
@@ -68,14 +68,14 @@ const GERMAN = `
 103-712 243 14/45 Nährstoffbilanzierung; Gewässerunterhaltungsverbände und Landwirtschaftskammern streiten seither über
 103-198 264 14/95 Zuständigkeiten.`
 
-/** Chinese fonts count as monospaced, also for the Latin words in them. */
+/** A page in a Chinese font, which counts as monospaced, also for the Latin words in it. */
 const MIXED = `
 62-616 135 16 根据 Scheffer 等人 2001 年在 Nature 上发表的论文，浅水湖有两种稳定状态
 62-616 158 16 （alternative stable states）。这种转变通常由 phosphorus loading 引起，
 62-616 181 16m 并且伴随着 macrophytes 的消失，恢复往往需要 biomanipulation 才能实
 62-94 204 16m 现。`
 
-/** Larger than the text around it, as a heading is. */
+/** A table in letters as large as those of a heading. */
 const LARGE_TABLE = `
 62-672 62 13 In early summer a shallow lake may still be clear enough to see the bottom, while a few weeks later the
 62-450 81 13 same water is green.

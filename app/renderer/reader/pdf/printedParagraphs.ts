@@ -4,13 +4,13 @@
 import { withoutRadicals } from '@quillmere/core/cjk.ts'
 import type { HasWord } from './documentWords.ts'
 
-/** One line as it is printed. The places are in pixels from the top left of its page. */
+/** A line as it is printed. Its places are in pixels from the top left of the page. */
 export interface PrintedLine {
   page: number
   /** The parts of the line, divided by gaps wider than a usual blank. */
   cells: ReadonlyArray<{ left: number; right: number }>
   top: number
-  /** The height of its letters. */
+  /** The height of the line's letters. */
   size: number
   isMonospaced: boolean
   text: string
@@ -33,43 +33,51 @@ interface Page {
   pitch: number
 }
 
-// Distances are in multiples of the letters' height.
+// The distances below are in multiples of the letters' height.
 
-/** In a narrower column, the end of a line says nothing. */
+/** The narrowest column in which the end of a line says something. */
 const NARROWEST_COLUMN = 12
 const INDENT = 0.6
-/** Lines that begin closer to each other begin at the same edge. */
+/** The tolerance for the left edge: lines that begin closer to each other begin at the same place. */
 const SAME_EDGE = 0.5
-/** Justified lines end this close to each other, and cells of a table begin or end so. */
+/** The tolerances for the ends of justified lines, and for the edges of a table's cells. */
 const JUSTIFIED_EDGE = 0.15
 const CELL_EDGE = 0.2
-/** Only a table has such gaps in its lines. */
+/** The least gap that only the lines of a table have. */
 const VERY_WIDE_GAP = 2
-/** A page's header stands so far above its text, from line to line. */
+/** The least distance from line to line between a page's header and its text. */
 const HEADER_PITCH = 2.5
-/** The lines of one heading are closer. */
+/** The distance from line to line below which two lines belong to one heading. */
 const HEADING_PITCH = 1.6
-/** The blank that the next word would need before it. */
+/** The width of the blank that the next word would need before it. */
 const BLANK = 0.3
 
-// Shares and ratios.
+// The numbers below are shares and ratios.
 
 const SAME_SIZE = 0.05
-/** Letters smaller by more belong to another text, such as a footnote. */
+/**
+ * The most by which the letters of one text differ in size. Smaller ones belong to another text, such as a footnote.
+ */
 const LARGEST_SIZE_CHANGE = 0.1
 const HEADING_SIZE = 1.15
-/** Compared with the usual distance from line to line: a larger one divides paragraphs. */
+/** The least distance between two paragraphs, compared with the usual one from line to line. */
 const PARAGRAPH_PITCH = 1.17
-/** A shorter line above is the whole title, and the next one its author. */
+/**
+ * The shortest first line of a heading of several lines, compared with the next one. A shorter line is the whole title,
+ * and the next one its author.
+ */
 const SHORTEST_HEADING_LINE = 0.6
 const SHORTEST_VERSE = 0.5
 const VERSES_WITH_CAPITAL = 0.8
-/** Text of a size with this share of a page's letters is no heading, however small the references below it are. */
+/**
+ * The share of a page's letters from which a size is that of text, and not of a heading, however small the references
+ * below it are.
+ */
 const USUAL_SIZE = 0.2
 
-/** So many lines before and after an indent tell what it means. */
+/** The number of lines before and after an indent that tell what it means. */
 const NEARBY_LINES = 8
-/** A line that ends within a sentence tells as much about an indent as so many others. */
+/** The weight of a line that ends within a sentence: it tells as much about an indent as so many others. */
 const WITHIN_SENTENCE = 3
 const BULLET = /^[•◦▪▫‣∙·●○■□➢✓*]/u
 const NUMBER = /^(?:[-–—]|[([]?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)\]]|[（(]?[一二三四五六七八九十\d]{1,3}[）)、])\s*\S/iu
@@ -83,8 +91,8 @@ const CHINESE_OR_JAPANESE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakan
 const HAN_OR_KANA = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 /**
- * Takes all lines of the pages in reading order: the lines around a line tell whether it is a full one. `hasWord` tells
- * whether the document has a word.
+ * Returns the selected text in paragraphs. Pass all lines of the pages in reading order: the lines around a line tell
+ * whether it is a full one. `hasWord` tells whether the document has a word.
  */
 export function printedParagraphs(lines: readonly PrintedLine[], hasWord?: HasWord): string[] {
   const measured = measure(lines.filter(({ text }) => text.trim()))
@@ -104,7 +112,9 @@ export function printedParagraphs(lines: readonly PrintedLine[], hasWord?: HasWo
   return paragraphs
 }
 
-/** The lines of a note in the margin are too short to tell its end, but another note stands apart. */
+/**
+ * Returns the notes in the margin. Their lines are too short to tell where a note ends, but another note stands apart.
+ */
 export function printedNotes(lines: readonly PrintedLine[], hasWord?: HasWord): string[] {
   const notes: string[] = []
   let above: PrintedLine | undefined
@@ -118,7 +128,10 @@ export function printedNotes(lines: readonly PrintedLine[], hasWord?: HasWord): 
   return notes.filter(Boolean)
 }
 
-/** A hyphen at the end of a line stays, since the word may have one of its own, unless the document has it without. */
+/**
+ * Joins two lines. A hyphen at the end of the first stays, since the word may have one of its own, unless the document
+ * has it without.
+ */
 export function joinLines(above: string, below: string, hasWord: HasWord = () => false): string {
   const start = WORD_BEFORE_HYPHEN.exec(above)?.[0]
   const end = WORD_AT_START.exec(below)?.[0]
@@ -159,22 +172,25 @@ function isContinued(paragraph: readonly Measured[], line: Measured, next: Measu
   return above === first || !isIndented(above, line)
 }
 
-/** Whether the first line of a column or page goes on with the last one before it, which is full. */
+/** Returns whether the first line of a column or page goes on with the last one before it, which is full. */
 function continuesAtTop(line: Measured, below: Measured): boolean {
   if (isHeader(line, below)) return false
   if (isIndented(line, below)) return isHanging(line, below)
   return !(isIndented(below, line) && isHanging(below, line))
 }
 
-/** A word that is cut at the end of a line goes on in the next one, whatever the lines look like. */
+/**
+ * Returns whether a word is cut at the end of the line above. It then goes on in the next one, whatever the lines look
+ * like.
+ */
 function isWordCut(above: Measured, line: Measured): boolean {
   return HYPHEN_AT_END.test(above.text.trimEnd()) && /^\s*\p{Ll}/u.test(line.text)
 }
 
 /**
- * Whether an indented line continues its entry, as in a list of references, rather than begins a paragraph. The lines
- * nearby tell: before an indent that continues an entry the line is full, and after its last line there is room. Around
- * the indent of a paragraph it is the other way round.
+ * Returns whether an indented line continues its entry, as in a list of references, rather than begins a paragraph. The
+ * lines nearby tell: before an indent that continues an entry the line is full, and after its last line there is room.
+ * Around the indent of a paragraph it is the other way round.
  */
 function isHanging(line: Measured, outer: Measured): boolean {
   const index = line.column.indexOf(line)
@@ -205,16 +221,18 @@ function isAlike(line: Measured, other: Measured): boolean {
   return Math.abs(line.size - other.size) < SAME_SIZE * line.size
 }
 
-/** The header of a page stands apart from its text. */
+/** Returns whether the line is the header of its page, which stands apart from the text. */
 function isHeader(line: Measured, below: Measured): boolean {
   return below.top - line.top > HEADER_PITCH * line.size
 }
 
-/** Whether the first word of `below` would have fitted after `above`, which is then the end of its paragraph. */
+/**
+ * Returns whether the first word of `below` would have fitted after `above`, which is then the end of its paragraph.
+ */
 function hasRoomFor(above: Measured, below: Measured): boolean {
   const isWide = above.right - above.left > NARROWEST_COLUMN * above.size
   const withSameEnd = above.column.filter(({ right, size }) => Math.abs(right - above.right) < JUSTIFIED_EDGE * size)
-  // Lines that end at the same place are justified text.
+  // More than two lines that end at the same place are justified text.
   if (isWide && withSameEnd.length > 2) return false
 
   const [header, second] = above.column
@@ -226,8 +244,8 @@ function hasRoomFor(above: Measured, below: Measured): boolean {
   if (edge - above.left < NARROWEST_COLUMN * above.size) return true
 
   const hasRoom = (line: Measured, next: Measured) => edge - line.right > widthToBreak(next) + BLANK * line.size
-  // A poem has a capital at the head of each line. Its lines are about as long as each other. German prose may have
-  // such capitals by chance, but breaks no sentence before the line is full.
+  // The lines of a poem begin with a capital and are about as long as each other. German prose may have such capitals
+  // by chance, but breaks no sentence before the line is full.
   const long = besides.filter(
     (line) => line.right - line.left > SHORTEST_VERSE * (edge - above.left) && !hasVeryWideGap(line),
   )
@@ -241,14 +259,17 @@ function hasRoomFor(above: Measured, below: Measured): boolean {
   return isVerse || hasRoom(above, below)
 }
 
-/** For Chinese the width of two characters, since a line may break nearly everywhere. */
+/**
+ * Returns the width that the next word needs: for Chinese that of two characters, since a line may break nearly
+ * everywhere.
+ */
 function widthToBreak({ text, firstWordWidth, size }: Measured): number {
   return HAN_OR_KANA.test(text.slice(0, 2)) ? 2 * size : firstWordWidth
 }
 
 /**
- * Table cells below each other begin or end at the same place. In justified text, wide gaps do so by chance, and the
- * last words always: their end counts only after a very wide gap.
+ * Returns whether both lines are rows of a table, whose cells begin or end at the same place. In justified text, wide
+ * gaps do so by chance, and the last words always: their end counts only after a very wide gap.
  */
 function isTableRow(above: Measured, line: Measured): boolean {
   if (hasVeryWideGap(above) && hasVeryWideGap(line)) return true

@@ -7,7 +7,10 @@ interface Caret {
   offset: number
 }
 
-/** How much more a vertical distance counts, so that text on the pointer's own line is nearer than text on another. */
+/**
+ * The factor by which a vertical distance counts more, so that text on the pointer's own line is nearer than text on
+ * another.
+ */
 const LINE_DISTANCE = 8
 const SCROLL_INTERVAL_MS = 16
 /** The share of the pointer's distance beyond the edge that is scrolled at each interval. */
@@ -55,7 +58,7 @@ function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Elemen
   const distance = (element: Element) => {
     const { left, right, top, bottom } = element.getBoundingClientRect()
     const [dx, dy] = [Math.abs(x - within(x, left, right)), Math.abs(y - within(y, top, bottom))]
-    // Past the end of a short line, the pointer is still on that line.
+    // The pointer is still on a short line when it is past its end.
     return element === previous && dy === 0 ? 0 : dx + LINE_DISTANCE * dy
   }
   const page = nearest(scroller.querySelectorAll('.pdf-text:has(span)'), distance)

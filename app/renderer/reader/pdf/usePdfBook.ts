@@ -13,7 +13,7 @@ export interface OpenedPdf {
   error?: string
 }
 
-/** Returns neither a document nor an error while the document is being opened. */
+/** Returns the open document or the error, and neither while the document is being opened. */
 export function usePdfBook({ id, filePath }: Book): OpenedPdf {
   const [opened, setOpened] = useState<OpenedPdf>({})
 

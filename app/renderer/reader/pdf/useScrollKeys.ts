@@ -1,9 +1,9 @@
-// The keys that scroll the pages. The browser drops its own smooth scrolling when pages are drawn or take their size, so
-// a key pressed right after opening would be lost. Here each frame goes a part of the way that is left.
+// Scrolls the pages by keys. The browser drops its own smooth scrolling when pages are drawn or take their size, so a
+// key pressed right after opening would be lost. Here each frame goes a part of the way that is left.
 
 import { type RefObject, useEffect } from 'react'
 
-/** As far as the browser scrolls. */
+/** The way that an arrow key scrolls, as in the browser. */
 const LINE_PX = 40
 const PAGE_SHARE = 0.875
 /** The time in which two thirds of the way are done. */
@@ -13,7 +13,9 @@ const FRAME_MS = 16
 export function useScrollKeys(scrollerRef: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const scroller = scrollerRef.current as HTMLElement
-    /** Pixels, or infinite on the way to an end: the pages drawn meanwhile may move it. */
+    /**
+     * The way that is left in pixels. It is infinite on the way to an end, which the pages drawn meanwhile may move.
+     */
     let left = 0
     let nextFrame = 0
 
@@ -22,7 +24,7 @@ export function useScrollKeys(scrollerRef: RefObject<HTMLElement | null>): void 
         const { scrollTop, scrollHeight, clientHeight } = scroller
         const way = Math.max(-scrollTop, Math.min(left, scrollHeight - clientHeight - scrollTop))
         const share = prefersReducedMotion() ? 1 : 1 - Math.exp(-(now - previous) / EASE_MS)
-        // At least a pixel, since the browser may round a part of one away.
+        // Each step is at least a pixel, since the browser may round a part of one away.
         scroller.scrollTop += Math.sign(way) * Math.min(Math.abs(way), Math.max(1, Math.abs(way) * share))
         const moved = scroller.scrollTop - scrollTop
         if (Number.isFinite(left)) left = way - moved
@@ -57,7 +59,7 @@ function distanceOf({ key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent, 
   if (ctrlKey || metaKey || altKey) return undefined
   const page = height * PAGE_SHARE
   if (key === ' ') return shiftKey ? -page : page
-  if (shiftKey) return undefined // changes the selection
+  if (shiftKey) return undefined // this key changes the selection
   const distances: Record<string, number> = {
     ArrowDown: LINE_PX,
     ArrowUp: -LINE_PX,

@@ -4,7 +4,8 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { type Extent, moveWindow, type PageWindow, pagesInView, windowAround } from './pageView.ts'
 
 /**
- * While the window or a sidebar is being resized, the width changes with every frame: pictures are drawn once it rests.
+ * The time without a change after which the width rests. It changes with every frame while the window or a sidebar is
+ * being resized, and pictures are drawn only after that.
  */
 const RESIZE_REST_MS = 160
 const PAGE_GAP_PX = 8
@@ -25,12 +26,12 @@ export function useScrolledPages(
   const [pages, setPages] = useState(() => windowAround(startPage, pageCount))
   const [sharpFor, setSharpFor] = useState(0)
   const pixelRatio = usePixelRatio()
-  /** The page at the upper edge, and the part of it that lies above. */
+  /** The page at the upper edge of the view, and the part of it that lies above. */
   const place = useRef({ page: startPage, passed: 0 })
 
   const onScroll = useCallback(() => {
     const scroller = scrollerRef.current
-    if (!scroller?.clientHeight) return // behind another tab
+    if (!scroller?.clientHeight) return // the pages are behind another tab
     const view = { top: scroller.scrollTop, bottom: scroller.scrollTop + scroller.clientHeight }
     const shown = pagesInView(pageCount, (page) => extentOf(scroller, page), view)
     const { top, bottom } = extentOf(scroller, shown.first)
@@ -67,7 +68,7 @@ export function useScrolledPages(
       const scroller = scrollerRef.current
       if (!scroller?.clientHeight || !pdfPageElement(scroller, page)) return false
       if (!scroller.style.getPropertyValue('--column')) return false
-      // Scrolls at once: pages drawn on the way would change their sizes and move the target.
+      // The scrolling is not smooth: pages drawn on the way would change their sizes and move the target.
       scroller.scrollTop = extentOf(scroller, page).top
       onScroll()
       return true
@@ -77,7 +78,7 @@ export function useScrolledPages(
   return { ...pages, sharpFor, onScroll, scrollToPage }
 }
 
-/** The pixel ratio changes on another screen, and when the window is zoomed. */
+/** Returns the pixel ratio, which changes on another screen and when the window is zoomed. */
 function usePixelRatio(): number {
   const [ratio, setRatio] = useState(devicePixelRatio)
   useEffect(() => {

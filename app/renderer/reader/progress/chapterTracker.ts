@@ -18,7 +18,10 @@ interface Visit {
 }
 
 export interface ChapterTracker {
-  /** `href` is null when no entry of the contents names the page: the previous chapter then continues. */
+  /**
+   * Starts to count for a chapter. `href` is null when no entry of the contents names the page: the previous chapter
+   * then continues.
+   */
   enter(bookId: string, href: string | null): void
   turnPage(): void
   setHidden(hidden: boolean): void

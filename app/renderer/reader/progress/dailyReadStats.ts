@@ -1,5 +1,5 @@
-// How many seconds were read on each day, over all books. Every open reader adds to one count, which goes to the
-// database now and then rather than every second.
+// Counts how many seconds the user reads on each day, over all books. Every open reader adds to one count, which goes
+// to the database now and then rather than every second.
 
 import { execute } from '../../db/query.ts'
 import { isDesktop } from '../../platform/index.ts'
@@ -16,7 +16,7 @@ export function addReadSeconds(seconds: number): void {
   if (timer === undefined) timer = setInterval(flushDailyReadStats, DAILY_FLUSH_MS)
 }
 
-/** Never rejects: seconds that could not be written wait for the next time. */
+/** Writes the counted seconds. Never rejects: those that could not be written wait for the next time. */
 export async function flushDailyReadStats(): Promise<void> {
   if (!isDesktop() || pendingReadSeconds === 0) return
   const seconds = pendingReadSeconds

@@ -52,7 +52,7 @@ test.each([
   ['page:', { type: 'unknown' }],
   ['para:x', { type: 'unknown' }],
   ['line:7', { type: 'unknown' }],
-])('the position %j', (text, position) => {
+])('the stored position %j is read', (text, position) => {
   expect(parseReaderPosition(text)).toEqual(position)
 })
 
@@ -72,7 +72,7 @@ test('a chapter is read after half a minute, and only time spent reading counts'
   await seconds(1)
   expect(await chapters()).toEqual([one, ['two.xhtml', 30, 1]])
 
-  // Nobody turns a page for more than five minutes.
+  // No page is turned for more than five minutes.
   await seconds(1000)
   tracker.turnPage()
   await seconds(5)

@@ -6,7 +6,7 @@ import { finishBeforeEnding } from '../../platform/ending.ts'
 export const PROGRESS_SAVE_DELAY_MS = 2000
 
 export interface DelayedSave {
-  /** Replaces a save that is still waiting. */
+  /** Schedules a save, in place of one that is still waiting. */
   schedule(save: () => Promise<void>): void
   /** Runs the save that waits, if there is one, and resolves when the last save has ended. */
   flush(): Promise<void>

@@ -8,7 +8,7 @@ import { useDelayedSave } from './useDelayedSave.ts'
 export interface EpubProgress {
   location: EpubLocation | null
   bookId: string
-  /** Empty when the contents name no chapter. */
+  /** The title of the chapter; empty when the contents name none. */
   chapterLabel: string
   saveProgress: (bookId: string, progress: BookProgress) => Promise<void>
 }

@@ -1,4 +1,4 @@
-// A source that was opened is no longer new.
+// Marks a source as opened, so that it no longer shows as new.
 
 import { useEffect } from 'react'
 import { useBookStore } from '../../library/useBookStore.ts'

@@ -6,18 +6,18 @@ import { useBookStore } from '../../library/useBookStore.ts'
 import type { ReaderPosition } from '../types.ts'
 import { useDelayedSave } from './useDelayedSave.ts'
 
-/** The last lines of a text rarely reach the top of the window. */
+/** The percentage from which a text counts as finished, since its last lines rarely reach the top of the window. */
 const FINISHED_PERCENT = 95
 
 export interface NonEpubProgress {
   handleProgress: (position: ReaderPosition, percent: number) => void
-  /** The position as last saved. */
+  /** The position that was saved last. */
   initialPosition: ReaderPosition | null
-  /** Saves at once. */
+  /** Saves the position at once. */
   flush: () => void
 }
 
-/** Does nothing for an EPUB, whose pages report by themselves. */
+/** Follows the position of a source. Does nothing for an EPUB, whose pages report theirs by themselves. */
 export function useNonEpubProgress(book: Book | undefined): NonEpubProgress {
   const { schedule, flush } = useDelayedSave()
   const bookId = book && book.format !== 'epub' ? book.id : undefined

@@ -19,7 +19,8 @@ import type { ReaderSelection } from '../types.ts'
 const NOTICE = { duration: CONFIRMATION_MS }
 
 /**
- * For the copy action. Tells the user the outcome, and resolves with whether the source was copied, too. Never rejects.
+ * Copies a selection for the copy action, and tells the user the outcome. Resolves with whether the source was copied,
+ * too. Never rejects.
  */
 export async function copyWithSource(
   {
@@ -37,7 +38,7 @@ export async function copyWithSource(
       toast.success(i18n.t('reader:copy.copiedWithSource'), NOTICE)
       return true
     } catch {
-      // The text alone is copied below.
+      // The clipboard takes no source: the text alone is copied below.
     }
   }
   try {
@@ -50,8 +51,8 @@ export async function copyWithSource(
 }
 
 /**
- * For copy events. Returns whether it has filled the clipboard: the event's default must then be prevented. `quoted` is
- * the text with one line for each paragraph, when the selection has other lines.
+ * Copies a selection in a copy event. Returns whether it has filled the clipboard: the event's default must then be
+ * prevented. `quoted` is the text with one line for each paragraph, when the selection has other lines.
  */
 export function writeSelectionRef(
   clipboard: DataTransfer | null,

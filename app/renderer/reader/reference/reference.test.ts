@@ -113,7 +113,7 @@ test.each<[string, string | undefined, string[], boolean, string]>([
   expect(await copyWithSource({ selectedText: ' \n', cfiRange: CFI }, bookId)).toBe(false)
 })
 
-/** A paragraph, and a list of them. */
+/** Returns a paragraph with text and links. */
 const p = (text: string, ...links: EditorNode[]): EditorNode => ({
   type: 'paragraph',
   content: [{ type: 'text', text }, ...links],
@@ -127,7 +127,7 @@ const link = (target: string, alias: string | null = null): EditorNode => ({
   attrs: { raw: `[[${target}]]`, target, alias },
 })
 
-/** The text with its links, one line for each paragraph. */
+/** Returns the text with its links, one line for each paragraph. */
 function written(nodes: readonly EditorNode[]): string[] {
   const inline = ({ text, attrs }: EditorNode) => text ?? attrs?.raw
   return nodes.flatMap(({ type, content = [] }) =>

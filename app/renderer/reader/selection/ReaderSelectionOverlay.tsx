@@ -66,7 +66,7 @@ function SelectionActions({ vm, width, height }: { vm: ReaderViewModel; width: n
           style={{
             left: Math.max(MARGIN, Math.min(x - CITE_POPOVER_WIDTH / 2, width - CITE_POPOVER_WIDTH - MARGIN)),
             top: yBottom + MARGIN,
-            // Near the lower edge it moves up by as much as would be cut off.
+            // The popup moves up near the lower edge, by as much as would be cut off.
             translate: `0 min(0px, ${height - yBottom - 2 * MARGIN}px - 100%)`,
           }}
         >

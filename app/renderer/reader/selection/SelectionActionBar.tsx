@@ -59,7 +59,7 @@ export function SelectionActionBar({ containerWidth, hint, ...props }: Selection
           {offered.map(({ name, icon, run }, i) => (
             <Fragment key={name}>
               {i > 0 && <span className="h-5 w-px bg-line" />}
-              {/* On the side that is away from the selection. */}
+              {/* The hint appears on the side that is away from the selection. */}
               <Hint text={t(`actionBar.${name}`)} side={isBelow ? 'bottom' : 'top'}>
                 <Toolbar.Button
                   onClick={run}

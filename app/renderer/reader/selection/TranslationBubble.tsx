@@ -53,7 +53,7 @@ export function TranslationBubble({ bubble, containerWidth, containerHeight, ...
       >
         <div className={cn('flex items-start gap-1 py-1.5 pr-1.5 pl-3.5', isParagraph && 'border-line border-b')}>
           <p
-            // For the right quotes and dashes, whatever language the interface speaks.
+            // The language gives the passage the right quotes and dashes, whatever language the interface speaks.
             lang={/\p{Script=Han}/u.test(selectedText) ? 'zh-CN' : 'en'}
             dir="auto"
             className={cn(

@@ -7,7 +7,7 @@ import { cn, IconButton, Skeleton } from '../../ui/index.ts'
 
 type TranslationResultProps = Pick<TranslationBubbleState, 'result' | 'loading' | 'error'> & {
   onRetry: () => void
-  /** For passages that take a while to read. */
+  /** True for passages that take a while to read. */
   large?: boolean
 }
 

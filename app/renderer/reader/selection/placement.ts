@@ -6,9 +6,9 @@ import type { ReaderSelection } from '../types.ts'
 export type SelectionAnchor = Pick<ReaderSelection, 'x' | 'y' | 'yBottom'>
 
 export interface PopupPlace {
-  /** The popup's middle. */
+  /** The position of the popup's middle. */
   clampedX: number
-  /** Its lower edge above the selection, its upper edge below. */
+  /** The position of the popup's lower edge if it is above the selection, and of its upper edge if it is below. */
   topPx: number
   transform: typeof ABOVE | typeof BELOW
   maxHeight: number
@@ -21,23 +21,23 @@ const POPUP_GAP_ABOVE = 12
 const POPUP_GAP_BELOW = 10
 const POPUP_TOP_MARGIN = 8
 const POPUP_SIDE_MARGIN = 8
-/** Kept free for the controls at the bottom of the page. */
+/** The room for the controls at the bottom of the page. */
 const POPUP_BOTTOM_RESERVE = 68
-/** The bubble's head, two lines of translation and its foot. */
+/** The height of the bubble's head, two lines of translation and its foot. */
 const POPUP_MIN_HEIGHT = 136
 const ACTION_BAR_HEIGHT = 36
 
 const WORD_MAX_LENGTH = 20
 const SENTENCE_MAX_LENGTH = 180
 
-/** Above the selection, or below it where there is too little room above and no less below. */
+/** Places the popup above the selection, or below it where there is too little room above and no less below. */
 export function placePopup(
   { x, y, yBottom }: SelectionAnchor,
   size: { width: number; maxHeight: number },
   container: { width: number; height: number },
 ): PopupPlace {
   const above = { topPx: Math.round(y - POPUP_GAP_ABOVE), transform: ABOVE } as const
-  // Not laid out yet.
+  // The reader is not laid out yet.
   if (container.width <= 0 || container.height <= 0) return { clampedX: x, ...above, maxHeight: POPUP_MIN_HEIGHT }
 
   const clampedX = heldInside(x, size.width, container.width)
@@ -73,7 +73,7 @@ function heldInside(x: number, width: number, containerWidth: number): number {
   return Math.round(Math.max(margin, Math.min(x, containerWidth - margin)))
 }
 
-/** Takes both boxes in coordinates of the window. */
+/** Returns the place of the selection inside the reader. Both boxes are in coordinates of the window. */
 export function selectionAnchor(selection: DOMRect, container: DOMRect): SelectionAnchor {
   return {
     x: selection.left + selection.width / 2 - container.left,
@@ -89,8 +89,8 @@ export function classifySelection(text: string): 'word' | 'sentence' | 'paragrap
 }
 
 /**
- * Whether the selection has moved from `y`. Not every scroll event moves it: when something above the view changes its
- * size, the browser scrolls to keep the text in place.
+ * Returns whether the selection has moved from `y`. Not every scroll event moves it: when something above the view
+ * changes its size, the browser scrolls to keep the text in place.
  */
 export function hasSelectionLeft(y: number, area: HTMLElement | null): boolean {
   const selection = getSelection()

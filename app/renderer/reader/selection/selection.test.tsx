@@ -27,7 +27,7 @@ test.each([
   expect([clampedX, topPx, transform, maxHeight]).toEqual(expected)
 })
 
-test('in a low window the bubble is only as high as the room below the selection', () => {
+test('the bubble is only as high as the room below the selection in a low window', () => {
   const place = placePopup({ x: 200, y: 60, yBottom: 80 }, WORD, { width: 400, height: 300 })
   expect(place).toEqual({ clampedX: 200, topPx: 86, transform: BELOW, maxHeight: 142 })
 })

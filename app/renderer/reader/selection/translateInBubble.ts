@@ -14,7 +14,7 @@ export async function translateInBubble(missingKeyMessage: string): Promise<void
   const { selectedText, contextSentence } = bubble
   setBubble({ showActionBar: false, visible: true, loading: true, error: null })
   const outcome = await translate(selectedText, contextSentence, missingKeyMessage)
-  // By now the bubble may be closed, or belong to another selection.
+  // The bubble may be closed by now, or belong to another selection.
   const current = useTranslationStore.getState().bubble
   if (current.loading && current.selectedText === selectedText) setBubble({ ...outcome, loading: false })
 }

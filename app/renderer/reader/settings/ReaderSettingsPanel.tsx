@@ -13,13 +13,13 @@ import { familiesInWindow } from '../readingFace.ts'
 export interface ReaderSettingsPanelProps extends ReaderSettings {
   apiKeyDraft: string
   proxyTokenDraft: string
-  /** An empty draft then does not mean that there is no key. */
+  /** True if the keys could not be read: an empty draft then does not mean that there is no key. */
   areKeysUnreadable: boolean
   onFontFamily: (family: string) => void
   onFontSize: (pixels: number) => void
   onApiKeyDraft: (key: string) => void
   onProxyTokenDraft: (key: string) => void
-  /** Both fail when the key was not stored. */
+  /** These two functions fail when the key was not stored. */
   onSaveApiKey: () => Promise<void>
   onSaveProxyToken: () => Promise<void>
 }

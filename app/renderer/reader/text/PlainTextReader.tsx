@@ -45,7 +45,7 @@ function Paragraphs({ bookId }: { bookId: string }) {
   ))
 }
 
-/** Returns null until they are read. A text that cannot be read counts as empty. */
+/** Returns the paragraphs, or null until they are read. A text that cannot be read counts as empty. */
 function useParagraphs(bookId: string): readonly string[] | null {
   const [read, setRead] = useState<{ bookId: string; paragraphs: string[] } | null>(null)
   useEffect(() => {
@@ -60,7 +60,7 @@ function useParagraphs(bookId: string): readonly string[] | null {
   return read?.bookId === bookId ? read.paragraphs : null
 }
 
-/** A blank line ends a paragraph. */
+/** Divides a text into paragraphs at its blank lines. */
 function toParagraphs(text: string): string[] {
   return text
     .split(/\n\s*\n/)

@@ -18,7 +18,7 @@ const END_MS = 1000
 export interface MediaPlayerProps {
   book: Book
   startMs: number
-  /** Several times a second while it plays. */
+  /** Called several times a second while the recording plays. */
   onTime: (nowMs: number) => void
   player: RefObject<HTMLMediaElement | null>
 }
@@ -57,7 +57,7 @@ export function MediaPlayer({ book, startMs, onTime, player }: MediaPlayerProps)
     const now = Date.now()
     if (now - lastSavedAt.current <= SAVE_INTERVAL_MS) return
     lastSavedAt.current = now
-    // After a failed save, the next one follows in a moment.
+    // A failed save does no harm, since the next one follows in a moment.
     saveTranscriptPosition(id, currentTime * 1000).catch(() => {})
     if (!(duration > 0)) return
     const progressPercent = Math.round((currentTime / duration) * 100)
@@ -89,7 +89,10 @@ export function MediaPlayer({ book, startMs, onTime, player }: MediaPlayerProps)
   )
 }
 
-/** Returns null until the main process lets the window load the file, and an empty text when there is no file. */
+/**
+ * Returns the file's address: null until the main process lets the window load the file, and an empty text when there
+ * is no file.
+ */
 function useMediaUrl(path: string | undefined): string | null {
   const hasFile = path !== undefined && isDesktop()
   const [url, setUrl] = useState<string | null>(null)

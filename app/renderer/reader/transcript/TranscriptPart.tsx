@@ -12,10 +12,10 @@ export interface TranscriptPartProps {
   speakerBefore: number | null | undefined
   /** The block that the Tab key reaches; undefined in all parts but one. */
   current: TranscriptBlock | undefined
-  /** Whether the current block is being spoken. */
+  /** True while the current block is being spoken. */
   isSpoken: boolean
   /**
-   * Whether the part holds the current block or is next to it. Such parts need their true height, so that the block can
+   * True if the part holds the current block or is next to it. Such parts need their true height, so that the block can
    * be scrolled into view.
    */
   isNear: boolean
@@ -83,7 +83,7 @@ function useIsDue(part: RefObject<HTMLElement | null>): boolean {
       scrollMargin: '100%',
     })
     observer.observe(part.current)
-    // Drawn within the callback, so that the browser sees how long each part takes and stops in time.
+    // The part is drawn within the callback, so that the browser sees how long each part takes and stops in time.
     const idle = requestIdleCallback(() => flushSync(() => setIsDue(true)))
     return () => {
       observer.disconnect()
@@ -95,7 +95,7 @@ function useIsDue(part: RefObject<HTMLElement | null>): boolean {
 
 const isChinese = (text: string) => /\p{Script=Han}/u.test(text)
 
-/** Exact enough for the scroll bar. */
+/** Returns the height of the blocks, exactly enough for the scroll bar. */
 function estimateHeight(blocks: readonly TranscriptBlock[]): number {
   const lines = blocks.map(({ text }) => Math.ceil(text.length / (isChinese(text) ? 35 : 74)))
   return lines.reduce((height, count) => height + count * 32 + 12, 0)

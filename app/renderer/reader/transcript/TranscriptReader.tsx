@@ -18,7 +18,7 @@ export interface TranscriptReaderHandle {
 
 export interface TranscriptReaderProps {
   bookId: string
-  /** In place of the saved position. */
+  /** The position to begin with, in place of the saved one. */
   initialSeekMs?: number
   ref?: Ref<TranscriptReaderHandle>
 }
@@ -62,7 +62,7 @@ function OpenTranscript({ book, transcript: { blocks, positionMs }, initialSeekM
   }, [])
   useImperativeHandle(ref, () => ({ seekTo }), [seekTo])
 
-  /** Renders again only when another block is being spoken. */
+  /** Follows the playing, but renders again only when another block is being spoken. */
   function follow(timeMs: number): void {
     setNowMs((before) => (findBlockAt(blocks, before) === findBlockAt(blocks, timeMs) ? before : timeMs))
   }
@@ -70,7 +70,7 @@ function OpenTranscript({ book, transcript: { blocks, positionMs }, initialSeekM
   const hasText = blocks.length > 0
   return (
     <div className="isolate flex min-h-0 flex-1 flex-col">
-      {/* The audio file of an episode is downloaded for its transcription. */}
+      {/* The player also shows when there is only a file: that of an episode is downloaded for its transcription. */}
       {(hasText || book.mediaPath) && (
         <MediaPlayer key={book.mediaPath} book={book} startMs={startMs} onTime={follow} player={player} />
       )}

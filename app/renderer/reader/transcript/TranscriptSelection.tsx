@@ -12,7 +12,7 @@ import { useOwnBubble } from '../selection/useOwnBubble.ts'
 
 const NO_MARKS = () => {}
 
-/** Both are placed inside `pane`. */
+/** The bar and the bubble, which are placed inside `pane`. */
 export function TranscriptSelection({ book, pane }: { book: Book; pane: RefObject<HTMLElement | null> }) {
   const { t } = useTranslation('reader')
   const { closeBubble } = useTranslationStore.getState()

@@ -16,7 +16,7 @@ const PART_SENTENCES = 100
 export interface TranscriptTextProps {
   book: Book
   blocks: readonly TranscriptBlock[]
-  /** Negative before playing has begun. */
+  /** The position of the playing; negative before it has begun. */
   nowMs: number
   onSeek: (positionMs: number) => void
 }
@@ -46,7 +46,7 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
     if (block && !isTaken()) onSeek(Number(block.dataset.start))
   }
 
-  /** The Tab key reaches one time button; the arrow keys lead from there to the others. */
+  /** Moves the focus by the arrow keys from one time button to another: the Tab key reaches only one of them. */
   function move(event: KeyboardEvent<HTMLElement>): void {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (!step) return

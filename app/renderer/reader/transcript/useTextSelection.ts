@@ -36,7 +36,7 @@ export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement
   return {
     close,
     startSelecting,
-    /** Whether a click has made a selection or closed its action bar, and so must not play the recording. */
+    /** Returns whether a click has made a selection or closed its action bar, and so must not play the recording. */
     isTaken: () => hasClosed.current || getSelection()?.isCollapsed === false,
   }
 }

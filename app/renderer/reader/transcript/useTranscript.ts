@@ -14,7 +14,7 @@ export interface Transcript {
   positionMs: number
 }
 
-/** Returns null until it is read. A text that cannot be read counts as missing. */
+/** Returns the transcript, or null until it is read. A text that cannot be read counts as missing. */
 export function useTranscript(bookId: string): Transcript | null {
   const [read, setRead] = useState<(Transcript & { bookId: string }) | null>(null)
   // At first there are only sentences. Punctuation and paragraphs are there when the transcription has ended.

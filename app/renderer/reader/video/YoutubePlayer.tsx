@@ -9,7 +9,7 @@ import { checkYoutubeEmbeddable } from './embeddable.ts'
 
 type Player = { state: 'loading' | 'blocked' | 'failed' } | { state: 'ready'; address: string }
 
-/** Mounted anew for each video. */
+/** The player of one video. Mount it anew for another. */
 export function YoutubePlayer({ videoId }: { videoId: string }) {
   const { t } = useTranslation('reader')
   const [player, setPlayer] = useState<Player>({ state: 'loading' })
@@ -40,8 +40,8 @@ export function YoutubePlayer({ videoId }: { videoId: string }) {
         <iframe
           title={t('youtube.playerTitle')}
           src={player.address}
-          // Without top navigation: otherwise one click would let the site replace the whole window with a page of its
-          // own.
+          // The frame must not navigate the top page: one click would let the site replace the whole window with a page
+          // of its own.
           sandbox="allow-scripts allow-same-origin allow-popups allow-presentation"
           allow="autoplay; encrypted-media; picture-in-picture; fullscreen"
           referrerPolicy="strict-origin-when-cross-origin"

@@ -3,12 +3,12 @@
 import { invoke, isDesktop, platformFetch } from '../../platform/index.ts'
 import { serviceAddress } from '../../platform/services.ts'
 
-/** Null when it cannot be found out. */
+/** True if other sites may play the video; null when that cannot be found out. */
 type Answer = boolean | null
 
 const answers = new Map<string, Promise<Answer>>()
 
-/** Asks once for each video, until the interface starts again. */
+/** Returns whether other sites may play the video. Asks once for each, until the interface starts again. */
 export function checkYoutubeEmbeddable(videoId: string): Promise<Answer> {
   const answer = answers.get(videoId) ?? ask(videoId).catch(() => null)
   answers.set(videoId, answer)
