@@ -12,7 +12,7 @@ test('changes of one page that begin together all land, in their order, also beh
   expect([wiki.read(REL), wiki.commits()]).toEqual(['abc', []])
 })
 
-test('what another program writes between the read and the write is kept', async () => {
+test('the text that another program writes between the read and the write is kept', async () => {
   const wiki = await resetWiki({ [REL]: 'old\n' })
   const stop = wiki.before('wiki_write_file', () => {
     stop()
@@ -40,7 +40,7 @@ test('a page that was deleted meanwhile does not come back, and an unchanged one
   expect(wiki.files()).toEqual([])
 })
 
-test('a file that is made on first use: missing, made by another meanwhile, unreadable', async () => {
+test('a file that is made on first use keeps what another program put there, and must be readable', async () => {
   const wiki = await resetWiki({ 'latin.md': Uint8Array.of(0xe9, 0x21) })
   const append = (rel: string) => changeOrCreatePage(wiki.root, rel, (text) => `${text ?? 'new '}ours`)
   await changeOrCreatePage(wiki.root, 'unwanted.md', (text) => text)

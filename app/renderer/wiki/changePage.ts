@@ -4,17 +4,17 @@
 import { awaitedByEnding, finishBeforeEnding } from '../platform/ending.ts'
 import { commitWiki, createFile, isStaleWrite, readFile, readFileIfPresent, writeFile } from './wikiService.ts'
 
-/** A page that changes under so many attempts in a row is being written without pause: the caller is told. */
+/** The number of attempts after which the caller is told that another program writes the page without a pause. */
 const MAX_ATTEMPTS = 5
 
 export interface PageChange<Before = string> {
   before: Before
-  /** Equal to `before` when there was nothing to change; nothing was written then. */
+  /** The page's text after the change. It equals `before` when there was nothing to change, and nothing was written. */
   after: string | Before
 }
 
 export interface ChangeOptions<Before = string> {
-  /** True unless given. */
+  /** False to leave the commit to the caller. */
   commit?: boolean | undefined
   /** Runs after a write and before the page's next change begins: the place to record the page's review state. */
   onWritten?(change: { before: Before; after: string }): unknown
@@ -23,7 +23,7 @@ export interface ChangeOptions<Before = string> {
 const lastJobs = new Map<string, Promise<unknown>>()
 finishBeforeEnding(() => Promise.all(lastJobs.values()))
 
-/** Identifies a page across all views. */
+/** Returns the key of a page, the same in all views. */
 export function pageWriteKey(root: string, rel: string): string {
   return `${root}\0${rel}`
 }
@@ -43,7 +43,10 @@ export function inPageQueue<T>(root: string, rel: string, job: () => T | Promise
   return result
 }
 
-/** Does the same for an open page, which may be renamed before its turn comes: the job then runs in its new queue. */
+/**
+ * Runs `job` in the queue of an open page, which may be renamed before its turn comes: the job then runs in its new
+ * queue.
+ */
 export function inQueueOfOpenPage<T>(
   page: { readonly root: string; readonly rel: string },
   job: () => T | Promise<T>,
@@ -52,7 +55,7 @@ export function inQueueOfOpenPage<T>(
   return inPageQueue(root, rel, () => (page.rel === rel ? job() : inQueueOfOpenPage(page, job)))
 }
 
-/** `change` runs again, on the newer text, when the file changed meanwhile. Fails when the page is missing. */
+/** Changes a page that exists. `change` runs again, on the newer text, when the file changed meanwhile. */
 export function changePage(
   root: string,
   rel: string,
@@ -62,7 +65,9 @@ export function changePage(
   return applyChange(root, rel, readFile, change, options)
 }
 
-/** For a file that is made on first use: `change` gets null while it is missing, and may return null to leave it so. */
+/**
+ * Changes a file that is made on first use: `change` gets null while it is missing, and may return null to leave it so.
+ */
 export function changeOrCreatePage(
   root: string,
   rel: string,
@@ -78,7 +83,10 @@ export async function commitChange(root: string, rel: string, change: PageChange
   if (change.before !== null && change.after !== change.before) await commitWiki(root, rel).catch(() => {})
 }
 
-/** For a change that the user is waiting to see. The file is on the disk; only the ending waits for its history. */
+/**
+ * Commits a change that the user is waiting to see. The file is on the disk already; only the ending waits for the
+ * commit.
+ */
 export function commitInBackground(root: string, rel: string): void {
   // After a failure the folder's next commit carries the change.
   awaitedByEnding(commitWiki(root, rel)).catch(() => {})

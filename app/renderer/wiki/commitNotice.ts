@@ -1,4 +1,5 @@
-// Pages are saved whether or not git takes them, so nobody would notice that the history has stopped growing.
+// Tells the user when commits fail. Pages are saved all the same, so nobody would notice that the history has stopped
+// growing.
 
 import type { HistoryState } from '@quillmere/core/wiki/folderProtocol.ts'
 import { toast } from 'sonner'
@@ -7,10 +8,13 @@ import { shortened } from '../i18n/shortened.ts'
 import { listen } from '../platform/index.ts'
 
 const NOTICE_MS = 15_000
-/** A hook may print a line for every page. */
+/** The most characters of a reason in the notice: a hook may print a line for every page. */
 const REASON_LENGTH = 240
 
-/** Tells the user once that commits fail, and once that they wait for a merge or the like. Returns the way to stop. */
+/**
+ * Tells the user once that commits fail, and once that they wait for a merge or the like. Returns the function that
+ * stops this.
+ */
 export function tellOfMissingCommits(): () => void {
   const told = new Set<HistoryState['state']>()
   const listening = listen('wiki-not-committed', ({ payload: { state, reason } }) => {

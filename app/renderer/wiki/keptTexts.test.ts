@@ -6,7 +6,7 @@ import { useWikiStore } from './useWikiStore.ts'
 
 const kept = (rel: string) => ({ root: '/wiki', rel, text: `Typed in ${rel}`, base: '' })
 
-test('a text that is kept while the database cannot be read replaces none of those from before', async () => {
+test('a text that is kept while the database cannot be read replaces no earlier one', async () => {
   await resetLibrary()
   await saveSetting('wiki_kept_texts', JSON.stringify([kept('a.md'), kept('b.md')]))
   const reading = vi.spyOn(database.connection, 'select').mockRejectedValue(new Error('disk failure'))

@@ -15,16 +15,19 @@ export interface KeptText {
   rel: string
   /** The whole page as the user left it. */
   text: string
-  /** The version of the file that it was made from. */
+  /** The version of the file that the text was made from. */
   base: string
 }
 
 type Change = (all: readonly KeptText[]) => readonly KeptText[]
 
 const inTurn = serialQueue()
-/** Undefined until the database has been read. Nothing is stored before: it would replace texts of other pages. */
+/**
+ * The kept texts; undefined until the database has been read. Nothing is stored before: it would replace texts of other
+ * pages.
+ */
 let known: readonly KeptText[] | undefined
-/** What has changed since the start while the database could not be read. */
+/** The changes since the start while the database could not be read. */
 let unreadChanges: Change[] = []
 /** False while the database lacks a change, as on a full disk. */
 let isStored = true
@@ -35,12 +38,15 @@ export async function findKeptText(root: string, rel: string): Promise<KeptText 
   return ofRel.find((kept) => kept.root === root) ?? takeOverFromMovedFolder(root, ofRel)
 }
 
-/** True while a kept text is only in memory, and would be lost at the application's end. */
+/** Returns true while a kept text is only in memory, and would be lost at the application's end. */
 export function isKeptTextInMemoryOnly(): boolean {
   return !isStored && applyAll(unreadChanges, known ?? []).length > 0
 }
 
-/** Never fails: when the database cannot be written, the text is at least kept while the application runs. */
+/**
+ * Keeps a text, and never fails: when the database cannot be written, the text is at least kept while the application
+ * runs.
+ */
 export function keepText(kept: KeptText): Promise<void> {
   return changeKept((all) => [...without(all, kept.root, kept.rel), kept])
 }
@@ -49,7 +55,7 @@ export function forgetKeptText(root: string, rel: string): Promise<void> {
   return changeKept((all) => without(all, root, rel))
 }
 
-/** Lets kept texts follow their pages to new paths. Returns the way to stop. */
+/** Lets kept texts follow their pages to new paths. Returns the function that stops this. */
 export function moveKeptTextsWithPages(): () => void {
   return useWikiStore.subscribe(({ lastRelMoves }, before) => {
     if (!lastRelMoves || lastRelMoves === before.lastRelMoves) return
@@ -63,7 +69,10 @@ export function moveKeptTextsWithPages(): () => void {
   })
 }
 
-/** A text whose folder is gone belongs to the page of the same path and text in this one: the user has moved it. */
+/**
+ * Returns a text from a wiki folder that is gone, if this folder has a page of the same path and text: the user has
+ * moved the folder.
+ */
 async function takeOverFromMovedFolder(root: string, ofRel: readonly KeptText[]): Promise<KeptText | undefined> {
   for (const kept of ofRel) {
     const isSamePage = kept.base === (await readFile(root, kept.rel).catch(() => null))

@@ -1,5 +1,5 @@
-// Where the nodes of each wiki folder's map stand, and in which group each was when it got there. Two settings hold
-// this for all folders. One that cannot be understood is never overwritten.
+// Stores where the nodes of each wiki folder's map stand, and in which group each was when it got there. Two settings
+// hold this for all folders. One that cannot be understood is never overwritten.
 
 import { isRecord } from '@quillmere/core/isRecord.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
@@ -24,7 +24,7 @@ interface SettingForm<Value> {
   areEqual(a: Value, b: Value): boolean
 }
 
-/** A write reads, changes and writes its row, so nothing may come in between. */
+/** Writes take turns: each reads, changes and writes its row, so nothing may come in between. */
 const inTurn = serialQueue()
 
 export const {
@@ -55,7 +55,10 @@ export async function readStoredLayout(root: string): Promise<StoredLayout> {
 }
 
 function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: SettingForm<Value>) {
-  /** The row of a large wiki has more than a megabyte, and nearly always says what it said last time. */
+  /**
+   * The row as it was read last. That of a large wiki has more than a megabyte, and nearly always says what it said
+   * last time.
+   */
   let last: { text: string | null; folders: Folders<Value> } = { text: null, folders: new Map() }
 
   function tableOf<Entry>(json: unknown, readEntry: (entry: unknown) => Entry | undefined): Map<string, Entry> {
@@ -80,7 +83,7 @@ function settingByFolder<Value>({ key, invalidText, isValue, areEqual }: Setting
     return last.folders
   }
 
-  /** Sees every write that was asked for before it. */
+  /** Reads the folder's values, with every write that was asked for before. */
   function read(root: string): Promise<ReadonlyMap<string, Value>> {
     return inTurn(async () => (await readFolders()).get(root) ?? new Map())
   }

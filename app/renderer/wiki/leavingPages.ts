@@ -8,7 +8,7 @@ import { isKeptTextInMemoryOnly } from './keptTexts.ts'
 import { saveReleasedPages } from './pageWriteHolds.ts'
 import { useWikiStore } from './useWikiStore.ts'
 
-/** For closing a tab or following a link in it: saves these pages, and asks only when that fails. */
+/** Saves these pages before a tab is closed or a link in it is followed, and asks only when that fails. */
 export async function canClosePages(rels: readonly string[]): Promise<boolean> {
   await leaveField()
   const { root } = useWikiStore.getState()
@@ -23,8 +23,8 @@ export async function canLeavePage(): Promise<boolean> {
 }
 
 /**
- * Asks before the window closes over unsaved text. By then the ending has tried to save every page. Returns the way to
- * stop.
+ * Asks before the window closes over unsaved text. By then the ending has tried to save every page. Returns the
+ * function that stops this.
  */
 export function askBeforeClosingUnsaved(): () => void {
   return askBeforeClosing(() => !(useWikiStore.getState().dirty || isKeptTextInMemoryOnly()) || askToLeave())

@@ -19,7 +19,7 @@ test.each([
   ['concepts//AI', null, 'AI'],
   ['../concepts/AI.MD', null, 'AI'],
   ['/concepts/100%', null, '100%'],
-])('%s has the path %s and the name %s', (target, path, name) => {
+])('the link target %s has the path %s and the name %s', (target, path, name) => {
   expect([normalizeRelLink(target), linkNameOf(target)]).toEqual([path, name])
 })
 
@@ -53,7 +53,7 @@ test.each<[string, WikiPageType | undefined, string | undefined]>([
   ['C#part', undefined, 'questions/C.md'],
   ['F', undefined, undefined],
   ['this|that', undefined, 'questions/this|that.md'],
-])('%s, seen from a page of type %s, means %s', (target, type, rel) => {
+])('the link %s, seen from a page of type %s, means %s', (target, type, rel) => {
   expect(resolveWikiLink(titles, target, type)?.rel).toBe(rel)
 })
 
@@ -61,7 +61,7 @@ test.each([
   ['C# basics', 'questions/C# basics.md'],
   ['C# for experts', undefined],
   ['[[C#part]]', 'questions/C.md'],
-])('the topic %s is %s', (name, rel) => {
+])('the topic "%s" in a header means the page %s', (name, rel) => {
   expect(resolveTopicName(titles, name)?.rel).toBe(rel)
 })
 

@@ -1,4 +1,4 @@
-// How the interface finds the page that a link means: by the rules of `linkedPages.ts`, on the index.
+// Finds the page that a link means, by the rules of `linkedPages.ts`, on the index.
 
 import {
   groupByTitle,
@@ -25,14 +25,14 @@ export type TitleIndex<Entry extends LinkablePage = WikiPageEntry> = TitleIndexO
 
 const titleIndexes = new WeakMap<WikiIndex, TitleIndex>()
 
-/** Built once for each index: call it wherever it is needed. */
+/** Returns the titles of an index. They are built once for each, so call this wherever it is needed. */
 export function buildTitleIndex(index: WikiIndex): TitleIndex {
   const titles = titleIndexes.get(index) ?? groupByTitle(index.byRel)
   titleIndexes.set(index, titles)
   return titles
 }
 
-/** For the path in an excerpt, which may be percent-encoded. */
+/** Finds the page by the path in an excerpt, which may be percent-encoded. */
 export function findTitleIndexEntry(titles: TitleIndex, rel: string): WikiPageEntry | null {
   return titles.byRel.get(rel) ?? titles.byRel.get(percentDecoded(rel)) ?? null
 }
@@ -44,7 +44,7 @@ export function mergedFromPages(
   return entry.mergedFrom.map((name) => ({ name, page: resolveWikiLink(titles, name, entry.type) }))
 }
 
-/** The concepts that the page links to or that link to it, by title. */
+/** Returns the concepts that the page links to or that link to it, by title. */
 export function relatedConceptPages(entry: WikiPageEntry, index: WikiIndex): WikiPageEntry[] {
   return [...new Set([...entry.outLinks, ...(index.backlinks.get(entry.rel) ?? [])])]
     .flatMap((rel) => index.byRel.get(rel) ?? [])

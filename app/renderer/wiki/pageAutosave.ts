@@ -1,6 +1,6 @@
-// When an open page is saved: a short pause after the last edit, and at once when it is left, when the window loses
-// the focus or the application ends. The commit follows later, so that typing never waits for git.
-// What is written, and what a refusal means, is the page's own business (`AutosavedPage`).
+// Saves an open page: a short pause after the last edit, and at once when it is left, when the window loses the focus
+// or the application ends. The commit follows later, so that typing never waits for git. What is written, and what a
+// refusal means, is the page's own business (`AutosavedPage`).
 
 import { finishBeforeEnding } from '../platform/ending.ts'
 import { inQueueOfOpenPage } from './changePage.ts'
@@ -9,7 +9,7 @@ import { commitWiki } from './wikiService.ts'
 
 export const AUTOSAVE_DEBOUNCE_MS = 800
 export const AUTOSAVE_COMMIT_IDLE_MS = 6000
-/** Typing without a pause puts a save off for no longer, so that a kill costs seconds at most. */
+/** The longest time for which typing without a pause puts off a save, so that a kill costs seconds at most. */
 const LONGEST_DELAY_MS = 12_000
 
 export type SaveState = 'saved' | 'pending' | 'saving' | 'error'
@@ -23,14 +23,20 @@ export const SAVE_STATE_LABELS = {
 
 export interface AutosavedPage {
   readonly root: string
-  /** Changes when the page is renamed. */
+  /** The page's path, which changes when the page is renamed. */
   readonly rel: string
-  /** `AUTOSAVE_COMMIT_IDLE_MS` unless given. */
+  /** The quiet time before a commit, by default `AUTOSAVE_COMMIT_IDLE_MS`. */
   commitIdleMs?: number | undefined
   isUnsaved(): boolean
-  /** What is unsaved is no edit of the user's: a module's state, or an older topic read into its native form. */
+  /**
+   * Returns true if the unsaved change is none of the user's: a module's state, or an older topic read into its native
+   * form.
+   */
   givesWay?(): boolean
-  /** Writes the text as it is now, without a commit; runs in the page's queue. False when the file was left alone. */
+  /**
+   * Writes the text as it is now, without a commit; runs in the page's queue. Resolves to false when the file was left
+   * alone.
+   */
   write(): Promise<boolean>
   /** Puts the unsaved text somewhere safe, because it has not reached its file. */
   keep(): Promise<void>
@@ -42,18 +48,18 @@ export interface PageAutosave {
   noteEdit(): void
   /** Something else changed, such as a module's state: a save that is already waiting is not put off. */
   noteChange(): void
-  /** No timer runs while paused; a flush still writes. */
+  /** Pauses the timers; a flush still writes. */
   setPaused(isPaused: boolean): void
   /** Saves and commits now. Returns whether the file holds the text. */
   flush(): Promise<boolean>
-  /** Starts following holds and the ending. Returns the way to stop, which flushes a last time. */
+  /** Starts following holds and the ending. Returns the function that stops this, which flushes a last time. */
   start(): () => Promise<boolean>
 }
 
 export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki): PageAutosave {
   const { root, commitIdleMs = AUTOSAVE_COMMIT_IDLE_MS } = page
   let saveTimer: ReturnType<typeof setTimeout> | undefined
-  /** When the first edit since the last save began was made. */
+  /** The time of the first edit since the last save began. */
   let firstEditAt: number | undefined
   let commitTimer: ReturnType<typeof setTimeout> | undefined
   /** The number of starts without their stop: a page can open again while it still waits for the end of a hold. */

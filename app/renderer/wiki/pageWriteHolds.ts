@@ -9,25 +9,25 @@ import { useWikiStore } from './useWikiStore.ts'
 /** The autosave of one view, as the rest of the program sees it. */
 export interface PageWriter {
   readonly root: string
-  /** Changes when the page is renamed. */
+  /** The page's path, which changes when the page is renamed. */
   readonly rel: string
   /** Writes what is unsaved, without a commit. Returns whether the file now holds all of it. */
   save(): Promise<boolean>
-  /** The page's first hold began, or its last one ended. */
+  /** Called when the page's first hold has begun, or its last one has ended. */
   onHoldChange(): void
 }
 
 const writers = new Set<PageWriter>()
 const holdCounts = new Map<string, number>()
-/** Called when the last hold of some page ends. */
+/** The functions that are called when the last hold of some page ends. */
 const releaseListeners = new Set<() => void>()
 
 /**
- * The way to rewrite, move or delete pages that may be open: what is typed in them is saved, their autosaves wait
- * while `work` runs, and their views read the files again afterwards, also when `work` failed halfway.
+ * Runs `work`, which may rewrite, move or delete pages that are open: what is typed in them is saved, their autosaves
+ * wait while `work` runs, and their views read the files again afterwards, also when `work` failed halfway.
  *
- * A failed save does not stop `work`: the view keeps its text and asks the user which version is to stay. A caller
- * that must stop instead asks `saveOpenPages` first.
+ * A failed save does not stop `work`: the view keeps its text and asks the user which version is to stay. A caller that
+ * must stop instead asks `saveOpenPages` first.
  */
 export async function withPagesHeld<T>(root: string, rels: readonly string[], work: () => T | Promise<T>): Promise<T> {
   await saveOpenPages(root, rels)
@@ -43,7 +43,7 @@ export async function withPagesHeld<T>(root: string, rels: readonly string[], wo
   }
 }
 
-/** Saves what is typed in the views of these pages. False when one of them is left with unsaved text. */
+/** Saves what is typed in the views of these pages. Resolves to false when one of them is left with unsaved text. */
 export function saveOpenPages(root: string, rels: readonly string[]): Promise<boolean> {
   return saveAll(writersOf(root, rels))
 }
@@ -53,8 +53,9 @@ export function saveEveryOpenPage(): Promise<boolean> {
 }
 
 /**
- * For leaving pages, all of them unless `rels` are given. While one is being renamed, say, nothing can be saved: this
- * waits for that, and then saves under the new name. Whoever holds a page must not call it.
+ * Saves pages that the user leaves, all of them unless `rels` are given. While a page is held, for example by its
+ * renaming, nothing can be saved: this waits for the end of the hold, and then saves under the new name. Whoever holds
+ * a page must not call it.
  */
 export async function saveReleasedPages(root?: string, rels: readonly string[] = []): Promise<boolean> {
   const leaving = root === undefined ? [...writers] : writersOf(root, rels)
@@ -72,13 +73,16 @@ export async function pageReleased(page: Pick<PageWriter, 'root' | 'rel'>): Prom
   }
 }
 
-/** Resolves when no save of the page is running. Holds are counted: each needs its `releasePageWrites`. */
+/**
+ * Begins a hold, and resolves when no save of the page is running. Holds are counted: each needs its
+ * `releasePageWrites`.
+ */
 export async function holdPageWrites(root: string, rel: string): Promise<void> {
   countHold(root, rel, 1)
   await inPageQueue(root, rel, () => {})
 }
 
-/** What was typed during the hold is saved after the usual pause. */
+/** Ends a hold. Text that was typed during it is saved after the usual pause. */
 export function releasePageWrites(root: string, rel: string): void {
   if (isPageHeld(root, rel)) countHold(root, rel, -1)
 }
@@ -91,12 +95,12 @@ export function isPageOpen(root: string, rel: string): boolean {
   return writersOf(root, [rel]).length > 0
 }
 
-/** Whether any other view shows this writer's page. */
+/** Returns whether any other view shows this writer's page. */
 export function isPageOpenElsewhere(writer: PageWriter): boolean {
   return writersOf(writer.root, [writer.rel]).some((other) => other !== writer)
 }
 
-/** Returns the way to take the writer out again. */
+/** Registers the autosave of a view. Returns the function that removes it. */
 export function registerPageWriter(writer: PageWriter): () => void {
   writers.add(writer)
   return () => void writers.delete(writer)

@@ -1,4 +1,4 @@
-// What the path of a page says about it.
+// Reads from the path of a page what it says about the page.
 
 import { OUTPUTS_DIR } from '@quillmere/core/wiki/folders.ts'
 

@@ -12,7 +12,7 @@ test('the page opened last comes first and only once, and twenty are kept', () =
   expect(readRecentEntries('/w')).toEqual([])
 })
 
-test('a page that moves keeps its place in the list, and damaged entries are left out', () => {
+test('a renamed page keeps its position in the list, and damaged entries are left out', () => {
   const stored = [{ kind: 'reader', key: 'a' }, { kind: 'wiki', key: 'a', more: 1 }, { kind: 'wiki', key: '' }, 7, null]
   localStorage.setItem('velto.recent:/w', JSON.stringify(stored))
   renameRecentEntry('/w', 'a', { kind: 'outputDoc', key: 'b' })

@@ -1,4 +1,4 @@
-// The pages and sources opened last, newest first, one list for each wiki folder.
+// Keeps the pages and sources that were opened last, newest first, in one list for each wiki folder.
 
 import { readStored, store } from '../platform/pageStorage.ts'
 
@@ -25,7 +25,7 @@ export function pushRecentEntry(root: string | null, entry: RecentEntry): Recent
   return entries
 }
 
-/** Keeps the place of a page that has a new path. */
+/** A renamed page keeps its position in the recent list. */
 export function renameRecentEntry(root: string | null, oldRel: string, entry: RecentEntry): void {
   const entries = readRecentEntries(root)
   const moved = entries.map((other) => (other.kind !== 'reader' && other.key === oldRel ? entry : other))

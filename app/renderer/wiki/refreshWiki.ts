@@ -5,17 +5,17 @@ import { refreshWikiPageNow, useWikiIndexStore } from './useWikiIndexStore.ts'
 import { useWikiStore } from './useWikiStore.ts'
 import type { WikiIndex } from './wikiIndex.ts'
 
-/** For more than so many, one scan is quicker than updating the index page by page. */
+/** The most pages for which updating the index page by page is quicker than one scan. */
 const FEW_PAGES = 4
 
-/** To be called after pages were created, moved or deleted. Never fails. */
+/** Reads the folder again. Call this after pages were created, moved or deleted. Never fails. */
 export async function refreshWikiTreeAndIndex(): Promise<void> {
   await Promise.allSettled([useWikiStore.getState().refreshTree(), useWikiIndexStore.getState().refresh()])
 }
 
 /**
- * To be called after pages were changed in place. The user need not wait for a large folder's scan, which follows.
- * Never fails.
+ * Reads these pages again. Call this after they were changed in place. The user need not wait for a large folder's
+ * scan, which follows. Never fails.
  */
 export async function refreshChangedPages(root: string, rels: readonly string[]): Promise<void> {
   const { refresh, refreshSoon } = useWikiIndexStore.getState()

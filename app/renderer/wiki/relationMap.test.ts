@@ -11,7 +11,7 @@ const BOOKS = [
   { id: 'b2', title: '' },
 ]
 
-/** One line for each edge. */
+/** Returns one line for each edge. */
 function relationsIn({ nodes, edges }: RelationMap): string[] {
   const nameOf = (id: string) => nodes.find((node) => node.id === id)?.page?.title ?? id
   return edges.map(({ relations }) =>
@@ -107,7 +107,7 @@ describe('the shared map', () => {
     ['a page', { rel: '输出/More.md' }, 'new'],
     ['a renamed source', { books: [{ id: 'b1', title: 'Lakes' }] }, 'new'],
     ['a deleted source', { books: [] }, 'new'],
-  ])('after %s', (_name, change, expected) => {
+  ])('the map keeps its identity as far as it can after %s', (_name, change, expected) => {
     const { rel, text, mtimeMs, books } = { rel: NOTES, text: TEXT, mtimeMs: 1, books: BOOKS, ...change }
     const earlier = sharedRelationMap(before, BOOKS)
     const after = updateIndexPage(before, rel, text, mtimeMs)

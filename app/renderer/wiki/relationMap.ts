@@ -1,5 +1,5 @@
 // The wiki and the library as one graph: every page is a node, and so is every source that a page owns or cites. Two
-// nodes share one edge, which lists all relations between them. Derived from the index and never stored.
+// nodes share one edge, which lists all relations between them. The map is derived from the index and never stored.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { i18n } from '../i18n/index.ts'
@@ -28,7 +28,7 @@ export interface MapRelation {
   kind: 'includes' | 'link' | 'book'
 }
 
-/** `source` and `target` are merely sorted: only the relations have a direction. */
+/** The edge between two nodes. `source` and `target` are merely sorted: only the relations have a direction. */
 export interface RelationMapEdge {
   id: string
   source: string
@@ -36,7 +36,10 @@ export interface RelationMapEdge {
   relations: readonly MapRelation[]
 }
 
-/** Never changed, and both lists are sorted by id. Maps with the very same `edges` have the same ids and types. */
+/**
+ * A map is never changed, and both its lists are sorted by id. Maps with the very same `edges` have the same ids and
+ * types.
+ */
 export interface RelationMap {
   nodes: readonly RelationMapNode[]
   edges: readonly RelationMapEdge[]
@@ -45,7 +48,7 @@ export interface RelationMap {
 export type MapBooks = ReadonlyArray<{ id: string; title: string }>
 
 export interface RelationMapOptions {
-  /** Leaves out a source that is not among the books; otherwise it is a node that is not `available`. */
+  /** True to leave out a source that is not among the books; otherwise it is a node that is not `available`. */
   dropMissingBooks?: boolean
 }
 
@@ -86,13 +89,13 @@ export function citedBookIds({ linkTargets }: WikiPageEntry): string[] {
   return linkTargets.map(bookIdOfTarget).filter((id) => id !== null)
 }
 
-/** Every source that a map of this index can hold, sorted. */
+/** Returns every source that a map of this index can hold, sorted. */
 export function relationMapBookIds(index: WikiIndex): string[] {
   const ids = [...index.byRel.values()].flatMap((page) => [...ownedBookIds(page), ...citedBookIds(page)])
   return [...new Set(ids)].sort()
 }
 
-/** Built once for each map: call it wherever it is needed. */
+/** Returns the nodes by id. They are built once for each map, so call this wherever it is needed. */
 export function nodesById({ nodes }: RelationMap): ReadonlyMap<string, RelationMapNode> {
   const table = nodeTables.get(nodes) ?? new Map(nodes.map((node) => [node.id, node]))
   nodeTables.set(nodes, table)
@@ -109,7 +112,10 @@ export function describeMapEdge(edge: RelationMapEdge, map: RelationMap): string
     .join(i18n.t('map:edges.separator'))
 }
 
-/** The texts of a missing source are Chinese in every language, as the tools get them; the screen puts in its own. */
+/**
+ * Returns the node of a source. The texts of a missing one are Chinese in every language, as the tools get them; the
+ * screen puts in its own.
+ */
 function bookNode(bookId: string, title: string | undefined): RelationMapNode {
   const node = { id: bookNodeId(bookId), type: 'book' as const, bookId }
   if (title !== undefined) return { ...node, title: title || untitledBookPageName(), summary: '', available: true }
@@ -136,7 +142,10 @@ function relationsOf(page: WikiPageEntry, index: WikiIndex): MapRelation[] {
   ]
 }
 
-/** Sorted by the places of their ends among the sorted nodes: collating the long ids would take most of the time. */
+/**
+ * Returns the edges, sorted by the places of their ends among the sorted nodes: collating the long ids would take most
+ * of the time.
+ */
 function edgesOf(relations: readonly MapRelation[], nodes: readonly RelationMapNode[]): RelationMapEdge[] {
   const places = new Map(nodes.map(({ id }, place) => [id, place]))
   const edges = new Map<number, RelationMapEdge & { relations: MapRelation[] }>()

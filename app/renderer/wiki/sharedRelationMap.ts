@@ -20,7 +20,7 @@ interface Built {
   index: WikiIndex
   books: MapBooks
   dropMissingBooks: boolean
-  /** A source without a title is called so in the user's language. */
+  /** The user's language, in which a source without a title is called so. */
   language: UiLanguage
   map: RelationMap
 }
@@ -29,9 +29,9 @@ const builtByIndex = new WeakMap<WikiIndex, Built>()
 let latest: Built | null = null
 
 /**
- * The very same map as before while nothing that it shows has changed; a node's `page` may then be an earlier entry
- * with the same ties, summary and time. When only summaries and times have changed, the map keeps its `edges` and its
- * other nodes, and so all that is derived from its shape.
+ * Returns the very same map as before while nothing that it shows has changed; a node's `page` may then be an earlier
+ * entry with the same ties, summary and time. When only summaries and times have changed, the map keeps its `edges` and
+ * its other nodes, and so all that is derived from its shape.
  */
 export function sharedRelationMap(index: WikiIndex, books: MapBooks, options: RelationMapOptions = {}): RelationMap {
   const { dropMissingBooks = false } = options
@@ -48,7 +48,7 @@ export function sharedRelationMap(index: WikiIndex, books: MapBooks, options: Re
   return map
 }
 
-/** Whether the two have the same pages, tied to the same topics, pages and sources. */
+/** Returns whether the two have the same pages, tied to the same topics, pages and sources. */
 export function haveSameTies(before: WikiIndex, after: WikiIndex): boolean {
   if (before === after) return true
   if (before.byRel.size !== after.byRel.size) return false

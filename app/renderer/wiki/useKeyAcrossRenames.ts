@@ -3,7 +3,9 @@
 import { useState } from 'react'
 import { useWikiStore } from './useWikiStore.ts'
 
-/** Another page gets a new view. A renamed one keeps its own, since the user may be typing there. */
+/**
+ * Returns the key. Another page gets a new view, but a renamed one keeps its own, since the user may be typing there.
+ */
 export function useKeyAcrossRenames(rel: string): number {
   const lastMoves = useWikiStore((state) => state.lastRelMoves)
   const [shown, setShown] = useState({ rel, lastMoves, key: 0 })

@@ -16,7 +16,7 @@ let wiki: TestWiki
 const store = () => useWikiIndexStore.getState()
 const summaries = () => [...store().index.byRel.values()].map(({ summary }) => summary)
 const marksOf = (rel: string) => ({ ...store().attribution.get(rel), review: store().reviewStates.get(rel) })
-/** The listings and reads since the last call. */
+/** Returns the listings and reads since the last call. */
 const takeReads = () => wiki.calls.splice(0).map(({ rel }) => rel ?? 'list')
 
 /** Holds the command back until the returned function is called. */
@@ -38,7 +38,7 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers())
 
 describe('a full refresh', () => {
-  test('reads only the pages whose time changed, and without any keeps the very same index', async () => {
+  test('a full refresh reads only pages whose time changed, and without any keeps the same index', async () => {
     const { index } = store()
     await store().refresh()
     expect([takeReads(), store().index === index]).toEqual([['list'], true])
@@ -49,7 +49,7 @@ describe('a full refresh', () => {
     expect([takeReads(), summaries()]).toEqual([['list', ICE], ['Colder.']])
   })
 
-  test('does not trust the time of a file that was written just now', async () => {
+  test('a full refresh does not trust the time of a file that was written just now', async () => {
     const justNow = Date.now() + 60_000
     for (const text of ['First.', 'Second.']) {
       wiki.write(ICE, text, justNow)
@@ -58,7 +58,7 @@ describe('a full refresh', () => {
     expect(summaries()).toEqual(['Second.', 'White.'])
   })
 
-  test('is shared by all who ask meanwhile, and holds what was written before they asked', async () => {
+  test('a full refresh is shared by all who ask meanwhile, and holds what was written before they asked', async () => {
     wiki.write(ICE, 'Colder.\n')
     const release = hold('wiki_read_file')
     const first = store().refresh()
@@ -73,7 +73,7 @@ describe('a full refresh', () => {
     expect(takeReads().filter((read) => read === 'list')).toHaveLength(2)
   })
 
-  test('that fails keeps the last index and says so, until one succeeds', async () => {
+  test('a full refresh that fails keeps the last index and says so, until one succeeds', async () => {
     const mend = wiki.fail('wiki_list_tree')
     await store().refresh()
     expect(store()).toMatchObject({ loading: false, error: expect.stringContaining("Couldn't read the wiki") })
@@ -83,7 +83,7 @@ describe('a full refresh', () => {
     expect(store().error).toBeNull()
   })
 
-  test('shows nothing of a folder that the user has left, however late its scan ends', async () => {
+  test('a full refresh shows nothing of a folder that the user has left, however late its scan ends', async () => {
     const { promise: stuck, resolve: release } = Promise.withResolvers<void>()
     const oldRoot = wiki.root
     wiki.before('wiki_list_tree', () => stuck)
@@ -107,7 +107,7 @@ describe('a full refresh', () => {
 describe('work that is asked for soon', () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
 
-  test('is merged, and reads each page once and never the folder', async () => {
+  test('work that is asked for soon is merged, and reads each page once and never the folder', async () => {
     wiki.write(SNOW, 'Whiter.\n')
     for (const rel of [ICE, ICE, SNOW]) {
       store().updatePageSoon(rel)
@@ -122,7 +122,7 @@ describe('work that is asked for soon', () => {
     ['a full refresh was asked for too', () => store().refreshSoon()],
     ['the page is gone', () => wiki.remove(ICE)],
     ['the user chose another folder', async () => Object.assign(wiki, await resetWiki())],
-  ])('reads the whole folder when %s', async (_, happen) => {
+  ])('work that is asked for soon reads the whole folder when %s', async (_, happen) => {
     store().updatePageSoon(ICE)
     await happen()
     wiki.write('concepts/Rain.md', 'Wet.\n')
@@ -158,7 +158,7 @@ describe('the marks of a page', () => {
   test.each([
     ['a full refresh', () => store().refresh()],
     ['a refresh of the page', () => refreshWikiPageNow(wiki.root, ICE)],
-  ])('follow its edits after %s', async (_, refresh) => {
+  ])('the marks of a page follow its edits after %s', async (_, refresh) => {
     await markUserEdited(wiki.root, ICE, 'Cold.\n')
     await refresh()
     await expect.poll(() => marksOf(ICE)).toEqual({ user: true, ai: true, review: 'clean' })
@@ -168,7 +168,7 @@ describe('the marks of a page', () => {
     expect(marksOf(SNOW)).toEqual({ user: false, ai: true, review: undefined })
   })
 
-  test("do not take the user's save for the assistant's when a scan reads it before it is recorded", async () => {
+  test("a user's save is not taken for the assistant's when a scan reads it before it is recorded", async () => {
     const rel = 'concepts/Mine.md'
     wiki.write(rel, 'One.\n')
     await markUserEdited(wiki.root, rel, 'One.\n')

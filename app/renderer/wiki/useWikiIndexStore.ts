@@ -22,14 +22,17 @@ interface WikiIndexState extends EditMarks {
   index: WikiIndex
   /** The folder that the index was built for; null until that has succeeded. */
   indexedRoot: string | null
-  /** A full refresh is running. */
+  /** True while a full refresh is running. */
   loading: boolean
-  /** Why the last full refresh failed; the index is then the one before. */
+  /** The reason why the last full refresh failed; the index is then the one before. */
   error: string | null
   /** The reason for that failure, such as that the folder is no longer there. */
   errorReason: string | null
   warnings: readonly string[]
-  /** Settles when the index holds all that was written before the call; the marks follow later. Never fails. */
+  /**
+   * Reads the folder. Settles when the index holds all that was written before the call; the marks follow later. Never
+   * fails.
+   */
   refresh(): Promise<void>
   refreshSoon(): void
   updatePageSoon(rel: string): void
@@ -46,7 +49,7 @@ interface FolderWork {
   indexer: FolderIndexer | null
   /** A full refresh that has not begun to read: whoever asks for one meanwhile joins it. */
   waitingScan: Promise<void> | null
-  /** When the last scan that succeeded began, by `performance.now`. */
+  /** The time at which the last successful scan began, by `performance.now`. */
   scannedAt: number
 }
 
@@ -90,7 +93,9 @@ export const useWikiIndexStore = create<WikiIndexState>()((set, get) => ({
   },
 }))
 
-/** Reads a few pages again; the whole folder when one of them cannot be read or there is no index yet. Never fails. */
+/**
+ * Reads a few pages again, or the whole folder when one of them cannot be read or there is no index yet. Never fails.
+ */
 export async function refreshWikiPageNow(root: string, ...rels: string[]): Promise<void> {
   if (root !== useWikiStore.getState().root) return
   const work = indexedWork()
@@ -102,18 +107,20 @@ export async function refreshWikiPageNow(root: string, ...rels: string[]): Promi
       if (isWanted(work)) showIndex(index)
     })
   } catch {
-    // Most likely it was deleted or moved, which only a listing shows.
+    // The page was most likely deleted or moved, which only a listing shows.
     await useWikiIndexStore.getState().refresh()
   }
 }
 
-/** Whether the index shows the folder as it was at some moment of the last `ageMs`. */
+/** Returns whether the index shows the folder as it was at some moment of the last `ageMs`. */
 export function isIndexYoungerThan(ageMs: number): boolean {
   const work = indexedWork()
   return work !== null && performance.now() - work.scannedAt < ageMs
 }
 
-/** Loads and indexes the chosen folder, now and whenever the user chooses another. Returns the way to stop. */
+/**
+ * Loads and indexes the chosen folder, now and whenever the user chooses another. Returns the function that stops this.
+ */
 export function followWikiRoot(): () => void {
   const stop = useWikiStore.subscribe(({ root }, before) => {
     if (root !== before.root) void useWikiIndexStore.getState().refresh()
@@ -122,7 +129,10 @@ export function followWikiRoot(): () => void {
   return stop
 }
 
-/** For views that show pages: the index is refreshed when they appear and when the user comes back to the window. */
+/**
+ * Returns the index for a view that shows pages. It is refreshed when the view appears and when the user comes back to
+ * the window.
+ */
 export function useWikiIndex() {
   const root = useWikiStore((state) => state.root)
   // biome-ignore lint/correctness/useExhaustiveDependencies: `refresh` takes the root from the store
@@ -210,7 +220,7 @@ function isWanted(work: FolderWork): boolean {
   return work === currentWork && work.root === useWikiStore.getState().root
 }
 
-/** Null until the chosen folder has an index. */
+/** Returns the work on the chosen folder, or null until that has an index. */
 function indexedWork(): FolderWork | null {
   const isIndexed = currentWork?.root === useWikiIndexStore.getState().indexedRoot
   return currentWork && isIndexed && isWanted(currentWork) ? currentWork : null

@@ -1,4 +1,4 @@
-// The chosen wiki folder, for screens that live from it.
+// Gives the chosen wiki folder to the screens that show its contents.
 
 import { useEffect } from 'react'
 import { onReturnToWindow } from '../platform/windowFocus.ts'
@@ -6,7 +6,10 @@ import { useWikiStore } from './useWikiStore.ts'
 
 const FOCUS_REFRESH_GAP_MS = 2000
 
-/** Also keeps the store's `tree` fresh: lists it when the screen appears and when the user comes back to the window. */
+/**
+ * Returns the chosen folder, and keeps the store's `tree` fresh: lists it when the screen appears and when the user
+ * comes back to the window.
+ */
 export function useWikiRoot(): string | null {
   useEffect(() => {
     const { loadRoot, refreshTree } = useWikiStore.getState()

@@ -11,20 +11,23 @@ export interface RelMove {
 
 export interface ExternalWrite {
   rel: string
-  /** No two notes have the same time. */
+  /** The time of the note, which no two notes share. */
   at: number
 }
 
 interface WikiState {
-  /** Null until one is chosen, or read. */
+  /** The chosen folder; null until one is chosen, or read. */
   root: string | null
-  /** False in the moment at the start before the setting has been read. */
+  /** False at the start, until the setting has been read. */
   isRootKnown: boolean
   /** The last listing of the root, unsorted. */
   tree: readonly WikiTreeEntry[]
-  /** Some open view has edits that could not be saved. */
+  /** True while some open view has edits that could not be saved. */
   dirty: boolean
-  /** A component that selects this sees only the last of several notes in a row: use `onExternalWrite`. */
+  /**
+   * The last write by something other than an editor. A component that selects this sees only the last of several in a
+   * row: use `onExternalWrite`.
+   */
   lastExternalWrite: ExternalWrite | null
   lastRelMoves: { root: string; moves: readonly RelMove[]; at: number } | null
   loadRoot(): Promise<void>
@@ -82,7 +85,10 @@ export const useWikiStore = create<WikiState>()((set, get) => {
   }
 })
 
-/** Calls `listener` once for every noted write, however quickly they follow each other. Returns the way to stop. */
+/**
+ * Calls `listener` once for every noted write, however quickly they follow each other. Returns the function that stops
+ * this.
+ */
 export function onExternalWrite(listener: (write: ExternalWrite) => void): () => void {
   return useWikiStore.subscribe(({ lastExternalWrite }, before) => {
     if (lastExternalWrite && lastExternalWrite !== before.lastExternalWrite) listener(lastExternalWrite)

@@ -11,7 +11,7 @@ export type IndexedPageType = Exclude<WikiPageType, 'source'>
 
 export const INDEXED_PAGE_TYPES: readonly IndexedPageType[] = PAGE_TYPE_ORDER.filter((type) => type !== 'source')
 
-/** What a page's own text says; where its links lead depends on the other pages. */
+/** The part of an entry that follows from the page's own text. Where its links lead depends on the other pages. */
 export interface UnlinkedPageEntry {
   /** The page's path inside the folder. */
   rel: string
@@ -23,11 +23,11 @@ export interface UnlinkedPageEntry {
   mergedFrom: readonly string[]
   /** The topic that the page names, as written. */
   topic: string | null
-  /** The header still has the retired `relations` block. */
+  /** True if the header still has the retired `relations` block. */
   legacyRelations?: true
   bookId: string | null
   bookIds: readonly string[]
-  /** From each source that a native document's body cites to the number of places cited. Empty for markdown. */
+  /** The number of cited places of each source that a native document's body cites. Empty for markdown. */
   referenceBooks: ReadonlyMap<string, number>
   noResearchNote?: true
   /** The first line of prose, shortened. */
@@ -48,12 +48,12 @@ export interface WikiPageEntry extends UnlinkedPageEntry {
   danglingLinks: readonly string[]
 }
 
-/** Never changed: an update gives a new index, so whatever is derived from one can be kept with it. */
+/** An index is never changed: an update gives a new one, so whatever is derived from an index can be kept with it. */
 export interface WikiIndex {
   byRel: ReadonlyMap<string, WikiPageEntry>
-  /** Sorted by title. */
+  /** The pages of each kind, sorted by title. */
   byType: Readonly<Record<IndexedPageType, readonly WikiPageEntry[]> & { source?: readonly WikiPageEntry[] }>
-  /** From a page's path to the sorted paths of the other pages that link to it. */
+  /** The sorted paths of the other pages that link to a page, by that page's path. */
   backlinks: ReadonlyMap<string, readonly string[]>
   bookIdToExcerpts: ReadonlyMap<string, readonly string[]>
   warnings: readonly string[]
@@ -72,7 +72,10 @@ export function emptyWikiIndex(): WikiIndex {
   }
 }
 
-/** Null for every file that the index leaves out: the guide, briefings, pictures, the older source pages. */
+/**
+ * Returns the kind of the page, or null for every file that the index leaves out: the guide, briefings, pictures, the
+ * older source pages.
+ */
 export function pageTypeOfRel(rel: string): IndexedPageType | null {
   const type = pageTypeOfRelWithSources(rel)
   return type === 'source' ? null : type
@@ -84,7 +87,7 @@ export function pageTypeOfRelWithSources(rel: string): WikiPageType | null {
   return type === 'output' && !isOutputDocRel(rel) ? null : type
 }
 
-/** Whether pages of the index may lie in this folder. */
+/** Returns whether pages of the index may lie in this folder. */
 export function mayHoldPages(rel: string): boolean {
   return pageTypeOfRel(`${rel}/a.md`) !== null
 }

@@ -13,13 +13,13 @@ import { readSetting, saveSetting } from '../db/settings.ts'
 import { currentUiLanguage, i18n } from '../i18n/index.ts'
 import { confirmDialog, invoke, isDesktop, openDialog } from '../platform/index.ts'
 
-/** The interface parses all pages of one message without a break, so a message must not hold too many. */
+/** The most pages in one message. The interface parses all of them without a break, so there must not be too many. */
 const PAGES_PER_MESSAGE = 32
 
 export const WIKI_PINNED_FILES: readonly string[] = [GUIDE_REL]
 
 export interface WriteOptions {
-  /** True unless given. */
+  /** False to write without a commit. */
   commit?: boolean | undefined
   /** The text that the new one was made from. When the page holds another, or is gone, see `isStaleWrite`. */
   base?: string | undefined
@@ -29,7 +29,9 @@ class StaleWriteError extends Error {
   override name = 'StaleWriteError'
 }
 
-/** A write or a deletion was refused, and nothing changed, because the page no longer holds its `base`. */
+/**
+ * Returns whether a write or a deletion was refused, and changed nothing, because the page no longer holds its `base`.
+ */
 export function isStaleWrite(error: unknown): boolean {
   return error instanceof StaleWriteError
 }
@@ -45,7 +47,10 @@ export async function setWikiRoot(path: string): Promise<void> {
 /** Asks the user whether git may run these programs, which a repository in the folder names. */
 export type AllowPrograms = (folder: string, programs: readonly string[]) => Promise<boolean>
 
-/** Asks the user for a folder, remembers and seeds it. Null when they cancel. Fails for one that must not be a wiki. */
+/**
+ * Asks the user for a folder, remembers and seeds it. Returns null when they cancel. Fails for one that must not be a
+ * wiki.
+ */
 export async function pickWikiRoot(allowPrograms: AllowPrograms): Promise<string | null> {
   if (!isDesktop()) throw new Error(i18n.t('editor:wikiService.desktopOnly'))
   const title = i18n.t('page:wikiRoot.choose')
@@ -60,7 +65,10 @@ export async function pickWikiRoot(allowPrograms: AllowPrograms): Promise<string
   return path
 }
 
-/** All that lies in the folder is about to be committed, and some of it moved. */
+/**
+ * Asks the user whether the folder may become the wiki: all that lies in it is about to be committed, and some of it
+ * moved.
+ */
 function allowsOtherFiles(folder: string, title: string): Promise<boolean> {
   const okLabel = i18n.t('page:wikiRoot.useFolder')
   return confirmDialog(i18n.t('page:wikiRoot.otherFiles', { folder }), { title, okLabel })
@@ -79,14 +87,14 @@ export async function listTree(root: string): Promise<WikiTreeEntry[]> {
   return isDesktop() ? invoke('wiki_list_tree', { root }) : []
 }
 
-/** For a topic with a native document this is the document's JSON text. */
+/** Returns the text of a page. For a topic with a native document this is the document's JSON text. */
 export async function readFile(root: string, rel: string): Promise<string> {
   return invoke('wiki_read_file', { root, rel: checked(rel) })
 }
 
 /**
- * A `readFile` for a scan: reads that are asked for in the same moment cross the bridge together, since a message costs
- * more than the page in it. A failure does not tell its reason.
+ * Returns a `readFile` for a scan: reads that are asked for in the same moment cross the bridge together, since a
+ * message costs more than the page in it. A failure does not tell its reason.
  */
 export function bulkReader(root: string): (rel: string) => Promise<string> {
   let gathering: { rels: string[]; texts: Promise<Array<string | null>> } | null = null
@@ -107,14 +115,14 @@ export function bulkReader(root: string): (rel: string) => Promise<string> {
   }
 }
 
-/** Returns null only when there is no such page: one that exists and cannot be read still fails. */
+/** Returns the page's text, or null only when there is no such page: one that exists and cannot be read still fails. */
 export async function readFileIfPresent(root: string, rel: string): Promise<string | null> {
   try {
     return await readFile(root, rel)
   } catch (error) {
     const tree = await listTree(root).catch(() => null)
     if (tree === null) throw error
-    // It may have been made between the read and the listing.
+    // The page may have been made between the read and the listing.
     return tree.some(({ relPath }) => relPath === rel) ? readFile(root, rel) : null
   }
 }
@@ -124,7 +132,7 @@ export async function writeFile(root: string, rel: string, content: string, opti
   await invoke('wiki_write_file', { root, rel: checked(rel), content, commit, base }).catch(rethrowTyped)
 }
 
-/** Fails when the page exists. */
+/** Creates a page. Fails when it exists. */
 export async function createFile(
   root: string,
   rel: string,
@@ -134,7 +142,10 @@ export async function createFile(
   await invoke('wiki_create_file', { root, rel: checked(rel), content, ...options })
 }
 
-/** Returns the older markdown that a topic had beside its native document, which is needed to restore the topic. */
+/**
+ * Deletes a page. Returns the older markdown that a topic had beside its native document, which is needed to restore
+ * the topic.
+ */
 export function deleteFile(
   root: string,
   rel: string,
@@ -148,20 +159,23 @@ export async function commitWiki(root: string, rel?: string | null, message?: st
   await invoke('wiki_commit', { root, rel: rel ?? null, message: message ?? null })
 }
 
-/** Nothing fails because its commit does, so whoever relies on the history asks after a write. */
+/**
+ * Tells whether the history holds these pages. No write fails because its commit does, so whoever relies on the history
+ * asks after it.
+ */
 export function historyOf(root: string, rels: string[]): Promise<HistoryState> {
   return invoke('wiki_history', { root, rels })
 }
 
 /**
- * Before a tool removes words of these pages: commits what is pending, and fails with the reason where the history
+ * Commits what is pending before a tool removes words of these pages, and fails with the reason where the history
  * cannot hold them.
  */
 export async function keepInHistory(root: string, rels: string[], removed: RemovedPart): Promise<void> {
   if (removed !== 'nothing') await invoke('wiki_keep_in_history', { root, rels, removed })
 }
 
-/** Returns a data URL. */
+/** Returns the picture as a data URL. */
 export async function readImage(root: string, rel: string): Promise<string> {
   const { mime, data } = await invoke('wiki_read_image', { root, rel })
   return `data:${mime};base64,${data}`
@@ -172,7 +186,7 @@ export function validateWikiRel(rel: string): boolean {
   return rel.split('/').every((segment) => !['', '.', '..'].includes(segment))
 }
 
-/** Folders, then the pinned files, then the other files. */
+/** Returns the folders, then the pinned files, then the other files. */
 export function sortWikiTree(entries: readonly WikiTreeEntry[]): WikiTreeEntry[] {
   const { compare } = new Intl.Collator('zh')
   function rank({ isDir, name }: WikiTreeEntry): number {
@@ -187,7 +201,7 @@ function checked(rel: string): string {
   return rel
 }
 
-/** Only an error's message crosses the bridge. */
+/** Throws the error again with its type, since only its message crosses the bridge. */
 function rethrowTyped(error: unknown): never {
   const message = messageOf(error)
   throw message.startsWith(STALE_WRITE_PREFIX) ? new StaleWriteError(message.slice(STALE_WRITE_PREFIX.length)) : error

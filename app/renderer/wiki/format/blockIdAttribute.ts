@@ -30,7 +30,7 @@ export function lowerBlockId(node: EditorNode): EditorNode {
   }
 }
 
-/** Takes a top-level node, and puts its block ids into attributes where blocks can be cited, else into the text. */
+/** Puts the block ids of a top-level node into attributes where blocks can be cited, else into the text. */
 export function placeBlockIds(node: EditorNode, isCitable = true): EditorNode {
   if (canHaveBlockId(node.type)) {
     if (!isCitable) return lowerBlockId(node)

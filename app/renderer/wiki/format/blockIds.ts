@@ -16,7 +16,7 @@ export const BLOCK_ID_ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789'
 const HEADING_MARKER = /^[ \t]*#{1,6}[ \t]+/
 const TASK_BOX = /^\[[ xX]\] /
 
-/** An instance of its own, without the wiki's constructs that the editor adds to its parser. */
+/** A parser without the wiki's constructs, which the editor adds to its own. */
 const plainMarkdown = new Marked()
 
 export function newBlockId(): string {
@@ -29,7 +29,7 @@ export function stripBlockId(line: string): string {
   return line.replace(BLOCK_ID_TAIL, '')
 }
 
-/** False for indented code, for the start of a list item and for a line of a quote. */
+/** Returns false for indented code, for the start of a list item and for a line of a quote. */
 export function isParagraphLine(line: string): boolean {
   return !/^(?: {4}|\t|[ \t]*>)/.test(line) && !LIST_MARKER.test(line)
 }
@@ -51,13 +51,15 @@ export function nodeText(node: EditorNode): string {
   }
 }
 
-/** Searches through lists only: inside quotes, containers and tables an id is mere text. */
+/**
+ * Finds the node with this id. Searches through lists only: inside quotes, containers and tables an id is mere text.
+ */
 export function findBlockNode(node: EditorNode, id: string): EditorNode | null {
   if (canHaveBlockId(node.type)) return node.attrs?.blockId === id ? node : null
   return isListNodeType(node.type) ? findAmong(node.content ?? [], id) : null
 }
 
-/** From the ids inside a markdown page's lists to the text of their items. */
+/** Returns the texts of list items with a block id, by that id. */
 export function blockIdTexts(text: string): Map<string, string> {
   const texts = new Map<string, string>()
   if (!/\^[a-z0-9]{4}/.test(text)) return texts
@@ -70,7 +72,7 @@ export function blockIdTexts(text: string): Map<string, string> {
       }
     }
   }
-  // Inline markup is not needed, and is most of the work.
+  // The lexer reads blocks only: inline markup is not needed, and is most of the work.
   const lexer = new plainMarkdown.Lexer(plainMarkdown.defaults)
   walk(lexer.blockTokens(splitMarkdownPage(text).body.replace(/\r\n?/g, '\n')), false)
   return texts

@@ -9,9 +9,9 @@ import { rawBlockNode } from './nodes/blocks.ts'
 import { createPageParser } from './syntax/lexer.ts'
 
 export interface ReadBlock {
-  /** With every attribute, as the editor itself would give it. */
+  /** The node with every attribute, as the editor itself would give it. */
   node: EditorNode
-  /** The offset of its first line. The block reaches to the next one. */
+  /** The offset of the block's first line. The block reaches to the next one. */
   start: number
 }
 
@@ -31,7 +31,10 @@ function markdownManager(): MarkdownManager {
   return manager
 }
 
-/** Takes text with "\n" line ends. Whatever gives no valid node becomes a raw block, so no line is lost. */
+/**
+ * Reads the blocks of a text with "\n" line ends. Whatever gives no valid node becomes a raw block, so no line is
+ * lost.
+ */
 export function readBlocks(text: string): ReadBlock[] {
   const parsed = parseOrNull(text)
   if (!parsed) return [{ node: rawBlockNode(text), start: 0 }]
@@ -48,7 +51,10 @@ export function writeBlock(node: EditorNode): string {
   return markdownManager().renderNodeToMarkdown(node)
 }
 
-/** Whether the node is a lone "&nbsp;", which is how a page keeps an empty paragraph where empty lines would not do. */
+/**
+ * Returns whether the node is a lone "&nbsp;", which is how a page keeps an empty paragraph where empty lines would not
+ * do.
+ */
 export function isNbspParagraph({ type, content = [] }: EditorNode): boolean {
   const isPlain = (child: EditorNode) =>
     (child.type === 'text' && !child.marks?.length) || child.type === 'wikiRawInline'

@@ -1,17 +1,17 @@
-// Which block of the loaded text each top-level node of an edited document is, or once was.
+// Finds for each top-level node of an edited document the block of the loaded text that it is, or once was.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { SourceBlock } from './pageSource.ts'
 
 export interface ComparedBlock {
   node: EditorNode
-  /** The places of the source blocks that are equal to it, ascending. */
+  /** The places of the source blocks that are equal to the node, ascending. */
   equals: readonly number[]
 }
 
 export interface PlacedBlock<Block extends ComparedBlock> {
   block: Block
-  /** The place of its source block. No two blocks have the same; a new block has none. */
+  /** The place of the node's source block. No two nodes have the same; a new one has none. */
   origin?: number
   isUnchanged: boolean
 }
@@ -32,7 +32,7 @@ export function placeBlocks<Block extends ComparedBlock>(
     return true
   }
 
-  // Equal heads and tails first: blocks that look alike can be spelled differently.
+  // The equal beginnings and ends of both lists come first: blocks that look alike can be spelled differently.
   let head = 0
   while (takeEqual(placed[head], head)) head++
   let tail = 1
@@ -61,7 +61,7 @@ export function placeBlocks<Block extends ComparedBlock>(
   return placed
 }
 
-/** The index of the first place that is not before `from`. */
+/** Returns the index of the first place that is not before `from`. */
 function firstFrom(places: readonly number[], from: number): number {
   let low = 0
   for (let high = places.length; low < high; ) {

@@ -32,7 +32,10 @@ export const WIKI_EDITOR_EXTENSIONS: Extensions = [
 
 let schema: Schema | undefined
 
-/** Every editor builds a schema of its own from the same list: their nodes compare equal only as JSON. */
+/**
+ * Returns the editor's schema. Every editor builds one of its own from the same list, so nodes of two editors compare
+ * equal only as JSON.
+ */
 export function wikiEditorSchema(): Schema {
   schema ??= getSchema(WIKI_EDITOR_EXTENSIONS)
   return schema

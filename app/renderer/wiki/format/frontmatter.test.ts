@@ -45,7 +45,7 @@ describe('reading', () => {
         'status 非法值「x」，按未解答处理',
       ],
     ],
-  ])('%j', (header, meta, warnings = []) => {
+  ])('the header %j is read whole, or warns', (header, meta, warnings = []) => {
     expect(parseMarkdownPage(page(header))).toEqual({ meta: { ...emptyMeta(), ...meta }, body: '\nBody\n', warnings })
   })
 
@@ -55,7 +55,7 @@ describe('reading', () => {
     ['\n---\ntopic: Ice\n---\n', null, '\n---\ntopic: Ice\n---\n'],
     ['\uFEFF---\ntopic: Ice\n', null, '---\ntopic: Ice\n', ['frontmatter 围栏未闭合，整篇按正文处理']],
     ['', null, ''],
-  ])('the fences of %j', (text, topic, body, warnings = []) => {
+  ])('the header is found between the fences of %j, or none', (text, topic, body, warnings = []) => {
     expect(parseMarkdownPage(text)).toEqual({ meta: { ...emptyMeta(), topic }, body, warnings })
     expect(pageHead(text) + body).toBe(text)
   })
@@ -122,7 +122,7 @@ describe('editing', () => {
     ['topic', 'relations:\n  parent:\n  - A\n  related:\n    - B', 'relations:\n  related:\n    - B\ntopic: Ice'],
     ['drop', 'x: 1\nold:\n- a\n  b\n\ny: 2', 'x: 1\ny: 2'],
     ['drop', 'older: 1', 'older: 1'],
-  ])('%s in %j keeps every other byte', (name, before, after) => {
+  ])('setting "%s" in the header %j keeps every other byte', (name, before, after) => {
     const asOnWindows = (text: string) => `\uFEFF${text.replaceAll('\n', '\r\n')}`
     expect(edits[name](page(before))).toBe(page(after))
     expect(edits[name](asOnWindows(page(before)))).toBe(asOnWindows(page(after)))
@@ -133,7 +133,7 @@ describe('editing', () => {
     ['no books', 'A\r\n', '---\r\nbook_ids: []\r\n---\r\n\r\nA\r\n'],
     ['topic', '---\nunclosed', '---\ntopic: Ice\n---\n\n---\nunclosed'],
     ['drop', '---\nold: 1\n', '---\nold: 1\n'],
-  ])('%s on %j, which has no header', (name, before, after) => {
+  ])('setting "%s" in the page %j, which has no header, makes one if it must', (name, before, after) => {
     expect(edits[name](before)).toBe(after)
   })
 

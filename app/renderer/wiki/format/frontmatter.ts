@@ -34,14 +34,14 @@ export interface ParsedPage {
   warnings: string[]
 }
 
-/** `splitFrontmatter` for a text that is known to be markdown. */
+/** Does what `splitFrontmatter` does, for a text that is known to be markdown. */
 export function splitMarkdownFrontmatter(markdown: string): SplitPage {
   const { header, isUnclosed, body } = splitMarkdownPage(markdown)
   const warnings = isUnclosed ? ['frontmatter 围栏未闭合，整篇按正文处理'] : []
   return { block: header && contentsOf(header.lines), body, warnings }
 }
 
-/** `parsePage` for a text that is known to be markdown. */
+/** Does what `parsePage` does, for a text that is known to be markdown. */
 export function parseMarkdownPage(markdown: string): ParsedPage {
   const split = splitMarkdownFrontmatter(markdown)
   const parsed = parseYamlSubset(split.block ?? [])
@@ -50,14 +50,14 @@ export function parseMarkdownPage(markdown: string): ParsedPage {
 }
 
 /**
- * Returns all that stands before the body, a byte-order mark included. Throws for a damaged native document, as do all
- * functions below.
+ * Returns all that stands before the body, a byte-order mark included. Throws for a damaged native document, as all
+ * functions below do.
  */
 export function pageHead(text: string): string {
   return parseNativeTopicDoc(text)?.head ?? splitPage(text).head
 }
 
-/** The markdown page that reads back as this head and this body, without white space at its end. */
+/** Returns the markdown page that reads back as this head and this body, without white space at its end. */
 export function joinPageText(head: string, body: string): string {
   const words = body.trimEnd()
   // A header may end the file without a line break.
@@ -71,7 +71,7 @@ export function readPageMeta(text: string): PageMeta {
   return parseMarkdownPage(pageHead(text)).meta
 }
 
-/** Null when the header has no `relations` key. */
+/** Returns null when the header has no `relations` key. */
 export function legacyRelations(text: string): LegacyRelations | null {
   return legacyRelationsOf(parseYamlSubset(splitMarkdownFrontmatter(pageHead(text)).block ?? []).data)
 }
@@ -101,7 +101,7 @@ export function setQuestionBookIds(text: string, ids: readonly string[]): string
   })
 }
 
-/** Also removes the retired `relations.parent`, which the topic replaces. */
+/** Sets the page's topic, and removes the retired `relations.parent`, which the topic replaces. */
 export function setPageTopic(text: string, topic: string): string {
   const content = `topic: ${yamlListValue(topic.trim())}`
   return editHeader(text, {
@@ -115,7 +115,7 @@ export function setPageTopic(text: string, topic: string): string {
   })
 }
 
-/** For a value of one line. A new key goes to the header's end. */
+/** Sets a value of one line. A new key goes to the header's end. */
 export function setFrontmatterKey(text: string, key: string, value: string): string {
   const content = `${key}: ${value}`
   return editHeader(text, {
@@ -131,9 +131,12 @@ export function dropFrontmatterKey(text: string, key: string): string {
   return editHeader(text, { change: (lines) => withoutKey(lines, key) })
 }
 
-/** Both functions get the line end of the page's first line. */
+/** An edit of the header. Both functions get the line end of the page's first line. */
 interface HeaderEdit {
-  /** The lines of a new header, for a page without a closed one. Without it such a page stays as it is. */
+  /**
+   * Returns the lines of a new header for a page without a closed one. Without this function such a page stays as it
+   * is.
+   */
   create?(end: Line['end']): Line[]
   change(lines: Line[], end: Line['end']): Line[]
 }
@@ -160,7 +163,7 @@ function withoutKey(lines: Line[], key: string): Line[] {
   return at < 0 ? lines : lines.toSpliced(at, endOfKey(contentsOf(lines), at) - at)
 }
 
-/** Blank lines that set the next key apart stay. */
+/** Removes the key `book_ids` with its values. Blank lines that set the next key apart stay. */
 function withoutBookIds(lines: Line[]): Line[] {
   const at = positionOfKey(lines, 'book_ids')
   if (at < 0) return lines
@@ -170,7 +173,7 @@ function withoutBookIds(lines: Line[]): Line[] {
   return withoutBookIds(lines.toSpliced(at, end - at))
 }
 
-/** The whole `relations` key goes when it holds nothing else. */
+/** Removes the topic from the retired `relations` key, and the whole key when it holds nothing else. */
 function withoutLegacyParent(lines: Line[]): Line[] {
   const contents = contentsOf(lines)
   const { relations } = parseYamlSubset(contents).data

@@ -4,7 +4,10 @@
 import { readBlocks, writeBlock } from './blockMarkdown.ts'
 import { type SourceBlock, withPlainLineEnds } from './pageSource.ts'
 
-/** Takes a changed block in the writer's spelling, and the source block that it stems from. */
+/**
+ * Returns a changed block in its source's spelling. `changed` is the block in the writer's spelling, `origin` the
+ * source block that it stems from.
+ */
 export type Speller = (changed: string, origin: SourceBlock) => string
 
 /** A line that holds something, with the empty lines above it. */
@@ -15,7 +18,10 @@ const LEAD = /^[ \t>\n]*(?:(?:[-*+]|\d+[.)]|#+)(?:[ \t]+|(?=\n))[ \t>]*)*/
 /** Blocks that take a normal form as soon as they are changed. */
 const NORMALIZED_TYPES = new Set(['wikiContainer', 'table'])
 
-/** The source's spelling is only guessed: a guess counts when it reads back as the changed block. */
+/**
+ * Returns the function that spells changed blocks. It guesses the source's spelling, and a guess counts when it reads
+ * back as the changed block.
+ */
 export function createSpeller(sources: readonly SourceBlock[]): Speller {
   const writtenSources = new Map<SourceBlock, string>()
   const linkDefinitions = sources
@@ -43,7 +49,7 @@ export function createSpeller(sources: readonly SourceBlock[]): Speller {
   }
 }
 
-/** For a block whose last line got longer, as by a block id. */
+/** Spells a block whose last line got longer, as by a block id. */
 function byNewEnd(source: string, written: readonly string[], changed: readonly string[]): string | null {
   const [before, after] = [written.join('').trimEnd(), changed.join('').trimEnd()]
   return written.length === changed.length && after.startsWith(before)
@@ -51,7 +57,7 @@ function byNewEnd(source: string, written: readonly string[], changed: readonly 
     : null
 }
 
-/** For a source with as many lines as the writer's text. New lines begin as their neighbours do. */
+/** Spells a block whose source has as many lines as the writer's text. New lines begin as their neighbours do. */
 function byPairedLines(source: string, written: readonly string[], changed: readonly string[]): string | null {
   const sourceEntries = entriesOf(source)
   if (sourceEntries.length !== written.length) return null
@@ -69,7 +75,7 @@ function byPairedLines(source: string, written: readonly string[], changed: read
   return spelled.join('').replace(/^\n+/, '').slice(0, -1)
 }
 
-/** For a source whose lines differ from the writer's: an underlined heading, code without a fence. */
+/** Spells a block whose source has other lines than the writer's text: an underlined heading, code without a fence. */
 function byReplacedWords(source: string, written: readonly string[], changed: readonly string[]): string | null {
   if (written.length !== changed.length) return null
   return written.reduce((guess, entry, index) => {
@@ -82,7 +88,7 @@ function entriesOf(text: string): string[] {
   return `${text}\n`.match(ENTRY) ?? []
 }
 
-/** The lead of an empty item ends in a blank too, as if words followed. */
+/** Returns all that stands before an entry's words. For an empty item it ends in a blank too, as if words followed. */
 function leadOf(entry: string): string {
   const lead = LEAD.exec(entry)?.[0] ?? ''
   return /[^ \t>\n]$/.test(lead) ? `${lead} ` : lead

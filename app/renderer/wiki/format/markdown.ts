@@ -7,25 +7,28 @@ import { createPageWriter, type PageWriter, writeWithoutSource } from './pageWri
 
 export interface LoadedBody {
   doc: EditorNode
-  /** Takes the editor's live document. Fast enough for every key: only nodes it has not seen before cost anything. */
+  /**
+   * Writes the editor's live document. Fast enough for every key: only nodes that it has not seen before cost anything.
+   */
   write: PageWriter
 }
 
-/** The document has at least one node. */
+/** Returns the body as a document, which has at least one node. */
 export function markdownToDoc(body: string): EditorNode {
   return docOf(readPageSource(body))
 }
 
 /**
- * With the body that the document was loaded from, all that has not changed is written as it stood there, the white
- * space at both ends too. Without it the text is in the writer's own spelling and has no white space at its end.
+ * Returns the document as text. With the body that it was loaded from, all that has not changed is written as it stood
+ * there, the white space at both ends too. Without that body the text is in the writer's own spelling and has no white
+ * space at its end.
  */
 export function docToMarkdown(doc: EditorNode, loadedBody?: string): string {
   if (loadedBody === undefined) return writeWithoutSource(doc.content ?? [])
   return loadBody(loadedBody).write(wikiEditorSchema().nodeFromJSON(doc))
 }
 
-/** For an editor: `markdownToDoc` and `docToMarkdown` of one body, which is read only once. */
+/** Does for an editor what `markdownToDoc` and `docToMarkdown` do, and reads the body only once. */
 export function loadBody(body: string): LoadedBody {
   const source = readPageSource(body)
   let writer: PageWriter | undefined

@@ -14,7 +14,10 @@ export function assertModuleAttrs(attrs: UncheckedModuleAttrs): void {
   throw new Error(i18n.t(issue === 'code' ? 'editor:module.codeTooLarge' : `editor:module.invalid.${issue}`))
 }
 
-/** Null for a fence that a module node could not hold whole; it then stays in the page as raw text. */
+/**
+ * Returns the attributes of a module's fence. Null for one that a module node could not hold whole: it then stays in
+ * the page as raw text.
+ */
 export function moduleAttrsFromFence(text: string): Partial<ModuleAttrs> | null {
   const attrs = parseModuleFence(text)?.attrs
   if (!attrs || unknownModuleAttrKeys(attrs).length > 0 || moduleAttrIssue(attrs) !== null) return null

@@ -29,7 +29,7 @@ test.each([
   [withMaterials([folder('a', 'x')]), 'The target folder'],
   [withMaterials([folder('c', 'a'), folder('a', 'b'), folder('b', 'a')]), 'into itself'],
   [withMaterials([], { 'book:1': 'x' }), "The source's folder"],
-])('%s is refused', (text, message) => {
+])('the document %s is refused', (text, message) => {
   expect(() => parseNativeTopicDoc(text)).toThrow(message)
 })
 

@@ -9,17 +9,17 @@ import { i18n } from '../../i18n/index.ts'
 export interface MaterialFolder {
   id: string
   name: string
-  /** Null at the top level. */
+  /** The id of the folder around this one; null at the top level. */
   parentId: string | null
 }
 
 export interface TopicMaterials {
   folders: readonly MaterialFolder[]
-  /** From "book:<id>" to a folder's id, or to null for the top level. */
+  /** The folder of each source: the keys are "book:<id>", the values a folder's id, or null for the top level. */
   placements: Readonly<Record<string, string | null>>
 }
 
-/** Fields that are not named here pass through every reader and writer. */
+/** The stored document. Fields that are not named here pass through every reader and writer. */
 export interface NativeTopicDoc {
   format: typeof NATIVE_TOPIC_FORMAT
   version: 1
@@ -27,13 +27,16 @@ export interface NativeTopicDoc {
   head: string
   doc: EditorNode & { content: EditorNode[] }
   materials?: TopicMaterials
-  /** The topic's writing lives in its summary pages, not in this body. */
+  /** True when the topic's writing lives in its summary pages, not in this body. */
   noResearchNote?: boolean
 }
 
 export const EMPTY_MATERIALS: TopicMaterials = { folders: [], placements: {} }
 
-/** Null for any other text, which counts as markdown. Throws for another version or shape, and for bad materials. */
+/**
+ * Returns the document, or null for any other text, which counts as markdown. Throws for another version or shape, and
+ * for bad materials.
+ */
 export function parseNativeTopicDoc(text: string): NativeTopicDoc | null {
   const value = jsonObjectIn(text)
   if (value?.format !== NATIVE_TOPIC_FORMAT) return null
@@ -84,7 +87,7 @@ export function placeMaterials(
 }
 
 function jsonObjectIn(text: string): Record<string, unknown> | null {
-  // Trimming also takes off a byte-order mark, which JSON does not allow and some editors add.
+  // The trimming also takes off a byte-order mark, which JSON does not allow and some editors add.
   const json = text.trimStart()
   if (!json.startsWith('{')) return null
   try {

@@ -1,4 +1,4 @@
-// What a page's header says about it. A value of the wrong shape keeps its default and gives a warning, which is
+// Reads what a page's header says about it. A value of the wrong shape keeps its default and gives a warning, which is
 // Chinese in every language of the interface, like all texts about the files.
 
 import { headerList, legacyRelationsOf } from '@quillmere/core/wiki/legacyRelations.ts'
@@ -9,13 +9,13 @@ export const QUESTION_STATUSES: readonly TopicStatus[] = ['未解答', '部分�
 
 export interface PageMeta {
   status: TopicStatus
-  /** As written, normally YYYY-MM-DD. */
+  /** The date as written, normally YYYY-MM-DD. */
   createdAt: string | null
   /** The names of the pages that were merged into this one. */
   mergedFrom: string[]
   /** The name of the page's topic, as written. */
   topic: string | null
-  /** The header still has a `relations` key. */
+  /** True if the header still has a `relations` key. */
   legacyRelations: boolean
   /** The source that an excerpt page belongs to. */
   bookId: string | null

@@ -42,7 +42,7 @@ export function emptyParagraph(): EditorNode {
   return { type: 'paragraph', attrs: { blockId: null } }
 }
 
-/** The line end that is more frequent in the text; null for a single line. */
+/** Returns the line end that is more frequent in the text; null for a single line. */
 export function usualLineEnd(text: string): string | null {
   const ends = text.match(/\r?\n/g)
   return ends && (ends.filter((end) => end === '\n').length * 2 >= ends.length ? '\n' : '\r\n')
@@ -52,7 +52,9 @@ export function withPlainLineEnds(text: string): string {
   return text.replace(/\r\n?/g, '\n')
 }
 
-/** The blocks were read from a text without BOM, in which each "\r\n" is one character. */
+/**
+ * Converts the offsets of the blocks, which were read from a text without BOM, in which each "\r\n" is one character.
+ */
 function offsetsInBody(body: string, bomLength: number, blocks: ReadonlyArray<{ start: number }>): number[] {
   let dropped = bomLength
   let nextPair = body.indexOf('\r\n')
@@ -73,7 +75,10 @@ function withoutEmptyLinesAtEnd(text: string): string {
   return text.slice(0, end)
 }
 
-/** Two line ends part two blocks; every further two stand for an empty paragraph between them. */
+/**
+ * Splits the line ends between two blocks. Two of them part the blocks; every further two stand for an empty paragraph
+ * between them.
+ */
 function splitGap(gap: string): string[] {
   const ends = [...gap.matchAll(LINE_END)].map(({ 0: lineEnd, index }) => index + lineEnd.length)
   const cuts = ends.filter((_, index) => index % 2 === 1 && index + 2 < ends.length)

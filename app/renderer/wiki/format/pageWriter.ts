@@ -16,9 +16,9 @@ const EMPTY_PARAGRAPH = '&nbsp;'
 const HAS_EMPTY_LINE = /\n[ \t\r]*\n/
 
 interface Block extends ComparedBlock {
-  /** The text that was last written for it as a changed block. It depends on the block's origin. */
+  /** The text that was last written for the node as a changed block. It depends on the block's origin. */
   changed?: { origin: number | undefined; text: string }
-  /** The last decision about what joins it to the text above. */
+  /** The last decision about what joins the node to the text above. */
   seam?: Seam & { aboveText: string; wanted: Seam }
 }
 
@@ -48,7 +48,7 @@ export function createPageWriter(source: PageSource): PageWriter {
   return (doc) => join(placeBlocks(doc.children.map(blockOf), source.blocks))
 }
 
-/** Everything in the writer's own spelling. */
+/** Writes everything in the writer's own spelling. */
 export function writeWithoutSource(nodes: readonly EditorNode[]): string {
   const placed = nodes.map((node) => ({ block: { node, equals: [] }, isUnchanged: false }))
   return createJoiner({ blocks: [], tail: '', lineEnd: '\n' })(placed).trimEnd()
@@ -59,7 +59,7 @@ function createJoiner({ blocks: sources, tail, lineEnd }: PageSource): (placed: 
   const spell = createSpeller(sources)
   const sourceOf = ({ origin }: Placed) => (origin === undefined ? undefined : sources[origin])
   const writtenAnew = ({ block }: Placed) => writeBlock(block.node).replaceAll('\n', lineEnd)
-  // Code whose fence is never closed would take all that the user adds below it.
+  // The last block may be code whose fence is never closed: it would take all that the user adds below it.
   const last = sources.at(-1)
   const openCode = last?.node.type === 'codeBlock' && !startsBlock(last.text + emptyLine, 'text') ? last : undefined
 
@@ -75,7 +75,10 @@ function createJoiner({ blocks: sources, tail, lineEnd }: PageSource): (placed: 
     return block.changed.text
   }
 
-  /** Null in the usual case that no changed block has a line which could be left open. */
+  /**
+   * Returns the texts with escaped lines. Null in the usual case that no changed block has a line which could be left
+   * open.
+   */
   function escapedTexts(entries: readonly Placed[]): string[] | null {
     if (!entries.some((entry) => !entry.isUnchanged && opensBlock(textOf(entry)))) return null
     return escapeUnclosedBlocks(
@@ -83,7 +86,10 @@ function createJoiner({ blocks: sources, tail, lineEnd }: PageSource): (placed: 
     )
   }
 
-  /** A block that stands directly below another, or is indented, can become part of a new or changed neighbour. */
+  /**
+   * Returns what joins a block to the text above. A block that stands directly below another, or is indented, can
+   * become part of a new or changed neighbour.
+   */
   function seamBelow(aboveText: string, entry: Placed, wanted: Seam): Seam {
     if (HAS_EMPTY_LINE.test(wanted.gap) && !/^[ \t]/.test(wanted.text)) return wanted
     const { seam } = entry.block
@@ -117,7 +123,10 @@ function createJoiner({ blocks: sources, tail, lineEnd }: PageSource): (placed: 
   }
 }
 
-/** Empty lines stand for an empty paragraph, but not at the start of the page, nor where they would join two lists. */
+/**
+ * Returns whether empty lines can stand for an empty paragraph: not at the start of the page, nor where they would join
+ * two lists.
+ */
 function emptyLinesCount(filled: Placed | undefined, entry: Placed, below: Placed | undefined): boolean {
   if (!filled || !below) return false
   if (isAsLoaded(entry, filled) && isAsLoaded(below, entry)) return true

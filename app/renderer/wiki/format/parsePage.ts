@@ -5,14 +5,14 @@ import { type ParsedPage, parseMarkdownPage, type SplitPage, splitMarkdownFrontm
 import { docToMarkdown } from './markdown.ts'
 import { type NativeTopicDoc, parseNativeTopicDoc } from './nativeTopicDoc.ts'
 
-/** Throws only for a damaged native document. */
+/** Splits a page into header and body. Throws only for a damaged native document. */
 export function splitFrontmatter(text: string): SplitPage {
   const native = parseNativeTopicDoc(text)
   if (!native) return splitMarkdownFrontmatter(text)
   return { ...splitMarkdownFrontmatter(native.head), body: docToMarkdown(native.doc) }
 }
 
-/** Throws only for a damaged native document. */
+/** Reads a page's header and body. Throws only for a damaged native document. */
 export function parsePage(text: string): ParsedPage {
   const native = parseNativeTopicDoc(text)
   return native ? parseNativePage(native) : parseMarkdownPage(text)

@@ -47,7 +47,7 @@ function table(random: Random): EditorNode {
   return { type: 'table', content: [row('tableHeader'), row('tableCell')] }
 }
 
-/** An escaped backslash counts as one, and the pieces that a text is cut into don't count. */
+/** Describes a node. An escaped backslash counts as one, and the pieces that a text is cut into don't count. */
 function outlineOf({ type, text, attrs, marks = [], content = [] }: EditorNode): string {
   const characters = type === 'wikiRawInline' && attrs?.raw === '\\\\' ? '\\' : text
   const style = marks.map((mark) => mark.type).join('+')

@@ -47,11 +47,11 @@ const typeBefore =
 const append: Edit = (change) => change.insert(change.doc.content.size, paragraph('NEW'))
 
 describe('real texts', () => {
-  test('there are hundreds of them', () => {
+  test('there are hundreds of real texts', () => {
     expect([EXAMPLES.length > 600, READMES.length > 100]).toEqual([true, true])
   })
 
-  test.each(['\n', '\r\n'])('stay the same beside a new first paragraph, with line ends %j', (lineEnd) => {
+  test.each(['\n', '\r\n'])('real texts stay the same beside a new first paragraph, with line ends %j', (lineEnd) => {
     const bodies = [...EXAMPLES, ...READMES].map((text) => `${text.replace(/^\s*\n/, '')}\n`.replaceAll('\n', lineEnd))
     const changed = bodies.filter(
       (body) => edited(body, (change) => change.insert(0, paragraph('NEW'))) !== `NEW${lineEnd}${lineEnd}${body}`,
@@ -59,7 +59,7 @@ describe('real texts', () => {
     expect(changed).toEqual([])
   })
 
-  test('keep every word and address when all their blocks pass the writer', () => {
+  test('real texts keep every word and address when all their blocks pass the writer', () => {
     const contentOf = (node: EditorNode): string =>
       [
         node.text,
@@ -75,7 +75,7 @@ describe('real texts', () => {
     }
   })
 
-  test('change in one line when one word changes', () => {
+  test('real texts change in one line when one word changes', () => {
     for (const body of READMES) {
       const { doc, write } = loadBody(body)
       const live = schema.nodeFromJSON(doc)
@@ -170,14 +170,14 @@ test('a key converts only the block that it changed', () => {
 })
 
 describe('a page with thousands of marks', () => {
-  // Comparing each with all the others would take minutes.
-  test.each(['*a ', '**a *b ', '~~a ', '_a ', '$$a$$ '])('opens and loses nothing when it is edited: %j', (marks) => {
+  // Comparing each mark with all the others would take minutes.
+  test.each(['*a ', '**a *b ', '~~a ', '_a ', '$$a$$ '])('thousands of marks survive an edit: %j', (marks) => {
     const body = `${marks.repeat(200_000 / marks.length)}end\n\nA **bold** word`
     expect(edited(body, typeBefore('end'))).toBe(body.replace('end', 'NEW end'))
     expect(JSON.stringify(markdownToDoc(body).content?.at(-1)?.content?.[1]?.marks)).toContain('bold')
   })
 
-  test('opens and keeps every word when they are nested', () => {
+  test('a page with thousands of nested marks opens and keeps every word', () => {
     const body = `${'*a '.repeat(20_000)}middle${' b*'.repeat(20_000)}`
     const words = edited(body, typeBefore('middle'))
       .match(/\b(?:a|b|NEW|middle)\b/g)
@@ -185,7 +185,7 @@ describe('a page with thousands of marks', () => {
     expect(words).toBe(`${'a'.repeat(20_000)}NEWmiddle${'b'.repeat(20_000)}`)
   })
 
-  test('shows all emphasis when only some of them are single', () => {
+  test('a page with thousands of marks shows all emphasis when only some of them are single', () => {
     const body = '**Speaker:** 2*3 and *so on, one\\* more line\n'.repeat(2000)
     const { content = [] } = markdownToDoc(body).content?.[0] ?? {}
     expect(content.filter(({ marks = [] }) => marks.some(({ type }) => type === 'bold'))).toHaveLength(2000)

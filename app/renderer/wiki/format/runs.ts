@@ -6,16 +6,16 @@ import { isBlankLine, lineAt } from '@quillmere/core/wiki/headerLines.ts'
 import { matchMathBlock } from '@quillmere/core/wiki/math.ts'
 
 export interface RunLine {
-  /** Without its line end. */
+  /** The line without its line end. */
   content: string
-  /** Where it begins in the body. */
+  /** The offset of the line in the body. */
   offset: number
-  /** It belongs to fenced code or to a formula, their delimiters included. */
+  /** True if the line belongs to fenced code or to a formula, their delimiters included. */
   isVerbatim: boolean
 }
 
 export interface Run {
-  /** From 1. */
+  /** The run's number, from 1. */
   number: number
   lines: RunLine[]
 }

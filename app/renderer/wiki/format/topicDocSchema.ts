@@ -1,5 +1,5 @@
-// Native topic documents and the editor's schema: whether the editor can hold one without losing anything, and how a
-// markdown page becomes one.
+// Compares native topic documents with the editor's schema: tells whether the editor can hold one without losing
+// anything, and makes one of a markdown page.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { NATIVE_TOPIC_FORMAT } from '@quillmere/core/wiki/folders.ts'
@@ -10,7 +10,10 @@ import { markdownToDoc } from './markdown.ts'
 import { assertModuleAttrs } from './moduleAttrs.ts'
 import { type NativeTopicDoc, parseNativeTopicDoc } from './nativeTopicDoc.ts'
 
-/** Throws for whatever the editor does not know: it would drop that silently, and the next save would lose it. */
+/**
+ * Throws if the document holds something that the editor does not know: it would drop that silently, and the next save
+ * would lose it.
+ */
 export function checkTopicDocSchema(doc: EditorNode): void {
   checkNode(doc)
   wikiEditorSchema().nodeFromJSON(doc).check()

@@ -1,5 +1,5 @@
-// Which pages of a folder are still in an older form. The three migrations run in this order, and each waits until the
-// one before has nothing left. This is asked after every scan, so it reads no file and needs no editor.
+// Finds the pages of a folder that are still in an older form. The three migrations run in this order, and each waits
+// until the one before has nothing left. This is asked after every scan, so it reads no file and needs no editor.
 
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { readStored, store } from '../../platform/pageStorage.ts'
@@ -27,7 +27,7 @@ export const failedSourceMigrations = new Set<string>()
 export const failedKnowledgeMigrations = new Set<string>()
 export const failedRelationsMigrations = new Set<string>()
 
-/** The chosen folder; null while its index is missing or being read. */
+/** Returns the chosen folder; null while its index is missing or being read. */
 export function indexedFolder(): IndexedFolder | null {
   const { root, tree } = useWikiStore.getState()
   const { index, indexedRoot, loading } = useWikiIndexStore.getState()
@@ -49,7 +49,10 @@ export function knowledgeTopicCandidates(folder: IndexedFolder): string[] {
   return withoutFailed(folder.root, pagesNeedingTopic(folder), failedKnowledgeMigrations)
 }
 
-/** A concept that failed holds this back until the next start: its `relations` may still name its topic. */
+/**
+ * Returns the pages with the retired `relations`. A concept that failed holds this back until the next start: its
+ * `relations` may still name its topic.
+ */
 export function relationsMigrationCandidates(folder: IndexedFolder): string[] {
   if (legacySourcePages(folder).length > 0 || pagesNeedingTopic(folder).length > 0) return []
   return withoutFailed(folder.root, legacyRelationPages(folder.index), failedRelationsMigrations)
@@ -63,7 +66,10 @@ export function legacyRelationPages(index: WikiIndex): string[] {
   return sortedRels([...index.byRel.values()].filter(({ legacyRelations }) => legacyRelations))
 }
 
-/** A page without a topic counts on the first run only: after that, the user may want it so. */
+/**
+ * Returns the pages that still need a topic. A page without one counts on the first run only: after that, the user may
+ * want it so.
+ */
 export function pagesNeedingTopic({ root, index }: Omit<IndexedFolder, 'tree'>): string[] {
   const isFirstRun = !isKnowledgeTopicMigrated(root)
   const needsKnowledgeTopic = (page: WikiPageEntry) =>

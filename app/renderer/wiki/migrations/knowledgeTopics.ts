@@ -51,7 +51,10 @@ export function convertKnowledgePageText(
   return insertBookReferences(withParents(withoutBooks, parents), bookIds)
 }
 
-/** The title of the topic that has most to do with the page: by its links, its summaries' links, and its sources. */
+/**
+ * Returns the title of the topic that has most to do with the page: by its links, its summaries' links, and its
+ * sources.
+ */
 export function inferKnowledgeTopic(index: WikiIndex, rel: string, bookIds: readonly string[]): string | null {
   const votes = (index.backlinks.get(rel) ?? []).flatMap((linking) => {
     const page = index.byRel.get(linking)
@@ -77,7 +80,10 @@ function newParents(index: WikiIndex, rel: string, text: string, infer: () => st
   return parents.join('\n') === names.join('\n') ? [] : parents
 }
 
-/** A `topic` beside a `relations` block without parents is the user's word, and no guess replaces it. */
+/**
+ * Returns whether the header names a topic. A `topic` beside a `relations` block without parents is the user's word,
+ * and no guess replaces it.
+ */
 function namesATopic(index: WikiIndex, rel: string): boolean {
   const page = index.byRel.get(rel)
   return page !== undefined && pageTopicRels(page, index).length > 0

@@ -19,20 +19,23 @@ import { linkableName, unwrapLinkName } from '../links.ts'
 import { bookReferencesLine } from '../pages/knowledgePages.ts'
 import { percentEncoded } from '../rename/linkTargets.ts'
 
-/** Recognised by its extension: the "t" of "$E[X](t)$" and the remark in "[1](see above)" only look like addresses. */
+/**
+ * The address of an attachment, recognised by its extension: the "t" of "$E[X](t)$" and the remark in "[1](see above)"
+ * only look like addresses.
+ */
 const ATTACHMENT = /\.(?:png|jpe?g|gif|webp|svg|pdf)(?:#|$)/i
 
 export function headerDataOf(text: string): HeaderData {
   return parseYamlSubset(splitMarkdownFrontmatter(pageHead(text)).block ?? []).data
 }
 
-/** The parents of the `relations` block; without the block, the page's topic. */
+/** Returns the parents of the `relations` block; without the block, the page's topic. */
 export function parentNamesOf(text: string): string[] {
   const names = legacyRelations(text)?.parent ?? [readPageMeta(text).topic ?? '']
   return names.map((name) => name.trim()).filter(Boolean)
 }
 
-/** The first becomes the page's topic, the others a line of related links. */
+/** Returns the text with these parents: the first becomes the page's topic, the others a line of related links. */
 export function withParents(text: string, [topic, ...others]: readonly string[]): string {
   return topic === undefined ? text : appendRelatedLine(setPageTopic(text, topic), others)
 }
@@ -64,7 +67,7 @@ export function insertBookReferences(markdown: string, bookIds: readonly string[
   return closedHead + line + end + (rest && end + rest)
 }
 
-/** Pictures and PDFs are found by their path from the page, so their addresses change when the page moves. */
+/** Adapts the addresses of pictures and PDFs when the page moves, since they are found by their path from the page. */
 export function withAddressesMoved(markdown: string, oldRel: string, newRel: string): string {
   return replaceLinks(markdown, {
     destination(href) {

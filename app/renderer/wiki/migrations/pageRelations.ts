@@ -10,7 +10,7 @@ import { appendRelatedLine, headerDataOf } from './pageEdits.ts'
 
 const PARENT_FROM_BLOCK_TYPES: readonly WikiPageType[] = ['output', 'concept', 'entity']
 
-/** Commits nothing: the caller does that once for the run. */
+/** Migrates one page. Commits nothing: the caller does that once for the run. */
 export async function migratePageRelations(
   { root, index }: IndexedFolder,
   rels: readonly string[],

@@ -21,15 +21,16 @@ import { isEmptyNote, sameBodyText, withAddressesMoved } from './pageEdits.ts'
 const RESEARCH_NOTES_NAMES: Readonly<Record<UiLanguage, string>> = { zh: '研究笔记', en: 'Research notes' }
 
 export interface ConvertedNote {
-  /** Null when the note was empty. */
+  /** The path of the new summary; null when the note was empty. */
   outputRel: string | null
   /** The topic page's new text. */
   topic: string
 }
 
 /**
- * Null when the topic has no note any more. Open views of the topic read it again by themselves, and the index is fresh
- * afterwards. Runs for one topic take turns, and a run after a failed one reuses the summary that it left.
+ * Makes a summary of the topic's note. Returns null when the topic has no note any more. Open views of the topic read
+ * it again by themselves, and the index is fresh afterwards. Runs for one topic take turns, and a run after a failed
+ * one reuses the summary that it left.
  */
 export async function convertResearchNote(root: string, topicRel: string): Promise<ConvertedNote | null> {
   let outputRel: string | null = null
@@ -65,7 +66,10 @@ function asSummaryBody(note: string, topicRel: string): string {
   return withAddressesMoved(note.replace(/^(?:[ \t]*\r?\n)+/, ''), topicRel, `${OUTPUTS_DIR}/note.md`)
 }
 
-/** The assistant's changes to the note wait in the summary, or what they replaced could never be brought back. */
+/**
+ * Lets the assistant's changes to the note wait for review in the summary: otherwise what they replaced could never be
+ * brought back.
+ */
 async function carryReview(root: string, topicRel: string, topic: string, outputRel: string): Promise<void> {
   const state = await readReviewState(root, topicRel)
   if (state?.reviewSnapshot == null || pendingChanges(state, topic).length === 0) return
@@ -74,7 +78,7 @@ async function carryReview(root: string, topicRel: string, topic: string, output
   await markUserEdited(root, outputRel, summary, pageHead(summary) + reviewed)
 }
 
-/** The sources that only the note cited stay with the topic. */
+/** Returns the topic page without its note. The sources that only the note cited stay with the topic. */
 function clearResearchNote(text: string, note: string): string {
   const { bookIds } = readPageMeta(text)
   const cited = extractLinkNames(note).flatMap((name) => bookIdOfTarget(name) ?? [])

@@ -24,7 +24,7 @@ import { migrateSourcePages } from './sourcePages.ts'
 
 const RELATIONS_MIGRATION_COMMIT_MESSAGE = 'wiki: 页头去掉页面关系（迁移）'
 
-/** A call during a run causes one more run. */
+/** Runs the migrations. A call during a run causes one more run. */
 export const runMigrations = singleFlight(async () => {
   for (const [candidatesIn, run] of [
     [legacySourcePages, runSourceMigration],
@@ -34,7 +34,7 @@ export const runMigrations = singleFlight(async () => {
     const folder = indexedFolder()
     const rels = folder ? candidatesIn(folder) : []
     if (!folder || rels.length === 0) continue
-    // Pages that were never committed would be gone for good.
+    // The folder is committed first: pages that were never committed would be gone for good.
     await commitWiki(folder.root).catch((error) => console.warn('[wiki] commit before a migration failed:', error))
     // In the middle of a merge or a rebase the pages may be older ones, and not ours to move. A later scan tries again.
     if ((await historyOf(folder.root, []).catch(() => null))?.state === 'paused') return

@@ -31,14 +31,17 @@ interface Run {
   root: string
   /** The folder's index from before the run, with its source pages. */
   index: WikiIndex
-  /** From each path in lower case to the path. */
+  /** The paths of all files, by the path in lower case. */
   existing: Map<string, string>
   moves: RelMove[]
 }
 
 interface NewSummary {
   contentAt(rel: string): string
-  /** Runs in the turn of the page's queue that made or found the file, so that no scan takes it for the assistant's. */
+  /**
+   * Records the new summary as the user's. Runs in the turn of the page's queue that made or found the file, so that no
+   * scan takes it for the assistant's.
+   */
   record(rel: string, text: string): Promise<void>
 }
 
@@ -53,7 +56,7 @@ export async function migrateSourcePages(
   }
   const sources: Array<{ rel: string; text: string }> = []
   for (const rel of legacySourceRels(tree)) {
-    // One that cannot be read fails again in its turn below, and is reported there.
+    // A page that cannot be read fails again in its turn below, and is reported there.
     const text = await readFile(root, rel).catch(() => null)
     if (text !== null) sources.push({ rel, text })
   }
@@ -118,7 +121,7 @@ async function moveSourcePage(run: Run, rel: string): Promise<string> {
   return summary.rel
 }
 
-/** The source decides the topic; parents that are other topics are dropped. */
+/** Returns the parents of the new summary. The source decides the topic; parents that are other topics are dropped. */
 function sourcePageParents(index: WikiIndex, text: string, bookId: string | null): string[] {
   const topicRel = bookId === null ? undefined : topicRelsByBook(index).get(bookId)?.[0]
   const isTopic = (name: string) => resolveWikiLink(buildTitleIndex(index), name, 'source')?.type === 'question'

@@ -4,7 +4,7 @@ import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { hasPagesToMigrate, indexedFolder } from './candidates.ts'
 
-/** Returns a function that stops it. */
+/** Starts the migrations. Returns a function that stops this. */
 export function startWikiMigrations(): () => void {
   function look(): void {
     const folder = indexedFolder()
@@ -13,7 +13,7 @@ export function startWikiMigrations(): () => void {
       .then(({ runMigrations }) => runMigrations())
       .catch((error) => console.error('[wiki] migration failed:', error))
   }
-  // Not at every change of the index: what is being typed changes that too.
+  // The migrations start only after a scan, and not at every change of the index, which typing changes too.
   const stopWatchingScans = useWikiIndexStore.subscribe((now, before) => before.loading && !now.loading && look())
   const stopWatchingTree = useWikiStore.subscribe((now, before) => now.tree !== before.tree && look())
   return () => {

@@ -15,7 +15,7 @@ export interface NewBookPage {
   takenTitles: readonly string[]
 }
 
-/** Returns the new page's path, as the other two do. */
+/** Creates the source's excerpt page, and returns its path. */
 export function createExcerptPage(root: string, { bookId, bookTitle, takenTitles }: NewBookPage): Promise<string> {
   return createUniquePage(root, EXCERPTS_DIR, {
     bookTitle,

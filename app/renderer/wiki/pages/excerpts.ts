@@ -9,7 +9,9 @@ import type { WikiIndex } from '../wikiIndex.ts'
 import { createExcerptPage, type NewBookPage } from './bookPages.ts'
 import { changePageForUser } from './pageWrites.ts'
 
-/** Part of the page format, so the same in every language of the interface. */
+/**
+ * The marker before a translation. It is part of the page format, and so the same in every language of the interface.
+ */
 const TRANSLATION_MARKER = '译：'
 
 export interface Excerpt {
@@ -20,12 +22,15 @@ export interface Excerpt {
 
 export interface SavedExcerpt {
   rel: string
-  /** The last of the new blocks. */
+  /** The id of the last of the new blocks. */
   blockId: string
   blockIds: readonly string[]
 }
 
-/** Makes the source's page when `index` knows none. Until the index has that page, a second call would make another. */
+/**
+ * Appends the excerpt, and makes the source's page when `index` knows none. Until the index has that page, a second
+ * call would make another.
+ */
 export async function appendExcerpt(
   root: string,
   index: WikiIndex,
@@ -46,7 +51,10 @@ export async function appendExcerpt(
   return { rel, blockId, blockIds }
 }
 
-/** Quoted code or markup may begin with what opens a block, which would hide its citation and all that follows it. */
+/**
+ * Returns the paragraph so that it can be cited. Quoted code or markup may begin with what opens a block, which would
+ * hide its citation and all that follows it.
+ */
 function citableText(paragraph: string, blockId: string): string {
   const text = `${paragraph} ^${blockId}`
   const blocks = markdownToDoc(text).content ?? []

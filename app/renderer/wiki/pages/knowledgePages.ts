@@ -13,7 +13,10 @@ import { createPage, type NewPageAttribution } from './pageWrites.ts'
 
 export type KnowledgeKind = 'concept' | 'entity'
 
-/** `name` is trimmed; `message` tells the user what will happen, or why nothing can. */
+/**
+ * The answer to a name that the user typed. `name` is trimmed; `message` tells the user what will happen, or why
+ * nothing can.
+ */
 export type KnowledgeNameVerdict = { name: string; message: string } & (
   | { state: 'empty' | 'invalid' | 'new' }
   | { state: 'exists'; hit: WikiPageEntry }
@@ -29,7 +32,7 @@ export interface NewKnowledgePage {
   body?: string | undefined
 }
 
-/** Looked up at each use, so that they follow the language. */
+/** The labels are looked up at each use, so that they follow the language. */
 export const KNOWLEDGE_LABEL: Readonly<Record<KnowledgeKind, string>> = {
   get concept() {
     return i18n.t('topics:pageKind.concept')
@@ -63,7 +66,7 @@ export function checkKnowledgeName(index: WikiIndex, kind: KnowledgeKind, propos
   return { state: 'new', name, message: i18n.t('topics:knowledgeName.new', { label, name }) }
 }
 
-/** The caller has checked the name. Returns the new page's path; fails when the page exists. */
+/** Creates a page whose name the caller has checked, and returns its path. Fails when the page exists. */
 export async function createKnowledgePage(root: string, page: NewKnowledgePage): Promise<string> {
   const { kind, name, topicTitle, attribution, bookIds, body } = page
   const rel = knowledgeRelOf(kind, name)

@@ -63,7 +63,7 @@ test('a topic is a native document with its sources and its intro, and is made o
   expect(await markedAsTheUsers(wiki.root)).toEqual(['questions/Light.md', 'questions/Sound.md'])
 })
 
-test('the first summary makes its folder, and later ones pass over names that the caller did not know', async () => {
+test('the first summary makes its folder, and later ones avoid names that the caller did not know', async () => {
   const wiki = await resetWiki()
   const first = await createTopicOutput(wiki.root, '[2024]', [], { body: 'Mine.\n' })
   const next = await createTopicOutput(wiki.root, 'T', ['输出/Untitled summary 2.md'], { attribution: 'none' })

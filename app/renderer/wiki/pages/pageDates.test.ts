@@ -12,7 +12,7 @@ test.each([
   [34, '4 weeks ago'],
   [35, 'Mar 6'],
   [Number.NaN, null],
-])('a minute before midnight %d days back, seen a minute after it: %s', (days, text) => {
+])('an edit late in the evening, %d days back, shows as "%s" just after midnight', (days, text) => {
   const now = new Date(2026, 3, 10, 0, 1).getTime()
   expect(formatRelativeEdited(new Date(2026, 3, 10 - days, 23, 59).getTime(), now)).toBe(text)
 })

@@ -1,5 +1,5 @@
-// What a page may be called. Links find a page by its file name alone, so a name must be free in every folder, letter
-// case ignored.
+// Decides what a page may be called. Links find a page by its file name alone, so a name must be free in every folder,
+// letter case ignored.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
@@ -23,21 +23,21 @@ export function untitledBookPageName(language = currentUiLanguage()): string {
   return UNTITLED_BOOK_PAGE_NAMES[language]
 }
 
-/** A free name, without folder and ".md", for a page that is called after a source. */
+/** Returns a free name, without folder and ".md", for a page that is called after a source. */
 export function bookPageFileName(bookTitle: string, takenTitles: Iterable<string>): string {
   const taken = new Set([...takenTitles].map(pageNameKey))
   const base = cleanPageTitle(bookTitle) || untitledBookPageName()
   return firstFreeName(base, (name) => taken.has(pageNameKey(name)) || isReservedPageName(name))
 }
 
-/** Tries "base", "base 2", "base 3" and so on. */
+/** Returns the first free name among "base", "base 2", "base 3" and so on. */
 export function firstFreeName(base: string, isTaken: (name: string) => boolean): string {
   let name = base
   for (let number = 2; isTaken(name); number++) name = `${base} ${number}`
   return name
 }
 
-/** The names of the tree's files without their extensions, also of those that the index leaves out. */
+/** Returns the names of the tree's files without their extensions, also of those that the index leaves out. */
 export function treeFileTitles(entries: readonly WikiTreeEntry[], excludedRels: Iterable<string> = []): string[] {
   const excluded = new Set(excludedRels)
   return entries

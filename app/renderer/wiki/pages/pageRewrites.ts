@@ -13,7 +13,7 @@ interface Rewrite extends PageChange {
 /** The last rewrite of each page that was open then. */
 const rewrites = new Map<string, Rewrite>()
 
-/** Commits nothing. `record` follows a write, and is the place for the page's review state. */
+/** Rewrites the page, and commits nothing. `record` follows a write, and is the place for the page's review state. */
 export function rewritePage(
   root: string,
   rel: string,
@@ -31,7 +31,7 @@ export function noteRewrite(root: string, rel: string, rewrite: Rewrite): void {
   rewrites.set(pageWriteKey(root, rel), rewrite)
 }
 
-/** Null unless a rewrite, and nothing else, has made `after` out of `before`. */
+/** Returns the rewrite that alone has made `after` out of `before`, or null if there is none. */
 export function rewriteBetween(root: string, rel: string, before: string | null, after: string): Transform | null {
   const rewrite = rewrites.get(pageWriteKey(root, rel))
   return rewrite?.before === before && rewrite.after === after ? rewrite.transform : null

@@ -1,14 +1,14 @@
-// How the interface shows the kind of a page, and that a page has changes to review.
+// The styles by which the interface shows the kind of a page, and that a page has changes to review.
 
 import { i18n } from '../../i18n/index.ts'
 import type { IndexedPageType, WikiPageType } from '../wikiIndex.ts'
 
 export interface PageTypeStyle {
-  /** Looked up at each use, so that it follows the language. */
+  /** The label is looked up at each use, so that it follows the language. */
   readonly label: string
-  /** Colour and shape, without a size. */
+  /** The classes for colour and shape, without a size. */
   readonly dot: string
-  /** Colour of the text and the tint behind it. */
+  /** The classes for the colour of the text and the tint behind it. */
   readonly tile: string
 }
 
@@ -24,12 +24,12 @@ const SMALL_DOT = 'inline-block size-[7px] shrink-0'
 
 export const REVIEW_DOT_CLASSES = { dirty: `${SMALL_DOT} rounded-full bg-review` } as const
 
-/** An older source page is shown as the summary that it will become. */
+/** Returns the style of a kind. An older source page is shown as the summary that it will become. */
 export function pageTypeStyle(type: WikiPageType): PageTypeStyle {
   return PAGE_TYPE_STYLES[type === 'source' ? 'output' : type]
 }
 
-/** All that an empty span needs to be the small dot of this kind. */
+/** Returns all that an empty span needs to be the small dot of this kind. */
 export function pageTypeDotClass(type: WikiPageType): string {
   return `${SMALL_DOT} ${pageTypeStyle(type).dot}`
 }

@@ -6,10 +6,10 @@ import { withPagesHeld } from '../pageWriteHolds.ts'
 import { markUserEdited, markUserRewrite } from '../review/pageState.ts'
 import { commitWiki, createFile, deleteFile, readFile } from '../wikiService.ts'
 
-/** The first try and five more. */
+/** The number of names that are tried for a new page. */
 const FREE_NAME_ATTEMPTS = 6
 
-/** "none" leaves a new page to the next scan, which takes it for the assistant's. */
+/** The author of a new page. "none" leaves the page to the next scan, which takes it for the assistant's. */
 export type NewPageAttribution = 'user' | 'none'
 
 export interface NewPage {
@@ -17,9 +17,10 @@ export interface NewPage {
   attribution?: NewPageAttribution | undefined
 }
 
-/** Fails when the page exists. */
+/** Creates a page. Fails when it exists. */
 export function createPage(root: string, rel: string, { content, attribution }: NewPage): Promise<void> {
-  // In one turn of the page's queue, or a scan in between would take the page for the assistant's.
+  // Writing and recording share one turn of the page's queue: a scan in between would take the page for the
+  // assistant's.
   return inPageQueue(root, rel, async () => {
     await createFile(root, rel, content)
     if (attribution !== 'none') await markUserEdited(root, rel, content).catch(() => {})
@@ -27,8 +28,8 @@ export function createPage(root: string, rel: string, { content, attribution }: 
 }
 
 /**
- * Returns the new page's path. The caller's list of taken names may be out of date, so a failed creation is tried again
- * under another path: `freeRel` gets the paths that have failed so far.
+ * Creates a page and returns its path. The caller's list of taken names may be out of date, so a failed creation is
+ * tried again under another path: `freeRel` gets the paths that have failed so far.
  */
 export async function createPageUnderFreeName(
   root: string,
@@ -50,8 +51,9 @@ export async function createPageUnderFreeName(
 }
 
 /**
- * `changePage` for a page that may be open: what is typed there is saved first, and the view shows the result. Changes
- * that wait for review stay pending, so `change` should touch only what a review ignores, such as the header.
+ * Does what `changePage` does for a page that may be open: what is typed there is saved first, and the view shows the
+ * result. Changes that wait for review stay pending, so `change` should touch only what a review ignores, such as the
+ * header.
  */
 export async function changePageForUser(
   root: string,
@@ -61,19 +63,20 @@ export async function changePageForUser(
 ): Promise<PageChange> {
   const onWritten = (texts: PageChange) => markUserRewrite(root, rel, texts).catch(() => {})
   const result = await withPagesHeld(root, [rel], () => changePage(root, rel, change, { commit: false, onWritten }))
-  // After the hold: what the user types before the view has the new text conflicts with it, so that time is kept short.
+  // The commit comes after the hold, which is kept short: words that the user types before the view has the new text
+  // conflict with it.
   if (commit) await commitChange(root, rel, result)
   return result
 }
 
-/** For a page that may be open. Returns the text that it had, with all that was typed there. */
+/** Deletes a page that may be open. Returns the text that it had, with all that was typed there. */
 export function deletePageForUser(root: string, rel: string): Promise<string> {
   return deletePage(root, rel, () => commitWiki(root))
 }
 
 /**
- * `keepText` puts the page's last words into the history, which may soon be all that holds them: saves are committed
- * late. The page stays if it fails.
+ * Deletes a page. `keepText` puts its last words into the history, which may soon be all that holds them: saves are
+ * committed late. The page stays if it fails.
  */
 export function deletePage(root: string, rel: string, keepText: () => Promise<void>): Promise<string> {
   return withPagesHeld(root, [rel], () =>

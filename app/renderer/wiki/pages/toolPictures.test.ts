@@ -1,4 +1,4 @@
-// What counts as an address must hold for every way in which the page's parser reads one, so random markdown decides.
+// The test tries random markdown, since an address must be found in every form in which the page's parser reads one.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { holdNewAddresses, isHeldAddress, isWebAddress } from '@quillmere/core/wiki/toolAddresses.ts'

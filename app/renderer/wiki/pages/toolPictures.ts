@@ -9,7 +9,10 @@ import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 /** The addresses that loaded since the start, so that a page that is drawn anew need not ask again. */
 const useLoadedStore = create<{ addresses: ReadonlySet<string> }>()(() => ({ addresses: new Set() }))
 
-/** Call it before a tool's text replaces `before`. The pictures that any page has already load as they did. */
+/**
+ * Holds the pictures that a tool's text brings. Call this before the text replaces `before`. The pictures that any page
+ * has already keep loading.
+ */
 export async function holdNewPictures(before: string, after: string): Promise<void> {
   const pages = useWikiIndexStore.getState().index.byRel.values()
   await holdNewAddresses(
@@ -25,7 +28,7 @@ export async function loadPicture(address: string): Promise<void> {
   await allowAddress({ execute }, address)
 }
 
-/** Returns null until that is known. */
+/** Returns whether the picture waits for the user's click; null until that is known. */
 export function useIsPictureHeld(address: string): boolean | null {
   const hasLoaded = useLoadedStore(({ addresses }) => addresses.has(address))
   const isLoaded = hasLoaded || !isWebAddress(address)

@@ -14,8 +14,8 @@ import { holdNewPictures } from './toolPictures.ts'
 const toolTexts = new Map<string, string>()
 
 /**
- * `change` gets the file's text, or null for a missing page. An open view merges its unsaved text into the new one.
- * A caller that is to see that text saves it first (`saveOpenPages`).
+ * Changes a page. `change` gets the file's text, or null for a missing page. An open view merges its unsaved text into
+ * the new one. A caller that is to see that text saves it first (`saveOpenPages`).
  */
 export async function changePageForTool(
   root: string,
@@ -40,7 +40,7 @@ export async function changePageForTool(
   await changeOrCreatePage(root, rel, changeKept, { commit, onWritten })
 }
 
-/** For a page that may be open. */
+/** Deletes a page that may be open. */
 export async function deletePageForTool(root: string, rel: string): Promise<void> {
   await renamesEnded()
   await deletePage(root, rel, () => keepInHistory(root, [rel], 'all'))

@@ -19,7 +19,9 @@ export interface NewExcerpt extends Excerpt {
 /** Excerpts take turns until the index knows the source's page: two quick ones would otherwise make two pages. */
 const inTurn = serialQueue()
 
-/** The function tells the user how it went, and returns null when nothing was saved. */
+/**
+ * Returns the function that saves an excerpt. It tells the user how it went, and returns null when nothing was saved.
+ */
 export function useSaveExcerpt(): (excerpt: NewExcerpt) => Promise<SavedExcerpt | null> {
   return saveExcerpt
 }
@@ -33,7 +35,8 @@ async function saveExcerpt(excerpt: NewExcerpt): Promise<SavedExcerpt | null> {
   if (excerpt.text.trim() === '') return null
 
   const saving = inTurn(() => appendToItsPage(root, excerpt))
-  // After a failure too: it may have left a new page, or have come from an index that was out of date.
+  // The index is read again after a failure too: it may have left a new page, or have come from an index that was out
+  // of date.
   inTurn(refreshWikiTreeAndIndex)
   try {
     const saved = await awaitedByEnding(saving)

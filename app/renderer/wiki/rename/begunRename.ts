@@ -14,7 +14,10 @@ export async function readBegunRename(): Promise<BegunRename | null> {
   return JSON.parse((await readSetting(SETTING)) ?? 'null')
 }
 
-/** `rename` is null once it has ended, well or not. Never fails: a rename can do without its note. */
+/**
+ * Notes the rename that has begun, or null once it has ended, well or not. Never fails: a rename can do without its
+ * note.
+ */
 export async function noteBegunRename(rename: BegunRename | null): Promise<void> {
   await saveSetting(SETTING, JSON.stringify(rename)).catch(() => {})
 }

@@ -1,4 +1,4 @@
-// Finishes a rename that a kill has cut off. Left as it is, the page would be there twice, with some of its links and
+// Finishes a rename that a kill has cut off. Otherwise the page would be there twice, with some of its links and
 // summaries under each name, and deleting either one would take those along.
 
 import { toast } from 'sonner'
@@ -11,7 +11,10 @@ import { noteBegunRename, readBegunRename } from './begunRename.ts'
 
 const NOTICE_MS = 20_000
 
-/** Called at the application's start. Fails while the folder cannot be read; the next start then tries again. */
+/**
+ * Finishes the rename at the application's start. Fails while the folder cannot be read; the next start then tries
+ * again.
+ */
 export async function finishCutOffRename(): Promise<void> {
   const begun = await readBegunRename()
   if (!begun) return

@@ -12,7 +12,10 @@ const LIST_ITEM = /^([ \t]*-)((?:[ \t].*)?)$/
 const FLOW_LIST = /^(\s*\[(?!\[))(.*)(\]\s*(?:#.*)?)$/
 const WHOLE_WIKI_LINK = new RegExp(`^${wikiLinkRegExp().source}$`)
 
-/** `matchesTopic` judges the `topic` field, where of two pages with one title the topic is meant. */
+/**
+ * Returns the page with the new name in its header. `matchesTopic` judges the `topic` field: if two pages have one
+ * title, that field means the topic.
+ */
 export function rewriteFrontmatterRefs(
   text: string,
   matches: LinkTest,

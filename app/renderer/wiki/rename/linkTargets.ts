@@ -5,13 +5,16 @@ import { percentDecoded } from '@quillmere/core/wiki/wikiLinks.ts'
 import { linkableName } from '../links.ts'
 import { titleOfRel } from '../paths.ts'
 
-/** Whether a name, a path or the text of a wiki link means the page that is being renamed. */
+/** Returns whether a name, a path or the text of a wiki link means the page that is being renamed. */
 export type LinkTest = (name: string) => boolean
 
 const MARKDOWN_SUFFIX = /\.md$/i
 const EXCERPT_SOURCE = /(?<=^|[\s{])src=(?:"([^"]*)"|'([^']*)'|([^\s}]*))/
 
-/** A path stays a path and a name a name; ".md" and the blanks around the target stay too. */
+/**
+ * Returns the target with the new name. A path stays a path and a name a name; ".md" and the blanks around the target
+ * stay too.
+ */
 export function rewriteLinkTarget(target: string, newRel: string): string {
   return replaceTrimmed(target, (old) => {
     const name = old.includes('/') ? newRel.replace(MARKDOWN_SUFFIX, '') : titleOfRel(newRel)
@@ -19,7 +22,10 @@ export function rewriteLinkTarget(target: string, newRel: string): string {
   })
 }
 
-/** Keeps anchor and alias. Only with `matches` can a "#" in the old title be told from the start of an anchor. */
+/**
+ * Returns the text of a wiki link with the new name, and keeps anchor and alias. Only with `matches` can a "#" in the
+ * old title be told from the start of an anchor.
+ */
 export function rewriteLinkInner(inner: string, newRel: string, matches: LinkTest = () => true): string {
   const ends = [...inner.matchAll(/#|\\?\||$/g)]
   const end = ends.find(({ 0: mark, index }) => mark !== '#' || matches(inner.slice(0, index)))?.index ?? inner.length
@@ -31,7 +37,7 @@ export function rewriteWikiLink(inner: string, newRel: string, matches: LinkTest
   return `[[${rewriteLinkInner(inner, linkableName(newRel), matches)}]]`
 }
 
-/** The destination of a markdown link. Null when it is to stay. */
+/** Returns the new destination of a markdown link, or null when it is to stay. */
 export function rewriteMarkdownHref(href: string, matches: LinkTest, newRel: string, oldRel: string): string | null {
   const isBracketed = href.startsWith('<') && href.endsWith('>')
   const address = isBracketed ? href.slice(1, -1) : href
@@ -50,7 +56,7 @@ export function rewriteMarkdownHref(href: string, matches: LinkTest, newRel: str
   return isBracketed ? `<${rewritten}>` : rewritten
 }
 
-/** The attributes of an excerpt block, whose `src` always becomes the whole path. */
+/** Returns the attributes of an excerpt block, whose `src` always becomes the whole path. */
 export function rewriteExcerptAttrs(attrs: string, matches: LinkTest, newRel: string): string {
   return attrs.replace(EXCERPT_SOURCE, (whole, double?: string, single?: string, bare?: string) => {
     const source = (double ?? single ?? bare ?? '').trim()
@@ -65,7 +71,7 @@ export function replaceTrimmed(text: string, replace: (trimmed: string) => strin
   return text.slice(0, start) + replace(trimmed) + text.slice(start + trimmed.length)
 }
 
-/** Only a page that moves to another folder changes this part of an address. */
+/** Returns the folder in an address, which changes only when the page moves to another folder. */
 function rewriteHrefFolder(folder: string, oldRel: string, newRel: string): string {
   const [from, to] = [folderOf(oldRel), folderOf(newRel)]
   const plain = percentDecoded(folder)

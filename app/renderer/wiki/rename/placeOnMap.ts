@@ -1,5 +1,5 @@
-// A node of the map is known by its page's path. Under a new name it would be placed afresh, and so would every member
-// of a renamed topic: the whole arrangement that the user made.
+// Lets a renamed page keep its place on the map, where a node is known by its page's path. Under a new name it would be
+// placed afresh, and so would every member of a renamed topic: the whole arrangement that the user made.
 
 import { create } from 'zustand'
 import { readStoredLayout, type StoredLayout, saveRootGroups, saveRootLayout } from '../layoutStorage.ts'
@@ -11,20 +11,23 @@ const openMaps = new Set<{ root: string; apply(change: LayoutChange): void }>()
 
 export const useIsRenaming = create(() => false)
 
-/** Halfway through a rename, pages name a topic that the index lacks, so no map is laid out until it has ended. */
+/** Runs a rename while no map is laid out: halfway through it, pages name a topic that the index lacks. */
 export function withMapsPaused(rename: () => Promise<void>): Promise<void> {
   useIsRenaming.setState(true)
   return rename().finally(() => useIsRenaming.setState(false))
 }
 
-/** For a map that holds the folder's layout in memory. Returns the way to stop. */
+/** Tells a map that holds the folder's layout in memory of each change. Returns the function that stops this. */
 export function onPlaceHandedOn(root: string, apply: (change: LayoutChange) => void): () => void {
   const map = { root, apply }
   openMaps.add(map)
   return () => void openMaps.delete(map)
 }
 
-/** To be called before the index learns of the new path. The old place stays until a complete map forgets it. */
+/**
+ * Gives the new path the place of the old one. Call this before the index learns of the new path. The old place stays
+ * until a complete map forgets it.
+ */
 export async function handOnPlace(root: string, rel: string, newRel: string): Promise<void> {
   const change = renaming(pageNodeId(rel), pageNodeId(newRel))
   const { positions, groups } = change(await readStoredLayout(root))

@@ -46,7 +46,7 @@ test.each([
   ['links after code in three backticks', 'Old', 'New', '```a``` and\n\n[[Old]]'],
   ['links after a code block that begins a list item', 'Old', 'New', '- ```sh\n  ls\n  ```\n\n[[Old]]'],
   ['a title with a hash sign', 'C# basics', 'F# too', `${header('topic: C# basics')}[[C# basics#^ab12|x]] [[C]]`],
-])('%s follow a topic in the form that they had', async (_case, from, to, text) => {
+])('references follow a renamed topic in the form that they had: %s', async (_case, from, to, text) => {
   const wiki = await resetWiki({ [`questions/${from}.md`]: '', 'questions/C.md': '', [SUMMARY]: text })
   await renameTopic(wiki.root, `questions/${from}.md`, to)
   expect(wiki.read(SUMMARY)).toBe(text.replaceAll(from, to))

@@ -34,9 +34,12 @@ import { handOnPlace, withMapsPaused } from './placeOnMap.ts'
 import { renameInTurn } from './renameTurns.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
 
-/** A rewrite waits mostly for the disk, and an ending gives a rename only three seconds. */
+/**
+ * Many pages are rewritten at once: a rewrite waits mostly for the disk, and an ending gives a rename only three
+ * seconds.
+ */
 const REWRITES_AT_ONCE = 16
-/** How many characters the notice spends on the names of the pages that a rename could not reach. */
+/** The most characters that the notice spends on the names of the pages that a rename could not reach. */
 const NAMED_PAGES_LENGTH = 120
 
 export type NewNameVerdict =
@@ -75,9 +78,9 @@ export function validateKnowledgeName(page: {
 }
 
 /**
- * Returns the new path. Open views, routes and tabs follow by themselves (`noteRelMoves`), and the index is fresh
- * afterwards; pins and the library's record of the topic are the caller's. `onSkipped` hears of each file whose
- * links could not be rewritten, in place of the user.
+ * Renames a topic and returns its new path. Open views, routes and tabs follow by themselves (`noteRelMoves`), and the
+ * index is fresh afterwards; pins and the library's record of the topic are the caller's. `onSkipped` hears of each
+ * file whose links could not be rewritten, in place of the user.
  */
 export async function renameTopic(
   root: string,
@@ -117,9 +120,9 @@ type Skip = (rel: string) => (error: unknown) => void
 
 interface RenameSteps {
   logPrefix: string
-  /** Throws before anything is written. */
+  /** Checks the new name. Throws before anything is written. */
   check(index: WikiIndex, newRel: string): void
-  /** For files that name only topics. */
+  /** Rewrites the files that name only topics. */
   rewriteOthers?(rewrite: Transform, skip: Skip): Promise<void>
   onSkipped?: ((rel: string) => void) | undefined
 }
@@ -161,7 +164,7 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   await inPageQueue(root, newRel, async () => {
     if (!isResumed) await createFile(root, newRel, after)
     else if ((await readReviewState(root, newRel))?.editedByUser) return
-    // Failures to record are left to the next scan, here and below.
+    // The next scan mends a failure to record, here and below.
     await markUserRewrite(root, newRel, { before, after }, { transform, movedFrom: rel }).catch(() => {})
   })
   try {
@@ -171,7 +174,8 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
     await useTodoStore.getState().rewriteText(root, rewriteFor('question')).catch(skip(TODO_FILE_REL))
     await rewriteBriefings(root, rewriteFor('question'), skip).catch(skip(DIGEST_DIR))
     await steps.rewriteOthers?.(rewriteFor('question'), skip)
-    // Its commit carries the rewrites. A page that another program wrote meanwhile stays, and the caller is told.
+    // The commit of the deletion carries the rewrites. A page that another program wrote meanwhile stays, and the
+    // caller is told.
     await deleteFile(root, rel, { base: before, renamedTo: newRel })
     await handOnPlace(root, rel, newRel).catch((error) =>
       console.warn(`${steps.logPrefix} failed to keep the place on the map:`, rel, error),
@@ -187,7 +191,7 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   useWikiStore.getState().noteRelMoves(root, [{ from: rel, to: newRel }])
 }
 
-/** Whether a kill cut off this very rename after the new file was made, and neither page has changed since. */
+/** Returns whether a kill cut off this very rename after the new file was made, and neither page has changed since. */
 async function wasCutOff({ root, rel, newRel }: BegunRename, newText: string): Promise<boolean> {
   const begun = await readBegunRename()
   if (begun?.root !== root || begun.rel !== rel || begun.newRel !== newRel) return false
@@ -208,7 +212,7 @@ async function rewriteReferringPage(root: string, rel: string, transform: (text:
   await rewritePage(root, rel, transform, (texts) => markUserRewrite(root, rel, texts, { transform }).catch(() => {}))
 }
 
-/** Briefings are not in the index, but each links the topics and pages that it is about. */
+/** Rewrites the briefings, which are not in the index, but link the topics and pages that they are about. */
 async function rewriteBriefings(root: string, rewrite: Transform, skip: Skip): Promise<void> {
   const files = (await listTree(root)).filter(({ isDir, relPath }) => !isDir && relPath.startsWith(`${DIGEST_DIR}/`))
   const read = bulkReader(root)
@@ -219,7 +223,10 @@ async function rewriteBriefings(root: string, rewrite: Transform, skip: Skip): P
   })
 }
 
-/** The notice stays until the user has read it: what these pages say has to be mended by hand. */
+/**
+ * Names the pages that keep the old links. The notice stays until the user has read it: these pages have to be mended
+ * by hand.
+ */
 function warnOfOldLinks(title: string, rels: readonly string[]): void {
   const titles = rels.map(titleOfRel).join(i18n.t('topics:listSeparator'))
   toast.warning(i18n.t('topics:errors.linksNotRewritten', { title, count: rels.length }), {

@@ -11,7 +11,10 @@ import type { WikiPageType } from '../wikiIndex.ts'
 import { rewriteFrontmatterRefs } from './headerRefs.ts'
 import { type LinkTest, rewriteExcerptAttrs, rewriteMarkdownHref, rewriteWikiLink } from './linkTargets.ts'
 
-/** `names` is the title index from before the rename; `fromType` is the kind of the page that `text` belongs to. */
+/**
+ * Returns the text with its references adapted. `names` is the title index from before the rename; `fromType` is the
+ * kind of the page that `text` belongs to.
+ */
 export function rewriteTopicLinksInText(
   text: string,
   names: TitleIndex,

@@ -44,7 +44,7 @@ export function inputsOf(index: WikiIndex): IndexInput[] {
   return [...index.byRel.values(), ...index.readFailures.map((rel) => ({ rel, failed: true as const }))]
 }
 
-/** A new index in which this page is added or read anew. */
+/** Returns a new index in which this page is added or read anew. */
 export function withIndexInput(index: WikiIndex, input: IndexInput): WikiIndex {
   const edited = 'failed' in input ? null : withEditedPage(index, input)
   if (edited) return edited
@@ -54,8 +54,9 @@ export function withIndexInput(index: WikiIndex, input: IndexInput): WikiIndex {
 }
 
 /**
- * The short way, taken while the user types: an edit changes no title, so the links of all other pages stay as they
- * are. Null for a new page, and for the rare edit that changes the warnings or the excerpt pages of a source.
+ * Returns a new index in a short way, for the time while the user types: an edit changes no title, so the links of all
+ * other pages stay as they are. Returns null for a new page, and for the rare edit that changes the warnings or the
+ * excerpt pages of a source.
  */
 function withEditedPage(index: WikiIndex, page: UnlinkedPageEntry): WikiIndex | null {
   const old = index.byRel.get(page.rel)
@@ -76,12 +77,15 @@ function withEditedPage(index: WikiIndex, page: UnlinkedPageEntry): WikiIndex | 
   }
 }
 
-/** Looks each target up once, however many pages use it, and warns once for each name that pages share. */
+/**
+ * Returns the function that finds where a page's links lead. It looks each target up once, however many pages use it,
+ * and warns once for each name that pages share.
+ */
 function createLinker(titles: TitleIndex<UnlinkedPageEntry>) {
   const warnings = new Map<string, string>()
   const meanings = new Map<string, { name: string; pages: readonly UnlinkedPageEntry[] } | null>()
 
-  /** Null for a source or a feed item. */
+  /** Returns the pages that a target means, or null for a source or a feed item. */
   function lookUp(target: string) {
     const name = listedLinkName(target)
     if (bookIdOfTarget(name) || feedItemIdOfLink(name)) return null

@@ -1,5 +1,5 @@
-// For pages that were read for the index: records who edited them, and finds out which have changes to review. Lists
-// and tabs show both as marks.
+// Records who edited the pages that were read for the index, and finds out which have changes to review. Lists and tabs
+// show both as marks.
 
 import { inPageQueue } from '../changePage.ts'
 import { attributeAiEdits, type PageText } from '../review/attribution.ts'
@@ -7,7 +7,10 @@ import { type PageAttribution, type PageReviewMark, readReviewStates, wasRecorde
 import { reviewStatesFor } from '../review/pendingChanges.ts'
 import { pageTypeOfRel, type WikiIndex } from '../wikiIndex.ts'
 
-/** Each page is hashed and may be compared with its snapshot. More at once would make a pause, or hold up a save. */
+/**
+ * The number of pages in one step. Each is hashed and may be compared with its snapshot: more at once would make a
+ * pause, or hold up a save.
+ */
 const PAGES_AT_ONCE = 50
 
 export interface EditMarks {
@@ -17,8 +20,9 @@ export interface EditMarks {
 }
 
 /**
- * `readAt` is when the reading of the texts began, by `performance.now`. A page that the application has written or
- * reviewed since then is left out: its outdated text would pass for the assistant's.
+ * Returns the marks of these pages. `readAt` is when the reading of their texts began, by `performance.now`. A page
+ * that the application has written or reviewed since then is left out: its outdated text would pass for the
+ * assistant's.
  */
 export async function findEditMarks(root: string, pages: readonly PageText[], readAt: number): Promise<EditMarks> {
   const isCurrent = (rel: string) => !wasRecordedSince(root, rel, readAt)
@@ -36,11 +40,14 @@ export async function findEditMarks(root: string, pages: readonly PageText[], re
     const usersPages = [...editors.keys()].filter((rel) => editors.get(rel)?.user)
     if (usersPages.length > 0) reviewStates.push(...reviewStatesFor(current, await readReviewStates(root, usersPages)))
   }
-  // The open view of a page under review sets the page's mark itself, and is more up to date.
+  // Marks that were recorded since are left out: a page's open view sets its mark itself, and is more up to date.
   return { attribution: new Map(attribution), reviewStates: new Map(reviewStates.filter(([rel]) => isCurrent(rel))) }
 }
 
-/** A map in which nothing changes stays the same object, here and below: every open view draws from them. */
+/**
+ * Adds the found marks to the shown ones. A map in which nothing changes stays the same object, here and below: every
+ * open view draws from them.
+ */
 export function withFoundMarks(shown: EditMarks, found: EditMarks): EditMarks {
   return {
     attribution: merged(shown.attribution, found.attribution, (a, b) => a?.user === b.user && a.ai === b.ai),
@@ -48,7 +55,10 @@ export function withFoundMarks(shown: EditMarks, found: EditMarks): EditMarks {
   }
 }
 
-/** A file that no index lists is marked by its own view, and keeps that mark. */
+/**
+ * Returns the marks of the pages that still exist. A file that no index lists is marked by its own view, and keeps that
+ * mark.
+ */
 export function marksOfPagesIn({ byRel }: WikiIndex, { attribution, reviewStates }: EditMarks): EditMarks {
   const stays = (rel: string) => byRel.has(rel) || pageTypeOfRel(rel) === null
   function kept<Mark>(marks: ReadonlyMap<string, Mark>): ReadonlyMap<string, Mark> {

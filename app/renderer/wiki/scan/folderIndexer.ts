@@ -17,7 +17,7 @@ import { inputFromText, scanWiki, updateIndexPage } from './scanWiki.ts'
 const MTIME_STEP_MS = 2000
 
 export interface IndexerPorts {
-  /** False once the user has chosen another folder. */
+  /** Returns false once the user has chosen another folder. */
   isWanted(): boolean
   index(): WikiIndex
   marks(): EditMarks
@@ -25,15 +25,18 @@ export interface IndexerPorts {
 }
 
 export interface FolderIndexer {
-  /** Fails when the folder cannot be listed. */
+  /** Reads the whole folder. Fails when it cannot be listed. */
   scan(): Promise<WikiIndex>
-  /** Fails when one of them cannot be read. */
+  /** Reads these pages again. Fails when one of them cannot be read. */
   readPages(rels: readonly string[]): Promise<WikiIndex>
-  /** Returns the same index unless the text changes the page's links, topic or sources. */
+  /**
+   * Returns an index with the unsaved text of a page, or the same index if the text changes none of the page's links,
+   * topic or sources.
+   */
   withDraft(rel: string, text: string): WikiIndex
 }
 
-/** When a page's entry was read from its file. Summaries hold texts of the interface, hence the language. */
+/** The reading of a page's file: when it was, and in which language, since summaries hold texts of the interface. */
 interface Reading {
   mtimeMs: number | null
   startedAt: number
@@ -83,7 +86,7 @@ export function createFolderIndexer(root: string, ports: IndexerPorts): FolderIn
     return pages.reduce((index, { rel, text }) => updateIndexPage(index, rel, text, Date.now()), ports.index())
   }
 
-  /** In the background, and only for the pages that were read anew: the marks of the others still hold. */
+  /** Updates the marks in the background, and only of the pages that were read anew: those of the others still hold. */
   async function updateMarks(pages: readonly PageText[], startedAt: number): Promise<void> {
     try {
       await inMarksQueue(async () => {

@@ -20,7 +20,7 @@ test.each<[string, string[]]>([
     ['Z', 'book:abc', 'concepts/A I.md'],
   ],
   ['[[book:abc?pos=a%2F%2Fb]] [[feed:item1]]', ['book:abc?pos=a//b', 'feed:item1']],
-])('%j links to %j', (body, names) => {
+])('the body %j links to %j', (body, names) => {
   expect(extractLinkNames(body)).toEqual(names)
 })
 
@@ -36,7 +36,7 @@ test.each([
   [fence('not json'), 'Custom module'],
   [`${'a'.repeat(79)}😀`, 'a'.repeat(79)],
   ['## Nothing more', ''],
-])('the summary of %j is %j', (body, summary) => {
+])('the summary of the page %j is %j', (body, summary) => {
   expect(pageEntryFromText('concepts/A.md', body, null).summary).toBe(summary)
 })
 

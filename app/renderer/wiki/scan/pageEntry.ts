@@ -1,4 +1,4 @@
-// What the index takes from one page's text.
+// Reads from one page's text what the index needs.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { extractLinkTargets, linkNamesOf } from '@quillmere/core/wiki/pageLinks.ts'
@@ -16,10 +16,13 @@ import { pageTypeOfRelWithSources, type UnlinkedPageEntry } from '../wikiIndex.t
 
 export const SUMMARY_MAX = 80
 
-/** An empty paragraph, a heading, a list item, a container, a fence, a rule or a picture. */
+/**
+ * The start of a line that is no prose: an empty paragraph, a heading, a list item, a container, a fence, a rule or a
+ * picture.
+ */
 const NO_PROSE = /^(?:&nbsp;$|(?:#{1,6}|[-*+]|\d+[.)])(?:[ \t]|$)|:::|```|---|!\[)/
 
-/** Throws for a damaged native document, and for a path outside the page folders. */
+/** Returns the page's entry. Throws for a damaged native document, and for a path outside the page folders. */
 export function pageEntryFromText(rel: string, text: string, mtimeMs: number | null): UnlinkedPageEntry {
   const type = pageTypeOfRelWithSources(rel)
   if (type === null) throw new Error(`Not the path of a page: ${rel}`)
@@ -45,7 +48,7 @@ export function pageEntryFromText(rel: string, text: string, mtimeMs: number | n
   }
 }
 
-/** Equal for two versions of a page that have the same title, links, topic and sources. */
+/** Returns a text that is equal for two versions of a page with the same title, links, topic and sources. */
 export function indexFingerprint({ title, linkTargets, topic, bookId, bookIds }: UnlinkedPageEntry): string {
   return JSON.stringify([title, linkTargets, topic, bookId, bookIds])
 }
@@ -61,7 +64,7 @@ function summaryOf(body: string): string {
     const line = stripBlockId(written.trim()).trim()
     if (NO_PROSE.test(line)) continue
     const words = line.replace(wikiLinkRegExp(), linkLabel).replace(/[*`]/g, '').trim()
-    // The cut may fall inside an emoji.
+    // The pattern removes half an emoji, which the cut may have left.
     if (words !== '') return words.slice(0, SUMMARY_MAX).replace(/[\uD800-\uDBFF]$/, '')
   }
   return ''

@@ -10,7 +10,7 @@ const DAMAGED_TOPIC = JSON.stringify({
   materials: { folders: 'none' },
 })
 
-/** A page without a text cannot be read. */
+/** Scans these pages. One without a text cannot be read. */
 function scan(pages: Record<string, string | null>): Promise<WikiIndex> {
   return scanWiki({
     listTree: async () => Object.keys(pages).map((relPath) => ({ relPath, name: '', isDir: false, mtimeMs: null })),
@@ -106,7 +106,7 @@ for (const seed of [1, (Date.now() % 1e6) + 1]) {
   })
 }
 
-test('with the older source pages, the links into them are found', async () => {
+test('the links into older source pages are found in an index with these pages', async () => {
   const index = await scan({ 'concepts/A.md': '[[Old]]' })
   const wider = indexWithLegacySources(index, [
     { rel: 'sources/Old.md', text: '[[A]]' },

@@ -7,7 +7,10 @@ import { INDEXED_PAGE_TYPES, isLegacySourceRel, mayHoldPages, pageTypeOfRel, typ
 import { buildWikiIndex, type IndexInput, inputsOf, withIndexInput } from './buildWikiIndex.ts'
 import { pageEntryFromText } from './pageEntry.ts'
 
-/** Enough to keep the disk busy, and few enough for a save or a query to get through in between. */
+/**
+ * The number of simultaneous reads: enough to keep the disk busy, and few enough for a save or a query to get through
+ * in between.
+ */
 const READS_AT_ONCE = 64
 
 export interface ScanPorts {
@@ -15,13 +18,16 @@ export interface ScanPorts {
   readFile(rel: string): Promise<string>
 }
 
-/** Lets a scan skip the pages that an earlier one has read. */
+/** The results of an earlier scan, which let this one skip the pages that have not changed. */
 export interface EarlierScan {
   index: WikiIndex
   isUnchanged(file: WikiTreeEntry): boolean
 }
 
-/** Returns the earlier index itself when no page is new, changed or gone. Fails only when the listing does. */
+/**
+ * Returns the folder's index, which is the earlier one itself when no page is new, changed or gone. Fails only when the
+ * listing does.
+ */
 export async function scanWiki(ports: ScanPorts, earlier?: EarlierScan): Promise<WikiIndex> {
   const entries = await ports.listTree()
   const files = entries.filter(({ isDir, relPath }) => !isDir && pageTypeOfRel(relPath) !== null)
@@ -40,12 +46,12 @@ export async function scanWiki(ports: ScanPorts, earlier?: EarlierScan): Promise
   return earlier && isMadeOf(earlier.index, read) ? earlier.index : buildWikiIndex(read)
 }
 
-/** Returns the same index when the path is not that of a page. */
+/** Returns the index with this text of a page, or the same index when the path is not that of a page. */
 export function updateIndexPage(index: WikiIndex, rel: string, text: string, mtimeMs: number | null): WikiIndex {
   return pageTypeOfRel(rel) === null ? index : withIndexInput(index, inputFromText(rel, text, mtimeMs))
 }
 
-/** For the migration of the older source pages, which needs the links into them. */
+/** Returns an index that also holds the older source pages, for their migration, which needs the links into them. */
 export function indexWithLegacySources(
   index: WikiIndex,
   pages: ReadonlyArray<{ rel: string; text: string }>,

@@ -36,7 +36,7 @@ test.each<[string, PageTabsAction, string]>([
   ['M a* |> +b c*', { type: 'closePane', pane: 'right' }, 'M a*'],
   ['M a* | +b* c', { type: 'closePane', pane: 'left' }, 'M +b* c'],
   ['M a* | b*', { type: 'reset', rel: 'N' }, 'N*'],
-])('%s, then %o, gives %s', (before, action, expected) => {
+])('the tabs %s become, after %o, %s', (before, action, expected) => {
   expect(lineOf(after(before, action))).toBe(expected)
 })
 
@@ -57,7 +57,7 @@ test.each<PageTabsAction>([
   { type: 'renameRel', from: 'x', to: 'y' },
   { type: 'back', tabId: 'a' },
   reopen,
-])('%o changes nothing, and so nothing is drawn again', (action) => {
+])('the action %o changes nothing, and so nothing is drawn again', (action) => {
   const state = tabsFrom('M a* | b*')
   expect(pageTabsReducer(state, action)).toBe(state)
 })

@@ -1,4 +1,4 @@
-// Everything that can be done with tabs. An action that changes nothing returns the very same state.
+// Carries out everything that can be done with tabs. An action that changes nothing returns the very same state.
 
 import { isSameList } from '@quillmere/core/isSameList.ts'
 import {
@@ -29,7 +29,7 @@ export type SplitSide = 'left' | 'right'
 type Place = { rel: string } & Pick<OpenTabOptions, 'blockId' | 'position'>
 type OpenRequest = { rel: string; pane?: string | undefined } & OpenTabOptions
 
-/** What is done to one tab. */
+/** The actions for a single tab. */
 type TabAction = { tabId: string } & (
   | { type: 'close' | 'closeOthers' | 'closeRight' | 'togglePin' | 'back' | 'forward' | 'clearStartEditing' }
   | ({ type: 'navigate' } & Place)
@@ -111,7 +111,7 @@ function actOnTab(state: PageTabsState, found: FoundTab, action: TabAction): Pag
       return closeTabsInPane(state, pane.id, unpinnedTabsAfter(pane, index))
     case 'togglePin': {
       if (tab.main) return state
-      // Pinned or unpinned, the tab lands on the border between the pinned tabs and the others.
+      // The tab lands on the border between the pinned tabs and the others, whether it is pinned or unpinned.
       const flipped = { ...tab, pinned: !tab.pinned }
       return withTabs(state, pane, insertTab(pane.tabs.toSpliced(index, 1), flipped, flipped.pinned ? undefined : 0))
     }
@@ -154,12 +154,15 @@ function open(state: PageTabsState, request: OpenRequest): PageTabsState {
   return normalizeTabsState(request.background ? added : activateTab(added, paneId, tab.id))
 }
 
-/** Also advances the state's counter, from which the tab's id was made. */
+/** Adds a tab, and advances the state's counter, from which the tab's id was made. */
 function addTab(state: PageTabsState, paneId: string, tab: PageTab): PageTabsState {
   return { ...updatePane(state, paneId, (pane) => ({ ...pane, tabs: insertTab(pane.tabs, tab) })), seq: state.seq + 1 }
 }
 
-/** If another tab already shows the page, that tab is activated, and this one keeps its page. */
+/**
+ * Shows a page of the tab's history. If another tab already shows it, that tab is activated, and this one keeps its
+ * page.
+ */
 function goTo(state: PageTabsState, tab: PageTab, history: readonly string[], cursor: number): PageTabsState {
   const rel = history[cursor]
   if (rel === undefined) return state

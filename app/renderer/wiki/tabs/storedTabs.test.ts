@@ -19,7 +19,7 @@ const stored = (key: string) => {
 
 beforeEach(() => localStorage.clear())
 
-test.each(['M*', 'M +a b* |> c d*', 'a* | M* b'])('%s comes back as it was stored', (line) => {
+test.each(['M*', 'M +a b* |> c d*', 'a* | M* b'])('the layout %s comes back as it was stored', (line) => {
   saveTabsState('pageTabs:M', tabsFrom(line))
   expect(stored('M')).toBe(line)
 })
@@ -40,7 +40,7 @@ test.each<[string, unknown[], string]>([
   ['a page twice', [{ tabs: [main, { rel: 'a' }] }, { tabs: [{ rel: 'a' }, { rel: 'b' }] }], 'M* a |> b*'],
   ['tabs out of order', [{ tabs: [{ rel: 'a' }, { rel: 'b', pinned: true }, main] }], 'M +b a*'],
   ['an active tab that is gone', [{ tabs: [main, { rel: 'gone' }, { rel: 'a' }], active: 1 }], 'M a*'],
-])('of a layout with %s, the rest is restored', (_name, panes, expected) => {
+])('the rest of a layout with %s is restored', (_name, panes, expected) => {
   const state = restoreTabsState({ panes, focusedPane: 1 }, 'M', exists)
   expect(state && lineOf(state)).toBe(expected)
 })

@@ -96,7 +96,7 @@ export function readStoredTab(value: unknown): StoredTab | null {
   }
 }
 
-/** Takes the pages that are gone out of a tab's history. */
+/** Returns the tab without the pages of its history that are gone. */
 export function filterTabHistory(tab: StoredTab, pageExists: PageExists): StoredTab {
   const history = tab.history.filter((rel) => pageExists(rel))
   const cursor = Math.max(0, tab.history.filter((rel, place) => place <= tab.cursor && pageExists(rel)).length - 1)
@@ -107,7 +107,7 @@ export function tabOrderRank(tab: StoredTab): number {
   return tab.main ? 0 : tab.pinned ? 1 : 2
 }
 
-/** Returns `stored` itself when nothing in it refers to `from`. */
+/** Returns the stored layout with the new path, or `stored` itself when nothing in it refers to `from`. */
 export function renameRelInStoredTabs(stored: unknown, from: string, to: string): unknown {
   if (!isRecord(stored) || !Array.isArray(stored.panes)) return stored
   let changed = false
@@ -146,7 +146,7 @@ function withoutTabInFront(pane: unknown, rels: readonly string[]): unknown {
   return { ...pane, tabs: pane.tabs.toSpliced(numberOrZero(pane.active), 1), active: 0 }
 }
 
-/** Every layout follows the page to its new path. The page's own layout moves, unless the new path has one already. */
+/** Changes the page's path in every layout. The page's own layout moves, unless the new path has one already. */
 export function renameStoredTabs(from: string, to: string): void {
   if (from === to) return
   try {
@@ -168,7 +168,10 @@ export function renameStoredTabs(from: string, to: string): void {
   }
 }
 
-/** The main tab needs no rewriting: it is always restored for the page that the key names. */
+/**
+ * Moves a page's own layout to its new path. The main tab needs no rewriting: it is always restored for the page that
+ * the key names.
+ */
 export function moveStoredTabsKey(from: string, to: string): void {
   const text = readStored(pageTabsStorageKey(from))
   if (text === null || from === to) return
@@ -184,7 +187,7 @@ function layoutKeys(): string[] {
   return Object.keys(localStorage).filter((key) => key.startsWith(PAGE_TABS_KEY_PREFIX))
 }
 
-/** Undefined when nothing readable is stored. */
+/** Returns undefined when nothing readable is stored. */
 function readLayout(key: string): unknown {
   try {
     return JSON.parse(readStored(key) ?? '')

@@ -11,14 +11,16 @@ const FEED_ITEM_TAB_PREFIX = 'feed:'
 
 export interface PageTab {
   readonly id: string
-  /** A page's path, a `bookTabRel`, a `feedItemTabRel`, or a key of the workspace's own. */
+  /**
+   * The thing that the tab shows: a page's path, a `bookTabRel`, a `feedItemTabRel`, or a key of the workspace's own.
+   */
   readonly rel: string
   /** The rels that this tab has shown, oldest first. The one at `cursor` is `rel`. */
   readonly history: readonly string[]
   readonly cursor: number
   readonly readOnly: boolean
   readonly pinned: boolean
-  /** The tab of the page that the workspace is for. It is always pinned and never closed. */
+  /** True for the tab of the page that the workspace is for. It is always pinned and never closed. */
   readonly main?: true
   /** Requests that the page carries out once, when it is first shown. */
   readonly startEditing?: true
@@ -36,15 +38,15 @@ export interface TabAnchor {
   readonly rel: string
   readonly blockId?: string | undefined
   readonly position?: ReaderPosition | undefined
-  /** Tells two requests for the same place apart. */
+  /** The request's number, which tells two requests for the same place apart. */
   readonly seq: number
 }
 
 export interface PageTabsState {
   readonly panes: readonly TabPane[]
-  /** Has the keyboard and receives new tabs. */
+  /** The pane that has the keyboard and receives new tabs. */
   readonly focusedPane: string
-  /** Newest first. */
+  /** The closed tabs, newest first. */
   readonly closed: readonly PageTab[]
   readonly anchor: TabAnchor | null
   /** The number in the next id of a tab or pane. */
@@ -154,7 +156,7 @@ export function updateTab(state: PageTabsState, tabId: string, update: (tab: Pag
   return withTabs(state, found.pane, found.pane.tabs.with(found.index, update(found.tab)))
 }
 
-/** Returns the same state when the pane holds exactly these tabs already. */
+/** Returns the state with these tabs in the pane, or the same state when the pane holds exactly these already. */
 export function withTabs(state: PageTabsState, pane: TabPane, tabs: readonly PageTab[]): PageTabsState {
   return isSameList(tabs, pane.tabs) ? state : updatePane(state, pane.id, () => ({ ...pane, tabs }))
 }
@@ -164,7 +166,9 @@ export function activateTab(state: PageTabsState, paneId: string, tabId: string)
   return shown.focusedPane === paneId ? shown : { ...shown, focusedPane: paneId }
 }
 
-/** The place nearest to `index` that a pinned or unpinned tab may take; without an index, the last such place. */
+/**
+ * Returns the place nearest to `index` that a pinned or unpinned tab may take; without an index, the last such place.
+ */
 export function tabInsertIndex(tabs: readonly PageTab[], pinned: boolean, index?: number): number {
   const pinnedCount = tabs.filter((tab) => tab.main || tab.pinned).length
   const [first, last] = pinned ? [tabs[0]?.main ? 1 : 0, pinnedCount] : [pinnedCount, tabs.length]
@@ -175,12 +179,15 @@ export function insertTab(tabs: readonly PageTab[], tab: PageTab, index?: number
   return tabs.toSpliced(tabInsertIndex(tabs, tab.pinned, index), 0, tab)
 }
 
-/** From a place in a strip, which may hide the main tab, to an index into the pane's tabs. */
+/** Returns the index into the pane's tabs for a place in a strip, which may hide the main tab. */
 export function paneTabIndex(pane: TabPane, index: number, skipsMain: boolean): number {
   return skipsMain && pane.tabs[0]?.main ? index + 1 : index
 }
 
-/** When the active tab is taken out, the next one to its right becomes active, else the last one. */
+/**
+ * Returns the pane without these tabs. When the active one is among them, the next one to its right becomes active,
+ * else the last one.
+ */
 export function withoutTabs(pane: TabPane, tabIds: readonly string[]): TabPane {
   const stays = (tab: PageTab) => !tabIds.includes(tab.id)
   const tabs = pane.tabs.filter(stays)

@@ -11,14 +11,14 @@ export type SampleBook = { id: string; title: string; file_path: string; created
 export interface SamplePage {
   rel: string
   title: string
-  /** As reading `rel` gives it. */
+  /** The text as reading `rel` gives it. */
   text: string
 }
 
 export interface SampleWiki {
-  /** From a path inside the folder to the file's content. */
+  /** The content of each file, by its path inside the folder. */
   files: Record<string, string>
-  /** Rows of the table `books`. */
+  /** The rows of the table `books`. */
   books: SampleBook[]
   topics: SamplePage[]
   /** All other pages. */
@@ -48,14 +48,14 @@ const WORDS = {
   },
 }
 
-/** Of every 10 pages. */
+/** The kinds of every 10 pages. */
 const KINDS = 'summaries concepts excerpts summaries concepts entities summaries concepts excerpts entities'.split(' ')
 const FOLDERS = { summaries: '输出', concepts: 'concepts', entities: 'entities', excerpts: 'excerpts' }
 const STATUSES = ['部分回答', '未解答', '已回答']
 
 /**
- * Its map has `nodes` nodes (31 at least): of every 31, one is a topic, 10 are pages and 20 are sources; and about two
- * edges a node. Topics differ in size, links mostly stay inside one, and some summaries belong to none.
+ * Makes a wiki whose map has `nodes` nodes (31 at least): of every 31, one is a topic, 10 are pages and 20 are sources;
+ * and about two edges a node. Topics differ in size, links mostly stay inside one, and some summaries belong to none.
  */
 export function sampleWiki(nodes: number, language: 'zh' | 'en' = 'en'): SampleWiki {
   const words = WORDS[language]
@@ -112,7 +112,7 @@ export function sampleWiki(nodes: number, language: 'zh' | 'en' = 'en'): SampleW
   return { files, books, topics: topicPages, pages }
 }
 
-/** A title that has been given before gets a number. */
+/** Returns a function that makes titles. One that has been given before gets a number. */
 function uniqueTitles(language: 'zh' | 'en'): (pattern: string, subject: string) => string {
   const counts = new Map<string, number>()
   return (pattern, subject) => {

@@ -16,7 +16,7 @@ export function tabsFrom(line: string): PageTabsState {
   return { panes, focusedPane: parts[1]?.includes('>') ? 'right' : 'left', closed: [], anchor: null, seq: 1 }
 }
 
-/** The left pane has the focus unless the right one is marked. */
+/** Returns the layout as a line. The left pane has the focus unless the right one is marked. */
 export function lineOf({ panes, focusedPane }: PageTabsState): string {
   const [left, right] = panes.map(({ tabs, activeId }) =>
     tabs.map((tab) => `${tab.pinned && !tab.main ? '+' : ''}${tab.rel}${tab.id === activeId ? '*' : ''}`).join(' '),

@@ -7,7 +7,7 @@ import { pageEntryFromText } from '../scan/pageEntry.ts'
 import { pageTypeOfRelWithSources, type WikiIndex, type WikiPageEntry } from '../wikiIndex.ts'
 import type { SampleWiki } from './sampleWiki.ts'
 
-/** Kind and title follow from the path; a path outside the page folders gives a topic. */
+/** Returns an entry, whose kind and title follow from the path; a path outside the page folders gives a topic. */
 export function testEntry(rel: string, fields: Partial<WikiPageEntry> = {}): WikiPageEntry {
   const { legacyRelations: _, ...meta } = emptyMeta()
   return {
@@ -27,7 +27,7 @@ export function testEntry(rel: string, fields: Partial<WikiPageEntry> = {}): Wik
   }
 }
 
-/** Built as the real one is: `outLinks` and backlinks follow from each entry's `linkNames`. */
+/** Returns an index that is built as the real one is: `outLinks` and backlinks follow from each entry's `linkNames`. */
 export function testIndex(...pages: Array<WikiPageEntry | string>): WikiIndex {
   return buildWikiIndex(pages.map((page) => (typeof page === 'string' ? testEntry(page) : page)))
 }

@@ -4,14 +4,14 @@ import { readPageMeta } from '../format/frontmatter.ts'
 import { topicFileContent } from '../topics/topicFiles.ts'
 import type { TestWiki } from './testWiki.ts'
 
-/** The files of native topics, from each title to the sources that it lists. */
+/** Returns the files of native topics that list these sources. The keys are the topics' titles. */
 export function topicFilesOf(topics: Record<string, string[]>): Record<string, string> {
   return Object.fromEntries(
     Object.entries(topics).map(([title, ids]) => [`questions/${title}.tiptap.json`, topicFileContent('未解答', ids)]),
   )
 }
 
-/** From the title of each topic on the disk to the sources that it lists. */
+/** Returns the sources that each topic on the disk lists, by its title. */
 export function sourcesByTopic(wiki: TestWiki): Record<string, string[]> {
   return Object.fromEntries(
     wiki.files().flatMap((file) => {

@@ -38,13 +38,13 @@ export interface WikiCall {
 export interface TestWiki extends TestFolder {
   /** Every folder command so far, in the order in which they began. A read of many pages is listed page by page. */
   readonly calls: WikiCall[]
-  /** The command waits for `hook`, and fails when that does. Returns the way to take the hook off. */
+  /** Lets the command wait for `hook`, and fail when that does. Returns the function that takes the hook off. */
   before(command: WikiCommand, hook: (call: WikiCall) => unknown): () => void
-  /** Makes the command fail with "disk failure", for one page or for all. Returns the way to mend it. */
+  /** Makes the command fail with "disk failure", for one page or for all. Returns the function that mends it. */
   fail(command: WikiCommand, rel?: string): () => void
 }
 
-// Named by variables, so that Node's types stay out of the interface's.
+// The modules are named by variables, so that Node's types stay out of the interface's.
 const modules = [
   'failure',
   'git',
@@ -63,7 +63,7 @@ const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
   wiki_seed: ({ root, lang }) => core.wikiSeed(root, lang),
   wiki_list_tree: ({ root }) => core.wikiListTree(root),
   wiki_read_file: ({ root, rel }) => core.wikiReadFile(root, rel),
-  // Page by page, so that a test can count, hold or fail each read.
+  // The pages are read one by one, so that a test can count, hold or fail each read.
   wiki_read_files: ({ root, rels = [] }) =>
     Promise.all(rels.map((rel) => run({ command: 'wiki_read_file', root, rel }).catch(() => null))),
   wiki_read_image: ({ root, rel }) => core.wikiReadImage(root, rel),

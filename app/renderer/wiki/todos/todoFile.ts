@@ -8,18 +8,19 @@ export const TODO_FILE_REL = '待办.md'
 
 const BY_TOPIC_MARKER = '#随主题'
 const TODO_TASK_RE = /^([-*+])[ \t]+\[([ xX])\](?=[ \t]|$)/
-// A look-behind rather than a run of blanks before each: that would take seconds on a line with thousands of them.
+// The patterns look behind rather than match the blanks before: that would take seconds on a line with thousands of
+// them.
 const TODO_BY_TOPIC_RE = new RegExp(`(?<=^|[ \\t])${BY_TOPIC_MARKER}$`)
 const TODO_DONE_DATE_RE = /(?<=^|[ \t])✅\uFE0F?[ \t]*(\d{4}-\d{2}-\d{2})$/
 const TODO_LINK_RE = new RegExp(`(?<=^|[ \\t])\\[\\[(${WIKI_LINK_INNER})\\]\\]$`)
 
 export interface TodoFields {
   text: string
-  /** What stands between the brackets of the wiki link at the end. */
+  /** The text between the brackets of the wiki link at the end of the task. */
   link: string | null
-  /** YYYY-MM-DD */
+  /** The day on which the task was checked off, as YYYY-MM-DD. */
   doneDate: string | null
-  /** Checked off because its topic was answered. */
+  /** True if the task was checked off because its topic was answered. */
   viaTopic: boolean
   done: boolean
 }
@@ -49,7 +50,7 @@ export function freshTodoId(): string {
   return `todo-${++lastId}`
 }
 
-/** A task keeps the id that a task with the same line had in `previous`. */
+/** Parses the file. A task keeps the id that a task with the same line had in `previous`. */
 export function parseTodoFile(text: string, previous?: TodoFile): TodoFile {
   const bom = text.startsWith('\uFEFF') ? '\uFEFF' : ''
   const pieces = text.slice(bom.length).split(/(\r?\n)/)
@@ -107,7 +108,10 @@ export function insertTodoLine(file: TodoFile, id: string, fields: TodoFields): 
   return { ...file, lines: [...lines.slice(0, -1), { ...last, eol }, { ...task, eol: '' }] }
 }
 
-/** Null when no task has this id; `file` itself when the line would stay as it is. */
+/**
+ * Returns the file with the changed task. Null when no task has this id; `file` itself when the line would stay as it
+ * is.
+ */
 export function patchTodoLine(file: TodoFile, id: string, changed: Partial<TodoFields>): TodoFile | null {
   const at = indexOfTask(file, id)
   const line = file.lines[at]
@@ -117,7 +121,7 @@ export function patchTodoLine(file: TodoFile, id: string, changed: Partial<TodoF
   return raw === line.raw ? file : { ...file, lines: file.lines.with(at, { ...line, fields, raw }) }
 }
 
-/** Null when no task has this id. */
+/** Returns the file without the task. Null when no task has this id. */
 export function removeTodoLine(file: TodoFile, id: string): TodoFile | null {
   const at = indexOfTask(file, id)
   if (at < 0) return null

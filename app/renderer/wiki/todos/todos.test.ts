@@ -24,7 +24,7 @@ test.each([
   ['[[A]] [[B]]', ['[[A]]', 'B', null, false]],
   ['glued#随主题', ['glued#随主题', null, null, false]],
   [`a${' '.repeat(50_000)}b`, [`a${' '.repeat(50_000)}b`, null, null, false]],
-])('the end of a task line is taken apart (%#)', (tail, fields) => {
+])('link, date and marker are taken off the end of a task line (%#)', (tail, fields) => {
   expect(Object.values(parseTodoTail(tail))).toEqual(fields)
 })
 

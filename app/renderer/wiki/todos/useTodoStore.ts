@@ -29,18 +29,18 @@ import {
 
 export interface TodoItem extends TodoFields {
   id: string
-  /** Counted from 0, over all lines of the file. */
+  /** The number of the task's line, counted from 0 over all lines of the file. */
   line: number
 }
 
 export interface TodoReceipt {
   root: string
-  /** Null when the change made the file. */
+  /** The file's text before the change; null when the change made the file. */
   before: string | null
   after: string
 }
 
-/** Null when there was nothing to write. */
+/** The receipt of a change; null when there was nothing to write. */
 type TodoChange = Promise<TodoReceipt | null>
 
 interface TodoState {
@@ -56,9 +56,9 @@ interface TodoState {
   linkTopic(id: string, topicRel: string): TodoChange
   unlink(id: string): TodoChange
   completeByTopic(topicRel: string): TodoChange
-  /** False, and nothing is written, when the file has changed since the receipt. */
+  /** Undoes the change. Resolves to false, and writes nothing, when the file has changed since the receipt. */
   restore(receipt: TodoReceipt): Promise<boolean>
-  /** For renames. Does nothing where the file does not exist. */
+  /** Changes the text after a rename. Does nothing where the file does not exist. */
   rewriteText(root: string, transform: (text: string) => string): Promise<void>
 }
 
@@ -68,8 +68,8 @@ export function topicOfTodoLink(link: string | null, names: TitleIndex): WikiPag
 }
 
 /**
- * The words of a link that is part of the user's text, as in "read [[Moon]]". Null for a link to a topic, also to one
- * that no longer exists.
+ * Returns the words of a link that is part of the user's text, as in "read [[Moon]]". Null for a link to a topic, also
+ * to one that no longer exists.
  */
 export function wordsOfTodoLink(link: string | null, names: TitleIndex): string | null {
   if (link === null) return null
@@ -88,7 +88,9 @@ export const useTodoStore = create<TodoState>()((set, get) => {
     return shown.text === text ? shown.file : parseTodoFile(text, shown.file)
   }
 
-  /** `ids` is the document that the text was written from: its changed tasks keep their ids. */
+  /**
+   * Shows the text as the list. `ids` is the document that the text was written from: its changed tasks keep their ids.
+   */
   function publish(root: string, text: string | null, ids?: TodoFile): TodoFile {
     const file = ids ? parseTodoFile(text ?? '', ids) : parse(root, text ?? '')
     if (root !== get().root || (file === shown?.file && get().status === 'ready')) return file

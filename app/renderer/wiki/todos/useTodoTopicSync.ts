@@ -19,14 +19,17 @@ export interface TopicStatusBaseline {
   statuses: ReadonlyMap<string, TopicStatus>
 }
 
-/** Mounted once, for the life of the window. */
+/** Keeps the list in step. Use this once, for the life of the window. */
 export function useTodoTopicSync(): void {
   useEffect(followRoot, [])
   useEffect(reloadOnFocus, [])
   useEffect(completeAnsweredTopics, [])
 }
 
-/** `jumped` holds the topics that the baseline knew as not answered: a new or renamed topic never counts. */
+/**
+ * Compares the topics' statuses with those of the baseline. `jumped` holds the topics that the baseline knew as not
+ * answered: a new or renamed topic never counts.
+ */
 export function diffTopicStatuses(
   before: TopicStatusBaseline | null,
   root: string,

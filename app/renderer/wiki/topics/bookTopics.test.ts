@@ -61,7 +61,7 @@ test('setting the topics of sources touches no other topic, and accepts one targ
   await setBooksTopics(wiki.root, ['x', 'z'], [C, B], [B])
   expect(sourcesByTopic(wiki)).toEqual({ A: ['x', 'y'], B: [], C: ['x', 'z'] })
 
-  // A listed x all along, so x has not been filed elsewhere since.
+  // Topic A listed source x all along, so x has not been filed elsewhere since.
   await revertBooksTopics(wiki.root, await setBooksTopics(wiki.root, ['x'], [], [C]))
   expect(sourcesByTopic(wiki).C).toEqual(['x', 'z'])
 })

@@ -10,10 +10,10 @@ import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import { topicRelsByBook } from './topicRelations.ts'
 import { type FormerPlaces, type MovedSources, moveTopicSources, placementKey } from './topicSources.ts'
 
-/** What one operation did to one topic page; handed back to undo it. */
+/** The change of one topic page by one operation. Hand it back to undo it. */
 export interface TopicSourcesChange extends MovedSources {
   rel: string
-  /** For each removed source, the topics that listed it right after the operation. Any other topic got it later. */
+  /** The topics that listed each removed source right after the operation. Any other topic got it later. */
   listedAfterwards: Readonly<Record<string, readonly string[]>>
 }
 
@@ -65,7 +65,8 @@ export function moveBooksToTopic(
     const { index, indexedRoot } = useWikiIndexStore.getState()
     const topicsOf = topicRelsByBook(indexedRoot === root ? index : await freshWikiIndex(root))
     const leaving = new Set(ids.flatMap((id) => topicsOf.get(id) ?? []).filter((rel) => rel !== targetRel))
-    // The target first: should the program be killed in between, the sources are in two topics rather than in none.
+    // The target comes first: should the program be killed in between, the sources are in two topics rather than in
+    // none.
     return applyTopicSourceEdits(root, [
       ...(targetRel === null ? [] : [{ rel: targetRel, add: ids, remove: [] }]),
       ...[...leaving].map((rel) => ({ rel, add: [], remove: ids.filter((id) => topicsOf.get(id)?.includes(rel)) })),
@@ -74,8 +75,8 @@ export function moveBooksToTopic(
 }
 
 /**
- * Works on the pages as they are now. A source that has been filed elsewhere since stays there. Fails, and changes
- * nothing, when a topic that has to change is gone.
+ * Undoes the changes, on the pages as they are now. A source that has been filed elsewhere since stays there. Fails,
+ * and changes nothing, when a topic that has to change is gone.
  */
 export function revertBooksTopics(root: string, changes: readonly TopicSourcesChange[]): Promise<void> {
   return inTurn(async () => {
@@ -120,7 +121,7 @@ async function applyTopicSourceEdits(root: string, edits: readonly TopicSourceEd
   })
 }
 
-/** Returns an empty list when the page needed no change. */
+/** Writes one page. Returns an empty list when it needed no change. */
 async function writeEdit(root: string, edit: TopicSourceEdit): Promise<WrittenEdit[]> {
   const { rel, add, remove, former } = edit
   let written: WrittenEdit[] = []
@@ -133,7 +134,9 @@ async function writeEdit(root: string, edit: TopicSourceEdit): Promise<WrittenEd
   return written
 }
 
-/** A page that nobody has changed since gets its exact text back, and with it the order of its sources. */
+/**
+ * Undoes one page. If nobody has changed it since, it gets its exact text back, and with it the order of its sources.
+ */
 async function takeBack(root: string, { rel, before, after, added, removed, ...former }: WrittenEdit): Promise<void> {
   await changePageForUser(root, rel, (text) =>
     text === after ? before : (moveTopicSources(text, removed, added, former)?.text ?? text),

@@ -1,5 +1,6 @@
-// The titles of topics that a wiki folder has had, whether or not it has them now. An older release and the assistant's
-// tools leave a library group of the same title behind each topic, which must not be taken for a group without one.
+// Remembers the titles of topics that a wiki folder has had, whether or not it has them now. An older release and the
+// assistant's tools leave a library group of the same title behind each topic, which must not be taken for a group
+// without one.
 
 import { readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { titleOfRel } from '../paths.ts'
@@ -16,7 +17,7 @@ export function noteFormerTopics(root: string, titles: readonly string[]): void 
   if (titles.some((title) => !noted.has(title))) write(root, [...noted.union(new Set(titles))])
 }
 
-/** For a topic whose creation the user has undone. */
+/** Forgets a topic whose creation the user has undone. */
 export function forgetFormerTopic(root: string, rel: string): void {
   const titles = formerTopicTitles(root)
   const others = titles.filter((title) => title !== titleOfRel(rel))

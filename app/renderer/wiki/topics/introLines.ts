@@ -1,11 +1,14 @@
-// Changes to the text of the topic-intro file. The functions take the titles of the wiki's pages, without which a
-// link with a "#" can be read in two ways (see `introEntriesOf`).
+// Changes the text of the topic-intro file. The functions take the titles of the wiki's pages, without which a link
+// with a "#" can be read in two ways (see `introEntriesOf`).
 
 import { lineBreakOf } from '@quillmere/core/lineBreakOf.ts'
 import { introEntriesOf } from '@quillmere/core/wiki/introEntries.ts'
 import { linkableName } from '../links.ts'
 
-/** In Chinese whatever the language of the interface, like every text that the program writes into the folder. */
+/**
+ * The header is Chinese whatever the language of the interface, like every text that the program writes into the
+ * folder.
+ */
 export const TOPIC_INTRO_HEADER =
   '# 主题介绍\n\n每个研究主题一行：研究什么问题、关注什么、不关注什么。新建主题时会自动补一行，之后由你来改；订阅速递靠它判断新内容和哪个主题有关。\n'
 
@@ -24,7 +27,7 @@ export function introLine(title: string, intro: string): string {
   return `- [[${linkableName(title)}]]：${intro.replace(/\s+/g, ' ').trim()}`
 }
 
-/** `text` is null when there is no file yet. A topic that has a line keeps it. */
+/** Adds a topic's line. `text` is null when there is no file yet. A topic that has a line keeps it. */
 export function appendIntro(
   text: string | null,
   title: string,

@@ -1,4 +1,4 @@
-// What the user does to whole topics, on whichever screen: create, set the status, rename, delete. Each operation keeps
+// The user's actions on whole topics, on whichever screen: create, set the status, rename, delete. Each operation keeps
 // the pins in step, reaches open pages, and ends with an index that shows the result. Every Undo works on the files as
 // they are then, so it outlives the view that offered it.
 
@@ -31,24 +31,24 @@ export interface NewTopic {
   title: string
   status: TopicStatus
   intro?: string | undefined
-  /** These sources are taken out of the topics that list them. */
+  /** The sources of the new topic. They are taken out of the topics that list them. */
   bookIds?: readonly string[] | undefined
 }
 
 export interface CreatedTopic {
   rel: string
-  /** Takes away the page, its pin and the intro line it added, and files its sources where they were. May throw. */
+  /** Removes the page, its pin and the intro line that was added, and files its sources where they were. May throw. */
   undo(): Promise<void>
 }
 
 /**
- * Returns null after a failure, and has then told the user. The caller shows the notice of success, since a creation is
- * often the first half of something else.
+ * Creates a topic. Returns null after a failure, and has then told the user. The caller shows the notice of success,
+ * since a creation is often the first half of something else.
  */
 export async function createTopicPage(root: string, topic: NewTopic): Promise<CreatedTopic | null> {
   const { title, status, intro, bookIds = [] } = topic
   try {
-    // Pages name their topic by its title, so a namesake of a topic in a sub-folder would take that one's pages.
+    // Pages name their topic by its title, so a new topic with the title of one in a sub-folder would take its pages.
     const objection = validateTopicTitle(title, topicRelOf(title))
     if (objection !== null) throw new Error(objection)
     const rel = await createTopicFile(root, title, status, bookIds)
@@ -85,10 +85,13 @@ export async function discardTopicFile(root: string, rel: string): Promise<void>
 
 type Topic = Pick<WikiPageEntry, 'rel' | 'title' | 'status'>
 
-/** Lets a screen word the notice about one topic itself. `title` is already shortened. */
+/** Returns a screen's own words for the notice about one topic. `title` is already shortened. */
 export type StatusMessage = (values: { title: string; status: string }) => string
 
-/** Tells the user the outcome, with Undo. One topic that fails does not stop the others. Returns the changed paths. */
+/**
+ * Sets the status of these topics, and tells the user the outcome, with Undo. One topic that fails does not stop the
+ * others. Returns the changed paths.
+ */
 export async function setTopicsStatus(
   root: string,
   topics: readonly Topic[],
@@ -148,7 +151,10 @@ export function validateTopicTitle(title: string, rel: string): string | null {
   return topicNameTaken(useWikiIndexStore.getState().index, title, rel) ?? topicTitleObjection(title)
 }
 
-/** Returns the new path; throws a message for the user. Links, to-dos, tabs, pins and the recent list follow. */
+/**
+ * Renames the topic and returns its new path. Throws a message for the user. Links, to-dos, tabs, pins and the recent
+ * list follow.
+ */
 export async function renameTopicPage(
   root: string,
   rel: string,
@@ -212,10 +218,11 @@ export async function deleteTopicPage(root: string, rel: string, keepPages?: Kee
   return deleted
 }
 
-/** Restores all that it can before it throws: the backups exist nowhere else. */
+/** Restores deleted topics, as many as it can before it throws: the backups exist nowhere else. */
 async function restoreTopics(root: string, deletions: readonly Deletion[]): Promise<void> {
   const failures: unknown[] = []
-  // In reverse, since each intro line was stored with its place in the file at the time of its own deletion.
+  // The last deletion is undone first, since each intro line was stored with its place in the file at the time of its
+  // own deletion.
   for (const { backups, intros } of deletions.toReversed()) {
     await restoreTopicFiles(root, backups ?? [], intros).catch((error) => failures.push(error))
   }

@@ -35,8 +35,8 @@ export type KeepPages = (root: string, rels: string[]) => Promise<void>
 const commitPending: KeepPages = (root) => commitWiki(root)
 
 /**
- * Looks for the topic's pages in a fresh index: by an older one it would delete a page that has moved to another topic.
- * When one deletion fails, the pages that had gone are put back.
+ * Deletes the topic with its pages, which it looks up in a fresh index: by an older one it would delete a page that has
+ * moved to another topic. When one deletion fails, the pages that had gone are put back.
  */
 export function deleteTopicFiles(root: string, rel: string, keepPages = commitPending): Promise<DeletedTopic> {
   return awaitedByEnding(deleteWithIntro(root, rel, keepPages))
@@ -47,7 +47,7 @@ async function deleteWithIntro(root: string, rel: string, keepPages: KeepPages):
   const rels = [rel, ...exclusiveTopicOutputs(index, rel).map((page) => page.rel)]
   const backups = await withPagesHeld(root, rels, () => deletePages(root, rels, keepPages))
   const title = titleOfRel(rel)
-  // A namesake in another folder shares the line, and still needs it.
+  // The introduction belongs to the title: another topic with this title still needs it.
   if (index.byType.question.some((other) => other.title === title && other.rel !== rel)) return { backups, intros: [] }
   const intros = await dropTopicIntros(root, [title]).catch((error) => {
     console.warn('[deleteTopic] failed to remove topic intro line, skipped:', title, error)
@@ -56,7 +56,10 @@ async function deleteWithIntro(root: string, rel: string, keepPages: KeepPages):
   return { backups, intros }
 }
 
-/** Restores all it can before it throws a failure. A page whose path has been taken again stays as it is now. */
+/**
+ * Restores the files, as many as it can before it throws a failure. A page whose path has been taken again stays as it
+ * is now.
+ */
 export async function restoreTopicFiles(
   root: string,
   backups: readonly PageBackup[],
@@ -71,7 +74,7 @@ export async function restoreTopicFiles(
 
 async function deletePages(root: string, rels: readonly string[], keepPages: KeepPages): Promise<PageBackup[] | null> {
   const texts = await Promise.all(rels.map((rel) => readFile(root, rel).catch(() => undefined)))
-  // The topic's line in the file of the intros goes as well.
+  // The topic-intro file is kept too, since the topic's line in it is deleted.
   await keepPages(root, [...rels, TOPIC_INTRO_REL])
   const deleted: PageBackup[] = []
   try {
@@ -84,16 +87,17 @@ async function deletePages(root: string, rels: readonly string[], keepPages: Kee
     for (const failure of await recreatePages(root, deleted)) console.warn('[deleteTopic] could not put back:', failure)
     throw error
   }
-  // One for all: a commit for each of some hundred pages takes a minute.
+  // All pages share one commit: a commit for each of some hundred pages takes a minute.
   await commitPages(root, `wiki: 删除 ${rels[0]}`)
   return deleted.length === rels.length ? deleted : null
 }
 
-/** Returns the failures. */
+/** Creates the pages again, and returns the failures. */
 async function recreatePages(root: string, backups: readonly PageBackup[]): Promise<unknown[]> {
   const failures: unknown[] = []
   for (const { rel, text, olderMarkdown } of backups) {
-    // In one turn of the page's queue, or a scan in between would take the page for the assistant's.
+    // Writing and recording share one turn of the page's queue: a scan in between would take the page for the
+    // assistant's.
     await inPageQueue(root, rel, async () => {
       await createFile(root, rel, text, { commit: false, olderMarkdown })
       // The page's review state outlived it: what was pending is pending again.

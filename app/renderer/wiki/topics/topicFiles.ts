@@ -16,13 +16,13 @@ import { addTopicIntro } from './topicIntro.ts'
 const MAX_TITLE_BYTES = 255 - '.tiptap.json'.length
 
 export interface NewTopicOptions {
-  /** False where the folder has just been seeded. */
+  /** False if the folder has just been seeded. */
   seed?: boolean | undefined
   /** The topic's line in the topic-intro file. */
   intro?: string | undefined
 }
 
-/** The title is the name of the page's file. */
+/** Returns whether the title can be the name of the page's file. */
 export function isValidTopicTitle(title: string): boolean {
   return title.trim() !== '' && !title.startsWith('.') && !ILLEGAL_TITLE_CHARS.test(title)
 }
@@ -31,7 +31,7 @@ export function titleRuleMessage(): string {
   return i18n.t('topics:errors.titleRule')
 }
 
-/** Why no topic can have this title, in words for the user; null when one can. */
+/** Returns why no topic can have this title, in words for the user; null when one can. */
 export function topicTitleObjection(title: string): string | null {
   if (!isValidTopicTitle(title)) return titleRuleMessage()
   if (new TextEncoder().encode(title).length > MAX_TITLE_BYTES) return i18n.t('topics:errors.titleTooLong')
@@ -41,8 +41,8 @@ export function topicTitleObjection(title: string): string | null {
 }
 
 /**
- * In words for the user, when another page has the title already; else null. A topic may not take a concept's name: the
- * links that meant the concept would lead to the topic, and follow its next rename.
+ * Returns in words for the user that another page has the title already, or null if none has. A topic may not take a
+ * concept's name: the links that meant the concept would lead to the topic, and follow its next rename.
  */
 export function topicNameTaken(index: WikiIndex, title: string, rel: string): string | null {
   const others = [...index.byRel.values()].filter((page) => page.rel !== rel)
@@ -56,7 +56,7 @@ export function topicRelOf(title: string): string {
   return `${QUESTIONS_DIR}/${title}.md`
 }
 
-/** Returns the path of the new page, which lists these sources. Fails when the topic exists. */
+/** Creates a topic page that lists these sources, and returns its path. Fails when the topic exists. */
 export async function createTopicFile(
   root: string,
   title: string,
@@ -74,8 +74,8 @@ export async function createTopicFile(
 }
 
 /**
- * Returns the line that was added to the topic-intro file, or null. Never fails: a topic does without its line, and a
- * notice hands the words back to the user.
+ * Adds the topic's line to the topic-intro file and returns it, or null if there is none. Never fails: a topic does
+ * without its line, and a notice hands the words back to the user.
  */
 export async function introduceTopic(root: string, title: string, intro = ''): Promise<string | null> {
   if (intro.trim() === '') return null

@@ -37,11 +37,11 @@ test.each([
   ['below the last line', '- [[A]]：a\n\n\n', '- [[A]]：a\n- [[T]]：t\n'],
   ['apart from a paragraph, with its line breaks', 'One\r\nTwo', 'One\r\nTwo\r\n\r\n- [[T]]：t\r\n'],
   ['not twice', '* [[T|mine]] my words', '* [[T|mine]] my words'],
-])('where the intro line of a new topic goes: %s', (_name, before, after) => {
+])('the intro line of a new topic goes to the right place: %s', (_name, before, after) => {
   expect(appendIntro(before, 'T', 't')).toBe(after)
 })
 
-test('removed lines go back to their places, all of them, unless the topic has a new one', () => {
+test('all removed lines go back to their places, unless the topic has a new one', () => {
   const text = ['# Mine', '- [[A]]：a', '- [[B]]：b', '- [[C]]：c', '- [[A]]：more', ''].join('\r\n')
   const { text: rest, removed } = removeIntros(text, ['C', 'A'])
   expect([rest, restoreIntros(rest, removed.toReversed())]).toEqual(['# Mine\r\n- [[B]]：b\r\n', text])

@@ -14,24 +14,27 @@ import {
   TOPIC_INTRO_HEADER,
 } from './introLines.ts'
 
-/** Null when the file does not exist. Throws when it cannot be read, so that nobody saves over it. */
+/** Returns null when the file does not exist. Throws when it cannot be read, so that nobody saves over it. */
 export function readTopicIntro(root: string): Promise<string | null> {
   return readFileIfPresent(root, TOPIC_INTRO_REL)
 }
 
-/** `base` is the text that the user began with. Lines that the file has gained since are kept, at the end. */
+/**
+ * Saves the text of the file. `base` is the text that the user began with. Lines that the file has gained since are
+ * kept, at the end.
+ */
 export function saveTopicIntro(root: string, text: string, base: string): Promise<void> {
   const linesOf = (file: string) => file.split(/\r?\n/)
   const known = new Set([...linesOf(base), ...linesOf(text), ''])
   return changeIntroFile(root, (now) => {
     const gained = linesOf(now ?? '').filter((line) => !known.has(line))
     const lines = gained.length === 0 ? linesOf(text) : [...linesOf(text.trimEnd()), ...gained, '']
-    // A text field knows only one kind of line end.
+    // The text gets the file's line ends again, since a text field knows only one kind.
     return lines.join(lineBreakOf(base))
   })
 }
 
-/** Returns the new line; null when the topic already has one, which stays as it is. */
+/** Adds a topic's line and returns it; null when the topic already has one, which stays as it is. */
 export async function addTopicIntro(root: string, title: string, intro: string): Promise<string | null> {
   const { before, after } = await changeOrCreatePage(root, TOPIC_INTRO_REL, async (text) =>
     appendIntro(text, title, intro, await pageTitlesFor(root, text)),
@@ -48,7 +51,7 @@ export function dropIntroLine(root: string, line: string): Promise<void> {
   })
 }
 
-/** Returns the removed lines, for `restoreTopicIntros`. */
+/** Removes the topics' lines and returns them, for `restoreTopicIntros`. */
 export async function dropTopicIntros(root: string, titles: readonly string[]): Promise<RemovedIntro[]> {
   let removed: RemovedIntro[] = []
   await changeIntroFile(root, async (text) => {
@@ -59,7 +62,7 @@ export async function dropTopicIntros(root: string, titles: readonly string[]): 
   return removed
 }
 
-/** Creates the file again if it was deleted meanwhile. */
+/** Puts the lines back, and creates the file again if it was deleted meanwhile. */
 export async function restoreTopicIntros(root: string, removed: readonly RemovedIntro[]): Promise<void> {
   if (removed.length === 0) return
   await changeIntroFile(root, async (text) =>
@@ -69,7 +72,7 @@ export async function restoreTopicIntros(root: string, removed: readonly Removed
   )
 }
 
-/** Does nothing when the file does not exist. */
+/** Changes the text of the file. Does nothing when it does not exist. */
 export function rewriteTopicIntro(root: string, transform: (text: string) => string): Promise<void> {
   return changeIntroFile(root, (text) => (text === null ? null : transform(text)))
 }

@@ -12,13 +12,13 @@ const UNTITLED_OUTPUT_NAMES: Readonly<Record<UiLanguage, string>> = { zh: '未�
 export const LEGACY_UNTITLED_OUTPUT = '未命名文档'
 
 export interface NewOutputOptions {
-  /** Untitled unless given. */
+  /** The summary's name; untitled if absent. */
   name?: string | undefined
   body?: string | undefined
   attribution?: NewPageAttribution | undefined
 }
 
-/** `takenRels` are the paths of the index and of the tree. Returns the new page's path. */
+/** Creates a summary and returns its path. `takenRels` are the paths of the index and of the tree. */
 export async function createTopicOutput(
   root: string,
   topicTitle: string,
@@ -48,7 +48,7 @@ export function untitledOutputName(language = currentUiLanguage()): string {
   return UNTITLED_OUTPUT_NAMES[language]
 }
 
-/** True for the name of an untitled summary in either language, with or without a number. */
+/** Returns true for the name of an untitled summary in either language, with or without a number. */
 export function isUntitledOutputTitle(title: string): boolean {
   return [...Object.values(UNTITLED_OUTPUT_NAMES), LEGACY_UNTITLED_OUTPUT].includes(title.replace(/ \d+$/, ''))
 }

@@ -40,7 +40,7 @@ test.each([
   ['{', {}],
   [[1, 2], {}],
   [{ '/w': ['a', 1, 'b'], '/x': 'a' }, { '/w': ['a', 'b'] }],
-])('stored pins that make no sense are passed over: %j', async (stored, pins) => {
+])('stored pins that make no sense are ignored: %j', async (stored, pins) => {
   expect((await start(stored)).getState().pins).toEqual(pins)
 })
 

@@ -9,12 +9,12 @@ import { type TopicPins, useTopicPinsStore } from './useTopicPinsStore.ts'
 /** The kind of drag data that topic cards carry and the sidebar pins: the path of the topic's page. */
 export const TOPIC_DRAG_MIME = 'application/x-velto-topic'
 
-/** The pins whose topics still exist. The others stay stored, in case the page comes back. */
+/** Returns the pins whose topics still exist. The others stay stored, in case the page comes back. */
 export function pinnedTopicRels(pins: TopicPins, root: string | null, index: WikiIndex): string[] {
   return (root === null ? [] : (pins[root] ?? [])).filter((rel) => index.byRel.get(rel)?.type === 'question')
 }
 
-/** Without a position a new pin goes to the end, and an old one stays where it is. */
+/** Pins a topic. Without a position a new pin goes to the end, and an old one stays where it is. */
 export function pinTopic(root: string, rel: string, title: string, position?: number): void {
   const { pins, topicsOpen, pinnedOpen, setTopicsOpen, setPinnedOpen, pin, move } = useTopicPinsStore.getState()
   if (!topicsOpen) setTopicsOpen(true)

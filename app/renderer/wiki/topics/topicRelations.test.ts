@@ -19,13 +19,13 @@ test.each([
   ['C# basics', ['questions/C# basics.md']],
   ['[[C#Heading]]', ['questions/C.md']],
   ['C# of a topic that is gone', []],
-])('the topic "%s" in the header of a concept that is called T itself', (topic, rels) => {
+])('the topic "%s" in the header of a concept that is called T itself means the topic page', (topic, rels) => {
   const page = testEntry('concepts/T.md', { topic })
   const index = testIndex(page, 'questions/T.md', 'questions/C.md', 'questions/C# basics.md', 'concepts/Light.md')
   expect(pageTopicRels(page, index)).toEqual(rels)
 })
 
-test("a topic's pages: summaries, then concepts and entities, each newest first", () => {
+test('a topic lists its summaries, then concepts and entities, each newest first', () => {
   const page = (rel: string, mtimeMs: number | null, topic = 'T') => testEntry(rel, { topic, mtimeMs })
   const index = testIndex(
     'questions/T.md',

@@ -1,5 +1,5 @@
-// Which topic a page or a source belongs to. Two fields tie them together: a page names its topic in `topic`, and a
-// topic lists its sources in `book_ids`.
+// Tells which topic a page or a source belongs to. Two fields tie them together: a page names its topic in `topic`, and
+// a topic lists its sources in `book_ids`.
 
 import { buildTitleIndex, resolveTopicName, unwrapLinkName } from '../links.ts'
 import { titleOfRel } from '../paths.ts'
@@ -10,59 +10,67 @@ type Books = ReadonlyArray<{ id: string }>
 /** Lists ask for the pages of every topic, so all pages are sorted into their topics once for each index. */
 const membersByIndex = new WeakMap<WikiIndex, Map<string | undefined, WikiPageEntry[]>>()
 
-/** The path of the page's topic, or an empty list when it names none that exists. */
+/** Returns the path of the page's topic, or an empty list when it names none that exists. */
 export function pageTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] {
   if (!entry.topic) return []
   const topic = resolveTopicName(buildTitleIndex(index), entry.topic)
   return topic?.type === 'question' ? [topic.rel] : []
 }
 
-/** How a page or a to-do names the topic: by its title, or by its path if the title leads to another folder's topic. */
+/**
+ * Returns the name by which a page or a to-do names the topic: by its title, or by its path if the title leads to
+ * another folder's topic.
+ */
 export function unambiguousTopicName(index: WikiIndex, topicRel: string): string {
   const title = titleOfRel(topicRel)
   const named = resolveTopicName(buildTitleIndex(index), title)
   return named === null || named.rel === topicRel ? title : topicRel.replace(/\.md$/i, '')
 }
 
-/** The topic's summaries, newest first. */
+/** Returns the topic's summaries, newest first. */
 export function topicOutputs(index: WikiIndex, topicRel: string): WikiPageEntry[] {
   return membersOf(index, topicRel).filter(({ type }) => type === 'output')
 }
 
-/** The topic's concept and entity pages, newest first. */
+/** Returns the topic's concept and entity pages, newest first. */
 export function topicKnowledge(index: WikiIndex, topicRel: string): WikiPageEntry[] {
   return membersOf(index, topicRel).filter(({ type }) => type !== 'output')
 }
 
-/** The pages that exist only for this topic, and are deleted with it. */
+/** Returns the pages that exist only for this topic, and are deleted with it. */
 export function exclusiveTopicOutputs(index: WikiIndex, topicRel: string): WikiPageEntry[] {
   return [...topicOutputs(index, topicRel), ...topicKnowledge(index, topicRel)]
 }
 
-/** Compares texts and resolves no link, so it also finds the pages of a topic that no longer exists. */
+/**
+ * Returns the pages that name this topic. Compares texts and resolves no link, so it also finds the pages of a topic
+ * that no longer exists.
+ */
 export function pagesNamingTopic(index: WikiIndex, topicName: string): WikiPageEntry[] {
   const wanted = comparableName(topicName)
   return [...index.byRel.values()].filter(({ topic }) => topic && comparableName(topic) === wanted)
 }
 
-/** The topic's sources that are still in the library, in the topic's order. */
+/** Returns the topic's sources that are still in the library, in the topic's order. */
 export function topicMaterialBookIds(topic: WikiPageEntry, books: Books): string[] {
   return listedBookIds([topic], books)
 }
 
-/** The sources of these topics that no other topic lists: those that are unsorted once the topics are deleted. */
+/**
+ * Returns the sources of these topics that no other topic lists: those that are unsorted once the topics are deleted.
+ */
 export function exclusiveBookIdsForTopics(topics: readonly WikiPageEntry[], index: WikiIndex, books: Books): string[] {
   const rels = new Set(topics.map(({ rel }) => rel))
   const elsewhere = new Set(index.byType.question.flatMap(({ rel, bookIds }) => (rels.has(rel) ? [] : bookIds)))
   return listedBookIds(topics, books).filter((id) => !elsewhere.has(id))
 }
 
-/** What the user is told before topics are deleted. */
+/** The numbers that the user is told before topics are deleted. */
 export interface TopicDeleteSummary {
   titles: readonly string[]
-  /** How many summaries, concepts and entities go with them. */
+  /** The number of summaries, concepts and entities that are deleted with the topics. */
   outputs: number
-  /** How many sources the topics list, and how many of those no other topic lists. */
+  /** The number of sources that the topics list, and of those that no other topic lists. */
   materials: number
   exclusive: number
 }
@@ -80,7 +88,7 @@ export function topicDeleteSummary(
   }
 }
 
-/** From the id of a source to the paths of the topics that list it. */
+/** Returns the paths of the topics that list each source, by the source's id. */
 export function topicRelsByBook(index: WikiIndex): Map<string, string[]> {
   const topics = new Map<string, string[]>()
   for (const { rel, bookIds } of index.byType.question) {
@@ -89,7 +97,7 @@ export function topicRelsByBook(index: WikiIndex): Map<string, string[]> {
   return topics
 }
 
-/** The sources that no topic lists. */
+/** Returns the sources that no topic lists. */
 export function unclassifiedBooks<Book extends { id: string }>(index: WikiIndex, books: readonly Book[]): Book[] {
   const filed = topicRelsByBook(index)
   return books.filter(({ id }) => !filed.has(id))

@@ -5,7 +5,7 @@ import { parseNativeTopicDoc, serializeNativeTopicDoc, type TopicMaterials } fro
 
 export type Placements = TopicMaterials['placements']
 
-/** What is needed to put removed sources back where they were. */
+/** The data that is needed to put removed sources back where they were. */
 export interface FormerPlaces {
   /** The sources that the topic listed before, in their order. */
   order: readonly string[]
@@ -25,8 +25,8 @@ export function placementKey(bookId: string): string {
 }
 
 /**
- * Null when the text would not change. Added sources go to the end, or to their former places. A placement whose folder
- * no longer exists is not restored.
+ * Returns the topic's text after the move, or null when it would not change. Added sources go to the end, or to their
+ * former places. A placement whose folder no longer exists is not restored.
  */
 export function moveTopicSources(
   text: string,
@@ -44,7 +44,7 @@ export function moveTopicSources(
   return moved.text === text ? null : { ...moved, added, removed, order }
 }
 
-/** Each id goes behind the one that it followed in the former order, as far as that is still listed. */
+/** Inserts each id behind the one that it followed in the former order, as far as that is still listed. */
 function insertedAtFormerPlaces(
   added: readonly string[],
   listed: readonly string[],

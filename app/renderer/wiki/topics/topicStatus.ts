@@ -1,4 +1,4 @@
-// How the interface shows what a topic page says about its progress.
+// The labels and the order in which the interface shows the status of topics.
 
 import { i18n } from '../../i18n/index.ts'
 import type { TopicStatus, WikiIndex, WikiPageEntry } from '../wikiIndex.ts'
@@ -6,7 +6,7 @@ import type { TopicStatus, WikiIndex, WikiPageEntry } from '../wikiIndex.ts'
 /** The order of menus, radio groups and the bands of folders. */
 export const TOPIC_STATUS_ORDER: readonly TopicStatus[] = ['部分回答', '未解答', '已回答']
 
-/** Looked up at each use, so that they follow the language. */
+/** The labels are looked up at each use, so that they follow the language. */
 export const TOPIC_STATUS_LABELS: Readonly<Record<TopicStatus, string>> = {
   get 未解答() {
     return i18n.t('page:status.open')
@@ -31,7 +31,7 @@ export const TOPIC_STATUS_BAND_CLASSES: Readonly<Record<TopicStatus, string>> = 
   已回答: 'bg-ok/10',
 }
 
-/** The topics whose title holds what was typed, in groups by status. Empty groups are left out. */
+/** Returns the topics whose title holds what was typed, in groups by status. Empty groups are left out. */
 export function findTopicsByStatus(
   index: WikiIndex,
   typed: string,

@@ -10,7 +10,7 @@ const TOPICS_OPEN_KEY = 'velto.sidebar.topicsOpen'
 const PINNED_OPEN_KEY = 'velto.sidebar.pinnedOpen'
 const PIN_SEED_COUNT = 3
 
-/** From a wiki folder to the paths of its pinned topics, in their order. */
+/** The paths of the pinned topics, in their order, by wiki folder. */
 export type TopicPins = Readonly<Record<string, readonly string[]>>
 
 interface TopicPinsState {
@@ -21,7 +21,7 @@ interface TopicPinsState {
   setPinnedOpen(open: boolean): void
   pin(root: string, rel: string): void
   unpin(root: string, rel: string): void
-  /** An index beyond either end moves the topic to that end. */
+  /** Moves a topic. An index beyond either end means that end. */
   move(root: string, rel: string, index: number): void
   setRels(root: string, rels: readonly string[]): void
   renameRel(root: string, from: string, to: string): void
@@ -32,7 +32,8 @@ interface TopicPinsState {
 
 export const useTopicPinsStore = create<TopicPinsState>()((set, get) => {
   /**
-   * Nothing changes when `next` returns its argument, but a new folder is then stored, and gets no first pins later.
+   * Changes a folder's pins. Nothing changes when `next` returns its argument, but a new folder is then stored, and
+   * gets no first pins later.
    */
   function change(root: string, next: (rels: readonly string[]) => readonly string[]): void {
     const { pins } = get()

@@ -1,5 +1,5 @@
-// What the editor shows as one piece and writes back as it was typed: wiki links, formulas, escapes, inline HTML. And
-// pictures.
+// The nodes that the editor shows as one piece and writes back as they were typed: wiki links, formulas, escapes,
+// inline HTML. And pictures.
 
 import { matchInlineMath, matchMathBlock } from '@quillmere/core/wiki/math.ts'
 import { parseWikiLinkInner, wikiLinkNode } from '@quillmere/core/wiki/wikiLinks.ts'

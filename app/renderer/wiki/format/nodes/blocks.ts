@@ -109,7 +109,10 @@ function unrendered(value: unknown) {
   return { default: value, rendered: false, parseHTML: () => null }
 }
 
-/** Leaves out the empty lines inside the fences and the blanks after them. Elsewhere blanks can be a line break. */
+/**
+ * Returns the container without the empty lines inside its fences and the blanks after them. Elsewhere blanks can be a
+ * line break.
+ */
 function withoutSpacing(container: string): string {
   const [opening = '', ...lines] = container.split('\n')
   const closing = lines.pop() ?? ''

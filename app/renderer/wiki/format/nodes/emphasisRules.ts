@@ -19,7 +19,7 @@ export function emphasisRules(name: EmphasisName): Partial<MarkConfig> {
   }
 }
 
-/** No white space touches the delimiters from inside. */
+/** Returns a pattern for words between delimiters. No white space touches the delimiters from inside. */
 function delimitedWords(delimiter: string): string {
   const signs = escapeForRegEx(delimiter)
   return `(?:^|\\s)(${signs}(?!\\s)([^${delimiter[0]}]+)(?<!\\s)${signs})`

@@ -24,20 +24,20 @@ export const BULLET_LIST_MARKDOWN: Partial<NodeConfig> = {
 
 export const ORDERED_LIST_MARKDOWN: Partial<NodeConfig> = {
   markdownTokenName: 'orderedList',
-  markdownTokenizer: null as never, // `undefined` would inherit the framework's
+  markdownTokenizer: null as never, // `undefined` would inherit the framework's tokenizer
   parseMarkdown: (token, helpers) => ({
     type: 'orderedList',
     attrs: { start: token.start || 1 },
     content: parseItems(token, helpers),
   }),
   renderMarkdown: writeItems,
-  // Its one plug-in makes a list of a pasted "A. Smith".
+  // The framework's one plug-in is left out: it makes a list of a pasted "A. Smith".
   addProseMirrorPlugins: () => [],
 }
 
 export const WikiListItem = ListItem.extend({
   renderMarkdown(node, helpers, { parentType, meta, index }) {
-    // Always digits: markdown has no lists of letters.
+    // The marker is always a number, since markdown has no lists of letters.
     const marker = parentType === 'orderedList' ? `${(meta?.parentAttrs?.start || 1) + index}. ` : '- '
     return writeItem(marker, '', node, helpers)
   },
@@ -59,7 +59,7 @@ export const WikiTaskItem = TaskItem.extend({
 function parseItems(list: MarkdownToken, helpers: MarkdownParseHelpers): JSONContent[] {
   return (list.items ?? []).map((item) => {
     const blocks = parseBlocks(item.tokens, helpers)
-    // The schema wants a paragraph first, also where the item begins with code or a heading.
+    // An item begins with a paragraph, as the schema wants it, also where code or a heading comes first.
     return { type: 'listItem', content: blocks[0]?.type === 'paragraph' ? blocks : [{ type: 'paragraph' }, ...blocks] }
   })
 }

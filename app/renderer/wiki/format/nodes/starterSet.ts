@@ -105,7 +105,7 @@ const CHANGES: Record<string, Partial<NodeConfig> | Partial<MarkConfig>> = {
   strike: emphasis('strike'),
   underline: { parseMarkdown: (token, helpers) => marked({ type: 'underline' }, token, helpers) },
   link,
-  // Code may be a link's words, or bold.
+  // Code excludes no other mark: it may be a link's words, or bold.
   code: { excludes: '' },
 }
 
@@ -127,7 +127,7 @@ export const WikiStarterSet = StarterKit.extend({
   },
 })
 
-/** The children of a quote or container. Empty paragraphs have no spelling there. */
+/** Writes the children of a quote or container. Empty paragraphs have no spelling there. */
 export function writeBlocks(parent: JSONContent, helpers: MarkdownRendererHelpers): string {
   return writeChildren(parent, helpers).filter(Boolean).join('\n\n')
 }
@@ -136,7 +136,10 @@ export function plainTextOf(node: JSONContent): string {
   return (node.content ?? []).map((child) => child.text ?? '').join('')
 }
 
-/** The framework looks for the next "<u>" in all that follows, at each sign of a text. Plain text ends at "<" anyway. */
+/**
+ * Returns the mark without the framework's search for the next "<u>", which goes through all that follows at each sign
+ * of a text. Plain text ends at "<" anyway.
+ */
 function withoutSearch(underline: Mark): Mark {
   const { markdownTokenizer } = underline.config
   return underline.extend({ markdownTokenizer: markdownTokenizer && { ...markdownTokenizer, start: () => -1 } })
@@ -146,7 +149,7 @@ function withBlockId(text: string, node: JSONContent): string {
   return text && node.attrs?.blockId ? `${text} ^${node.attrs.blockId}` : text
 }
 
-/** Unlike the markdown manager, this marks atoms too. */
+/** Adds the mark to the content of a token, also to atoms, which the markdown manager leaves out. */
 function marked(mark: { type: string; attrs?: object }, token: MarkdownToken, helpers: MarkdownParseHelpers) {
   return helpers.parseInline(token.tokens ?? []).map((node) => {
     const marks = node.marks ?? []

@@ -45,7 +45,10 @@ export function tableToMarkdown(table: JSONContent, writeCell: (cell: JSONConten
   return [line(hasHeader ? firstRow : []), rowLine(alignments), ...rows.slice(hasHeader ? 1 : 0).map(line)].join('\n')
 }
 
-/** A pasted table may have merged cells, which markdown lacks. What they cover stays empty: no cell changes column. */
+/**
+ * Returns the cells by row and column. A pasted table may have merged cells, which markdown lacks. The places that they
+ * cover stay empty, so no cell changes its column.
+ */
 function cellsByColumn({ content = [] }: JSONContent): Row[] {
   const rows = content.map((): Row => [])
   for (const [top, { content: cells = [] }] of content.entries()) {
@@ -62,7 +65,7 @@ function cellsByColumn({ content = [] }: JSONContent): Row[] {
   return rows
 }
 
-/** A cell has no room for a fence: there each line of code is a code span. */
+/** Writes a cell. It has no room for a fence, so each line of code becomes a code span. */
 function cellMarkdown({ content = [] }: JSONContent, helpers: MarkdownRendererHelpers): string {
   const codeLines = (code: JSONContent) => plainTextOf(code).split('\n').filter(Boolean).map(codeSpan).join('\n')
   // A backslash alone, with another line below, is how a paragraph spells an empty line.

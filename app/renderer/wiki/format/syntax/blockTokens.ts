@@ -1,4 +1,4 @@
-// Between the parser's block tokens and the editor's nodes: one token for each node, and tokenizers that are cheap
+// Converts the parser's block tokens into the editor's nodes: one token for each node, and tokenizers that are cheap
 // where they do not match.
 
 import type {
@@ -14,8 +14,9 @@ import { escapeUnclosedBlocks } from './unclosedBlocks.ts'
 export const TASK_BOX = /^\[([ xX])\](?:[ \t]+|(?=\n|$))/
 
 /**
- * The text of a tight list item becomes a paragraph. A list becomes one token for each run of tasks and of plain
- * items, since the editor has a node type for each. The `raw` texts together keep their length.
+ * Returns one token for each node. The text of a tight list item becomes a paragraph. A list becomes one token for each
+ * run of tasks and of plain items, since the editor has a node type for each. The `raw` texts together keep their
+ * length.
  */
 export function asBlockTokens(tokens: readonly Token[]): Token[] {
   return tokens.flatMap((token) => {
@@ -24,7 +25,7 @@ export function asBlockTokens(tokens: readonly Token[]): Token[] {
   })
 }
 
-/** Returns at least one node, as every parent in the schema demands. */
+/** Returns the tokens as nodes, at least one, as every parent in the schema demands. */
 export function parseBlocks(tokens: readonly MarkdownToken[] = [], helpers: MarkdownParseHelpers) {
   const blocks = helpers.parseChildren(asBlockTokens(tokens as Token[]))
   return blocks.length > 0 ? blocks : [{ type: 'paragraph' }]
@@ -42,17 +43,18 @@ export function writeChildren({ content = [] }: JSONContent, helpers: MarkdownRe
 
 interface BlockSyntax {
   name: string
-  /** What the block's first line begins with. */
+  /** The characters with which the block's first line begins. */
   opening: string
   /** Returns the block at the very start of the text. */
   match(text: string): string | null
-  /** What the block holds in turn, if that is blocks. */
+  /** Returns the text of the blocks inside the block, if it holds any. */
   inner?(block: string): string | undefined
 }
 
-/** Its tokens have the block, without the line end after it, as their `text`. */
+/** Returns a tokenizer, whose tokens have the block, without the line end after it, as their `text`. */
 export function blockTokenizer({ name, opening, match, inner }: BlockSyntax): MarkdownTokenizer {
-  // The parser asks at every paragraph where such a block could interrupt it: look no further than the paragraph's end.
+  // The search goes no further than the paragraph's end: the parser asks at every paragraph where such a block could
+  // interrupt it.
   const nextStop = new RegExp(`\\n(?:(?=${opening.replace(/\W/g, '\\$&')})|[ \\t]*\\n|#{1,6} )`, 'g')
   return {
     name,

@@ -1,6 +1,6 @@
-// Where "*" and "~~" count as emphasis. Plain markdown wants white space outside a delimiter that has punctuation
-// inside, so "**重点：**后文" would not be bold. Chinese has no such spaces: beside a CJK character the delimiter counts,
-// as it does in the read-only view.
+// Decides where "*" and "~~" count as emphasis. Plain markdown wants white space outside a delimiter that has
+// punctuation inside, so "**重点：**后文" would not be bold. Chinese has no such spaces: beside a CJK character the
+// delimiter counts, as it does in the read-only view.
 
 import { CJK } from '@quillmere/core/cjk.ts'
 
@@ -24,7 +24,8 @@ export function hasCjk(text: string): boolean {
 }
 
 /**
- * Puts letters in place of the punctuation that would keep such a delimiter from counting. The length stays the same.
+ * Puts letters in place of the punctuation that would keep a delimiter beside a CJK character from counting. The length
+ * stays the same.
  */
 export function maskCjkPunctuation(text: string): string {
   return text.replace(PUNCTUATION_AT_CJK_DELIMITER, (punctuation) => 'a'.repeat(punctuation.length))

@@ -4,7 +4,7 @@
 
 import { plainInlineTokens } from './lexer.ts'
 
-/** The tag is also the parser's name for the token. */
+/** The delimiter and the tag of each mark. The tag is also the parser's name for the token. */
 export const EMPHASIS_SPELLINGS = {
   bold: { delimiter: '**', tag: 'strong' },
   italic: { delimiter: '*', tag: 'em' },
@@ -20,7 +20,7 @@ export function isEmphasisName(name: string): name is EmphasisName {
   return Object.hasOwn(EMPHASIS_SPELLINGS, name)
 }
 
-/** All three texts are markdown. */
+/** Returns whether the mark must be written as a tag between these texts, which are all markdown. */
 export function needsTag(name: EmphasisName, before: string, inner: string, after: string): boolean {
   if (ENDS_WITH_EMPHASIS.test(before.slice(-9)) || /^[*~]/.test(after)) return true
   if (PLAIN_WORDS.test(inner)) return false

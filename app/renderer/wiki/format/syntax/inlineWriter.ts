@@ -8,7 +8,7 @@ import { plainInlineTokens } from './lexer.ts'
 
 type Mark = NonNullable<JSONContent['marks']>[number]
 
-/** Markdown text, and the marks that are still to be written around it. */
+/** A piece of markdown text, and the marks that are still to be written around it. */
 interface Piece {
   text: string
   marks: Mark[]
@@ -20,14 +20,14 @@ interface Span {
   mark?: Mark
 }
 
-/** Of marks that cover the same stretch, the earlier one here is written outside. */
+/** The order in which marks that cover the same stretch are written, from the outside in. */
 const NESTING_ORDER = ['underline', 'strike', 'italic', 'bold', 'link']
 
 export function writeInline(nodes: readonly JSONContent[] = [], helpers: MarkdownRendererHelpers): string {
   return writePieces(nodes.map((node, index) => pieceOf(node, helpers, nodes[index + 1])))
 }
 
-/** What stands in the parentheses of a link or picture. */
+/** Writes what stands in the parentheses of a link or picture. */
 export function writeDestination(address: string, title: string | null | undefined): string {
   const escaped = address.replace(/\\(?=[!-/:-@[-`{-~]|$)/g, '\\\\').replaceAll('\n', '%0A')
   const isPlain = !/[\s<>]/.test(escaped) && isBalanced(escaped, /\([^()]*\)/g, /[()]/) && (escaped !== '' || !title)
@@ -54,7 +54,7 @@ function pieceOf(node: JSONContent, helpers: MarkdownRendererHelpers, next: JSON
   return { text: touchesSyntax ? closeEscape(words) : words, marks }
 }
 
-/** A backslash at the end would make text of the delimiter or tag that is written behind it, so it gets a second one. */
+/** Adds a second backslash to one at the end, which would otherwise make text of the delimiter or tag behind it. */
 export function closeEscape(text: string): string {
   return /(?<!\\)(?:\\\\)*\\$/.test(text) ? `${text}\\` : text
 }
@@ -72,13 +72,16 @@ function writePieces(pieces: readonly Piece[]): string {
   return written
 }
 
-/** Enough of a span's text to tell how the one before it may end. Emphasis directly after emphasis is a tag. */
+/** Returns enough of a span's text to tell how the one before it may end. Emphasis directly after emphasis is a tag. */
 function beginningOf(span: Span | undefined): string {
   if (!span?.mark) return span?.inner ?? ''
   return span.mark.type === 'link' && String(span.mark.attrs?.href).endsWith(span.inner) ? span.inner : '<'
 }
 
-/** The mark that reaches furthest goes outside, so that as few as possible are closed and opened again. */
+/**
+ * Groups the pieces in spans under one mark. The mark that reaches furthest goes outside, so that as few as possible
+ * are closed and opened again.
+ */
 function spansOf(pieces: readonly Piece[]): Span[] {
   const spans: Span[] = []
   const add = (inner: string, mark?: Mark) => {
@@ -127,7 +130,7 @@ function emphasis(name: EmphasisName, before: string, inner: string, after: stri
   return needsTag(name, before, inner, after) ? `<${tag}>${inner}</${tag}>` : delimiter + inner + delimiter
 }
 
-/** An address that is its own text stays bare wherever the parser finds exactly that link again. */
+/** Writes a link. An address that is its own text stays bare wherever the parser finds exactly that link again. */
 function withLink(before: string, inner: string, { attrs }: Mark, after: string): string {
   const href = String(attrs?.href ?? '')
   if (!attrs?.title && href.endsWith(inner)) {
@@ -136,7 +139,7 @@ function withLink(before: string, inner: string, { attrs }: Mark, after: string)
     if (bare?.type === 'link' && bare.raw === inner && bare.href === href) return before + inner
     if (href === inner && /^[a-z][a-z\d+.-]{1,31}:[^\s<>]*$/i.test(href)) return `${before}<${href}>`
   }
-  // After "!" it would be a picture.
+  // The link would be a picture after "!", which therefore gets a backslash.
   const lead = before.endsWith('!') && !before.endsWith('\\!') ? `${before.slice(0, -1)}\\!` : before
   return `${lead}[${inner}](${writeDestination(href, attrs?.title)})`
 }
@@ -144,7 +147,7 @@ function withLink(before: string, inner: string, { attrs }: Mark, after: string)
 export function codeSpan(text: string): string {
   const code = text.replaceAll('\n', ' ')
   const fence = '`'.repeat(longestBacktickRun(code) + 1)
-  // The parser takes one space off each end when both have one.
+  // A space is added at both ends beside a backtick, and where the parser would take one off each end.
   const isPadded = /^`|`$/.test(code) || (code.startsWith(' ') && code.endsWith(' ') && code.trim() !== '')
   return isPadded ? `${fence} ${code} ${fence}` : fence + code + fence
 }
@@ -153,7 +156,7 @@ function escapeBrackets(text: string): string {
   return text.replace(/[[\]]/g, '\\$&')
 }
 
-/** Only one level of brackets is safe with every parser. */
+/** Returns whether the brackets are paired, on one level only: more are not safe with every parser. */
 function isBalanced(text: string, pair: RegExp, bracket: RegExp): boolean {
   return !bracket.test(text.replace(pair, ''))
 }

@@ -20,12 +20,14 @@ const LIST_START = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/
 const ESCAPE = /\\((?!`)[\p{P}\p{S}]|(?<!`[^`]*)`)/gu
 
 const MARKS = /[*_~]+/g
-/** In all, up to 60 ms for one paragraph. One with 500 pairs of marks can hold 200 single ones. */
+/**
+ * The most comparisons in one paragraph, which take up to 60 ms. One with 500 pairs of marks can hold 200 single ones.
+ */
 const COMPARISONS_MAX = 200_000
-/** Each level reads all that it holds anew. */
+/** The deepest nesting of marks, since each level reads all that it holds anew. */
 const NESTING_MAX = 50
 
-/** Its lexer wraps each top-level block in a token "sourceBlock" with the offset `start`. */
+/** Returns a parser whose lexer wraps each top-level block in a token "sourceBlock" with the offset `start`. */
 export function createPageParser(): typeof marked {
   const parser = new Marked({ hooks: { emStrongMask: maskLinksAndFormulas } })
   parser.setOptions({ tokenizer: new PageTokenizer() })
@@ -35,14 +37,16 @@ export function createPageParser(): typeof marked {
 
 let plainParser: typeof marked | undefined
 
-/** How the parser reads a few words. Wiki links and formulas are text here. */
+/** Returns the tokens of a few words. Wiki links and formulas are text here. */
 export function plainInlineTokens(text: string): Token[] {
   plainParser ??= createPageParser()
   return new PageLexer(plainParser.defaults).inlineTokens(text)
 }
 
 class PageLexer extends Lexer {
-  /** Of the text that is being read: how many there are, how often they were compared in vain, how deep they nest. */
+  /**
+   * The marks in the text that is being read: their number, how often they were compared in vain, how deep they nest.
+   */
   private marks = { count: 0, comparisons: 0, nesting: 0 }
 
   constructor(options: MarkedOptions) {
@@ -77,8 +81,8 @@ class PageLexer extends Lexer {
   }
 
   /**
-   * A mark without a partner is compared with all that follow it, so thousands of them would take many seconds. Past
-   * the limits, marks are plain text.
+   * Runs `find` within the limits, past which marks are plain text. A mark without a partner is compared with all that
+   * follow it, so thousands of them would take many seconds.
    */
   findPartner<Found>(opening: string, find: () => Found | undefined): Found | undefined {
     const { marks } = this
@@ -147,7 +151,7 @@ class PageTokenizer extends Tokenizer {
     return this.lastMask.masked
   }
 
-  /** Consecutive definitions make one block. Of two with the same label the first counts. */
+  /** Takes the definitions at the start of the text as one block. Of two with the same label the first counts. */
   private takeDefinitions(text: string): string {
     let length = 0
     while (!FOOTNOTE.test(text.slice(length))) {
@@ -161,18 +165,21 @@ class PageTokenizer extends Tokenizer {
   }
 }
 
-/** The parser passes on any token that a rule gives, though its types allow each rule only one kind. */
+/** Returns a token of any type. The parser passes it on, though its types allow each rule only one kind. */
 function retyped(type: string, raw: string): never {
   return { type, raw, text: raw } as never
 }
 
-/** Empty beside a CJK character: a delimiter with nothing before it may open emphasis, whatever follows. */
+/**
+ * Returns the character before the text, or nothing beside a CJK character: a delimiter with nothing before it may open
+ * emphasis, whatever follows.
+ */
 function characterBefore(text: string, before: string): string {
   const [inside = ''] = text.slice(0, 6).replace(/^[*~]+/, '')
   return hasCjk(before + inside) ? '' : before
 }
 
-/** A "*" or "_" inside them ends no emphasis. */
+/** Masks links and formulas, in which a "*" or "_" ends no emphasis. */
 function maskLinksAndFormulas(text: string): string {
   return text.replace(LINK_OR_FORMULA, (found) => `[${'a'.repeat(found.length - 2)}]`)
 }

@@ -3,7 +3,7 @@
 import { INLINE_MATH } from '@quillmere/core/wiki/math.ts'
 import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
 
-/** A "|" after an even number of backslashes. */
+/** A "|" that divides cells: it stands after an even number of backslashes. */
 const BARE_PIPE = /(?<=(?:^|[^\\])(?:\\\\)*)\|/g
 const LINK_CODE_OR_FORMULA = new RegExp(`${wikiLinkRegExp().source}|\`[^\`]+\`|${INLINE_MATH.source}`, 'g')
 
@@ -15,7 +15,7 @@ export function rowLine(cells: readonly string[]): string {
   return `| ${cells.join(' | ')} |`
 }
 
-/** The table as the writer would spell the same cells. */
+/** Returns the table as the writer would spell the same cells. */
 export function normalizedTable(source: string): string {
   return source
     .split('\n')
@@ -26,7 +26,7 @@ export function normalizedTable(source: string): string {
 }
 
 /**
- * In rows with too many cells, escapes the pipes inside links, code and formulas: whoever wrote "[[Page|alias]]" there
+ * Escapes the pipes inside links, code and formulas in rows with too many cells: whoever wrote "[[Page|alias]]" there
  * meant one cell. Null when a row still has text beyond the last column.
  */
 export function guardCellPipes(source: string): string | null {

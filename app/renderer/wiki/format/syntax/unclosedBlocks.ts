@@ -28,7 +28,10 @@ export function opensBlock(paragraph: string): boolean {
   return OPENING.test(paragraph)
 }
 
-/** The texts of neighbouring blocks. What one paragraph opens and one of the next closes is meant so, and stays. */
+/**
+ * Returns the texts of neighbouring blocks, with a backslash before each opening that is never closed. What one
+ * paragraph opens and one of the next closes is meant so, and stays.
+ */
 export function escapeUnclosedBlocks(blocks: readonly WrittenBlock[]): string[] {
   const runs: WrittenBlock[][] = []
   for (const block of blocks) {

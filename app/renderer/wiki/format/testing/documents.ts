@@ -2,7 +2,7 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 
-/** The children of a node in one line, such as: paragraph^abc123("plain " bold:"words" wikiLink). */
+/** Returns the children of a node in one line, such as: paragraph^abc123("plain " bold:"words" wikiLink). */
 export function outline({ content = [] }: EditorNode): string {
   return content.map(outlineOf).join(' ')
 }
