@@ -27,6 +27,7 @@ test('every action of every tool has words of its own, in both languages', async
 test.each<[string, Record<string, unknown>, string]>([
   ['edit_page', { action: 'delete', titles: ['Ice', 'Mud', 'Reed'] }, 'delete 3 pages · Ice, Mud, Reed'],
   ['edit_page', { action: ' Delete ', page: 'Ice', path: 'Harmless' }, 'delete a page · Ice'],
+  ['edit_page', { action: 'delete', titles: ['concepts/Ice.md', '输出/Ice.md'] }, 'delete 2 pages · Ice, Ice'],
   ['edit_page', { action: 'edit', title: 'Ice', rewrite: true, new_text: 'x' }, 'rewrite a page · Ice'],
   ['edit_page', { action: 'create', kind: '速递', date: '2026-10-16' }, 'write a briefing · 2026-10-16'],
   [

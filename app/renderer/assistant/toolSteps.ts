@@ -7,6 +7,7 @@ import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '@quillmere/core/wiki/titleRules.ts'
 import { i18n } from '../i18n/index.ts'
 import type texts from '../i18n/texts/agent.ts'
+import { titleOfRel } from '../wiki/paths.ts'
 import { titleOfId } from './shortIdTitles.ts'
 
 interface ToolStep {
@@ -28,6 +29,8 @@ type Wording = Objects & ({ text: keyof typeof texts.tool } | { counted: keyof t
 type Rule = Wording | ((args: ToolArgs) => Wording)
 
 const IN_ATTACHMENT_FOLDER = /(?:^|[\\/])agent[\\/]attachments[\\/][^\\/]+[\\/](.+)$/
+/** The tools' results name a page of the wiki by its path where a title could mean several. */
+const PAGE_PATH = /^[^/\\:~.][^\\:]*\/[^/]+\.md$/i
 const TOPICS = ['topics', 'topic']
 const FEED_SCOPE = ['all', 'categories', 'category', 'feeds', 'feed']
 
@@ -130,7 +133,9 @@ function argOf(args: ToolArgs, name: string): unknown {
 function targetsIn(args: ToolArgs, names: readonly string[]): string[] {
   const everything = names.includes('all') && boolArg(args.all) ? [i18n.t('agent:everything')] : []
   const named = names.filter((name) => name !== 'all' && name !== 'action')
-  return [...new Set([...everything, ...named.flatMap((name) => textsIn(argOf(args, name)))])]
+  // Two pages or sources may have the same title, and both count.
+  const texts = new Set(named.flatMap((name) => textsIn(argOf(args, name))))
+  return [...everything, ...[...texts].map(inUserWords)]
 }
 
 /** Returns the texts in a text, in a list of texts, or the names in a list of objects. */
@@ -138,13 +143,13 @@ function textsIn(value: unknown): string[] {
   if (Array.isArray(value)) return value.flatMap(textsIn)
   if (typeof value === 'object' && value !== null) return 'name' in value ? textsIn(value.name) : []
   const text = typeof value === 'number' ? String(value) : asString(value).trim()
-  return text ? [inUserWords(text)] : []
+  return text ? [text] : []
 }
 
 function inUserWords(text: string): string {
   if (text === UNSORTED_TOPIC) return i18n.t('agent:unsorted')
   if (text === UNCATEGORIZED) return i18n.t('agent:uncategorized')
-  return attachedName(text) ?? titleOfId(text) ?? text
+  return attachedName(text) ?? titleOfId(text) ?? (PAGE_PATH.test(text) ? titleOfRel(text) : text)
 }
 
 /**
