@@ -58,6 +58,16 @@ test("commits work whatever the user's git variables and signing settings are", 
   expect([folder.commits(), home.exists('elsewhere')]).toEqual([['wiki: 更新 a.md'], false])
 })
 
+test('a commit records the folder itself, even if the repository names another, such as the home folder', async () => {
+  const home = folderForTest({ '.ssh/id': 'secret' })
+  const folder = folderForTest()
+  folder.git('init')
+  folder.git('config', 'core.worktree', home.root)
+  await wikiWriteFile(folder.root, 'a.md', 'text')
+  folder.git('config', '--unset', 'core.worktree')
+  expect(folder.git('ls-tree', '-r', '--name-only', 'HEAD')).toBe('a.md')
+})
+
 test('a write succeeds without git or while git is locked, and a later commit includes it', async () => {
   const folder = folderForTest()
   vi.stubEnv('PATH', folder.root)

@@ -30,7 +30,7 @@ export function pipeGit(root: string, args: readonly string[], input?: Buffer): 
     const takesLock = !READING_COMMANDS.includes(args[0] ?? '')
     if (takesLock) noteGitRun(root, process.pid)
     // Git is not started in the folder: Windows would take a program named "git" there for git itself.
-    const git = spawn('git', ['-C', root, ...args], { env: gitEnv(root), stdio: 'pipe', windowsHide: true })
+    const git = spawn('git', ['-C', root, ...args], { env: gitEnv(root, args), stdio: 'pipe', windowsHide: true })
     if (takesLock && git.pid !== undefined) noteGitRun(root, git.pid)
     const [output, complaints]: [Buffer[], Buffer[]] = [[], []]
     git.on('error', reject)
@@ -51,8 +51,12 @@ function textOf(bytes: Buffer): string {
   return bytes.toString().trim()
 }
 
-/** Variables such as GIT_DIR would send the commit to another repository, and so would one above a damaged one. */
-function gitEnv(root: string): NodeJS.ProcessEnv {
+/**
+ * Variables such as GIT_DIR would send the commit to another repository, and so would one above a damaged one. A setting
+ * of the repository (`core.worktree`) could make git record another folder, such as the user's home.
+ */
+function gitEnv(root: string, [command]: readonly string[]): NodeJS.ProcessEnv {
   const own = Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_'))
-  return { ...Object.fromEntries(own), GIT_CEILING_DIRECTORIES: dirname(root) }
+  const env = { ...Object.fromEntries(own), GIT_CEILING_DIRECTORIES: dirname(root) }
+  return command === 'init' ? env : { ...env, GIT_WORK_TREE: root } // `git init` refuses it.
 }
