@@ -37,6 +37,13 @@ test.each([
   ['a list below needs its blank line', 'Old.\n2. two', 'Old.', 'New.\n\n', 'New.\n\n2. two'],
   ['a table below needs its blank line', 'Old\n| a |\n| - |', 'Old', 'New\n\n', 'New\n\n| a |\n| - |'],
   ['a row takes none along', '| a |\n| - |\n| 1 |\n| 2 |', '| 1 |', '\n\n| 3 |\n\n', '| a |\n| - |\n| 3 |\n| 2 |'],
+  [
+    'a row of a quotation, too',
+    '> | a |\n> | - |\n> | 1 |\n> | 2 |',
+    '> | 1 |',
+    '> | 3 |\n\n',
+    '> | a |\n> | - |\n> | 3 |\n> | 2 |',
+  ],
 ])('%s', (_name, text, quoted, written, expected) => {
   expect(replace(text, quoted, written)).toBe(expected)
 })

@@ -3,7 +3,8 @@
 
 import { lineAt } from '../../wiki/headerLines.ts'
 
-const TABLE_ROW = /^[ \t]*\|/
+/** Also in a quotation. */
+const TABLE_ROW = /^[ \t>]*\|/
 /** The line below a table's head, without white space at its ends. */
 const BELOW_TABLE_HEAD = /^\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?$/
 const BREAK_BEFORE = /^[ \t]*\r?\n/
