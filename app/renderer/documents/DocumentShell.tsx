@@ -145,7 +145,7 @@ interface MainTabProps {
   actions: ShellActions
   map: ShellMapState
   openPage: OpenInShell
-  /** There are no tabs, and no room at the side: the local graph stands below the text. */
+  /** True when there are no tabs and no room at the side: the local graph then stands below the text. */
   isAlone: boolean
 }
 
@@ -153,7 +153,7 @@ function MainTab({ shell, actions, map, openPage, isAlone }: MainTabProps) {
   const { page, title = page.title, header, body, aside, left } = shell
   const scrollRef = useRef<HTMLElement>(null)
   const hasNote = !(left && page.noResearchNote)
-  // A change of tabs leaves the page's text alone, however long it is.
+  // The text is kept, so that a change of tabs does not draw it again, however long it is.
   const text = useMemo(() => hasNote && body?.(openPage), [hasNote, body, openPage])
   const outline = hasNote ? { open: actions.outlineOpen, onToggle: actions.toggleOutline } : null
   return (
@@ -194,7 +194,7 @@ function MainTab({ shell, actions, map, openPage, isAlone }: MainTabProps) {
   )
 }
 
-/** A source tab is called by its title, also after the source was deleted. */
+/** Returns the function that labels the tabs of sources by their titles, also after a source was deleted. */
 function useSourceLabels(): (tab: PageTab) => TabLabel | null {
   const { t } = useTranslation('page')
   const books = useBookStore((state) => state.books)

@@ -30,7 +30,7 @@ export interface OutputDocumentPageProps {
   onRenamed: (newRel: string) => void
   onOpenPage: (rel: string) => Promise<void>
   onOpenBook: (bookId: string, options?: { from?: ReaderOrigin; position?: ReaderPosition }) => void
-  /** Leads to the topics home. */
+  /** Opens the topics home. */
   onBrowse: () => void
 }
 
@@ -105,8 +105,8 @@ function OutputDocEditor({ page, onOpenPage, onOpenBook, onBrowse, ...caret }: O
   const notes = useReviewNotes(page)
   const editor = useRef<WikiEditorHandle>(null)
 
-  // The shell stands from the start, also before the index has the page: moving the editor into it later would take
-  // the caret from under the user's hands.
+  // The shell is there from the start, also before the index has the page: moving the editor into it later would lose
+  // the user's caret.
   const indexed = index.byRel.get(rel)
   const isIndexed = indexed !== undefined
   const unindexed = useMemo(() => ({ ...pageEntryFromText(rel, '', null), outLinks: [], danglingLinks: [] }), [rel])

@@ -23,7 +23,7 @@ export interface PageReadingViewProps
   extends TopicShellProps,
     Pick<DocumentShellProps, 'index' | 'onOpenPage' | 'onOpenBook'> {
   document: PageDocument
-  /** Null when the index does not hold the page. */
+  /** The page's entry; null when the index does not hold the page. */
   page: WikiPageEntry | null
   onRenameTopic?: (() => void) | undefined
 }
@@ -66,7 +66,7 @@ function TopicReadingView({ document, bodyOf, onRenameTopic, ...shell }: ViewPro
   const header = (
     <>
       <TopicTitleBlock page={shell.page} onRename={onRenameTopic} />
-      {/* Without a note there is no body to ask, yet the topic's status and sources can be unsaved. */}
+      {/* A topic without a note has no body that would show the banner, yet its status and sources can be unsaved. */}
       {shell.page.noResearchNote && <UnsavedTextBanner page={document} />}
     </>
   )

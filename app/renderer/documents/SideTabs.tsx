@@ -1,5 +1,5 @@
-// The contents of the tabs beside the main one. Both are drawn again only when something of their own changes, so
-// that neither a key in the main page nor a switch between other tabs costs them anything.
+// The contents of the tabs beside the main one: a page or a source. Each is drawn again only when something of their
+// own changes, so that neither a key in the main page nor a switch between other tabs costs them anything.
 
 import { memo } from 'react'
 import type { TitleIndex } from '../wiki/links.ts'
@@ -13,13 +13,13 @@ import type { TabHandlers } from './useShellActions.ts'
 interface SideTabProps {
   tab: PageTab
   handlers: TabHandlers
-  /** Null unless it is meant for this tab. */
+  /** The place to scroll to; null unless it is meant for this tab. */
   anchor: TabAnchor | null
   topicRel: string | undefined
 }
 
 interface PageTabProps extends SideTabProps {
-  /** The tab is the one that its pane shows. */
+  /** True for the tab that its pane shows. */
   active: boolean
   index: WikiIndex
   names: TitleIndex
@@ -35,7 +35,8 @@ export const PageTabContent = memo(function PageTabContent(props: PageTabProps) 
     rel: tab.rel,
     page,
     names: props.names,
-    // A topic without a note shows no text of its own: what was written here would not be seen there.
+    // A topic without a note is only read here: its own page shows no text, and so nothing that was written in this
+    // tab.
     readOnly: tab.readOnly || page?.noResearchNote,
     // A page that was opened in the background cannot scroll until it is shown.
     locate: props.active && anchor?.blockId ? { blockId: anchor.blockId, seq: anchor.seq } : null,
@@ -65,9 +66,9 @@ export const PageTabContent = memo(function PageTabContent(props: PageTabProps) 
 })
 
 interface SourceTabProps extends SideTabProps {
-  /** It is the active tab of the focused pane, and so takes the reader's keys. */
+  /** True for the active tab of the focused pane, which takes the reader's keys. */
   active: boolean
-  /** It fills the shell. */
+  /** True while the source fills the shell. */
   focused: boolean
 }
 

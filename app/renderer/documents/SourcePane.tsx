@@ -12,7 +12,7 @@ import { DocCardFrame } from './page/DocCardFrame.tsx'
 
 export const MIN_MOUNTED_SOURCE_TABS = 2
 
-/** `onRead` leaves for the reader's own page. */
+/** A source in a tab. `onRead` leaves for the reader's own page. */
 export function SourcePane({ onRead, ...reader }: EmbeddedBookReaderProps & { onRead(): void }) {
   const { t } = useTranslation('page')
   const book = useBookStore(({ books }) => books.find(({ id }) => id === reader.bookId))
@@ -35,7 +35,7 @@ export function useMountedSourceTabIds(state: PageTabsState): readonly string[] 
   return recent.slice(0, Math.max(MIN_MOUNTED_SOURCE_TABS, active.length))
 }
 
-/** The focused pane's comes first. */
+/** Returns the active tabs that show a source, that of the focused pane first. */
 function activeSourceTabIds(state: PageTabsState): string[] {
   const paneIds = new Set([state.focusedPane, ...state.panes.map(({ id }) => id)])
   return [...paneIds].flatMap((paneId) => {

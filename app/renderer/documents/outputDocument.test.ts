@@ -5,7 +5,7 @@ import { resetWiki } from '../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { outputCitedBlocks, renameOutputDoc } from './outputDocument.ts'
 
-test('cited blocks are those of pages, each once, in the order of the text', () => {
+test('the cited blocks are those of pages, each once, in the order of the text', () => {
   const names = buildTitleIndex(testIndex('concepts/Some Page.md', 'concepts/C# basics.md'))
   const text = `[[Some Page#^zz99]] [[Some Page#^ab12|here]] [[Some Page#^zz99]] [[Some Page#^no]] [[Some Page]]
     [[C# basics#^cd34]] [[book:b1#^ef56]] [[Missing#^gh78]]`

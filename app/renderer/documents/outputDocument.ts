@@ -12,14 +12,17 @@ import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 import type { WikiIndex } from '../wiki/wikiIndex.ts'
 
-/** What is wrong with a trimmed title, or null. */
+/** Returns what is wrong with a trimmed title, or null. */
 export function validateOutputTitle(title: string): string | null {
   if (title === '') return i18n.t('topics:errors.titleEmpty')
   if (ILLEGAL_TITLE_CHARS.test(title)) return i18n.t('topics:errors.titleIllegalChars')
   return title.startsWith('.') ? i18n.t('topics:errors.titleLeadingDot') : null
 }
 
-/** Returns the summary's path afterwards. Fails with a message for the user, also when its text cannot be saved. */
+/**
+ * Renames the summary, and returns its path afterwards. Fails with a message for the user, also when its text cannot be
+ * saved.
+ */
 export async function renameOutputDoc(rel: string, typed: string): Promise<string> {
   const { root, tree } = useWikiStore.getState()
   const input = typed.trim()
@@ -45,7 +48,7 @@ export function outputCitedRels(index: WikiIndex, rel: string): string[] {
   return [...new Set(index.byRel.get(rel)?.outLinks)].filter((cited) => cited !== rel && index.byRel.has(cited))
 }
 
-/** From the path of a cited page to the ids of its cited blocks, in the order of the text. */
+/** Returns the ids of the cited blocks, in the order of the text, by the path of their page. */
 export function outputCitedBlocks(text: string, names: TitleIndex): Map<string, string[]> {
   const blocks = new Map<string, string[]>()
   function note(inner: string): null {

@@ -18,7 +18,7 @@ const finish = () => useCiteSessionStore.getState().finish()
 export function useShellCiteSession({ state, enabled, dispatch }: PageTabs, onStart: () => void): CiteSession | null {
   const session = useCiteSessionStore((store) => store.session)
   const sessionId = session?.id
-  /** Whether a session has opened the second pane, which is closed after the last one that follows. */
+  /** True if a session has opened the second pane, which is closed after the last session that follows. */
   const openedPane = useRef(false)
   const idWithSource = useRef<number>(undefined)
 

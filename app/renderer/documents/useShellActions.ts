@@ -1,4 +1,4 @@
-// What can be done in a document shell: `ShellActions` for the screen around it, `TabHandlers` for its tabs' contents.
+// The actions in a document shell: `ShellActions` for the screen around it, `TabHandlers` for its tabs' contents.
 
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -25,11 +25,14 @@ const TOPIC_OUTLINE_KEY = 'wiki.topicOutlineOpen'
 export const readTopicOutlineOpen = () => readOpenFlag(TOPIC_OUTLINE_KEY)
 export const writeTopicOutlineOpen = (open: boolean) => store(TOPIC_OUTLINE_KEY, String(open))
 
-/** The same functions for as long as the shell lives, so that a tab is drawn again only for its own sake. */
+/**
+ * The functions for the tabs' contents. They stay the same for as long as the shell lives, so that a tab is drawn again
+ * only when something of its own changes.
+ */
 export interface TabHandlers extends Pick<ShellActions, 'openPeek' | 'openAlone' | 'openNote' | 'toggleOutline'> {
   openInMainPane: OpenInShell
   followLinkInTab(tabId: string, rel: string, options?: OpenTabOptions): void
-  /** A cited place opens in a tab; for a source as a whole the screen decides. */
+  /** Opens a cited source. A place in it opens in a tab; for a source as a whole the screen decides. */
   followSourceLink(bookId: string, options?: { position?: ReaderPosition | undefined }): void
   openTopic(rel: string): void
   /** Shows a page or a source on its own. */
@@ -101,7 +104,7 @@ function createTabHandlers(now: () => ShellView): TabHandlers {
 
   function openAlone(rel: string): void {
     const book = booksById(useBookStore.getState().books).get(bookIdFromTabRel(rel) ?? '')
-    // Left to the screen, such a source would only be opened beside the topic again.
+    // The shell opens such a source itself: the screen would only open it beside the topic again.
     if (now().shell.left && isWideLayout() && book && book.format !== 'transcript') {
       openPeek(rel)
       now().setFocusRel(rel)

@@ -1,4 +1,5 @@
-// What the rest of the program asks of an open shell: show this page, show this source, follow these renames.
+// Carries out what the rest of the program asks of an open shell: show this page, show this source, follow these
+// renames.
 
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useCiteSessionStore } from '../editor/cite/citeSession.ts'
@@ -35,7 +36,7 @@ export function useShellRequests(tabs: PageTabs, shell: DocumentShellProps): voi
       if (lastRelMoves === before.lastRelMoves || lastRelMoves?.root !== root) return
       for (const move of lastRelMoves.moves) {
         dispatch({ ...move, type: 'renameRel' })
-        // Together with the tabs: a session ends when no tab shows its source.
+        // The cite session follows together with the tabs: it ends when no tab shows its source.
         useCiteSessionStore.getState().follow(move)
       }
     })

@@ -1,4 +1,4 @@
-// Who has edited a page: the user, the assistant, or both.
+// Shows who has edited a page: the user, the assistant, or both.
 
 import { User } from 'lucide-react'
 import { AskAiOrbIcon } from '../assistant/AskAiOrbIcon.tsx'
@@ -8,7 +8,7 @@ import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 
 type Editors = PageAttribution | null | undefined
 
-/** For the line of facts under a page's title. */
+/** The editors of a page, for the line of facts under its title. */
 export function PageEditors({ rel }: { rel: string }) {
   return <EditedByAvatars editors={useWikiIndexStore(({ attribution }) => attribution.get(rel))} />
 }

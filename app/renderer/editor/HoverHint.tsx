@@ -11,7 +11,7 @@ export interface LinkHint {
 
 interface HoverHintProps {
   container: HTMLElement
-  /** The hint for the element under the pointer, if it has one. */
+  /** Returns the hint for the element under the pointer, if it has one. */
   hintAt(target: Element): LinkHint | null
 }
 

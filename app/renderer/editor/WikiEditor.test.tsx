@@ -44,7 +44,7 @@ test('a native document is reported as a document', async () => {
 })
 
 test("a composed word is reported as the user's edit, also when a module sets its state right after it", async () => {
-  vi.stubGlobal('requestIdleCallback', () => {}) // so that the module never starts by itself
+  vi.stubGlobal('requestIdleCallback', () => {}) // the module then never starts by itself
   const onChange = vi.fn()
   const page = await mountEditor('```quillmere-module {"version":1}\n<p>Clock</p>\n```\n\nWater', { onChange })
   const { dom } = page.editor.view

@@ -71,7 +71,7 @@ export function WikiEditor(props: WikiEditorProps) {
       )}
     >
       {editor && liveReview && !hasSideNotes && <LiveReviewBar editor={editor} live={liveReview} />}
-      {/* Whatever floats over the text is placed inside this column. */}
+      {/* This column also holds whatever floats over the text. */}
       <div
         ref={setColumn}
         className="relative mx-auto max-w-180"
@@ -111,7 +111,7 @@ interface EditorPartsProps {
   hasSideNotes: boolean
 }
 
-/** The text, and everything that needs the editor to exist. */
+/** The text, and everything else that needs the editor. */
 function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }: EditorPartsProps) {
   const { rel, readOnly = false, focusEnd = false } = props
   useLocateBlock(editor, props.locate, props.onLocated)
@@ -125,12 +125,14 @@ function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }
 
   useLayoutEffect(() => {
     if (!focusEnd || readOnly || editor.isDestroyed) return
-    // At once: the editor's own command waits for the next frame, and keys typed until then would go nowhere.
+    // The selection is set at once: the editor's own command waits for the next frame, and keys typed until then would
+    // go nowhere.
     editor.view.dispatch(editor.state.tr.setSelection(Selection.atEnd(editor.state.doc)).scrollIntoView())
     editor.view.focus()
     const timer = setTimeout(() => {
       if (editor.isDestroyed) return
-      // A menu that closes takes the focus back. Otherwise a word may have been begun, which must not be disturbed.
+      // The editor gets the focus only if it lost it, as to a menu that closes. If it has the focus, the user may be
+      // composing a word, which must not be disturbed.
       if (!editor.view.hasFocus()) editor.commands.focus()
       latest.current.onFocusedEnd?.()
     })

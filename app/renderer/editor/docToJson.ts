@@ -5,7 +5,10 @@ import type { Node } from '@tiptap/pm/model'
 
 const blockJson = new WeakMap<Node, EditorNode>()
 
-/** A block that a key left alone is the same object as before, so that whatever is known about it can be reused. */
+/**
+ * Returns the document as JSON. A block that a key left alone is the same object as before, so that whatever is known
+ * about it can be reused.
+ */
 export function docToJson(doc: Node): EditorNode {
   const content = doc.children.map((block) => {
     let json = blockJson.get(block)

@@ -1,4 +1,4 @@
-// What the editor knows of the world around its page, at the moment it is asked.
+// Tells the editor what it needs to know of the sources and pages around its own, at the moment it asks.
 
 import { askAiAbout } from '../assistant/askAiAbout.ts'
 import { useBookStore } from '../library/useBookStore.ts'
@@ -11,7 +11,7 @@ export function libraryOf({ library }: WikiEditorProps): EditorLibrary {
   return library ?? { books: useBookStore.getState().books, index: useWikiIndexStore.getState().index }
 }
 
-/** The topic that a link or citation made on this page belongs to. */
+/** Returns the topic that a link or citation made on this page belongs to. */
 export function citingTopicRel(props: WikiEditorProps): string | null {
   return props.getTopicRel?.() || topicRelOfPage(libraryOf(props).index, props.rel)
 }

@@ -1,4 +1,4 @@
-// What a page view tells the page editor, and what it can ask of it.
+// The props through which a page view talks to the page editor.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Ref, RefObject } from 'react'
@@ -15,7 +15,7 @@ export interface LocateRequest {
 }
 
 export interface EditorChange {
-  /** A module set its own state, which it may do on a timer: that must not put off the page's save. */
+  /** True if a module set its own state, which it may do on a timer: that must not put off the page's save. */
   isModuleState: boolean
 }
 
@@ -26,15 +26,15 @@ export interface WikiEditorHandle {
 /** The editor as the owner of the page's text sees it. */
 export interface ShownText {
   /**
-   * Shows a text that was changed elsewhere; nothing is reported. While a word is being composed in a block that would
+   * Shows a text that was changed elsewhere, without reporting it. While a word is being composed in a block that would
    * change, nothing happens, and the returned promise resolves when it is time to try again.
    */
   update(text: Pick<WikiEditorProps, 'rel' | 'body' | 'document'>): Promise<void> | null
-  /** Resolves when the word that is being composed has ended and was reported. Null while there is none. */
+  /** Resolves when the word that is being composed has ended and was reported. Returns null while there is none. */
   unfinishedWord(): Promise<void> | null
 }
 
-/** What can be linked to and cited. */
+/** The pages and sources that can be linked to and cited. */
 export interface EditorLibrary {
   books: readonly Book[]
   index: WikiIndex
@@ -48,17 +48,17 @@ export interface WikiEditorProps
   /** The page's markdown without its frontmatter. Read once, on mounting: later texts go through `onShown`. */
   body?: string
   onChange?(markdown: string, change: EditorChange): void
-  /** Takes the place of `body`, and changes then go to `onDocumentChange`. Also read once. */
+  /** A native document in place of `body`. Changes then go to `onDocumentChange`. Also read once. */
   document?: EditorNode | null
   onDocumentChange?(document: EditorNode, change: EditorChange): void
   readOnly?: boolean
-  /** Whether citing and copying with a citation are offered. They are, unless this is false. */
+  /** False if citing and copying with a citation are not offered. */
   citable?: boolean
-  /** Without it the editor asks the stores. */
+  /** The pages and sources to offer. Without this the editor asks the stores. */
   library?: EditorLibrary
-  /** The topic that a citation from this page belongs to, where the page view knows better than the index. */
+  /** Returns the topic that a citation from this page belongs to, where the page view knows better than the index. */
   getTopicRel?(): string | null | undefined
-  /** True while the slash menu or the link suggestions are open. */
+  /** Called with true when the slash menu or the link suggestions open, and with false when they close. */
   onSuggestingChange?(active: boolean): void
   kind?: EditorKind
   locate?: LocateRequest | null
@@ -69,9 +69,9 @@ export interface WikiEditorProps
   onShown?(text: ShownText): () => void
   focusEnd?: boolean
   onFocusedEnd?(): void
-  /** The content is one block of a review: a leading title stays, and there is no live review. */
+  /** True if the content is one block of a review: a leading title stays, and there is no live review. */
   fragment?: boolean
-  /** How that block is marked. Read once, like the content. */
+  /** The mark of that block. Read once, like the content. */
   reviewMark?: ReviewMark
   /** Reviews the assistant's changes inside this editor. It may come and go. */
   liveReview?: LiveReview

@@ -35,7 +35,9 @@ export function wikiLinkAttrs(target: string, title: string | null | undefined) 
   return { raw, target: name, alias, bookId: bookIdOfTarget(target), blockId: null }
 }
 
-/** A title may hold what would end the link early: line breaks, and brackets that don't pair up. */
+/**
+ * Returns the title as an alias, without what would end the link early: line breaks, and brackets that don't pair up.
+ */
 function aliasOf(title: string): string {
   const line = title.replace(/\s*[\r\n]\s*/g, ' ').trim()
   return FITS_IN_LINK.test(line) ? line : line.replaceAll('[', '［').replaceAll(']', '］')

@@ -11,20 +11,22 @@ const LOCATE_RETRY_MS = 200
 const LOCATE_FLASH_MS = 1500
 const FLASH = { backgroundColor: 'color-mix(in srgb, var(--warning) 20%, transparent)', borderRadius: '4px' }
 
-/** Blocks inside quotes, containers and tables have no ids, and are not found. */
+/**
+ * Scrolls to the block, and returns false if it is not found. Blocks inside quotes, containers and tables have no ids.
+ */
 export function scrollToBlock(editor: Editor, blockId: string): boolean {
   const pos = findBlock(editor.state.doc, blockId)
   const element = pos === null ? null : editor.view.nodeDOM(pos)
   if (!(element instanceof HTMLElement)) return false
   keepInView(element)
-  // Not a class: the editor takes any change of its elements for an edit, and draws them anew without it.
+  // The flash is no class: the editor takes any change of its elements for an edit, and draws them anew without it.
   element.animate([FLASH, { ...FLASH, offset: 0.8 }, { borderRadius: FLASH.borderRadius }], LOCATE_FLASH_MS)
   return true
 }
 
 /**
- * A page that has just opened still moves: its column widens for a review's notes, pictures arrive. The view follows
- * the block for as long as it flashes, unless the user takes over.
+ * Keeps the block in view for as long as it flashes, unless the user takes over. A page that has just opened still
+ * moves: its column widens for a review's notes, pictures arrive.
  */
 function keepInView(element: HTMLElement): void {
   const following = new AbortController()

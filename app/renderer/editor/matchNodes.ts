@@ -5,12 +5,12 @@ import { SOURCE_ATTRIBUTES } from '../wiki/review/blockChanges.ts'
 import { diffRuns } from '../wiki/review/sequenceDiff.ts'
 import { sharedEnds } from './review/sharedEnds.ts'
 
-/** Of the longer text, two blocks that are alike share at least this much at their beginnings and ends. */
+/** The least share of the longer text that two blocks have in common at their beginnings and ends if they are alike. */
 const MIN_SHARED = 0.5
 
 /**
- * For each old node the index of its new version, ascending; undefined for one that was removed. The old node at
- * `newLine` is empty, and nothing that has words is its new version.
+ * Returns for each old node the index of its new version, ascending; undefined for one that was removed. The old node
+ * at `newLine` is empty, and nothing that has words is its new version.
  */
 export function matchNodes(
   nodes: readonly Node[],
@@ -34,7 +34,7 @@ export function matchNodes(
   return became
 }
 
-/** Those that are alike first; then whatever stands in the same place was rewritten. */
+/** Matches nodes that are alike first. Then the remaining ones in the same place count as rewritten. */
 function matchChanged(nodes: ReadonlyArray<Node | null>, newNodes: readonly Node[]): Array<number | undefined> {
   let next = 0
   const found = nodes.map((node) => {
@@ -61,12 +61,12 @@ function areAlike(a: Node, b: Node): boolean {
   return start + end >= Math.max(old.length, now.length) * MIN_SHARED
 }
 
-/** Whether a node can stay, its content and attributes changed. */
+/** Returns whether the old node can become the wanted one by a change of its content and attributes. */
 function canBecome(old: Node, wanted: Node): boolean {
   return old.type === wanted.type || [old, wanted].every((node) => node.isTextblock && !node.type.spec.code)
 }
 
-/** The same for two nodes that a file holds as the same text, and whose block ids are the same. */
+/** Returns a key that is the same for two nodes which a file holds as the same text with the same block ids. */
 export function storedKey(node: Node): string {
   const { [SOURCE_ATTRIBUTES[node.type.name] ?? '']: _source, ...attrs } = node.attrs
   const own = JSON.stringify([node.type.name, attrs, node.marks])
@@ -75,7 +75,7 @@ export function storedKey(node: Node): string {
   return `${own}<${content.content.map(storedKey).join('')}>`
 }
 
-/** How many blanks end the node. A file does not hold them, except in code. */
+/** Returns how many blanks end the node. A file does not hold them, except in code. */
 export function blanksAtEnd({ lastChild, type }: Node): number {
   return lastChild?.text === undefined || type.spec.code ? 0 : lastChild.text.length - lastChild.text.trimEnd().length
 }

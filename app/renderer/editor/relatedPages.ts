@@ -4,7 +4,9 @@ import { citedBookIds } from '../wiki/relationMap.ts'
 import { pageTopicRels } from '../wiki/topics/topicRelations.ts'
 import type { WikiIndex, WikiPageEntry } from '../wiki/wikiIndex.ts'
 
-/** The topics that link to the page, that it belongs to, or whose own pages link to it; in the index's order. */
+/**
+ * Returns the topics that link to the page, that it belongs to, or whose own pages link to it; in the index's order.
+ */
 export function topicsUsingPage(index: WikiIndex, rel: string): string[] {
   const page = index.byRel.get(rel)
   if (!page || !isKnowledge(page)) return []
@@ -18,14 +20,16 @@ export function topicsUsingPage(index: WikiIndex, rel: string): string[] {
   return index.byType.question.map((topic) => topic.rel).filter((topicRel) => using.has(topicRel))
 }
 
-/** The sources that the page cites itself, or that a summary cites which is linked with it in either direction. */
+/**
+ * Returns the sources that the page cites itself, or that a summary cites which is linked with it in either direction.
+ */
 export function relatedBookIdsOfPage(index: WikiIndex, rel: string): string[] {
   const page = index.byRel.get(rel)
   if (!page || !isKnowledge(page)) return []
   const linked = new Set([...page.outLinks, ...(index.backlinks.get(rel) ?? [])])
   const summaries = index.byType.output
   const related = new Set([...summaries.filter((summary) => linked.has(summary.rel)), page].flatMap(citedBookIds))
-  // In the order in which the wiki's summaries cite them.
+  // The sources come in the order in which the wiki's summaries cite them.
   return [...new Set([...summaries, page].flatMap(citedBookIds))].filter((id) => related.has(id))
 }
 

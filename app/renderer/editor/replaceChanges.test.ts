@@ -8,7 +8,7 @@ import { replaceChanges } from './replaceChanges.ts'
 
 const read = (markdown: string): Node => wikiEditorSchema().nodeFromJSON(markdownToDoc(markdown))
 
-/** "‸" is the caret. What is typed after the change shows where it has come to. */
+/** Types after a change at the caret, which is written as "‸". The typed text shows where it has come to. */
 function typeAfter(before: string, after: string, typed = 'x'): string {
   const doc = read(before.replace('‸', 'CARET'))
   let caret = 0

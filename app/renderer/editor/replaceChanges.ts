@@ -16,21 +16,24 @@ interface Piece {
 }
 
 /**
- * Afterwards `tr` holds `wanted`, and beside it what no file can hold: blanks at the end of a paragraph, and the empty
- * line in which the user is about to write. `isTyping` says that the next keys go to the caret. Where its paragraph is
- * removed it then gets an empty line of its own, so that they join no other paragraph.
+ * Changes the document of `tr` into `wanted`, but keeps what no file can hold: blanks at the end of a paragraph, and
+ * the empty line in which the user is about to write. `isTyping` says that the next keys go to the caret. Where its
+ * paragraph is removed it then gets an empty line of its own, so that they join no other paragraph.
  */
 export function replaceChanges(tr: Transaction, wanted: Node, isTyping: boolean): void {
   const { selection } = tr
   const isCaret = selection instanceof TextSelection && selection.empty
   replaceChildren(tr, tr.doc, wanted, 0, isTyping && isCaret ? selection.head : null)
   if (!(selection instanceof TextSelection) || tr.selectionSet || !tr.docChanged) return
-  // Words that are added right at the caret stand behind it.
+  // The caret stays before words that are added right there.
   const follow = ({ pos, parentOffset }: ResolvedPos) => tr.doc.resolve(tr.mapping.map(pos, parentOffset > 0 ? -1 : 1))
   tr.setSelection(TextSelection.between(follow(selection.$anchor), follow(selection.$head)))
 }
 
-/** `start` is where the content of `old` begins. The last change is made first, so the positions before it hold. */
+/**
+ * Changes the children of `old` into those of `wanted`. `start` is where the content of `old` begins. The last change
+ * is made first, so the positions before it hold.
+ */
 function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number, caret: number | null): void {
   const [nodes, newNodes] = [old.children, wanted.children]
   const starts = [start]
@@ -99,7 +102,7 @@ function piecesOf(textblock: Node, end: number): Piece[] {
   return pieces
 }
 
-/** Unlike the transaction's own commands it puts in exactly these nodes, or throws. */
+/** Puts in exactly these nodes, or throws, unlike the transaction's own commands. */
 function replaceRange(tr: Transaction, from: number, to: number, nodes: readonly Node[]): void {
   if (from < to || nodes.length > 0) tr.step(new ReplaceStep(from, to, new Slice(Fragment.from(nodes), 0, 0)))
 }

@@ -5,13 +5,15 @@ import { diffRuns } from '../wiki/review/sequenceDiff.ts'
 import { sharedEnds } from './review/sharedEnds.ts'
 import { TOKEN_DIFF_MAX_CELLS, wordTokens } from './review/wordDiff.ts'
 
-/** Beyond this, a page that was rewritten as a whole could take the memory of the window. */
+/**
+ * The largest comparison by lines: beyond it, a page that was rewritten as a whole could take the memory of the window.
+ */
 const LINE_DIFF_MAX_CELLS = 20_000_000
 
 export function replaceFieldText(field: HTMLTextAreaElement, text: string): void {
   const { value, selectionStart, selectionEnd, selectionDirection, scrollTop, scrollHeight } = field
   const [start = 0, end] = [selectionStart, selectionEnd].map((place) => placeIn(text, value, place))
-  // Only what comes or goes above the caret moves its line.
+  // The text above the caret is replaced first, since only that moves the caret's line.
   field.value = text.slice(0, start) + value.slice(selectionStart)
   const moved = field.scrollHeight - scrollHeight
   field.value = text
@@ -21,7 +23,7 @@ export function replaceFieldText(field: HTMLTextAreaElement, text: string): void
 
 /** Returns where a place in the old text lies in the new one. */
 export function placeIn(text: string, old: string, place: number): number {
-  // Most changes lie on one side of it, which is quickly seen.
+  // Most changes lie on one side of the place, which is quickly seen.
   const shared = sharedEnds(old, text)
   if (place < shared.start) return place
   if (place > old.length - shared.end) return place + text.length - old.length
@@ -32,7 +34,7 @@ export function placeIn(text: string, old: string, place: number): number {
   if (!run) return place
   const newStart = startOfLine(newLines, run.bFrom)
   if (line >= run.to) return place + startOfLine(newLines, run.bTo) - startOfLine(lines, run.to)
-  // What is typed next must not run into the line below the removed one.
+  // The caret goes to the end of the line above, so that the next words do not run into the line below the removed one.
   if (run.bFrom === run.bTo) return Math.max(newStart - 1, 0)
   const [changed, now] = [lines.slice(run.from, run.to).join('\n'), newLines.slice(run.bFrom, run.bTo).join('\n')]
   return newStart + placeBehindWord(now, changed, place - startOfLine(lines, run.from))

@@ -13,7 +13,7 @@ export function withSteadyLine(view: EditorView, change: () => void): void {
   if (moved !== 0) scroller.scrollTop += moved
 }
 
-/** The top of the paragraph that holds the caret. */
+/** Returns the top of the paragraph that holds the caret. */
 function lineTop(view: EditorView): number | null {
   const { $head } = view.state.selection
   const line = $head.depth > 0 ? view.nodeDOM($head.before()) : null

@@ -9,7 +9,7 @@ export function deleteWithUndo(
   message: string,
   steps: (chain: ChainedCommands) => ChainedCommands,
 ): boolean {
-  // A step of its own in the history: Undo must not take back the words typed just before.
+  // The deletion is a step of its own in the history: Undo must not take back the words typed just before.
   const chain = editor
     .chain()
     .focus()

@@ -19,19 +19,19 @@ interface PageEditorOptions {
   latest: LatestProps
   nodeStore: WikiNodeStore
   readOnly: boolean
-  /** Asked once, when the editor is made. */
+  /** Returns the editor's extensions and props. Called once, when the editor is made. */
   setUp(): { extensions: AnyExtension[]; editorProps?: EditorOptions['editorProps'] }
 }
 
 /** A word that an input method is composing. Its letters belong to the page's text only once it has ended. */
 interface UnfinishedWord {
-  /** The document as last reported, without the word. */
+  /** The document as it was last reported, without the word. */
   before: Node
   /** Resolves when the word has ended and was reported. */
   reported: Promise<void>
 }
 
-/** Null only in the first render, which is never painted. No later render makes a new editor. */
+/** Returns the editor, and null only in the first render, which is never painted. No later render makes a new one. */
 export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditorOptions): Editor | null {
   const [editor, setEditor] = useState<Editor | null>(null)
 
@@ -47,11 +47,11 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
         ...editorProps,
         attributes: { class: 'page-text', spellcheck: 'false', 'aria-label': i18n.t('editor:common.pageText') },
       },
-      // It looks through every change for deleted nodes, to tell listeners that we don't have.
+      // This extension would look through every change for deleted nodes, to tell listeners that we don't have.
       enableCoreExtensions: { delete: false },
       onBeforeCreate: ({ editor }) => attachNodeStore(editor, nodeStore),
       onUpdate({ editor, transaction }) {
-        // With a module's state, a word that has not been reported yet goes out too, and that is the user's edit.
+        // A word that has not been reported yet goes out together with a module's state, and is the user's edit.
         const isModuleState = word === null && isModuleStateChange(transaction)
         if (editor.view.composing && !isModuleState) {
           word ??= beginWord(transaction.before)

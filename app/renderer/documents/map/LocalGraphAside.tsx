@@ -1,4 +1,4 @@
-// What stands at the right of a page that is no topic: its local graph, and facts about the page in the focused tab.
+// The column at the right of a page that is no topic: its local graph, and facts about the page in the focused tab.
 // Beside two panes there is room only for the facts, and the graph opens from a button.
 
 import { Waypoints } from 'lucide-react'
@@ -20,13 +20,13 @@ interface RelatedConceptsProps {
 
 interface LocalGraphAsideProps extends RelatedConceptsProps {
   tier: 'full' | 'text'
-  /** `page` is the shell's own page, and `aside` holds its facts. */
+  /** True if `page` is the shell's own page, whose facts are in `aside`. */
   isMain: boolean
   aside: ReactNode
   graphHeight: number
   onGraphContainer(element: HTMLElement | null): void
   onResetMap(): void
-  /** Opens the popover whenever this number grows. */
+  /** A counter: the popover opens whenever it grows. */
   revealRequest: number
 }
 
@@ -66,7 +66,7 @@ function NarrowAside(props: LocalGraphAsideProps & { facts: ReactNode }) {
 
   useEffect(() => {
     if (!isOpen) return
-    // Runs before the listener of the tabs, which would close one.
+    // Closes the popover by Escape. Runs before the listener of the tabs, which would close one.
     function closeOnEscape(event: KeyboardEvent): void {
       if (event.key !== 'Escape' || isComposing(event) || isFullMapOpen()) return
       if (event.target instanceof Element && event.target.closest('[data-assistant-panel]')) return

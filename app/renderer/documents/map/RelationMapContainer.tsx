@@ -8,7 +8,7 @@ interface RelationMapContainerProps {
   /** Gets the element when it appears, and null when it goes. */
   onContainer(element: HTMLElement | null): void
   onClose?: (() => void) | undefined
-  /** The room that is kept before the map is there and while it covers the window, so that nothing below jumps. */
+  /** The height that is kept before the map is there and while it covers the window, so that nothing below jumps. */
   height: number
 }
 

@@ -12,7 +12,7 @@ import type { ShellMapState } from './useShellMap.ts'
 /** The height of the map that stands in place of a topic's note. */
 export const SHELL_MAP_HEIGHT = 340
 export const DRAWER_MAP_HEIGHT = 300
-/** The legend below either of the two. */
+/** The height of the legend below a map. */
 export const MAP_LEGEND_HEIGHT = 26
 export const localGraphHeight = ({ outputMap }: DocumentShellProps) => (outputMap ? 520 : 460)
 
@@ -27,7 +27,7 @@ export function ShellMap({ shell, map, tabs, actions }: ShellMapProps) {
   const { page, outputMap } = shell
   const { handlers, isExpanded } = map
   const isTopic = shell.left !== undefined
-  // The page is drawn first: as it opens, and when a typed link makes a new graph.
+  // The graph follows later than the page, which is drawn first: as it opens, and when a typed link makes a new graph.
   const index = useDeferredValue(shell.index, null)
   const { root, graph, ...data } = useRelationMap(index)
 

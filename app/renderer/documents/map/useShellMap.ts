@@ -13,11 +13,11 @@ import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import type { DocumentShellProps, MapActions } from '../shellProps.ts'
 
 interface MapState {
-  /** The folder and the page that all this is about. */
+  /** The folder and the page to which this state belongs. */
   owner: string
   isExpanded: boolean
   isDrawerOpen: boolean
-  /** Counters: each step sends the view back to its centre, or opens the local graph's popover. */
+  /** These two are counters: a step sends the view back to its centre, or opens the local graph's popover. */
   homeRequest: number
   revealRequest: number
   /** The page to cite once the map no longer covers the window, and the editor can have the focus again. */
@@ -37,7 +37,7 @@ export function useShellMap(tabs: PageTabsState, shell: DocumentShellProps) {
 
   const change = (changes: Partial<MapState>) => setState((old) => ({ ...old, ...changes }))
 
-  /** Raising it cancels an expansion that still waits for the page to be saved. */
+  /** A counter: a step cancels an expansion that still waits for the page to be saved. */
   const generation = useRef(0)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another folder or page cancels it too
   useEffect(() => () => void generation.current++, [owner])
@@ -86,7 +86,7 @@ export function useShellMap(tabs: PageTabsState, shell: DocumentShellProps) {
     setContainer,
     isShown: root !== null && isAskedFor,
     showsDrawer: isTopic && state.isDrawerOpen && !isInline,
-    /** False while the topic's graph is still being built. */
+    /** The topic does not count as empty while its graph is still being built. */
     isEmptyTopic: root !== null && !hasMembers && !(loading && graph.nodes.length === 0),
   }
 }

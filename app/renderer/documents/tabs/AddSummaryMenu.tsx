@@ -15,7 +15,10 @@ import {
 } from '../../ui/index.ts'
 import type { WikiIndex, WikiPageEntry } from '../../wiki/wikiIndex.ts'
 
-/** 24 px, level with the tabs' labels, and with a hover that shows on the strip's grey. */
+/**
+ * The classes of a button in the strip: 24 px, level with the tabs' labels, and with a hover that shows on the strip's
+ * grey.
+ */
 export const STRIP_BUTTON_CLASS = 'mb-0.75 size-6 not-data-disabled:hover:bg-press aria-expanded:bg-press'
 
 export interface AddMenuModel extends Omit<NewPageActions, 'index'> {

@@ -18,10 +18,10 @@ interface ShellTabProps {
   tab: PageTab
   label: TabLabel
   isActive: boolean
-  /** The one tab of its strip at which the Tab key stops. */
+  /** True for the one tab of its strip at which the Tab key stops. */
   isTabStop: boolean
   isDragged: boolean
-  /** Pixels away from its place; null while no tab is dragged. */
+  /** The pixels by which the tab is away from its place; null while no tab is dragged. */
   shift: number | null
   menuItems: ReactNode
   onActivate(): void
@@ -85,7 +85,7 @@ export function ShellTab(props: ShellTabProps) {
             className={cn('min-w-0 rounded-badge', focusRing)}
           >
             <span className={cn('block truncate', isActive && 'font-semibold')}>{label.title}</span>
-            {/* As wide as in bold, so that activating a tab moves no other. */}
+            {/* The label is as wide as in bold, so that activating a tab moves no other. */}
             <span
               aria-hidden="true"
               data-title={label.title}

@@ -7,18 +7,21 @@ import { cn } from '../../ui/index.ts'
 
 interface TabPanelProps {
   tabId: string
-  /** Counted from 1. Null while the tab's pane is hidden. */
+  /** The column of the tab's pane, counted from 1. Null while the pane is hidden. */
   column: number | null
   isActive: boolean
-  /** The active tab of the focused pane. */
+  /** True for the active tab of the focused pane. */
   isFocused: boolean
-  /** A reader measures its pages also while it is hidden. Everything else is skipped, which makes a switch quick. */
+  /**
+   * True for a reader, which measures its pages also while it is hidden. Everything else is not laid out then, which
+   * makes a switch quick.
+   */
   keepsLayout: boolean
   onFocusIn(): void
   children: ReactNode
 }
 
-/** What had the keyboard last in each panel. */
+/** The element that had the keyboard last in each panel. */
 const lastFocus = new WeakMap<Element, { element: HTMLElement; caret: Range | null }>()
 
 export function TabPanel({ tabId, column, isActive, isFocused, keepsLayout, onFocusIn, children }: TabPanelProps) {
@@ -29,7 +32,8 @@ export function TabPanel({ tabId, column, isActive, isFocused, keepsLayout, onFo
     if (!isShown) leave(panel.current)
   }, [isShown])
   useLayoutEffect(() => {
-    // Takes the focus only if nothing has it, or something in a hidden tab: never from where the user is typing.
+    // The panel takes the focus only if nothing has it, or something in a hidden tab: never from where the user is
+    // typing.
     const holder = document.activeElement
     if (isFocused && (holder === document.body || holder?.closest('[data-hidden-panel]'))) focusTabPanel(panel.current)
   }, [isFocused])
@@ -49,7 +53,7 @@ export function TabPanel({ tabId, column, isActive, isFocused, keepsLayout, onFo
       style={column === null ? undefined : { gridArea: `2 / ${column}` }}
       className={cn(
         'isolate flex min-h-0 min-w-0 flex-col bg-paper',
-        // The size that it will have again, so that a hidden book is not laid out anew.
+        // A hidden panel keeps the size that it will have again, so that a book in it is not laid out anew.
         column === null && 'absolute top-9 bottom-0 w-[calc(50%-0.5px)]',
         !isShown && ['-z-1', keepsLayout ? 'invisible' : '[content-visibility:hidden]'],
       )}
@@ -70,7 +74,8 @@ function remember({ currentTarget, target }: FocusEvent<HTMLElement>): void {
 function leave(panel: Element | null): void {
   const holder = document.activeElement
   if (holder instanceof HTMLElement && panel?.contains(holder)) holder.blur()
-  // Before every frame, the browser would search a hidden page from end to end for a visible place for its caret.
+  // The selection is removed: before every frame, the browser would search a hidden page from end to end for a visible
+  // place for its caret.
   const selection = getSelection()
   if (selection && panel?.contains(selection.anchorNode)) selection.removeAllRanges()
 }
@@ -88,7 +93,7 @@ export function focusTabPanel(panel: Element | null | undefined): void {
   }
   const { editor } = last.element as TiptapEditorHTMLElement
   if (editor) {
-    // The editor knows its own caret. Meanwhile it may have taken in a citation, and the old range may lie inside that.
+    // The editor knows its own caret. The stored range is no use: it may lie inside a citation that came in meanwhile.
     editor.view.focus()
     return
   }

@@ -23,10 +23,10 @@ type StripOptions = Pick<
 export interface TabPanesProps {
   tabs: PageTabs
   strip: StripOptions
-  /** This pane fills the area alone, without its strip. */
+  /** The pane that fills the area alone, without its strip. */
   soloPaneId?: string | undefined
   contentOf(tab: PageTab, pane: TabPane): ReactNode
-  /** Lies over the whole pane, and takes no input unless its parts ask for it. */
+  /** Draws an overlay over the whole pane, which takes no input unless its parts ask for it. */
   overlayOf?(pane: TabPane): ReactNode
 }
 

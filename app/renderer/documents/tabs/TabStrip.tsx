@@ -18,13 +18,13 @@ export interface TabStripProps {
   pane: TabPane
   index: WikiIndex
   mainTitle: string
-  /** The menu also opens a tab's page on its own and copies a link to it, unless this is false. */
+  /** False if the menu must not offer to open a tab's page on its own and to copy a link to it. */
   pageActions?: boolean
-  /** Null leaves a tab its default label. */
+  /** Returns the label of a tab; null leaves it the default one. */
   labelOf?: ((tab: PageTab) => TabLabel | null) | undefined
   hideMain?: boolean
   drag: TabDragState | null
-  /** There are two panes. */
+  /** True while there are two panes. */
   split: boolean
   onActivate(tabId: string): void
   onClose(tabId: string): void
@@ -33,7 +33,7 @@ export interface TabStripProps {
   onTogglePin(tabId: string): void
   onSplit(tabId: string): void
   onOpenPage(rel: string): void
-  /** Whether a tab's menu offers to open its page on its own. When absent, every tab's menu does. */
+  /** Returns whether a tab's menu offers to open its page on its own. When absent, every tab's menu does. */
   canOpenPage?: ((rel: string) => boolean) | undefined
   onDragStart(event: PointerEvent<HTMLElement>, tab: PageTab, paneId: string): void
   onClosePane?: (() => void) | undefined
@@ -100,7 +100,7 @@ export function TabStrip(props: TabStripProps) {
   )
 }
 
-/** With many tabs in a narrow pane, the active one would lie beyond the list's end. */
+/** Scrolls to the active tab, which can lie beyond the list's end with many tabs in a narrow pane. */
 function useActiveTabInSight(activeId: string, tabCount: number) {
   const list = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a tab that is opened or closed moves the active one

@@ -5,7 +5,7 @@ import { findPane, type PageTabsState, paneTabIndex, type TabPane, tabInsertInde
 
 export const TAB_EDGE_ZONE_FRACTION = 0.15
 
-/** `index` counts the tabs that the strip shows, without the dragged one. */
+/** The place at which a tab is dropped. `index` counts the tabs that the strip shows, without the dragged one. */
 export type TabDropTarget = { kind: 'strip'; paneId: string; index: number } | { kind: 'edge'; side: SplitSide }
 
 export interface TabDragState {
@@ -66,13 +66,13 @@ export function tabDropAction(
   return { type: 'moveToPane', tabId, pane: target.paneId, index }
 }
 
-/** How many pixels each of the pane's tabs stands from its place while the drag lasts. */
+/** Returns by how many pixels each of the pane's tabs is away from its place during a drag. */
 export function tabShifts(pane: TabPane, drag: TabDragState | null, hideMain: boolean): number[] {
   if (!drag) return pane.tabs.map(() => 0)
   const { target, width, dx } = drag
   const others = pane.tabs.filter(({ id }) => id !== drag.tabId)
   const own = pane.tabs.findIndex(({ id }) => id === drag.tabId)
-  // A tab from the other pane comes in as if from the end.
+  // A tab from the other pane moves the others as if it came from the end.
   const from = own < 0 ? pane.tabs.length : own
   const isHere = target?.kind === 'strip' && target.paneId === pane.id
   const to = isHere ? tabInsertIndex(others, drag.pinned, paneTabIndex(pane, target.index, hideMain)) : from

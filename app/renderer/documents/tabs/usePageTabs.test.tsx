@@ -42,7 +42,7 @@ function press(target: Element, key: KeyboardEventInit): Promise<unknown> {
   return act(async () => target.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true })))
 }
 
-/** An open view of the page, whose text cannot be saved until `mend` is called. */
+/** Returns an open view of the page, whose text cannot be saved until `mend` is called. */
 function unsavable(rel: string) {
   let canSave = false
   const stop = registerPageWriter({ root: '/wiki', rel, save: async () => canSave, onHoldChange() {} })
@@ -133,7 +133,7 @@ test.each<[KeyboardEventInit, string, string]>([
   [{ key: '1', metaKey: true }, 'input', 'M* +p a b'],
   [{ key: '8', ctrlKey: true }, 'div', 'M +p a* b'],
   [{ key: '9', ctrlKey: true }, 'div', 'M +p a b*'],
-])('%o in a %s leaves %s', async (key, tag, expected) => {
+])('the key %o in a %s leaves the tabs %s', async (key, tag, expected) => {
   show('M +p a* b')
   await press(document.body.appendChild(document.createElement(tag)), key)
   expect(line()).toBe(expected)

@@ -22,20 +22,26 @@ export const TABS_PERSIST_DELAY_MS = 300
 
 export interface PageTabsOptions {
   storageKey?: string | undefined
-  /** The stored layout is restored once this knows the main page, and without the pages that it does not know. */
+  /**
+   * Returns whether the page exists. The stored layout is restored once the main page does, and without the pages that
+   * do not.
+   */
   pageExists?: PageExists | undefined
-  /** Tabs are also in use on a narrow window. */
+  /** True if tabs are also in use on a narrow window. */
   anyWidth?: boolean | undefined
 }
 
 export interface PageTabs {
   state: PageTabsState
-  /** Tabs are shown, and their keys work. */
+  /** True while tabs are shown and their keys work. */
   enabled: boolean
-  /** The stored layout has been looked at. A tab that is opened before that would be replaced by it. */
+  /** True once the stored layout has been looked at. A tab that is opened before that would be replaced by it. */
   restored: boolean
   openPeek(rel: string, options?: OpenTabOptions): void
-  /** An action that takes a page off the screen first saves it. Returns false when the user then chose to stay. */
+  /**
+   * Runs an action. One that takes a page off the screen saves it first. Resolves to false when that failed and the
+   * user chose to stay.
+   */
   dispatch(action: PageTabsAction): Promise<boolean>
 }
 
@@ -83,7 +89,8 @@ export function usePageTabs(mainRel: string, options: PageTabsOptions = {}): Pag
 
 function useGuardedTabs(mainRel: string) {
   const [state, setState] = useState(() => initialTabsState(mainRel))
-  // Several actions may come before the next render, and each must be judged by what the one before it left.
+  // The state after the last action: several may come before the next render, and each must be judged by what the one
+  // before it left.
   const latest = useRef(state)
   const leaving = useRef(new Set<string>())
 
@@ -130,7 +137,10 @@ function sidePageRels(state: PageTabsState): string[] {
   return allTabs(state).flatMap(({ rel, main }) => (main || isSourceTabRel(rel) ? [] : [rel]))
 }
 
-/** A window that becomes narrow keeps its tabs until all of them are saved: resizing is no moment for a question. */
+/**
+ * Returns whether tabs are in use. A window that becomes narrow keeps them until all are saved: resizing is no moment
+ * for a question.
+ */
 function useTabsInUse(hasRoom: boolean, state: PageTabsState): boolean {
   const [lingers, setLingers] = useState(hasRoom)
   const stopLingering = useEffectEvent(() => setLingers(hasRoom))

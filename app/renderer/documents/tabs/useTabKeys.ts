@@ -28,7 +28,7 @@ export function useTabKeys(enabled: boolean, state: PageTabsState, dispatch: (ac
     if (event.key === 'Escape' && isFreeEscape(event)) closeFocusedTab()
     const command = commandOf(event)
     if (!command) return
-    // Also when the tabs are covered: left to the browser, Control-W would close the window.
+    // The key is also taken when the tabs are covered: left to the browser, Control-W would close the window.
     event.preventDefault()
     if (!isFullMapOpen()) command()
   })
@@ -41,7 +41,7 @@ export function useTabKeys(enabled: boolean, state: PageTabsState, dispatch: (ac
   }, [enabled])
 }
 
-/** Escape does one thing. A key that is held down has done it with its first press. */
+/** Returns whether an Escape may close a tab: not if it has done something else, or is only held down. */
 function isFreeEscape(event: KeyboardEvent): boolean {
   return !(event.defaultPrevented || event.repeat || isComposing(event) || isEditableTarget(event) || isInPopup(event))
 }

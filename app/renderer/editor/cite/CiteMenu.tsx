@@ -22,7 +22,7 @@ export const CITE_MENU_WIDTH = 280
 
 const row = cn(menuRow, focusRingInside, 'enabled:hover:bg-hover disabled:text-ink-4')
 
-/** On first use, so that opening a reader does not load the editor library. */
+/** The code for citing is loaded on first use, so that opening a reader does not load the editor library. */
 const loadCiting = () => import('./citeIntoPages.ts')
 
 export interface CiteMenuProps {
@@ -31,7 +31,7 @@ export interface CiteMenuProps {
   topicRel?: string | null | undefined
   /** The page that the passage comes from. */
   excludeRel?: string
-  /** Called after a failure too. */
+  /** Called when the menu is done, after a failure too. */
   onDone(): void
   className?: string
   style?: CSSProperties

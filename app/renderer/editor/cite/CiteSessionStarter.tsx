@@ -98,8 +98,8 @@ export function insertCitedBlock(view: EditorView, block: EditorNode): number | 
 }
 
 /**
- * When the caret is at either end of a text, returns the place outside it: splitting a heading there would leave an
- * empty one.
+ * Returns the place outside a text when the caret is at one of its ends: splitting a heading there would leave an empty
+ * one.
  */
 function edgeAt({ $from, empty }: Selection, node: Node): number | null {
   const { parent, parentOffset } = $from

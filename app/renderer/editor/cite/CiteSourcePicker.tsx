@@ -45,7 +45,8 @@ export function CiteSourcePicker({ index, books, currentRel, topicRel, onCancel,
 
   return (
     <Dialog open onOpenChange={(isOpen) => isOpen || onCancel()}>
-      {/* At the top, so that the field stays where it is while the list shrinks. The editor takes the focus back. */}
+      {/* The dialog is at the top, so that the field stays where it is while the list shrinks. The editor takes the
+          focus back. */}
       <DialogContent
         closeLabel={t('common.close')}
         finalFocus={false}

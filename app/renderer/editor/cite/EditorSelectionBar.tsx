@@ -1,4 +1,4 @@
-// What can be done with selected text on a page that is only being read.
+// The bar of actions for selected text on a page that is only being read.
 
 import type { Editor } from '@tiptap/core'
 import { Copy, Quote } from 'lucide-react'
@@ -30,7 +30,7 @@ export function EditorSelectionBar({ editor, container, hidden, onCite, onAskAi 
   const bar = useRef<HTMLDivElement>(null)
   const isShown = anchor !== null && !hidden
 
-  // Beside the column's edges a scrolling pane would cut the bar off.
+  // The bar stays within the column, beside whose edges a scrolling pane would cut it off.
   useLayoutEffect(() => {
     if (!isShown || !bar.current) return
     const half = bar.current.offsetWidth / 2

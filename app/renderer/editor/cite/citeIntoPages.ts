@@ -19,7 +19,7 @@ export function blockMarkdown(node: EditorNode): string {
   return docToMarkdown({ type: 'doc', content: [node] }).trim()
 }
 
-/** Fails with a message for the user. */
+/** Appends a citation to a summary. Fails with a message for the user. */
 export async function appendCitation(rel: string, node: EditorNode): Promise<void> {
   const editors = openEditorsOf(rel).filter((editor) => !editor.isDestroyed && editor.isEditable)
   for (const editor of editors) appendInEditor(editor, node)
@@ -30,15 +30,15 @@ export async function appendCitation(rel: string, node: EditorNode): Promise<voi
     return page.trimEnd() + `\n\n${blockMarkdown(node)}\n`.replaceAll('\n', lineBreakOf(page))
   }
   await changePage(root, rel, append, {
-    // The snapshot gets the citation too, so that the assistant's changes stay the only ones to review. If that fails,
-    // the citation is in the file all the same.
+    // The review snapshot gets the citation too, so that the assistant's changes stay the only ones to review. If that
+    // fails, the citation is in the file all the same.
     onWritten: (texts) => markUserRewrite(root, rel, texts, { transform: append }).catch(() => {}),
   })
   useWikiStore.getState().noteExternalWrite(rel)
   await useWikiIndexStore.getState().refresh()
 }
 
-/** Returns the new summary's path. Fails with a message for the user. */
+/** Creates a summary with the citation, and returns its path. Fails with a message for the user. */
 export async function createSummaryWithCitation(topicRel: string, node: EditorNode): Promise<string> {
   const root = requiredRoot()
   const { index } = useWikiIndexStore.getState()

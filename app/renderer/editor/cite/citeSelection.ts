@@ -15,12 +15,15 @@ import { ensureFileBlockIds, quotesOf, withBlockId } from './citedBlockIds.ts'
 import type { PageClipboardRef } from './clipboardRef.ts'
 import { pageExcerptContainer } from './excerptContainer.ts'
 
-/** Read-only views whose page got block ids in its file. */
+/** The read-only views whose page got block ids in its file. */
 const viewsBehindFile = new WeakSet<EditorView>()
-/** Block ids that could not be written to their page. The next citation of the block tries again. */
+/** The block ids that could not be written to their page. The next citation of the block tries again. */
 const unwrittenIds = new Set<string>()
 
-/** Returns the positions of the selection's citable blocks, also of those that had an id before. */
+/**
+ * Gives the selection's citable blocks ids. Returns the positions of the selection's citable blocks, also of those that
+ * had an id before.
+ */
 export function assignSelectionBlockIds(view: EditorView, rel: string, root: string | null): number[] {
   const { from, to } = selectedRange(view.state)
   const transaction = view.state.tr
@@ -44,7 +47,7 @@ export function assignSelectionBlockIds(view: EditorView, rel: string, root: str
   return positions
 }
 
-/** Null when the selection holds no citable block. */
+/** Returns an excerpt of the selection, or null when it holds no citable block. */
 export function buildSelectionExcerpt(view: EditorView, rel: string, root: string | null): EditorNode | null {
   if (view.state.selection.empty) return null
   const positions = assignSelectionBlockIds(view, rel, root)
@@ -55,8 +58,8 @@ export function buildSelectionExcerpt(view: EditorView, rel: string, root: strin
 }
 
 /**
- * For a view that becomes editable: its page is read again if it got ids meanwhile, or its first save would take them
- * for an outside change. Doing so at once would take the selection and the cite menu from under the user's hand.
+ * Reads the page of a view that becomes editable again if it got ids meanwhile: its first save would take them for an
+ * outside change. Reading it earlier would have taken away the selection and the cite menu.
  */
 export function catchUpWithFile(view: EditorView, rel: string): void {
   if (viewsBehindFile.delete(view)) useWikiStore.getState().noteExternalWrite(rel)
@@ -75,7 +78,10 @@ export function selectedSlice(state: EditorState): Slice {
   return state.doc.slice(from, to, true)
 }
 
-/** A triple click or a drag often reaches into the next block without taking anything of it. That block is left out. */
+/**
+ * Returns the range of the selection. A triple click or a drag often reaches into the next block without taking
+ * anything of it: that block is left out.
+ */
 function selectedRange({ doc, selection }: EditorState): { from: number; to: number } {
   const { $from, $to } = selection
   if (!(selection instanceof TextSelection) || $from.sameParent($to)) return selection
@@ -86,8 +92,8 @@ function selectedRange({ doc, selection }: EditorState): { from: number; to: num
 }
 
 /**
- * Inside an excerpt a block id would be read as text, so the quoted copy has none. What the selection cut off and the
- * schema demands, such as an item's first paragraph, is filled in.
+ * Returns the quoted copy without block ids, which would be read as text inside an excerpt. What the selection cut off
+ * and the schema demands, such as an item's first paragraph, is filled in.
  */
 function asQuoted(node: Node): Node {
   if (node.isTextblock) return node.type.create({ ...node.attrs, blockId: null }, node.content)
@@ -95,7 +101,7 @@ function asQuoted(node: Node): Node {
   return node.type.createAndFill(node.attrs, Fragment.fromArray(node.children.map(asQuoted))) ?? node
 }
 
-/** The copy or citation does not wait for this. */
+/** Writes the new ids to the page's file. The copy or citation does not wait for this. */
 async function writeBack(view: EditorView, root: string | null, rel: string, newIds: Set<string>): Promise<void> {
   const writing = root !== null && ensureFileBlockIds(root, rel, quotesOf(view.state.doc, newIds)).catch(() => false)
   if (writing) delayPageReads(root, rel, writing)

@@ -9,19 +9,19 @@ import { titleOfRel } from '../../wiki/paths.ts'
 import type { RelMove } from '../../wiki/useWikiStore.ts'
 
 export interface CiteSession {
-  /** Stays the same when one of its pages is renamed. */
+  /** The session's number, which stays the same when one of its pages is renamed. */
   id: number
   targetRel: string
   targetTitle: string
-  /** A page's path, or "book:" and a source's id. */
+  /** The source of the passages: a page's path, or "book:" and a source's id. */
   sourceRel: string
-  /** False when the page's editor is gone. */
+  /** Inserts a passage at the page's caret. Returns false when the page's editor is gone. */
   insert(block: EditorNode): boolean
 }
 
 interface CiteSessionStore {
   session: CiteSession | null
-  /** Replaces a running session, and returns the id of the new one. */
+  /** Starts a session in place of a running one, and returns its id. */
   start(session: Omit<CiteSession, 'id'>): number
   /** Takes over a page's new path if the session has that page. */
   follow(move: RelMove): void
@@ -46,7 +46,10 @@ export const useCiteSessionStore = create<CiteSessionStore>()((set) => ({
   finish: () => set({ session: null }),
 }))
 
-/** False when no page waits, so that the caller offers its own menu. `sourceRel` is where the passage comes from. */
+/**
+ * Inserts a passage into the waiting page. Returns false when no page waits, so that the caller offers its own menu.
+ * `sourceRel` is where the passage comes from.
+ */
 export function insertIntoCiteSession(block: EditorNode, sourceRel?: string): boolean {
   const { session, finish } = useCiteSessionStore.getState()
   if (!session) return false

@@ -17,14 +17,20 @@ import { openEditorsOf } from './openEditors.ts'
 
 /** A paragraph, heading or list item to cite. It is found by its text. */
 export interface Quote {
-  /** The id that it is to get. */
+  /** The id that the block is to get. */
   blockId: string
   text: string
-  /** How many blocks with the same text follow it. Above it the view may lack one: a heading that repeats the title. */
+  /**
+   * The number of blocks with the same text below it. Those above do not count, since the view may lack one: a heading
+   * that repeats the title.
+   */
   copiesBelow: number
 }
 
-/** Takes the document of the view, in which the blocks have their new ids already. */
+/**
+ * Returns the quotes for the blocks that got new ids. `doc` is the document of the view, in which the blocks have these
+ * ids already.
+ */
 export function quotesOf(doc: Node, newIds: ReadonlySet<string>): Quote[] {
   const blocks = citableNodes(doc).map(({ node }) => ({ blockId: node.attrs.blockId, text: nodeText(node.toJSON()) }))
   return blocks.flatMap(({ blockId, text }, index) => {
@@ -34,7 +40,7 @@ export function quotesOf(doc: Node, newIds: ReadonlySet<string>): Quote[] {
   })
 }
 
-/** False when a block was not found. The file then stays as it is. */
+/** Gives the blocks their ids. Resolves to false when one was not found; the file then stays as it is. */
 export async function ensureFileBlockIds(root: string, rel: string, quotes: readonly Quote[]): Promise<boolean> {
   if (quotes.length === 0) return true
   const editors = openEditorsOf(rel)
@@ -49,7 +55,7 @@ export async function ensureFileBlockIds(root: string, rel: string, quotes: read
   return after !== before
 }
 
-/** Undo does not take the id back: other pages may already cite it. */
+/** Gives a block its id. Undo does not take the id back: other pages may already cite it. */
 export function withBlockId(transaction: Transaction, position: number, blockId: string): Transaction {
   return transaction.setNodeAttribute(position, 'blockId', blockId).setMeta('addToHistory', false)
 }
@@ -76,7 +82,7 @@ function withQuoteIds(page: string, quotes: readonly Quote[]): string | null {
   return native ? serializeNativeTopicDoc(native) : head + docToMarkdown(doc, body)
 }
 
-/** The page may have fewer equal blocks by now than the view had. */
+/** Returns the page's copy of the quoted block. The page may have fewer equal blocks by now than the view had. */
 function copyOf<Block>(quote: Quote, blocks: readonly Block[], jsonOf: (block: Block) => EditorNode) {
   const copies = blocks.filter((block) => isSameText(nodeText(jsonOf(block)), quote.text))
   return copies.at(-1 - quote.copiesBelow) ?? copies[0]

@@ -29,7 +29,7 @@ const quote = (blockId: string, text: string, copiesBelow = 0) => ({ blockId, te
 /** New ids are random. */
 const withPlainIds = (text: string) => text.replace(/(\^|block=)(?!old)[a-z0-9]{6}/g, '$1NEW')
 
-/** From the start of the first words to the end of the last. */
+/** Selects from the start of the first words to the end of the last. */
 async function select(page: TestEditor, first: string, last = first): Promise<void> {
   await page.placeCaret(last)
   const to = page.editor.state.selection.from + last.length
@@ -152,7 +152,7 @@ describe('block ids for a page that is only read', () => {
       '# Lake\n\n## Lake\nText',
       '# Lake\n\n## Lake ^NEW\nText',
     ],
-  ])('go to %s when that is selected, and its quotation leads there', async (_name, words, nth, body, expected) => {
+  ])('block ids go to %s, and its quotation leads there', async (_name, words, nth, body, expected) => {
     const wiki = await resetWiki({ [LAKE]: body })
     const source = await mountEditor(body, { readOnly: true })
     const summary = await mountEditor('', { rel: SUMMARY, names: buildTitleIndex(testIndex(LAKE)) })
@@ -166,7 +166,7 @@ describe('block ids for a page that is only read', () => {
     await expect.poll(() => summary.element.querySelector('[title]')?.textContent).toMatch(/Lake.*2/)
   })
 
-  test('go into its file, each into a paragraph of its own, or not at all', async () => {
+  test('block ids go into the file, each into a paragraph of its own, or not at all', async () => {
     const wiki = await resetWiki({ [LAKE]: 'Same\n\nSame\n\nHas one ^old123\n\nFree\n' })
     expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'Same', 1), quote('bbbb', 'Same')])).toBe(true)
     expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('cccc', 'Free'), quote('dddd', 'Has one')])).toBe(false)
@@ -177,7 +177,7 @@ describe('block ids for a page that is only read', () => {
     ['markdown', (text: string) => text],
     ['markdown with CRLF', (text: string) => text.replaceAll('\n', '\r\n')],
     ['a native document', (text: string) => serializeNativeTopicDoc(toNativeTopicDoc(text))],
-  ])('reach the items of a list, and a heading with text below it: %s', async (_name, stored) => {
+  ])('block ids reach the items of a list, and a heading with text below it: %s', async (_name, stored) => {
     const rel = 'questions/Why.md'
     const wiki = await resetWiki({ 'questions/.gitkeep': '' })
     await createFile(
@@ -192,14 +192,14 @@ describe('block ids for a page that is only read', () => {
     )
   })
 
-  test('change one line end, however the paragraph is spelt', async () => {
+  test('a block id changes one line end, however the paragraph is spelt', async () => {
     const page = '\uFEFF---\r\na: 1\r\n---\r\n\r\n_One_ [site][a]\r\nlines \t\r\n\r\n[a]: https://a.org\r\n'
     const wiki = await resetWiki({ [LAKE]: page })
     expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'One site lines')])).toBe(true)
     expect(wiki.read(LAKE)).toBe(page.replace('lines \t', 'lines ^aaaa'))
   })
 
-  test('go into its open editor instead', async () => {
+  test("block ids go into the page's open editor instead of its file", async () => {
     const body = 'See [[Ice]] **now**\n\n- Item\n- Item'
     const wiki = await resetWiki({ [LAKE]: body })
     const page = await mountEditor(body)
@@ -210,7 +210,7 @@ describe('block ids for a page that is only read', () => {
 })
 
 describe('a citation', () => {
-  test('reaches every open editor of the summary, and not its file', async () => {
+  test('a citation reaches every open editor of the summary, and not its file', async () => {
     const wiki = await resetWiki({ [SUMMARY]: 'Mine\n' })
     const pages = [await mountEditor('Mine', { rel: SUMMARY }), await mountEditor('', { rel: SUMMARY })]
     await pages[0]?.run(() => appendCitation(SUMMARY, passage('A')))
@@ -221,7 +221,7 @@ describe('a citation', () => {
     ])
   })
 
-  test('and a second one at once both reach the file, and the assistant’s change stays to be reviewed', async () => {
+  test('two citations at once both reach the file, and the assistant’s change stays to be reviewed', async () => {
     const wiki = await resetWiki({ [SUMMARY]: 'Mine\n\nThe assistant’s\n' })
     await markUserEdited(wiki.root, SUMMARY, 'Mine\n')
     await mountEditor('Mine', { rel: SUMMARY, readOnly: true })
@@ -231,7 +231,7 @@ describe('a citation', () => {
     expect((await readReviewState(wiki.root, SUMMARY))?.reviewSnapshot).toBe(`Mine${both}`)
   })
 
-  test('starts a new summary of its topic', async () => {
+  test('a citation can start a new summary of its topic', async () => {
     const wiki = await resetWiki({ 'questions/Ice.md': '', '输出/Untitled summary.md': '' })
     await useWikiIndexStore.getState().refresh()
     const rel = await createSummaryWithCitation('questions/Ice.md', passage('A'))
@@ -243,7 +243,7 @@ describe('a citation', () => {
     ['in the middle of a paragraph', 'One Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\nTwo`],
     ['before a paragraph', 'One\n\nTwo', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\nTwo`],
     ['before a heading', 'One\n\n## Two', `One\n\n${cited('A')}\n\n${cited('B')}\n\nmine\n\n## Two`],
-  ])('and the next stay in order at a caret %s, and the user’s words follow', async (_name, body, expected) => {
+  ])('citations stay in order at a caret %s, and the user’s words follow', async (_name, body, expected) => {
     const page = await mountEditor(body)
     await page.placeCaret('Two')
     for (const words of ['A', 'B']) await page.run(() => insertCitedBlock(page.editor.view, passage(words)))

@@ -1,4 +1,4 @@
-// What the clipboard says about where copied text comes from, so that the page editor can cite it on paste. It lies
+// The record on the clipboard of where copied text comes from, so that the page editor can cite it on paste. It lies
 // beside the text as a type of its own and, for writers that may set none, in an attribute of the copied HTML.
 
 import type { ReaderPosition } from '../../library/position.ts'
@@ -7,7 +7,7 @@ export const CLIPBOARD_REF_MIME = 'application/x-quillmere-ref'
 export const CLIPBOARD_REF_ATTR = 'data-quillmere-ref'
 
 export interface BookRefBlock {
-  /** Null where the reader knows no positions. */
+  /** The place in the source; null where the reader knows no positions. */
   position: ReaderPosition | null
   text: string
 }
@@ -20,7 +20,7 @@ export interface BookClipboardRef {
   blocks: BookRefBlock[]
 }
 
-/** Blocks of a wiki page. Written without a kind. */
+/** Blocks of a wiki page. This record is written without a kind. */
 export interface PageClipboardRef {
   v: 1
   kind?: undefined
@@ -39,7 +39,7 @@ export function serializeClipboardRef(ref: ClipboardRef): string {
   return JSON.stringify(ref)
 }
 
-/** Returns null unless every field is valid. */
+/** Returns the record, or null unless every field is valid. */
 export function parseClipboardRef(text: string | null | undefined): ClipboardRef | null {
   const ref = parsedObject(text)
   if (ref?.v !== 1) return null
@@ -94,7 +94,7 @@ function parsedObject(text: string | null | undefined): Fields | null {
   }
 }
 
-/** Null as soon as one block is refused. */
+/** Returns the blocks, or null as soon as one of them is refused. */
 function blocksOf<Block>(value: unknown, read: (block: Fields) => Block | null): Block[] | null {
   if (!Array.isArray(value)) return null
   const blocks = value.map((block) => (typeof block === 'object' && block ? read(block as Fields) : null))

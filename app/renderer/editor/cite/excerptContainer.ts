@@ -18,7 +18,7 @@ export function bookExcerptContainer(bookId: string, position: ReaderPosition | 
   return container({ src: `book:${bookId}`, pos: encodeURIComponent(position ?? '') }, paragraphs)
 }
 
-/** Quotes the first block of the payload. */
+/** Returns an excerpt that names the first block of the payload as its source. */
 export function pageExcerptContainer(content: EditorNode[], { rel, blocks }: PageClipboardRef): EditorNode {
   return container({ src: rel, block: blocks[0]?.blockId ?? '' }, content)
 }

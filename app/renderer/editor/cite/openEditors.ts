@@ -5,7 +5,7 @@ import type { Editor } from '@tiptap/core'
 
 const editorsByRel = new Map<string, Set<Editor>>()
 
-/** Returns a function that takes the editor out again. */
+/** Registers an editor. Returns the function that removes it. */
 export function registerOpenEditor(rel: string, editor: Editor): () => void {
   editorsByRel.set(rel, (editorsByRel.get(rel) ?? new Set<Editor>()).add(editor))
   return () => {

@@ -7,7 +7,10 @@ import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { linkableName } from '../../wiki/links.ts'
 import type { BookClipboardRef, PageClipboardRef } from './clipboardRef.ts'
 
-/** Each paragraph or heading gets the citation of its block, at its end. The nodes themselves stay as they are. */
+/**
+ * Returns the nodes with the citation of its block at the end of each paragraph or heading. The nodes themselves stay
+ * as they are.
+ */
 export function attachBookCitations(nodes: readonly EditorNode[], ref: BookClipboardRef): EditorNode[] {
   return attach(nodes, ref.blocks, ({ position }) => bookCitationNode(ref.bookId, position))
 }
@@ -20,7 +23,10 @@ export function pageCitationLink(pageName: string, blockId: string): EditorNode 
   return wikiLinkNode(`[[${linkableName(pageName)}#^${blockId}]]`)
 }
 
-/** Takes out the bare links to sources, which an earlier paste has left; those with words of their own stay. */
+/**
+ * Returns the node without the bare links to sources that an earlier paste has left. Links with words of their own
+ * stay.
+ */
 export function stripBookCitations(node: EditorNode): EditorNode {
   if (!node.content) return node
   const content = node.content.filter((child) => !isBareBookLink(child)).map(stripBookCitations)
@@ -56,7 +62,7 @@ function attach<Block>(
   return nodes.map(withCitation)
 }
 
-/** Lists only arrange what was copied; everything else counts as one block. */
+/** Returns the copied blocks. Lists only arrange them; everything else counts as one block. */
 function leavesOf(node: EditorNode): EditorNode[] {
   return isListNodeType(node.type) ? (node.content ?? []).flatMap(leavesOf) : [node]
 }

@@ -21,9 +21,9 @@ interface OpenMenu {
 }
 
 interface CiteAction {
-  /** Absent where the page is not citable. */
+  /** Cites the selection; absent where the page is not citable. */
   cite?(): void
-  /** To be placed in the content column; null while it is closed. */
+  /** The cite menu, to be placed in the content column; null while it is closed. */
   menu: ReactNode
 }
 
@@ -43,7 +43,7 @@ export function useCiteAction(editor: Editor, column: HTMLElement, page: WikiEdi
       event.stopPropagation()
       close()
     }
-    // A change that is made elsewhere moves the selection with its text.
+    // The menu stays open after a change that is made elsewhere, which moves the selection with its text.
     const onSelection = ({ transaction }: EditorEvents['selectionUpdate']) =>
       transaction.getMeta('preventUpdate') || close()
     const listeners = new AbortController()

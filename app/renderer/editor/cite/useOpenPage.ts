@@ -1,4 +1,5 @@
-// Inside a document shell, pages open as its tabs. The shell says how; elsewhere each caller has its own way.
+// Opens pages from inside the editor: as tabs in a document shell, which says how, and elsewhere in each caller's own
+// way.
 
 import { createContext, useContext } from 'react'
 import type { OpenPageOptions } from '../nodes/nodeContext.ts'

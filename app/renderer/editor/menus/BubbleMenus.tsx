@@ -20,12 +20,14 @@ const MEDIA_KINDS: Readonly<Record<string, 'image' | 'math'>> = {
   mathBlock: 'math',
 }
 const PLACEMENT: BubbleMenuProps['options'] = { placement: 'top', offset: 8, shift: { padding: 8 } }
-/** The bar appears once the selection has stayed the same for this long, not while it is being dragged out. */
+/**
+ * The time for which the selection has to stay the same before the bar appears, so that it does not show during a drag.
+ */
 const SETTLE_MS = 150
 
 interface EditorBubbleMenuProps {
   editor: Editor
-  /** Another menu is open. */
+  /** True while another menu is open. */
   suppressed: boolean
   onCite?(): void
   onAskAi?(): void
@@ -140,7 +142,7 @@ function SelectionBubble({ editor, pluginKey, showsFor, children }: SelectionBub
   )
 }
 
-/** Blocks are joined by a line break, and an inline node counts as a blank. */
+/** Returns the selected text. Blocks are joined by a line break, and an inline node counts as a blank. */
 export function selectedText({ doc, selection }: EditorState): string {
   return doc.textBetween(selection.from, selection.to, '\n', ' ')
 }

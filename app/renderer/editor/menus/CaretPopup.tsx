@@ -3,7 +3,9 @@
 import type { ComponentProps } from 'react'
 import { cn, Popover, PopoverContent } from '../../ui/index.ts'
 
-/** `contextElement` is the editor's element: the panel follows when anything around it scrolls. */
+/**
+ * The place of the panel. `contextElement` is the editor's element: the panel follows when anything around it scrolls.
+ */
 export interface CaretAnchor {
   getBoundingClientRect(): DOMRect
   contextElement: Element

@@ -25,7 +25,7 @@ export function openImageUrlPrompt(editor: Editor): void {
 
 interface ImageUrlPromptProps {
   anchor: CaretAnchor
-  /** The source is empty when the prompt was cancelled. */
+  /** Receives the source, which is empty when the prompt was cancelled. */
   onDone(src: string, focusGoesElsewhere?: boolean): void
 }
 

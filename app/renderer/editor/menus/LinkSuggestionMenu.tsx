@@ -43,7 +43,7 @@ export function LinkSuggestionMenu({ query, anchor, ...list }: SuggestionMenuPro
 
 export function HighlightedTitle({ text, query }: { text: string; query: string }) {
   if (!query.trim()) return text
-  // Because of the capturing group, every second piece is a match.
+  // Every second piece is a match, because the pattern has a capturing group.
   return text.split(new RegExp(`(${escapeForRegEx(query.trim())})`, 'i')).map((piece, index) =>
     index % 2 === 0 ? (
       piece

@@ -21,7 +21,7 @@ export function SuggestionList<Item extends { group: string }>(props: Suggestion
   useLayoutEffect(() => {
     if (!items[active] || active === hovered.current) return
     hovered.current = undefined
-    // The first row brings its label along.
+    // The label above the first row is shown together with it.
     if (active === 0) list.current?.scrollTo({ top: 0 })
     else list.current?.querySelector('[data-reference-active]')?.scrollIntoView({ block: 'nearest' })
   }, [active, items])

@@ -25,7 +25,7 @@ const listed = (groups: CandidateGroup<{ title: string }>[]) =>
 
 beforeAll(() => i18n.changeLanguage('en'))
 
-test("without a query: the topic's own, then the four most recent; a source goes before a page of the same time", () => {
+test("an empty query offers the topic's own, then the four most recent, of one time the source first", () => {
   const groups = collectLinkCandidates(request)
   expect(listed(groups)).toEqual([
     'This topic · Lakes: Notes on tides, Walden, Algae',
@@ -35,7 +35,7 @@ test("without a query: the topic's own, then the four most recent; a source goes
   expect(listed(collectLinkCandidates({ ...request, topicRel: null }))).toEqual(listed(groups).slice(1))
 })
 
-test('with a query: five of each kind, those that start with it first, and never an excerpt', () => {
+test('a query offers five of each kind, those that start with it first, and never an excerpt', () => {
   expect(listed(collectLinkCandidates({ ...request, query: ' TIDE' }))).toEqual([
     'Source: Tide talk',
     'Summary: Notes on tides',

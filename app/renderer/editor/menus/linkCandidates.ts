@@ -1,5 +1,5 @@
-// What "[[" offers to link and the cite picker offers to cite: sources and pages, ranked and grouped. A library may
-// hold tens of thousands, so texts are looked up only for the few that are shown.
+// Finds what "[[" offers to link and the cite picker offers to cite: sources and pages, ranked and grouped. A library
+// may hold tens of thousands, so texts are looked up only for the few that are shown.
 
 import { i18n } from '../../i18n/index.ts'
 import { type Book, bookRecency, booksById } from '../../library/book.ts'
@@ -35,7 +35,7 @@ export interface CandidateGroup<Item> {
 }
 
 export interface LinkCandidate {
-  /** "book:" and the id of a source, or the path of a page. */
+  /** The target of the link: "book:" and the id of a source, or the path of a page. */
   target: string
   title: string
   bookId?: string
@@ -43,12 +43,12 @@ export interface LinkCandidate {
   kind: LinkKind
   detail: string
   recent: number
-  /** The label of its group. */
+  /** The label of the candidate's group. */
   group: string
 }
 
 export interface CiteCandidate {
-  /** "book:" and the id of a source, or the path of a page. */
+  /** The thing to cite: "book:" and the id of a source, or the path of a page. */
   rel: string
   title: string
   kind: Exclude<LinkKind, 'topic'>
@@ -105,14 +105,14 @@ export function collectCiteCandidates(request: CandidateQuery): CandidateGroup<C
   ]
 }
 
-/** A topic page is its own topic, and a summary names one. Other pages have none here. */
+/** Returns the topic of a page. A topic page is its own topic, and a summary names one. Other pages have none here. */
 export function topicRelOfPage(index: WikiIndex, rel: string): string | null {
   const page = index.byRel.get(rel)
   if (page?.type === 'question') return rel
   return page?.type === 'output' ? (pageTopicRels(page, index)[0] ?? null) : null
 }
 
-/** The topic's sources and summaries, and the concepts and entities that those summaries link to. */
+/** Returns the topic's sources and summaries, and the concepts and entities that those summaries link to. */
 export function topicRelevantTargets(index: WikiIndex, books: readonly Book[], topic: WikiPageEntry): Set<string> {
   const summaries = topicOutputs(index, topic.rel)
   const isKnowledge = (rel: string) => ['concept', 'entity'].includes(index.byRel.get(rel)?.type ?? '')
@@ -123,7 +123,7 @@ export function topicRelevantTargets(index: WikiIndex, books: readonly Book[], t
   ])
 }
 
-/** Sources first, then pages in the index's order. */
+/** Returns the matches: sources first, then pages in the index's order. */
 function findMatches({ index, books, currentRel, query }: CandidateQuery): Match[] {
   const wanted = query.trim().toLowerCase()
   const matches: Match[] = []
@@ -144,7 +144,10 @@ function findMatches({ index, books, currentRel, query }: CandidateQuery): Match
   return matches
 }
 
-/** Titles that start with the query first, then the most recent; equals keep their order. The rest is never sorted. */
+/**
+ * Returns the best matches: titles that start with the query first, then the most recent; equals keep their order. The
+ * rest is never sorted.
+ */
 function bestOf(matches: Match[], limit: number): Match[] {
   const best: Match[] = []
   for (const match of matches) {
@@ -170,7 +173,7 @@ function splitByTopic(matches: Match[], { index, books, topicRel }: CandidateQue
   return { topic, inTopic, others }
 }
 
-/** Returns no group when there are no members. */
+/** Returns a list with the group, or an empty one when it has no members. */
 function groupOf<Item>(label: string, members: Match[], limit: number, toItem: (match: Match) => Item) {
   return members.length > 0 ? [{ label, items: bestOf(members, limit).map(toItem) }] : []
 }

@@ -8,7 +8,7 @@ type ListName = 'bulletList' | 'orderedList'
 
 export const listTypeInputRules = Extension.create({
   name: 'listTypeInputRules',
-  // Before the lists' own rules, which would begin a list inside the item.
+  // These rules come before the lists' own, which would begin a list inside the item.
   priority: 200,
   addInputRules: () => [
     switchRule(/^\s*[-+*] $/, 'orderedList', 'bulletList', () => null),

@@ -16,7 +16,7 @@ describe('the slash menu', () => {
     ['公式块', ['mathBlock']],
     ['LIS', ['bulletList', 'orderedList', 'taskList']],
     ['or', ['orderedList', 'horizontalRule', 'bulletList', 'mathBlock']],
-  ])('finds "%s"', (query, ids) => {
+  ])('the slash menu finds "%s"', (query, ids) => {
     expect(filterSlashItems(query, 'wiki').map(({ id }) => id)).toEqual(ids)
   })
 
@@ -27,14 +27,14 @@ describe('the slash menu', () => {
     ['not after a letter', 'and', 0],
     ['not after a bold letter', '**and**', 0],
     ['not in code', '```\n\n```', 0],
-  ])('opens %s', async (_name, body, count) => {
+  ])('the slash menu opens %s', async (_name, body, count) => {
     const page = await mountEditor(body)
     await page.run(() => page.editor.chain().focus('end').unsetAllMarks().run())
     await page.type('/')
     expect(document.querySelectorAll('[role="menuitem"]')).toHaveLength(count)
   })
 
-  test('runs the active item; after Escape it stays closed, and an old "/" opens nothing', async () => {
+  test('the slash menu runs the active item; after Escape it stays closed, and an old "/" opens nothing', async () => {
     const page = await mountEditor('')
     await page.type('/bt')
     await page.press('ArrowUp', 'Enter')
@@ -45,7 +45,7 @@ describe('the slash menu', () => {
     expect([page.text().trim(), menuName()]).toEqual(['### In /usr', null])
   })
 
-  test('opens the picker of sources to cite, and a new formula for editing', async () => {
+  test('the slash menu opens the picker of sources to cite, and a new formula for editing', async () => {
     const page = await mountEditor('', { library })
     await page.type('/gs')
     await page.press('Enter')
@@ -56,7 +56,7 @@ describe('the slash menu', () => {
     expect(document.querySelector('[role="dialog"]')?.textContent).toContain('Abacus')
   })
 
-  test('hands over to the link suggestions, and the page does not save in between', async () => {
+  test('the slash menu hands over to the link suggestions, and the page does not save in between', async () => {
     const onSuggestingChange = vi.fn()
     const page = await mountEditor('', { library, onSuggestingChange })
     await page.type('/lj')
@@ -66,7 +66,7 @@ describe('the slash menu', () => {
 })
 
 describe('the link suggestions', () => {
-  test('answer at once, mark the query, and replace what was typed', async () => {
+  test('link suggestions appear at once, mark the query, and replace what was typed', async () => {
     const page = await mountEditor('', { library })
     await page.type('湖[[ab')
     expect([...document.querySelectorAll('[role="menuitem"] mark')].map((mark) => mark.textContent)).toEqual([
@@ -81,7 +81,7 @@ describe('the link suggestions', () => {
     expect([page.text().trim(), menuName()]).toEqual(['湖[[concepts/Abacus.md|Abacus]]', null])
   })
 
-  test('close at "]]", open again at the next "[[", and leave Enter alone without a match', async () => {
+  test('link suggestions close at "]]", open again at "[[", and leave Enter alone without a match', async () => {
     const onSuggestingChange = vi.fn()
     const page = await mountEditor('', { library, onSuggestingChange })
     await page.type('[[a]]和[[no /')
@@ -93,7 +93,7 @@ describe('the link suggestions', () => {
     ])
   })
 
-  test('stay out of code', async () => {
+  test('link suggestions stay out of code', async () => {
     const page = await mountEditor('```\nif \n```', { library })
     await page.type('[[')
     expect(menuName()).toBeNull()

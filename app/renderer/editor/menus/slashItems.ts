@@ -1,4 +1,4 @@
-// What the slash menu offers, and how it is searched: in Chinese, in English and by pinyin initials.
+// The items of the slash menu, and the search in them: in Chinese, in English and by pinyin initials.
 
 import { EMPTY_MATH_BLOCK } from '@quillmere/core/wiki/math.ts'
 import type { ChainedCommands, Editor } from '@tiptap/core'
@@ -34,7 +34,7 @@ interface SlashItem {
   group: keyof SlashTexts['groups']
   icon: LucideIcon
   keywords: readonly string[]
-  /** The kinds of page it is offered for; all of them when absent. */
+  /** The kinds of page for which the item is offered; all of them when absent. */
   kinds?: readonly EditorKind[]
   /** Adds its steps to the chain that deletes what was typed, so that one undo takes back both. */
   steps?(chain: ChainedCommands): void
@@ -45,7 +45,7 @@ interface SlashItem {
 export interface LocalizedSlashItem extends Omit<SlashItem, 'group'> {
   title: string
   description: string
-  /** The label of its group. */
+  /** The label of the item's group. */
   group: string
 }
 
@@ -174,7 +174,7 @@ export const SLASH_ITEMS: readonly SlashItem[] = [
   },
 ]
 
-/** Items with a term that starts with the query come first. */
+/** Returns the items that match. Those with a term that starts with the query come first. */
 export function filterSlashItems(
   query: string,
   kind: EditorKind,

@@ -49,14 +49,17 @@ export function createSlashMenu(
   })
 }
 
-/** `pos` is that of the "/". An inline node before it, such as a link, counts as a blank. */
+/** Returns whether a "/" at `pos` may open the menu. An inline node before it, such as a link, counts as a blank. */
 export function slashAllowedAt({ doc }: EditorState, pos: number): boolean {
   const { parent, parentOffset } = doc.resolve(pos)
   if (parent.type.spec.code) return false
   return parent.textBetween(Math.max(0, parentOffset - 1), parentOffset, ' ', ' ').trim() === ''
 }
 
-/** A "/" that was there before, or came with a paste or an undo, opens nothing. */
+/**
+ * Returns whether the user has just typed the "/". One that was there before, or came with a paste or an undo, opens
+ * nothing.
+ */
 function typedAt(transaction: Transaction, pos: number): boolean {
   if (transaction.getMeta('uiEvent') || transaction.getMeta('history$')) return false
   return transaction.mapping.invert().mapResult(pos).deletedAfter

@@ -1,5 +1,5 @@
-// What the slash menu and the link suggestions share: a list under the typed trigger that is walked with the arrow
-// keys while the caret stays in the text.
+// The common part of the slash menu and the link suggestions: a list under the typed trigger that is walked with the
+// arrow keys while the caret stays in the text.
 
 import type { Editor } from '@tiptap/core'
 import type { PluginKey } from '@tiptap/pm/state'
@@ -9,7 +9,7 @@ import type { ComponentType } from 'react'
 import { isComposing } from '../../widgets/keyEvents.ts'
 import type { CaretAnchor } from './CaretPopup.tsx'
 
-/** Above the keys of lists and paragraphs, which want Enter too. */
+/** The priority of the menus' keys: above those of lists and paragraphs, which want Enter too. */
 export const SUGGESTION_PRIORITY = 500
 
 export interface SuggestionMenuProps<Item> {
@@ -24,9 +24,12 @@ export interface SuggestionMenuProps<Item> {
 interface SuggestionMenuOptions<Item> {
   editor: Editor
   pluginKey: PluginKey
-  /** Its panel must carry `data-reference-suggestion`. */
+  /** The menu's component. Its panel must carry `data-reference-suggestion`. */
   Menu: ComponentType<SuggestionMenuProps<Item>>
-  /** Called directly, since the plug-in's own `items` comes late, and reports an empty list first. */
+  /**
+   * Returns the items. This is called directly, since the plug-in's own `items` comes late, and reports an empty list
+   * first.
+   */
   itemsFor(query: string): readonly Item[]
   onActiveChange(isOpen: boolean): void
 }
@@ -62,7 +65,7 @@ export function suggestionMenu<Item>(options: SuggestionMenuOptions<Item>): Rend
       const { signal } = listeners
       const isInMenu = ({ target }: Event) => target instanceof Element && target.closest('[data-reference-suggestion]')
       document.addEventListener('pointerdown', (event) => isInMenu(event) || close(), { signal, capture: true })
-      // Not when the whole window loses the focus: the user may be looking up a title.
+      // The menu stays open when the whole window loses the focus: the user may be looking up a title.
       editor.view.dom.addEventListener('blur', () => document.hasFocus() && close(), { signal })
       onActiveChange(true)
     },

@@ -61,7 +61,7 @@ export function linkAttrsOf({ target, title }: LinkCandidate) {
   return wikiLinkAttrs(target, title)
 }
 
-/** What was typed since the last "[[" before the caret; null after "]]" has closed it, and in code. */
+/** Returns what was typed since the last "[[" before the caret; null after "]]" has closed it, and in code. */
 function findLinkQuery({ nodeBefore, parent, pos }: ResolvedPos) {
   const before = nodeBefore?.text ?? ''
   const start = before.lastIndexOf(LINK_TRIGGER)

@@ -103,10 +103,11 @@ export function InteractiveModuleFrame(props: InteractiveModuleFrameProps) {
         </div>
       )}
       {view.isLoading && view.url === undefined ? (
-        // Even an empty frame takes milliseconds to make, which the page's text would wait for.
+        // No frame is made before the module's turn: even an empty one takes milliseconds, for which the page's text
+        // would wait.
         <div style={{ height: view.height }} />
       ) : (
-        // A new element for each document: a stuck frame cannot be navigated, and its loads are counted from zero.
+        // Each document gets a new element: a stuck frame cannot be navigated, and its loads are counted from zero.
         <iframe
           key={view.url}
           ref={frame}
@@ -125,7 +126,7 @@ export function InteractiveModuleFrame(props: InteractiveModuleFrameProps) {
 }
 
 interface RunningModule {
-  /** Undefined while the module waits for its turn, and after it has failed. */
+  /** Returns undefined while the module waits for its turn, and after it has failed. */
   getLoad(): ModuleLoad | undefined
   stop(): void
 }
@@ -152,7 +153,8 @@ function runModule(
 
   function fail(error: string): void {
     stop()
-    // At once: a render that waits for its turn would stand behind all that a flooding module has sent.
+    // The failure is shown at once: a render that waits for its turn would stand behind all that a flooding module has
+    // sent.
     flushSync(() => show({ url: undefined, height: MODULE_FRAME_MIN_HEIGHT, isLoading: false, error }))
   }
 
@@ -172,7 +174,8 @@ function runModule(
     ...access,
     onDocument(url) {
       show({ url })
-      // The process may be stuck in another module's loop. Only once, so that a missing bridge ends in a time-out.
+      // The process may be stuck in another module's loop. This is asked only once, so that a missing bridge ends in a
+      // time-out.
       if (isFirstLoad) expectSignOfLife()
       isFirstLoad = false
     },

@@ -22,7 +22,7 @@ function InteractiveModuleView({ node, editor, selected, getPos, deleteNode }: R
   const isEditable = useEditorState({ editor, selector: () => editor.isEditable })
   const [isCodeEditing, setIsCodeEditing] = useState(() => source.trim() === '')
   const [wantsTextEditing, setWantsTextEditing] = useState(false)
-  // The page's text is shown first.
+  // The toolbar comes later than the page's text.
   const hasToolbar = useDeferredValue(isEditable, false) && isEditable
   const wrapper = useRef<HTMLElement>(null)
   const isTextEditing = wantsTextEditing && isEditable

@@ -157,8 +157,8 @@ export function ModuleCodeCard({ attrs, isSelected, onChange, onShow, onDelete }
 }
 
 /**
- * A field's own text, which follows the node's only when that changes. The node's text arrives a moment after the key,
- * and a field bound straight to it would throw the caret to the end and break a composition.
+ * Returns a field's own text, which follows the node's only when that changes. The node's text arrives a moment after
+ * the key, and a field bound straight to it would throw the caret to the end and break a composition.
  */
 function useFieldText(inNode: string): [string, (text: string) => void] {
   const [text, setText] = useState(inNode)

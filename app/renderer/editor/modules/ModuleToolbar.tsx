@@ -24,14 +24,20 @@ const FLOATING_WIDTH = 50
 
 export interface ModuleToolbarProps {
   attrs: ModuleAttrs
-  /** Otherwise the bar shows only while the pointer or the focus is in the `group/module` around it. */
+  /**
+   * True if the bar always shows. Otherwise it does so only while the pointer or the focus is in the `group/module`
+   * around it.
+   */
   staysVisible: boolean
   isTextEditing: boolean
   onChange(change: Partial<ModuleAttrs>): void
   onToggleTextEditing(): void
   onEditCode(): void
   onDelete(): void
-  /** Gets the focus after a width was chosen, since the user's next key may be the one that undoes the choice. */
+  /**
+   * Returns the page's text, which gets the focus after a width was chosen, since the user's next key may be the one
+   * that undoes the choice.
+   */
   getPageText(): HTMLElement | null
 }
 

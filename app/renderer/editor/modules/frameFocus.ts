@@ -4,20 +4,20 @@
 /** The bridge reports a click and the focus a moment after the focus has moved. A stuck frame reports neither. */
 const REPORT_WAIT_MS = 400
 
-/** On a frame that the user has clicked into. `:focus-within` does not see the focus in there. */
+/** The attribute of a frame that the user has clicked into. `:focus-within` does not see the focus in there. */
 const FOCUS_MARK = 'data-has-focus'
 
 export interface FrameFocusGuard {
-  /** The user has pressed the pointer inside the frame. */
+  /** Call this when the user has pressed the pointer inside the frame. */
   noteClick(): void
-  /** The frame has got the focus. A click that brought it there was reported before. */
+  /** Call this when the frame has got the focus. A click that brought it there was reported before. */
   noteFocus(): void
   stop(): void
 }
 
 export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStolen: () => void): FrameFocusGuard {
   let isInvited = false
-  /** The focus was given back, and the user has done nothing in the page since. */
+  /** True after the focus was given back, until the user does something in the page. */
   let wasGivenBack = false
   let lastFocused: EventTarget | null = document.activeElement
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -76,7 +76,7 @@ export function guardFrameFocus(getFrame: () => HTMLIFrameElement | null, onStol
       getFrame()?.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
     },
     noteFocus() {
-      // Without a wait the focus has come from another frame, where the page cannot see a Tab key.
+      // Without a pending wait, the focus has come from another frame, where the page cannot see a Tab key.
       if (timer !== undefined) giveBack()
     },
     stop() {

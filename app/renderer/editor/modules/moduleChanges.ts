@@ -13,7 +13,10 @@ export function changeModuleAttrs(editor: Editor, position: number | undefined, 
   editor.view.dispatch(tr)
 }
 
-/** A module may set its state on a timer while the user writes, so Undo skips this change and the typing goes on. */
+/**
+ * Sets a module's state. A module may do that on a timer while the user writes, so Undo skips this change and the
+ * typing goes on.
+ */
 export function changeModuleState(editor: Editor, position: number | undefined, state: ModuleState): void {
   if (position === undefined || editor.isDestroyed) return
   const { tr, storedMarks } = editor.state

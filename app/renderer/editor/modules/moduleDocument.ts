@@ -48,7 +48,7 @@ export async function compileModuleCode(code: string): Promise<CompiledReactModu
   return compileReactModule(code)
 }
 
-/** For a React module, `html` is empty and `compiled` is given. */
+/** Builds the document of a module. For a React module, `html` is empty and `compiled` is given. */
 export function buildModuleDocument(
   html: string,
   token: string,
@@ -56,7 +56,8 @@ export function buildModuleDocument(
   compiled?: CompiledReactModule,
   texts: ModuleTexts = {},
 ): ModuleDocument {
-  // Not through the parsed document's own properties: <form name="head"> would take the place of its `head`.
+  // The root is not read from the parsed document's own properties: <form name="head"> would take the place of its
+  // `head`.
   const root = Reflect.get(Document.prototype, 'documentElement', parseModuleHtml(html))
   const head = root.querySelector('head') as HTMLHeadElement
   for (const unwanted of root.querySelectorAll(REMOVED_ELEMENTS)) unwanted.remove()

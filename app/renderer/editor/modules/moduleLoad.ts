@@ -23,31 +23,39 @@ const MODULE_START_TIMEOUT_MS = 8000
 export const MODULE_FRAME_MIN_HEIGHT = 80
 const MODULE_ERROR_TEXT_MAX = 300
 
-/** The bridge says "ready" before the frame has loaded, but the message may arrive later. */
+/**
+ * The time in which "ready" must come after the frame has loaded. The bridge sends it before that, but the message may
+ * arrive later.
+ */
 const READY_AFTER_LOAD_MS = 2000
 
 /**
- * What a frame may ask of the page, counted in plain messages. A busy module needs half the rate; `atOnce` leaves room
- * for what piles up while the page itself is busy for some seconds.
+ * The work that a frame may ask of the page, counted in plain messages. A busy module needs half the rate; `atOnce`
+ * leaves room for what piles up while the page itself is busy for some seconds.
  */
 const ALLOWANCE = { atOnce: 1500, perSecond: 500 }
 const COSTS = {
   message: 1,
   /** A state of the size that the bridge allows. */
   fullMessage: 8,
-  /** For a message that the bridge would not send. While it unpacks a large one, the page can do nothing else. */
+  /**
+   * The cost of each millisecond for a message that the bridge would not send. While the page unpacks a large one, it
+   * can do nothing else.
+   */
   unpackingMs: 5,
   pageChange: 8,
   stolenFocus: 700,
 }
 const OVERSIZED = 4 * MODULE_STATE_LIMIT
 
-/** What the page holds and wants to hear; it may change during a load. */
+/**
+ * The module's values in the page, and the functions that the page wants to be called. They may change during a load.
+ */
 export interface ModulePage {
   state: ModuleState
   texts: ModuleTexts
   textEditing: boolean
-  /** Both are absent in a read-only page. */
+  /** These functions are absent in a read-only page. */
   onStateChange?: ((state: ModuleState) => void) | undefined
   onTextsChange?: ((texts: ModuleTexts) => void) | undefined
   onFinishTextEditing?: (() => void) | undefined
@@ -60,19 +68,24 @@ export interface ModuleLoadHost {
   onAlive(): void
   onReady(): void
   onHeight(height: number): void
-  /** The module reports an error and runs on. */
+  /** Called when the module reports an error and runs on. */
   onError(text: string): void
-  /** After each of these three, the host ends the load. Without a cause, the module has misbehaved. */
+  /**
+   * After each of the three functions from here on, the host ends the load. Without a cause, the module has misbehaved.
+   */
   onFailure(cause?: unknown): void
   onTimeout(): void
-  /** The frame was put elsewhere in the page, so the browser loads its document again, with an old state inside. */
+  /**
+   * Called when the frame was put elsewhere in the page: the browser then loads its document again, with an old state
+   * inside.
+   */
   onMoved(): void
 }
 
 export interface ModuleLoad {
   /** Sends the frame whatever has changed in `getPage()`. */
   followPage(): void
-  /** For the frame's `load` event. */
+  /** Call this at the frame's `load` event. */
   noteLoaded(): void
   ping(): void
   end(): void
@@ -107,7 +120,10 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
     frameWindow?.postMessage(message, '*')
   }
 
-  /** With `sendsTexts`, the texts are sent even if the frame's document has them already. */
+  /**
+   * Sends the frame what has changed in the page. With `sendsTexts`, the texts are sent even if the frame's document
+   * has them already.
+   */
   function followPage(sendsTexts = false): void {
     if (!isReady) return
     const page = host.getPage()
@@ -118,7 +134,7 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
     sentTextEditing = textEditing
   }
 
-  /** A frame that is moved in the page gets a new window. */
+  /** Returns whether the frame is where it was: one that is moved in the page gets a new window. */
   function staysInPlace(): boolean {
     const current = host.getFrame()?.contentWindow
     frameWindow ??= current
@@ -130,7 +146,7 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
     if (!moduleDocument || !event.source || event.source !== host.getFrame()?.contentWindow) return
     if (!spend(COSTS.message)) return
     const startMs = performance.now()
-    const { data } = event // Reading it unpacks the message.
+    const { data } = event // Reading `data` unpacks the message.
     const unpackingMs = performance.now() - startMs
     // On a busy machine a small message takes long as well, which is no fault of the module.
     const size = sizeOf(data)
@@ -199,7 +215,10 @@ function allowance(onSpent: () => void): (cost: number) => boolean {
   }
 }
 
-/** No more than the length of its JSON. Counts up to `OVERSIZED`, which also stands for what JSON does not know. */
+/**
+ * Returns the size of a message, at most the length of its JSON. Counts up to `OVERSIZED`, which also stands for what
+ * JSON does not know.
+ */
 function sizeOf(message: unknown): number {
   let size = 0
   const uncounted = [message]

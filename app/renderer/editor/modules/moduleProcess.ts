@@ -2,9 +2,9 @@
 // its frame is removed: only taking every frame away ends the process. This file decides when frames are up. They
 // start one after another, so that a start which never ends is blamed on the right module.
 
-/** How long the browser is given to end the process once its last frame is gone. */
+/** The time in which the browser ends the process once its last frame is gone. */
 const PROCESS_END_MS = 400
-/** A process that gives no sign of life for this long is taken to be stuck. */
+/** The time without a sign of life after which a process is taken to be stuck. */
 const SIGN_OF_LIFE_MS = 2000
 const START_DELAY_MAX_MS = 50
 
@@ -15,7 +15,7 @@ export interface ProcessMember {
   suspend(): void
   /** Asks the frame for a sign of life. */
   ping(): void
-  /** False in a hidden tab, whose modules let the others start first. */
+  /** Returns false in a hidden tab, whose modules let the others start first. */
   isShown(): boolean
 }
 
@@ -35,7 +35,7 @@ export function noteStarted(member: ProcessMember): void {
   startNext()
 }
 
-/** The module may have left a loop behind, so those that stay are asked whether they still run. */
+/** Removes a module. It may have left a loop behind, so those that stay are asked whether they still run. */
 export function leaveProcess(member: ProcessMember): void {
   waiting = waiting.filter((other) => other !== member)
   if (running.delete(member)) {
@@ -70,7 +70,10 @@ export function restartProcess(): void {
   }, PROCESS_END_MS)
 }
 
-/** Waits a moment: a page that opens shows its text first, and one that closes takes all its modules along. */
+/**
+ * Starts the next module after a moment: a page that opens shows its text first, and one that closes takes all its
+ * modules along.
+ */
 function startSoon(): void {
   requestIdleCallback(startNext, { timeout: START_DELAY_MAX_MS })
 }

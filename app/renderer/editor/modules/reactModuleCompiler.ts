@@ -15,7 +15,7 @@ export interface CompiledReactModule {
 
 export const MODULE_CODE_LIMIT = MODULE_SOURCE_LIMIT
 
-/** Read only for their class names. */
+/** The sources of the kit's components, which are read only for their class names. */
 const KIT_COMPONENT_SOURCES = import.meta.glob<string>(
   [
     '../../ui/{AlertDialog,Attachment,Badge,Breadcrumb,Button,Calendar,Card,Checkbox,Collapsible,Command}.tsx',
@@ -30,16 +30,22 @@ const KIT_CLASS_CANDIDATES = classCandidates(Object.values(KIT_COMPONENT_SOURCES
 const THEME_INLINE_BLOCK = /@theme inline\s*\{[^}]*\}/.exec(APP_STYLESHEET_SOURCE)?.[0] ?? ''
 const ROOT_TOKENS_BLOCK = /:root\s*\{[^}]*\}/.exec(APP_STYLESHEET_SOURCE)?.[0] ?? ''
 const SHEET = [defaultThemeCss, preflightCss, THEME_INLINE_BLOCK, ROOT_TOKENS_BLOCK, '@tailwind utilities;'].join('\n')
-/** A bare `border` would otherwise be as black as the text. */
+/** The colour of a bare `border`, which would otherwise be as black as the text. */
 const BORDER_RULE = '*{border-color:var(--border)}'
 const BODY_RULE =
   'body{padding:0 16px;background:var(--background);color:var(--foreground);font-family:ui-sans-serif,system-ui,sans-serif}'
 
-/** A module is compiled for "Show", for its frame, and again at each return to its page. */
+/**
+ * The number of compiled modules that are kept. A module is compiled for "Show", for its frame, and again at each
+ * return to its page.
+ */
 const REMEMBERED_MODULES = 16
 const compiledModules = new Map<string, CompiledReactModule>()
 
-/** Fails for a source that is too large or has a syntax error. Its imports are only resolved when it runs. */
+/**
+ * Compiles a module. Fails for a source that is too large or has a syntax error. Its imports are only resolved when it
+ * runs.
+ */
 export async function compileReactModule(source: string): Promise<CompiledReactModule> {
   const compiled = compiledModules.get(source) ?? (await compileSource(source))
   compiledModules.delete(source)
@@ -60,7 +66,7 @@ function classCandidates(source: string): string[] {
   return [...new Set(source.match(/[^\s"'`]+/g))]
 }
 
-/** The code is followed by a line break, since its last line may be a comment. */
+/** Wraps the code so that it runs by itself. A line break follows it, since its last line may be a comment. */
 function selfRunning(code: string): string {
   return `(() => {
   try {

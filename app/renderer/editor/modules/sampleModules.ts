@@ -1,4 +1,4 @@
-// What "Use example" puts into the code card, one module for each format.
+// The modules that "Use example" puts into the code card, one for each format.
 
 export const SAMPLE_HTML_MODULE = `<style>
   body { font: 15px system-ui, sans-serif; padding: 20px; color: #171717; }

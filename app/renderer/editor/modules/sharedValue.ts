@@ -1,5 +1,5 @@
-// A module's state and its texts can each be changed by the frame and by the page. What the frame sends comes back
-// from the page a moment later; sent on, that echo would replace a newer value in the frame.
+// A module's state and its texts can each be changed by the frame and by the page. A value that the frame sends comes
+// back from the page a moment later. That echo must not be sent on: it would replace a newer value in the frame.
 import { createThrottle } from '../../module-runtime/throttle.ts'
 
 /** Shorter than the bridge's own interval, so it only holds up messages that have piled up or go round the bridge. */
@@ -12,12 +12,12 @@ export interface SharedValue<Value> {
   stop(): void
 }
 
-/** `getPageSetter` returns undefined while the page is read-only. */
+/** Shares a value between page and frame. `getPageSetter` returns undefined while the page is read-only. */
 export function shareValue<Value extends object>(
   inPage: Value,
   getPageSetter: () => ((value: Value) => void) | undefined,
 ): SharedValue<Value> {
-  /** Given to the page and not yet come back, oldest first. */
+  /** The values that were given to the page and have not come back yet, oldest first. */
   let pending: Value[] = []
 
   const toPage = createThrottle<Value>(PAGE_CHANGE_INTERVAL_MS, (value) => {

@@ -83,8 +83,8 @@ export function BlockCitationView({ node, editor, deleteNode }: ReactNodeViewPro
 }
 
 /**
- * The cited block's text: undefined until it has been read, null when the block is gone. Reads it whenever `rel` is
- * given.
+ * Returns the cited block's text: undefined until it has been read, null when the block is gone. Reads it whenever
+ * `rel` is given.
  */
 function useBlockText(rel: string | undefined, blockId: string): string | null | undefined {
   const [text, setText] = useState<string | null>()

@@ -10,9 +10,9 @@ import { useHoverPopover } from './useHoverPopover.ts'
 interface BookCitationChipProps {
   position?: string | null
   bookTitle?: string | null
-  /** The chip looks unavailable, and a click on it may say why. */
+  /** True if the source is gone: the chip looks unavailable, and a click on it may say why. */
   isGone?: boolean
-  /** Absent when the source cannot be opened. */
+  /** Opens the source; absent when that is impossible. */
   onOpen?(): void
   onMouseDown?: MouseEventHandler
   className?: string

@@ -1,4 +1,4 @@
-// How citations are drawn, in the editor and in the read-only view: a small raised chip, and its popover.
+// The look of citations in the editor and in the read-only view: a small raised chip, and its popover.
 
 import type { ComponentProps } from 'react'
 import { cn, Popover, PopoverContent } from '../../ui/index.ts'
@@ -7,7 +7,7 @@ import type { HoverPopover } from './useHoverPopover.ts'
 import './chips.css'
 
 interface CitationChipProps extends ComponentProps<'button'> {
-  /** What is cited cannot be opened. */
+  /** True if the cited thing cannot be opened. */
   muted?: boolean
 }
 
@@ -27,7 +27,7 @@ interface ChipPopoverProps extends Omit<ComponentProps<typeof PopoverContent>, '
   popover: HoverPopover
 }
 
-/** Mount it only while it is open: a page may hold thousands of chips. */
+/** The popover of a chip. Mount it only while it is open: a page may hold thousands of chips. */
 export function ChipPopover({ popover, className, ...props }: ChipPopoverProps) {
   return (
     <Popover open onOpenChange={(open) => open || popover.close()}>

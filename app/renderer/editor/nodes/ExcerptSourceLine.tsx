@@ -87,7 +87,7 @@ interface SourceLineProps {
   suffix?: ReactNode
   hint: string | undefined
   isGone: boolean
-  /** `onOpen` only says that there is nothing to open. */
+  /** True if `onOpen` only says that there is nothing to open. */
   isUnavailable?: boolean
   onOpen?(): void
 }

@@ -56,7 +56,7 @@ export function FeedCitationView({ node, editor }: ReactNodeViewProps) {
   )
 }
 
-/** Undefined until it is known, null when it is gone. Only the newest items are in memory. */
+/** Returns the item: undefined until it is known, null when it is gone. Only the newest items are in memory. */
 function useFeedItem(itemId: string, isPreviewed: boolean): ListedFeedItem | null | undefined {
   const loaded = useInboxStore(({ items }) => items.find(({ id }) => id === itemId))
   const [found, setFound] = useState<ListedFeedItem | null>()

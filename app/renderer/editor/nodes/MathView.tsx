@@ -28,7 +28,7 @@ export function consumeMathEditRequest(): boolean {
 export function MathView({ node, editor, getPos, updateAttributes, deleteNode }: ReactNodeViewProps) {
   const { isBlock } = node
   const raw: string = node.attrs.raw
-  // While the field is open: the formula as it was before, delimiters and all.
+  // The formula before the edit, delimiters and all; null while the field is closed.
   const [original, setOriginal] = useState<string | null>(null)
   const startEditing = () => setOriginal(editor.isEditable ? raw : null)
 
@@ -39,7 +39,7 @@ export function MathView({ node, editor, getPos, updateAttributes, deleteNode }:
     if (next !== raw && !editor.isDestroyed) updateAttributes({ raw: next })
   }
 
-  /** The formula must not stay selected, or the next key would replace it. */
+  /** Puts the caret behind the formula, which must not stay selected: the next key would replace it. */
   function placeCaretAfter(): void {
     const pos = getPos()
     if (pos === undefined) return
@@ -54,7 +54,8 @@ export function MathView({ node, editor, getPos, updateAttributes, deleteNode }:
         <FormulaField
           formula={formulaOf(original, isBlock)}
           isBlock={isBlock}
-          // At every key, so that the autosave has the formula even if the window closes over the open field.
+          // The node changes at every key, so that the autosave has the formula even if the window closes over the open
+          // field.
           onChange={(typed) => setRaw(rawOf(typed, original, isBlock) ?? original)}
           onDone={(typed, byKey) => {
             setOriginal(null)
@@ -87,7 +88,10 @@ function formulaOf(raw: string, isBlock: boolean): string {
     .replace(/^\n|\n$/g, '')
 }
 
-/** Null for an empty inline formula: within a line, dollar signs need something between them, and no blank inside. */
+/**
+ * Returns the typed formula with its delimiters. Null for an empty inline formula: within a line, dollar signs need
+ * something between them, and no blank inside.
+ */
 function rawOf(typed: string, original: string, isBlock: boolean): string | null {
   if (typed === formulaOf(original, isBlock)) return original
   if (isBlock) return `$$\n${typed}\n$$`
@@ -122,11 +126,11 @@ interface FormulaFieldProps {
   formula: string
   isBlock: boolean
   onChange(formula: string): void
-  /** After Escape, with the formula that the field began with. */
+  /** Called at the end of the edit: after Escape with the formula that the field began with. */
   onDone(formula: string, byKey: boolean): void
 }
 
-/** Enter finishes; in a block formula Shift+Enter begins a new line. */
+/** The field in which a formula is typed. Enter finishes; in a block formula Shift+Enter begins a new line. */
 function FormulaField({ formula, isBlock, onChange, onDone }: FormulaFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const isDone = useRef(false)

@@ -12,9 +12,9 @@ import { nodeStoreOf, type WikiNodeContext } from './nodeContext.ts'
 
 interface Destination {
   hint(): string
-  /** The link leads nowhere, and looks like it. */
+  /** True if the link leads nowhere, and looks like it. */
   isDead?: boolean
-  /** Of a dead link, says why. */
+  /** Opens the target; for a dead link, says why there is none. */
   open?(background: boolean): void
 }
 
@@ -51,7 +51,7 @@ export const PageLinkView: NodeViewRenderer = ({ node, editor }) => {
   return { dom, ignoreMutation: ({ type }) => type !== 'selection', destroy }
 }
 
-/** The tooltip of a link that this view has drawn. */
+/** Returns the tooltip of a link that this view has drawn. */
 export function pageLinkHint(anchor: Element): LinkHint | null {
   const hint = hints.get(anchor)
   return hint ? { anchor, text: hint() } : null

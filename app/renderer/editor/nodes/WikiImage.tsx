@@ -29,7 +29,7 @@ const FRAME =
   'inline-flex max-w-full items-center gap-1.5 rounded-control border border-line-2 border-dashed px-2 py-0.5 align-middle font-sans text-ink-3 text-small'
 
 interface PictureProps extends ComponentProps<'img'> {
-  /** When it is given, `address` is a path inside this folder. */
+  /** The wiki folder. When it is given, `address` is a path inside it. */
   root?: string
   address: string
 }
@@ -44,7 +44,7 @@ function WebPicture(props: PictureProps) {
 function HeldPicture({ address }: { address: string }) {
   const { t } = useTranslation('editor')
   function load(event: MouseEvent): void {
-    // The picture may be a link's words.
+    // The click must not open a link whose words the picture may be.
     event.preventDefault()
     event.stopPropagation()
     loadPicture(address).catch((error) => console.warn('[wiki]', error))
@@ -68,7 +68,7 @@ function hostOf(address: string): string {
 
 function Picture({ root, address, alt, className, ...props }: PictureProps) {
   const isDirect = !root && !isGuardedPicture(address)
-  // Undefined while it is read, null when that failed.
+  // The picture's data: undefined while it is read, null when that failed.
   const [source, setSource] = useState<string | null | undefined>(isDirect ? address : undefined)
 
   useEffect(() => {
@@ -89,7 +89,7 @@ function Picture({ root, address, alt, className, ...props }: PictureProps) {
   )
 }
 
-/** Other editors write a blank in a file's name as "%20". */
+/** Reads a picture of the wiki folder. Other editors write a blank in a file's name as "%20". */
 function readLocalImage(root: string, rel: string): Promise<string> {
   return readImage(root, rel).catch((error) => {
     if (!rel.includes('%')) throw error

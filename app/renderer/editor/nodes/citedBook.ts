@@ -1,4 +1,4 @@
-// What a page knows of a source that it cites: its title, and whether it can be opened.
+// Tells a page about a source that it cites: its title, and whether it can be opened.
 
 import { booksById } from '../../library/book.ts'
 import { isBookMissing, notifyBookMissing } from '../../library/missingBooks.ts'
@@ -7,9 +7,9 @@ import type { WikiNodeContext } from './nodeContext.ts'
 
 export interface CitedBook {
   title: string | undefined
-  /** The link looks unavailable. */
+  /** True if the source is gone, and the link looks unavailable. */
   isGone: boolean
-  /** Says so when the source is gone. Absent where no source can be opened. */
+  /** Opens the source, or says that it is gone. Absent where no source can be opened. */
   open?(): void
 }
 
@@ -26,7 +26,8 @@ export function citedBook(onOpenBook: OpenBook, bookId: string, position?: strin
 }
 
 export function useCitedBook(onOpenBook: OpenBook, bookId: string, position?: string | null): CitedBook {
-  // The list is new at every page that is turned in an open source: the view follows only what it shows of it.
+  // The view follows only what it shows of the library, whose list is new at every page that is turned in an open
+  // source.
   useBookStore((library) => isBookMissing(bookId, library) || booksById(library.books).get(bookId)?.title)
   return citedBook(onOpenBook, bookId, position)
 }

@@ -2,7 +2,7 @@
 
 import { gridColumnCount } from '@quillmere/core/wiki/containers.ts'
 
-/** `page-container` spaces the blocks inside; see pageText.css. */
+/** The classes of each kind of container. `page-container` spaces the blocks inside; see pageText.css. */
 export const WIKI_CONTAINER_CLASSES: Readonly<Record<string, string>> = {
   card: 'page-container min-w-0 rounded-menu border border-line-2 px-4 py-3',
   note: 'page-container min-w-0 rounded-r-control border-accent-line border-l-2 bg-wash px-4 py-3',
@@ -11,7 +11,7 @@ export const WIKI_CONTAINER_CLASSES: Readonly<Record<string, string>> = {
 
 const GRID_COLUMNS = ['', 'sm:grid-cols-2', 'sm:grid-cols-3', 'sm:grid-cols-4']
 
-/** `cols` is the attribute as written. */
+/** Returns the class for the number of columns. `cols` is the attribute as written. */
 export function wikiGridClass(cols: string | undefined): string {
   return `grid grid-cols-1 gap-3 *:my-0! ${GRID_COLUMNS[gridColumnCount(cols) - 1]}`
 }

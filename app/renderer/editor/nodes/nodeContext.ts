@@ -1,5 +1,5 @@
-// What the page editor tells its node views. It travels as a store: the title index is new after every pause in
-// typing, and a page with thousands of links must not draw them all again for that.
+// The values that the page editor passes to its node views. They travel as a store: the title index is new after every
+// pause in typing, and a page with thousands of links must not draw them all again for that.
 
 import type { Editor } from '@tiptap/core'
 import { createContext, useContext } from 'react'
@@ -10,18 +10,18 @@ import { emptyWikiIndex, type WikiPageType } from '../../wiki/wikiIndex.ts'
 export interface OpenPageOptions {
   /** The block to scroll to. */
   blockId?: string
-  /** Opens the page without switching to it. */
+  /** True to open the page without switching to it. */
   background?: boolean
 }
 
 export interface WikiNodeContext {
   names: TitleIndex
-  /** The page that is shown. */
+  /** The path of the page that is shown. */
   rel: string
   /** That page's kind, which is preferred where a name means several pages. */
   fromType?: WikiPageType
   onOpenPage(rel: string, options?: OpenPageOptions): void
-  /** Without it sources cannot be opened. */
+  /** Opens a source. Absent where sources cannot be opened. */
   onOpenBook?(bookId: string, options?: { position?: string }): void
 }
 
@@ -40,7 +40,7 @@ export const WikiNodeContextProvider = NodeStoreContext.Provider
 
 export const useWikiNodeStore = (): WikiNodeStore => useContext(NodeStoreContext)
 
-/** With `select`, the view is drawn again only when the selected value changes. */
+/** Returns the context. With `select`, the view is drawn again only when the selected value changes. */
 export function useWikiNodeContext(): WikiNodeContext
 export function useWikiNodeContext<Value>(select: (context: WikiNodeContext) => Value): Value
 export function useWikiNodeContext(select = (context: WikiNodeContext): unknown => context): unknown {
@@ -49,7 +49,7 @@ export function useWikiNodeContext(select = (context: WikiNodeContext): unknown 
 
 const editorStores = new WeakMap<Editor, WikiNodeStore>()
 
-/** For node views that are drawn without React. */
+/** Returns the store for node views that are drawn without React. */
 export function nodeStoreOf(editor: Editor): WikiNodeStore {
   return editorStores.get(editor) ?? createWikiNodeStore()
 }

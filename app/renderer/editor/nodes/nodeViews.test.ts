@@ -142,11 +142,11 @@ test('pictures come from the folder or the web, and say so when they cannot', as
 
 test.each([
   ['a block keeps its line breaks', '$$\na \\\\\nb\n$$', (old: string) => `${old}c`, 'Enter', '$$\na \\\\\nbc\n$$'],
-  ['an unchanged one stays as it is spelt', '$$ a $$', (old: string) => old, 'Enter', '$$ a $$'],
+  ['an unchanged formula stays as it is spelt', '$$ a $$', (old: string) => old, 'Enter', '$$ a $$'],
   ['Escape changes nothing', '$a$', () => 'b', 'Escape', '$a$'],
-  ['an inline one stays a formula', '$\\broken{$', () => ' b ', 'Enter', '$b$'],
-  ['an emptied inline one goes', 'x$a$', () => '', 'Enter', 'x'],
-])('editing a formula: %s', async (_name, body, edit, key, expected) => {
+  ['an inline formula stays inline', '$\\broken{$', () => ' b ', 'Enter', '$b$'],
+  ['an emptied inline formula goes', 'x$a$', () => '', 'Enter', 'x'],
+])('the field of a formula writes what it should: %s', async (_name, body, edit, key, expected) => {
   const page = await mountEditor(body)
   await click(page, all(page, '[title]')[0], {}, 'dblclick')
   const field = document.activeElement as HTMLTextAreaElement

@@ -21,7 +21,10 @@ export function readPageTextCached(root: string, rel: string): Promise<string> {
   return text
 }
 
-/** The page's text is read again, and only when `change` has ended: until then it lacks what was just cited. */
+/**
+ * Lets the page's text be read again, but only when `change` has ended: until then it lacks the words that were just
+ * cited.
+ */
 export function delayPageReads(root: string, rel: string, change: Promise<unknown>): void {
   const key = pageWriteKey(root, rel)
   const ended = Promise.allSettled([pendingChanges.get(key), change])

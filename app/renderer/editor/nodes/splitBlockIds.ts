@@ -1,5 +1,5 @@
-// Enter gives both halves of a paragraph its attributes, and with them the block id that other pages cite. Only one of
-// them may keep it, or a citation would show the wrong words.
+// Lets one half of a split paragraph keep the block id that other pages cite. Enter gives both halves the paragraph's
+// attributes, and a citation would show the wrong words.
 
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
@@ -26,7 +26,7 @@ export const splitBlockIds = Extension.create({
   ],
 })
 
-/** From the first to the last change, in the document as it is now. */
+/** Returns the range from the first to the last change, in the document as it is now. */
 function changedRange(transactions: readonly Transaction[]): { from: number; to: number } | null {
   let range: { from: number; to: number } | null = null
   for (const map of transactions.flatMap(({ mapping }) => mapping.maps)) {

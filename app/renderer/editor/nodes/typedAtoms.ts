@@ -9,7 +9,7 @@ import { Extension, InputRule, PasteRule, type Range } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 
 const LINK = String.raw`(?<!\\)${wikiLinkRegExp().source}`
-/** Not after "$$", which begins a block, nor inside a link that is still being typed. */
+/** A formula, but not after "$$", which begins a block, nor inside a link that is still being typed. */
 const FORMULA = String.raw`(?<![\\$]|\[\[[^\]]*)${INLINE_MATH.source}`
 
 export const typedAtoms = Extension.create({
@@ -34,7 +34,9 @@ function typingRule(pattern: string, atomOf: (raw: string) => EditorNode): Input
   })
 }
 
-/** Leaves code alone, also code whose closing backtick is still to come. */
+/**
+ * Replaces the typed text by the link or formula. Leaves code alone, also code whose closing backtick is still to come.
+ */
 function putAtom(tr: Transaction, { from, to }: Range, atom: EditorNode): void {
   const { parent, parentOffset, nodeAfter } = tr.doc.resolve(from)
   // A picture, a line break or an address between the delimiters would be lost.

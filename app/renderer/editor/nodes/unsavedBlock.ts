@@ -5,7 +5,10 @@ import { openEditorsOf } from '../cite/openEditors.ts'
 import { findBlock } from '../locateBlock.ts'
 import { forgetCachedPageText } from './pageTextCache.ts'
 
-/** To be asked when the page's cached text lacks the block. That text is then read again the next time. */
+/**
+ * Finds the block in the page's open editors. Call this when the page's cached text lacks it: that text is then read
+ * again the next time.
+ */
 export function findUnsavedBlock(rel: string, blockId: string): Node | null {
   for (const { state } of openEditorsOf(rel)) {
     const position = findBlock(state.doc, blockId)

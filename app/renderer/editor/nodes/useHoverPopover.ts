@@ -3,16 +3,16 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 
 export const LINK_HINT_DELAY_MS = 300
-/** Time to cross the gap between the chip and its popover. */
+/** The time to cross the gap between the chip and its popover. */
 const LEAVE_GRACE_MS = 150
 
 export interface HoverPopover {
   open: boolean
-  /** Refuses to open for a chip that is not displayed. */
+  /** Opens or closes the popover. It does not open for a chip that is not displayed. */
   setOpen(open: boolean): void
   close(): void
   triggerRef: RefObject<HTMLButtonElement | null>
-  /** For the chip and the popover alike. */
+  /** The props for the chip and the popover alike. */
   hoverProps: { onPointerEnter(): void; onPointerLeave(): void }
 }
 

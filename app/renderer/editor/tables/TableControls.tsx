@@ -79,7 +79,7 @@ export const TableControls = memo(function TableControls({
   )
 })
 
-/** Leaves out the table's node, which is another object after every key. */
+/** Returns the selection without the table's node, which is another object after every key. */
 function focusedSelection(editor: Editor): Selected | null {
   const info = editor.isFocused ? tableSelectionInfo(editor.state) : null
   if (!info) return null
@@ -165,7 +165,7 @@ function TableToolbar({ editor, grid, selected }: GridProps & { selected: Select
       />
     )
   }
-  // A popup, since above a table that begins the page the scrolling pane would cut it off.
+  // The toolbar is a popup, since the scrolling pane would cut it off above a table that begins the page.
   const box = {
     left: grid.left,
     top: grid.top - TABLE_HANDLE_GAP,

@@ -83,7 +83,10 @@ function gapBeforeBlock({ selection }: Transaction): ResolvedPos | null {
   return selection instanceof GapCursor && selection.$head.nodeAfter ? selection.$head : null
 }
 
-/** Null unless the caret is in a code block that comes first in its parent: any other has a line above it already. */
+/**
+ * Returns the place above a code block in which the caret is. Null unless the block comes first in its parent: any
+ * other has a line above it already.
+ */
 function gapAboveCode({ doc, selection }: Transaction, isAtTop: (textBefore: string) => boolean): ResolvedPos | null {
   const { $head, empty } = selection
   if (!empty || !$head.parent.type.spec.code || $head.index(-1) !== 0) return null
@@ -94,7 +97,10 @@ function placeGap(tr: Transaction, pos: number): void {
   tr.setSelection(new GapCursor(tr.doc.resolve(pos)))
 }
 
-/** For every mouse-down in the window. Returns whether it was one in the margin beside the text. */
+/**
+ * Puts the caret on the line beside which the user clicks. Call this for every mouse-down in the window. Returns
+ * whether it was one in the margin beside the text.
+ */
 export function clickBesideBlock({ view, state, isEditable }: Editor, event: MouseEvent): boolean {
   const { target, clientX, clientY } = event
   if (event.defaultPrevented || event.button !== 0 || !isEditable) return false

@@ -1,4 +1,4 @@
-// What the buttons and keys of a table do. Each action is one step of the history, and returns whether it ran.
+// The actions of a table's buttons and keys. Each action is one step of the history, and returns whether it ran.
 
 import { type Editor, Extension } from '@tiptap/core'
 import { deleteCellSelection, TableMap } from '@tiptap/pm/tables'
@@ -16,7 +16,7 @@ type Addition = 'addRowBefore' | 'addRowAfter' | 'addColumnBefore' | 'addColumnA
 
 const LAST = Number.POSITIVE_INFINITY
 
-/** Each key is also the key of the action's label. */
+/** The actions by name, which is also the key of the action's label. */
 export const TABLE_ACTIONS = {
   addRowBefore: addition('addRowBefore', ({ top, left }) => [top, left]),
   addRowAfter: addition('addRowAfter', ({ bottom, left }) => [bottom, left]),
@@ -50,7 +50,7 @@ export const tableToolbarGroups: Readonly<Record<TableSelectionMode, TableAction
   table: [ADD_ROW, ADD_COLUMN, ['deleteRow', 'deleteColumn'], ['deleteTable']],
 }
 
-/** What Backspace and Delete do to a selection. */
+/** The actions of Backspace and Delete for each kind of selection. */
 export const DELETION_OF_MODE: Partial<Record<TableSelectionMode, TableActionId>> = {
   rows: 'deleteRow',
   cols: 'deleteColumn',
@@ -70,7 +70,9 @@ export const tableKeys = Extension.create({
   },
 })
 
-/** The table need not hold the selection: the bar also stands under one that is only hovered. */
+/**
+ * Adds a row at the end of a table. It need not hold the selection: the bar also stands under one that is only hovered.
+ */
 export function appendRow(editor: Editor, tablePos: number): boolean {
   const toLastRow = placeCursorInCell(tablePos, LAST, 0)
   return editor.chain().focus().command(toLastRow).addRowAfter().command(toLastRow).run()

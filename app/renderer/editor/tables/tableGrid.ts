@@ -1,11 +1,11 @@
-// Which table the pointer is over, and where a table's rows and columns lie on the screen.
+// Finds the table under the pointer, and the places of its rows and columns on the screen.
 
 import type { Editor } from '@tiptap/core'
 import { cellAround, TableMap } from '@tiptap/pm/tables'
 import { useEffect, useState } from 'react'
 import { isTable } from './tableSelection.ts'
 
-/** Time for the pointer to get from the table to a handle. */
+/** The time for the pointer to get from the table to a handle. */
 const TABLE_HOVER_GRACE_MS = 200
 
 export interface GridLine {
@@ -13,7 +13,7 @@ export interface GridLine {
   size: number
 }
 
-/** In pixels, from the top left of the editor's content column. */
+/** The places of a table's lines in pixels, from the top left of the editor's content column. */
 export interface TableGrid {
   pos: number
   top: number
@@ -57,7 +57,7 @@ function tablePosAt({ view, state }: Editor, target: Element): number | null {
   return cellAround(state.doc.resolve(view.posAtDOM(cell, 0)))?.before(-1) ?? null
 }
 
-/** Measures at most once a frame, and only while there is a table to measure. */
+/** Returns the table's places. Measures at most once a frame, and only while there is a table to measure. */
 export function useTableGrid(editor: Editor, container: HTMLElement, pos: number | null): TableGrid | null {
   const [grid, setGrid] = useState<TableGrid | null>(null)
   useEffect(() => {
@@ -124,7 +124,9 @@ export function measureTableGrid({ view, state }: Editor, container: HTMLElement
   }
 }
 
-/** An inner edge that no cell has measured is taken to lie on the edge before it. */
+/**
+ * Returns the lines between the edges. An inner edge that no cell has measured is taken to lie on the edge before it.
+ */
 function linesBetween(edges: number[], count: number, first: number, last: number, origin: number): GridLine[] {
   edges[count] ??= last
   let start = edges[0] ?? first

@@ -1,4 +1,4 @@
-// What is selected in a table, and the ways to select a cell, rows, columns or all of it.
+// Tells what is selected in a table, and selects a cell, rows, columns or all of it.
 
 import type { Command } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
@@ -7,7 +7,7 @@ import { CellSelection, cellAround, TableMap } from '@tiptap/pm/tables'
 
 export type TableSelectionMode = 'cursor' | 'cells' | 'rows' | 'cols' | 'table'
 
-/** The rectangle counts cells; `bottom` and `right` lie just outside it. */
+/** The selected rectangle, counted in cells; `bottom` and `right` lie just outside it. */
 export interface TableSelectionInfo {
   pos: number
   node: Node
@@ -18,7 +18,7 @@ export interface TableSelectionInfo {
   right: number
 }
 
-/** Null outside a table. */
+/** Returns null outside a table. */
 export function tableSelectionInfo({ selection }: EditorState): TableSelectionInfo | null {
   if (selection instanceof NodeSelection && isTable(selection.node)) {
     const { height, width } = TableMap.get(selection.node)
@@ -42,7 +42,7 @@ function modeOf(cells: CellSelection): TableSelectionMode {
   return cells.isColSelection() ? 'cols' : 'cells'
 }
 
-/** A row or column beyond the grid means the last one. */
+/** Puts the caret into a cell. A row or column beyond the grid means the last one. */
 export function placeCursorInCell(tablePos: number, row: number, column: number): Command {
   return ({ tr }) => {
     const cell = cellPos(tr.doc, tablePos, row, column)
@@ -51,7 +51,10 @@ export function placeCursorInCell(tablePos: number, row: number, column: number)
   }
 }
 
-/** With `extend`, also selects the lines between this one and where the selection in this table began. */
+/**
+ * Selects a row or a column. With `extend`, also selects the lines between this one and where the selection in this
+ * table began.
+ */
 export function selectLine(tablePos: number, axis: 'row' | 'column', index: number, extend: boolean): Command {
   return ({ state, tr }) => {
     const corner = extend ? anchorCorner(state, tablePos) : null

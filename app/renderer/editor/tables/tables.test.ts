@@ -9,7 +9,7 @@ import { selectLine, tableSelectionInfo } from './tableSelection.ts'
 
 const TABLE = '| a | b |\n| --- | --- |\n| c | d |\n| e | f |\n\nEnd'
 
-/** The cells row by row, with "." for an empty one and "^" before the one that holds the caret. */
+/** Returns the cells row by row, with "." for an empty one and "^" before the one that holds the caret. */
 function cellsOf({ state }: Editor): string {
   const table = state.doc.firstChild
   if (table?.type.name !== 'table') return 'no table'
@@ -40,7 +40,7 @@ describe('a table', () => {
     ['rows', 'clearCells', 'ab .. ..'],
     ['column', 'deleteRow', 'no table'],
     ['row', 'deleteColumn', 'no table'],
-  ] as const)('with a selected %s: %s', async (selection, action, cells) => {
+  ] as const)('a table with a selected %s becomes right after %s', async (selection, action, cells) => {
     const { editor, run } = await mountEditor(TABLE)
     await run(() => select[selection](editor) && TABLE_ACTIONS[action](editor))
     expect(cellsOf(editor)).toBe(cells)
@@ -51,7 +51,7 @@ describe('a table', () => {
     ['column', '^a c e', 'Column deleted'],
     ['table', 'no table', 'Table deleted'],
   ] as const)(
-    'loses a selected %s to the Delete key, and Undo takes back only that',
+    'a table loses a selected %s to the Delete key, and Undo takes back only that',
     async (selection, cells, notice) => {
       const page = await mountEditor(TABLE)
       await page.placeCaret('f')
@@ -64,7 +64,7 @@ describe('a table', () => {
     },
   )
 
-  test('drops its selection at Escape; with the caret outside, only "Add row" works', async () => {
+  test('a table drops its selection at Escape; with the caret outside, only "Add row" works', async () => {
     const page = await mountEditor(TABLE)
     await page.run(() => select.column(page.editor))
     await page.press('Escape')
@@ -77,7 +77,7 @@ describe('a table', () => {
 })
 
 describe('the block caret', () => {
-  /** The top-level blocks, with "|" for a caret between them and "*" after the one that holds the selection. */
+  /** Returns the top-level blocks, with "|" for a caret between them and "*" after the one that holds the selection. */
   function layoutOf({ state: { doc, selection } }: Editor): string {
     const at = selection.$from.index(0)
     const blocks = doc.children.map(({ type }) => type.name)
@@ -94,7 +94,7 @@ describe('the block caret', () => {
     [['ArrowUp', 'Enter', 'ArrowUp'], 'paragraph* codeBlock'],
     [['ArrowUp', 'Enter', 'Backspace'], '| codeBlock'],
     [['Enter'], 'paragraph codeBlock*'],
-  ])('where the caret goes from the start of code that begins the page: %j', async (keys, layout) => {
+  ])('the caret goes to the right place from the start of code that begins the page: %j', async (keys, layout) => {
     const page = await mountEditor('```\none\ntwo\n```')
     await page.placeCaret('one')
     await page.press(...keys)
@@ -104,7 +104,7 @@ describe('the block caret', () => {
   test.each([
     ['Backspace', 'paragraph* mathBlock'],
     ['ArrowRight', 'paragraph mathBlock*'],
-  ])('between a text and a formula, %s deletes neither', async (key, layout) => {
+  ])('%s deletes neither a text nor a formula when the caret is between them', async (key, layout) => {
     const page = await mountEditor('a\n\n$$\nx\n$$')
     const { view, state } = page.editor
     await page.run(() => view.dispatch(state.tr.setSelection(new GapCursor(state.doc.resolve(3)))))

@@ -11,13 +11,13 @@ import { WikiEditor } from '../WikiEditor.tsx'
 export interface TestEditor {
   editor: Editor
   element: HTMLElement
-  /** Every text reported so far. */
+  /** All texts that were reported so far. */
   changes: string[]
-  /** The last of them, or the body. */
+  /** Returns the last reported text, or the body. */
   text(): string
   update(props: Partial<WikiEditorProps>): Promise<void>
   run(action: () => unknown): Promise<void>
-  /** Before the first occurrence of this text. */
+  /** Puts the caret before the first occurrence of this text. */
   placeCaret(before: string): Promise<void>
   type(text: string): Promise<void>
   press(...keys: string[]): Promise<void>
