@@ -83,7 +83,7 @@ export async function startWithAssistant(options: WikiOptions = {}): Promise<Ass
   return { ...wiki, service, disc, panel, composer, transcript, setKey, beginChat, say, ask, untilIdle, stop }
 }
 
-/** Returns everything that the model was told in the latest request, as one text to search in. */
+/** Returns the messages of the latest request, without the system's, as one text to search in. */
 export function lastRequestText({ requests }: ChatAccount): string {
   const messages = (requests.at(-1)?.messages ?? []) as Array<{ role: string }>
   return JSON.stringify(messages.filter(({ role }) => role !== 'system'))

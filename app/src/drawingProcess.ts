@@ -1,12 +1,12 @@
 // Draws pictures one after the other. One thread draws, and while it is stuck in an endless picture nothing can stop it.
-// So the other one ends the whole process: after too long a drawing, or when the application has gone.
+// So the other thread ends the whole process: after too long a drawing, or when the application has gone.
 
 import { isMainThread, parentPort, Worker } from 'node:worker_threads'
 import { ICON_SIDE } from '@quillmere/core/feedIcon.ts'
 import { drawIcon, drawPicture } from '@quillmere/shell/images.ts'
 import type { DrawingOrder, DrawingReport } from './drawings.ts'
 
-/** Counted as processor time, since a busy machine may take long for the simplest picture. */
+/** The processor's time counts, since a busy machine may take long for the simplest picture. */
 const LONGEST_DRAWING_MS = 3000
 const WATCH_INTERVAL_MS = 100
 

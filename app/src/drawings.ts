@@ -4,21 +4,21 @@
 import { fork } from 'node:child_process'
 import { join } from 'node:path'
 
-/** An icon has the side of `ICON_SIDE`, a picture its own size. */
+/** An icon is drawn with the side `ICON_SIDE`, a picture in its own size. */
 export type DrawnForm = 'icon' | 'picture'
 export type DrawingOrder = { form: DrawnForm; sources: readonly Uint8Array[] }
 export type DrawingReport = 'ready' | { png: Uint8Array | null }
 
 const PROCESS_ENTRY = join(import.meta.dirname, 'drawingProcess.ts')
 
-/** Returns each as PNG, or null for one that cannot be drawn or takes too long. */
+/** Returns each picture as PNG, or null for one that cannot be drawn or takes too long. */
 export async function drawAsPng(form: DrawnForm, sources: readonly Uint8Array[]): Promise<Array<Uint8Array | null>> {
   const drawn: Array<Uint8Array | null> = []
   while (drawn.length < sources.length) drawn.push(...(await drawUntilStuck(form, sources.slice(drawn.length))))
   return drawn
 }
 
-/** Returns those up to the first that takes too long. That one is null, and the others are not begun. */
+/** Returns the pictures up to the first that takes too long. That one is null, and the others are not begun. */
 function drawUntilStuck(form: DrawnForm, sources: readonly Uint8Array[]): Promise<Array<Uint8Array | null>> {
   return new Promise((resolve, reject) => {
     const drawn: Array<Uint8Array | null> = []

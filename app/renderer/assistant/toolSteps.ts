@@ -29,7 +29,7 @@ type Wording = Objects & ({ text: keyof typeof texts.tool } | { counted: keyof t
 type Rule = Wording | ((args: ToolArgs) => Wording)
 
 const IN_ATTACHMENT_FOLDER = /(?:^|[\\/])agent[\\/]attachments[\\/][^\\/]+[\\/](.+)$/
-/** The tools' results name a page of the wiki by its path where a title could mean several. */
+/** A page's path in the wiki. The tools' results name a page by it where the title could mean several. */
 const PAGE_PATH = /^[^/\\:~.][^\\:]*\/[^/]+\.md$/i
 const TOPICS = ['topics', 'topic']
 const FEED_SCOPE = ['all', 'categories', 'category', 'feeds', 'feed']
@@ -120,7 +120,7 @@ function moveIntoTopic(args: ToolArgs): Wording {
   return leaves ? { counted: 'takeOutOfTopic', on: ['items'] } : { counted: 'putIntoTopic', ...target }
 }
 
-/** Returns the title of the page. The tool still accepts the argument's older name, `page`. */
+/** Returns the name of the argument that holds the page's title. The tool still accepts the older name, `page`. */
 function titleArg(title: unknown): string {
   return isGiven(title) ? 'title' : 'page'
 }

@@ -34,7 +34,7 @@ export function matchNodes(
   return became
 }
 
-/** Matches nodes that are alike first. Then the remaining ones in the same place count as rewritten. */
+/** First matches the nodes that are alike. Of the remaining ones, those in the same place count as rewritten. */
 function matchChanged(nodes: ReadonlyArray<Node | null>, newNodes: readonly Node[]): Array<number | undefined> {
   let next = 0
   const found = nodes.map((node) => {

@@ -55,7 +55,7 @@ export function inQueueOfOpenPage<T>(
   return inPageQueue(root, rel, () => (page.rel === rel ? job() : inQueueOfOpenPage(page, job)))
 }
 
-/** Changes a page that exists. `change` runs again, on the newer text, when the file changed meanwhile. */
+/** Changes a page. Fails if it is missing. `change` runs again, on the newer text, if the file changed meanwhile. */
 export function changePage(
   root: string,
   rel: string,

@@ -42,7 +42,7 @@ export function emitPipelineTrace(observer: TraceObserver | undefined, trace: Om
   observer?.({ ...trace, degraded: trace.degradedReason !== undefined })
 }
 
-/** Records the pool. The scores belong to the first hits, one each; the hits after them were not reranked. */
+/** Returns the trace of the pool. The scores belong to the first hits, one each; the others were not reranked. */
 export function buildPoolTrace(hits: readonly RetrievalHit[], rerankScores: RerankScores = []): PoolTraceHit[] {
   const ranks = new Map(rerankOrder(rerankScores).map((position, rank) => [position, rank]))
   return hits

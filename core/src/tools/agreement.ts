@@ -49,8 +49,8 @@ export function assertAgreement<Thing>(things: NamedThings<Thing>, places: Named
 }
 
 /**
- * Call this before all of a topic, a feed or a category is changed. Throws if an argument has no effect, since it was
- * most likely meant to name a part: "move the summaries of this topic".
+ * Throws if an argument has no effect, since it was most likely meant to name a part: "move the summaries of this
+ * topic". Call this before all of a topic, a feed or a category is changed.
  */
 export function assertMeansAll(args: ToolArgs, used: readonly string[], lang: UiLanguage): void {
   const unused = unusedArgsWithValue(args, used)

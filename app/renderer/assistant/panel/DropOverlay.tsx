@@ -71,8 +71,8 @@ export function DropOverlay({ blocked }: { blocked: AttachmentKind | null }) {
 }
 
 /**
- * Returns a kind of the dragged files that the model cannot read. Before the drop only the files' types are known, not
- * their names. A file of an unknown type may be readable.
+ * Returns the first dragged file's kind if the model can read none of the files, otherwise null. Before the drop only
+ * their types are known, not their names, and a file of an unknown type may be readable.
  */
 function blockedKind({ items }: DataTransfer, model: AgentModelId): AttachmentKind | null {
   const kinds = [...items].filter(({ kind }) => kind === 'file').map(({ type }) => attachmentKind('', type))

@@ -57,7 +57,7 @@ function tablePosAt({ view, state }: Editor, target: Element): number | null {
   return cellAround(state.doc.resolve(view.posAtDOM(cell, 0)))?.before(-1) ?? null
 }
 
-/** Returns the table's places. Measures at most once a frame, and only while there is a table to measure. */
+/** Returns the places of the table's lines. Measures at most once a frame, and only while there is a table. */
 export function useTableGrid(editor: Editor, container: HTMLElement, pos: number | null): TableGrid | null {
   const [grid, setGrid] = useState<TableGrid | null>(null)
   useEffect(() => {

@@ -6,7 +6,7 @@ export interface PlacedText {
   left: number
   right: number
   top: number
-  /** The height of its letters. */
+  /** The height of the letters. */
   size: number
 }
 
@@ -46,7 +46,7 @@ const NUMBER = /^\s*\d{1,5}\s*$/
 /** The marks of a list may stand far to its left. */
 const LIST_MARK = /^\s*(?:\P{L}|[([]?[\p{L}\d]{1,4}[.)\]])\s*$/u
 
-/** Returns the page's text without the numbers of its lines and its own, and apart from its notes. */
+/** Separates a page's text from its notes, and leaves out the numbers of the lines and of the page. */
 export function separateMargin<Piece extends PlacedText>(lines: readonly Piece[][]): PageParts<Piece> {
   const runs = lines.map(runsOf)
   const isInMargin = marginOf(runs)

@@ -89,7 +89,7 @@ const CENTRED_HEAD = `
 65-93,228-265 142 14 太湖 1.9 米
 65-108,228-265 166 14 鄱阳湖 8.4 米`
 
-/** A list of references in a narrow column. One first line ends with a full stop. */
+/** A list of references in a narrow column. The first line of one entry ends with a full stop. */
 const REFERENCES = `
 465-808 235 15 Lauridsen, A. (2001). When we speak of free soft-
 480-808 253 15 ware we are referring to. Journal of Environmental

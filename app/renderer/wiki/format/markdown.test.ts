@@ -182,7 +182,7 @@ test('merged cells move no cell into another column, and code in a cell stays co
   expect(written.split('\n').slice(2)).toEqual(['| wide |  | z |', '| tall | 1 | z1 |', '|  | 2 | `a`<br>`b` |'])
 })
 
-test('a sign behind a backslash in an address or a title is that sign', () => {
+test("a backslash in a picture's address or title only escapes the sign behind it", () => {
   const [picture] = markdownToDoc('![a](x\\)y\\*z "t\\"i")').content?.[0]?.content ?? []
   expect(picture?.attrs).toEqual({ src: 'x)y*z', alt: 'a', title: 't"i' })
 })

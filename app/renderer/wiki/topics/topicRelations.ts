@@ -18,8 +18,8 @@ export function pageTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] 
 }
 
 /**
- * Returns the name by which a page or a to-do names the topic: by its title, or by its path if the title leads to
- * another folder's topic.
+ * Returns the name by which a page or a to-do names the topic: its title, or its path if the title leads to another
+ * folder's topic.
  */
 export function unambiguousTopicName(index: WikiIndex, topicRel: string): string {
   const title = titleOfRel(topicRel)

@@ -3,7 +3,7 @@
 
 import { lineAt } from '../../wiki/headerLines.ts'
 
-/** Also in a quotation. */
+/** The beginning of a table's row, also in a quotation. */
 const TABLE_ROW = /^[ \t>]*\|/
 /** The line below a table's head, without white space at its ends. */
 const BELOW_TABLE_HEAD = /^\|?(?:[ \t]*:?-+:?[ \t]*\|)+(?:[ \t]*:?-+:?)?$/

@@ -7,7 +7,7 @@ import type { FolderFiles, TestFolder } from './testing/testFolderTypes.ts'
 
 const user = ['-c', 'user.name=a', '-c', 'user.email=a']
 
-test('nothing is found where git itself made the repository, whichever way', async () => {
+test('no program is found in a repository that git itself made, whichever way', async () => {
   const folder = folderForTest({ 'first/a.md': '', 'plain/a.md': '' })
   folder.git('init', 'first')
   folder.git('-C', 'first', 'add', '.')

@@ -1,5 +1,5 @@
 // A folder that somebody else made can bring a git repository, and git runs the programs that its settings and hooks
-// name. This finds them before the first git command in the folder, and runs none of them.
+// name. `repositoryPrograms` finds them before the first git command in the folder, and runs none of them.
 
 import { accessSync, constants, type Dirent, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
 import { isAbsolute, join, parse, resolve, sep } from 'node:path'
@@ -42,8 +42,8 @@ export async function repositoryPrograms(root: string): Promise<string[]> {
 }
 
 /**
- * The user's own settings can name a folder for hooks. A relative path leads into each repository. Git is asked outside
- * the folder, whose settings it does not read then.
+ * Returns the folder for hooks that the user's own settings name, or the usual one. A relative path leads into each
+ * repository. Git is asked outside the folder, so that it does not read the folder's settings.
  */
 function usersHooksPath(root: string): Promise<string> {
   return runGit(parse(root).root, ['config', '--type=path', 'core.hooksPath']).catch(() => '.git/hooks')
@@ -76,7 +76,7 @@ function hooksIn(dir: string): string[] {
   return hooks.map(nameOf)
 }
 
-/** Returns the links in the folder, and its pipes and devices. The socket is that of git's own file watcher. */
+/** Returns the links, pipes and devices in the folder. A socket is left out: git's own file watcher puts one there. */
 function linksIn(dir: string): string[] {
   const entries = readdirSync(dir, { recursive: true, withFileTypes: true })
   return entries.filter((entry) => !entry.isFile() && !entry.isDirectory() && !entry.isSocket()).map(nameOf)

@@ -18,12 +18,12 @@ export class SilentGitError extends Error {
   }
 }
 
-/** Resolves to git's output, trimmed. */
+/** Runs git in the folder, and returns its output, trimmed. */
 export async function runGit(root: string, args: readonly string[]): Promise<string> {
   return textOf(await pipeGit(root, args))
 }
 
-/** Gives git its input and resolves to its output, both in bytes, since names of files need not be text. */
+/** Gives git its input and returns its output, both in bytes, since names of files need not be text. */
 export function pipeGit(root: string, args: readonly string[], input?: Buffer): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     // The run is noted before its start, since git may take its lock before we know its process id.
@@ -52,8 +52,9 @@ function textOf(bytes: Buffer): string {
 }
 
 /**
- * Variables such as GIT_DIR would send the commit to another repository, and so would one above a damaged one. A setting
- * of the repository (`core.worktree`) could make git record another folder, such as the user's home.
+ * Returns the environment in which git uses only the folder's own repository, and only for the folder itself. The
+ * user's variables, such as GIT_DIR, could name another repository, and git would take one further up where this one is
+ * damaged. The setting `core.worktree` could make it record another folder, such as the user's home.
  */
 function gitEnv(root: string, [command]: readonly string[]): NodeJS.ProcessEnv {
   const own = Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_'))

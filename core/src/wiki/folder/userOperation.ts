@@ -20,7 +20,7 @@ const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
 /** A stash or a squashed merge has no such file. Its conflicts show only in git's index. */
 export const CONFLICTS: BothLanguages = { zh: '有冲突的改动', en: 'a change with conflicts' }
 
-/** The folder must have a repository. */
+/** Returns the operation that is open in the folder's repository. Fails if the folder has none. */
 export async function openUserOperation(root: string): Promise<BothLanguages | null> {
   const gitDir = lstatSync(join(root, '.git')).isDirectory()
     ? join(root, '.git')

@@ -14,8 +14,9 @@ const NEVER = /(?!)/
 /** The parser's own rule takes a first item for text when only one blank follows its marker, as in "1. ". */
 const LIST_START = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/
 /**
- * In code a backslash escapes nothing: "`C:\`" ends there, and what is bold behind it stays bold. The parser also
- * unescapes addresses and titles with this rule, and puts the group in place of the whole match.
+ * A backslash and the sign that it escapes. In code it escapes nothing: "`C:\`" ends there, and what is bold
+ * behind it stays bold. The parser also unescapes addresses and titles with this rule, and puts the group in place of
+ * the whole match.
  */
 const ESCAPE = /\\((?!`)[\p{P}\p{S}]|(?<!`[^`]*)`)/gu
 
