@@ -116,6 +116,22 @@ test.each<[string, Row, string]>([
   expect(await everything()).toEqual(before)
 })
 
+test('a category and a feed whose names begin alike are not mistaken for each other', async () => {
+  await resetTools({
+    folders: [{ id: 'AI' }, { id: 'Go players' }],
+    feeds: [
+      { id: 'AI Weekly', folderId: 'AI' },
+      { id: 'Go', folderId: 'Go players' },
+    ],
+    items: [{ id: 'aaaa0001' }],
+  })
+  const before = await everything()
+  await expect(manage('unfollow', { feed: 'AI', confirm: true })).rejects.toThrow('There is a category of this name')
+  await expect(manage('mark', { status: 'deleted', feeds: ['AI'] })).rejects.toThrow('Similar names: AI Weekly')
+  await expect(manage('unfollow', { category: 'Go', confirm: true })).rejects.toThrow('Similar names: Go players')
+  expect(await everything()).toEqual(before)
+})
+
 test('the tool speaks Chinese, names unused arguments, and says so when the application is missing', async () => {
   await resetTools({ ...SEED, language: 'zh' })
   expect(await manage(' Update ', { feeds: ['Print'], category: '印刷', confirm: false })).toMatchObject({

@@ -73,6 +73,22 @@ export function matchByName<Item>(
   return { hit: undefined, candidates: shortestFirst.slice(0, max), isAmbiguous: true }
 }
 
+/**
+ * For a call that changes something. `others` are the names of things of another kind: "AI" does not mean the feed "AI
+ * Weekly" if there is a category "AI".
+ */
+export function unlessOtherIsNamed<Item>(
+  match: NameMatch<Item>,
+  query: string,
+  nameOf: NameOf<Item>,
+  others: readonly string[],
+): NameMatch<Item> {
+  const { hit } = match
+  const needle = norm(query)
+  if (hit === undefined || norm(nameOf(hit)) === needle || !others.some((name) => norm(name) === needle)) return match
+  return { hit: undefined, candidates: [hit], isAmbiguous: false }
+}
+
 /** Returns true if the query can mean the thing with this name. */
 export function isNamed(use: NameUse, query: string, name: string): boolean {
   const [part, whole] = [norm(query), norm(name)]

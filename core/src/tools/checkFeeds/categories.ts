@@ -3,7 +3,7 @@
 import type { UiLanguage } from '../../language.ts'
 import { assertAgreement, type NamedPlaces } from '../agreement.ts'
 import { listArg } from '../args.ts'
-import { matchByName, type NameUse, norm, unmatchedText } from '../matchByName.ts'
+import { matchByName, type NameUse, norm, unlessOtherIsNamed, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
 import { joinNames, McpToolError, pick } from '../toolError.ts'
 
@@ -72,7 +72,7 @@ export function selectFeeds(
   use: NameUse,
 ): FeedSelection {
   const categories = names.categories.map((name) => pickCategory(name, allCategories, lang, use))
-  const named = [...new Set(names.feeds.map((name) => pickFeed(name, allFeeds, lang, use)))]
+  const named = [...new Set(names.feeds.map((name) => pickFeed(name, allFeeds, allCategories, lang, use)))]
   const addsUp = use === 'read' && (named.length > 1 || categories.length > 1)
   if (named.length === 0 || addsUp) {
     return { categories, named, feeds: [...new Set([...categories.flatMap(({ feeds }) => feeds), ...named])] }
@@ -118,7 +118,9 @@ export function pickCategory(
     return categories.find((category) => category.name === UNCATEGORIZED) ?? { name: UNCATEGORIZED, feeds: [] }
   }
   const nameOf = (category: FeedCategory) => category.name
-  const match = matchByName(use, name, categories, nameOf)
+  const feedTitles = categories.flatMap(({ feeds }) => feeds.map(({ title }) => title))
+  const found = matchByName(use, name, categories, nameOf)
+  const match = use === 'read' ? found : unlessOtherIsNamed(found, name, nameOf, feedTitles)
   if (match.hit) return match.hit
 
   const labelOf = (category: FeedCategory) => categoryLabel(category.name, lang)
@@ -130,9 +132,23 @@ export function pickCategory(
   )
 }
 
-export function pickFeed(name: string, feeds: readonly McpFeed[], lang: UiLanguage, use: NameUse): McpFeed {
+export function pickFeed(
+  name: string,
+  feeds: readonly McpFeed[],
+  categories: readonly FeedCategory[],
+  lang: UiLanguage,
+  use: NameUse,
+): McpFeed {
   const titleOf = (feed: McpFeed) => feed.title
-  const match = matchByName(use, name, feeds, titleOf)
+  const found = matchByName(use, name, feeds, titleOf)
+  const categoryNames = categories.map((category) => category.name)
+  const match = use === 'read' ? found : unlessOtherIsNamed(found, name, titleOf, categoryNames)
   if (match.hit) return match.hit
-  throw new McpToolError(unmatchedText(lang, pick(lang, { zh: '来源', en: 'feed' }), name, match, titleOf))
+  const why = unmatchedText(lang, pick(lang, { zh: '来源', en: 'feed' }), name, match, titleOf)
+  const isCategory = categoryNames.some((category) => norm(category) === norm(name))
+  const hint = {
+    zh: '。有一个分类叫这个名字，要指它就传 category。',
+    en: '. There is a category of this name; to mean that, pass category.',
+  }
+  throw new McpToolError(why + (isCategory ? pick(lang, hint) : ''))
 }

@@ -62,7 +62,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const unmatched: Array<{ place: number; row: UnfollowRow }> = []
   for (const name of scope.names) {
     try {
-      named.add(pickFeed(name, subscriptions.feeds, lang, 'remove'))
+      named.add(pickFeed(name, subscriptions.feeds, subscriptions.categories, lang, 'remove'))
     } catch (error) {
       unmatched.push({ place: named.size + unmatched.length, row: { feed: name, ...failure(error) } })
     }

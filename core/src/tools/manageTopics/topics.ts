@@ -6,7 +6,14 @@ import { ILLEGAL_TITLE_CHARS, isReservedPageName, isUnsortedTopic } from '../../
 import { asString, type ToolResult } from '../args.ts'
 import { loadWorld, type TopicWorld } from '../browseTopics/topicWorld.ts'
 import { topicStatusValue } from '../browseTopics/vocabulary.ts'
-import { type ChangingUse, matchByName, type NameMatch, norm, unmatchedText } from '../matchByName.ts'
+import {
+  type ChangingUse,
+  matchByName,
+  type NameMatch,
+  norm,
+  unlessOtherIsNamed,
+  unmatchedText,
+} from '../matchByName.ts'
 import { pagesToChange } from '../pagesToChange.ts'
 import type { McpBook, TopicRef, TopicStatus, WikiPageInfo } from '../records.ts'
 import { countStatus, joinNotes } from '../resultRows.ts'
@@ -84,12 +91,10 @@ export function resolveTopicRef(name: string, world: WorldOfTopics, use: Changin
 
 export function matchTopic(name: string, { refs, pages, books }: WorldOfTopics, use: ChangingUse): NameMatch<Topic> {
   const found = matchByName(use, name, refs, topicName)
-  if (!found.hit || norm(found.hit.name) === norm(name)) return found
   // "Unsorted" means the sources without a topic, never a topic "Unsorted thoughts". And a call that deletes the page
   // "Sleep" does not mean the topic "Sleep and dreams".
-  const isOther = use === 'remove' && [...pages, ...books].some(({ title }) => norm(title) === norm(name))
-  const isMistaken = isOther || (isUnsortedTopic(name) && !isUnsortedTopic(found.hit.name))
-  return isMistaken ? { hit: undefined, candidates: [found.hit], isAmbiguous: false } : found
+  const others = use === 'remove' ? [...pages, ...books].map(({ title }) => title) : []
+  return unlessOtherIsNamed(found, name, topicName, isUnsortedTopic(name) ? [...others, name] : others)
 }
 
 /** Returns the sources that are in no other topic. */
