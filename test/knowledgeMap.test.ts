@@ -48,7 +48,7 @@ async function drag(from: { x: number; y: number }, dx: number, dy: number): Pro
   await page.mouse.up()
 }
 
-test('the wheel and a pinch zoom the map at the pointer, not the page, and a card leads back in', async () => {
+test('the wheel and a pinch zoom the map at the pointer, not the page, and a click on a far card zooms in again', async () => {
   await showWholeMap()
   const pointer = await glyphOf(MUD)
   const widthOf = async () => (await node(MUD).boundingBox())?.width ?? 0
@@ -117,7 +117,7 @@ test('dragging moves the map even beyond its canvas; moved nodes and regions sta
   expect(await places()).toEqual(left)
 })
 
-test('a click shows the details, and a double click opens the page, even where the details then lie', async () => {
+test('a click shows the details, and a double click opens the page, even if the details then cover the pointer', async () => {
   await showWholeMap()
   await node(MUD).click()
   await details().getByText('Summary · Lakes').waitFor()

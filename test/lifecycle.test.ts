@@ -27,7 +27,7 @@ function browserOf({ home }: RunningApplication): number {
   return Number(processesIn(home).find(isBrowser))
 }
 
-test.each(['window', 'main process', 'browser'])('no process is left when the %s goes first', async (first) => {
+test.each(['window', 'main process', 'browser'])('no process is left when the %s ends first', async (first) => {
   app = await startApplication()
   // Starts the assistant's process as well.
   await app.page.evaluate(() => window.velto.invoke('agent_answer', { id: 'nobody asked' }))

@@ -43,6 +43,6 @@ test.each([
   [{ new_text: '---\n' }, undefined],
   [{ new_text: 'text', rewrite: true }, undefined],
   [{ new_text: 'text', module: 'm1' }, undefined],
-])('the card of the edit %j finds its place by %j', (args, anchor) => {
+])('the card of the edit %j leads to the words %j', (args, anchor) => {
   expect(anchorOf(args)).toBe(anchor)
 })

@@ -53,7 +53,7 @@ test.each([
   ['in a longer block', `\`\`\`\`md\n${FENCE}\n\`\`\`\``, [], 0],
   ['after inline code', `\`\`\`a\`\`\`\n${FENCE}`, [FENCE], 1],
   ['quoted, and unclosed', `${prefixed('> ', FENCE)}\n\n${OPEN}\ntext`, [], 2],
-])('finding and counting: %s', (_name, page, fences, opens) => {
+])('the modules of a page are found and counted: %s', (_name, page, fences, opens) => {
   const found = findModuleFences(page)
   expect(found.map(({ raw }) => raw)).toEqual(fences)
   expect(found.map(({ start, end }) => page.slice(start, end))).toEqual(fences)

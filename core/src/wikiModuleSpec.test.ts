@@ -24,7 +24,7 @@ test.each([
   ['an unknown layout', { layout: 'centre' }, 'layout'],
   ['a width as text', { width: '50' }, 'width'],
   ['a width above 100', { width: 100.5 }, 'width'],
-])('attributes: %s', (_name, attrs, issue) => {
+])('the attributes of a module are checked: %s', (_name, attrs, issue) => {
   expect(moduleAttrIssue(attrs)).toBe(issue)
 })
 
@@ -46,7 +46,7 @@ test.each([
   ['<img/onerror=x>', ['inline-handler', 5]],
   ['<a href="  JavaScript:x">', ['inline-handler', 3]],
   ["<a href='&#106avascript&COLON;x'>", ['inline-handler', 3]],
-])('the scan of %j', (html, expected) => {
+])('the check of the HTML source %j finds %j', (html, expected) => {
   const problem = checkModuleHtml(html)
   expect(problem && [problem.kind, problem.offset]).toEqual(expected)
 })

@@ -56,7 +56,7 @@ const lakes: ToolSeed = {
 }
 
 describe('list', () => {
-  test('topics come by their state, and one topic with all that it holds', async () => {
+  test('the list groups topics by their state, and shows a single one with all that it holds', async () => {
     await resetTools(lakes)
     const view = { kind: '主题', updated_at: someTime }
     expect(await list({ action: ' LIST ', query: 'x', format: 'concise' })).toEqual({
@@ -317,7 +317,7 @@ describe('read', () => {
     expect(await read('2026-10-16')).toMatchObject({ text: 'My day.' })
   })
 
-  test('whoever reads a book that no conversation holds is told to take notes, until its end', async () => {
+  test('an assistant that reads a book too long for one conversation is told to take notes, until its end', async () => {
     const raw_text = '湖'.repeat(300_001)
     await resetTools({
       books: [{ id: 'long0000', title: 'Long' }],

@@ -56,7 +56,7 @@ describe('create', () => {
     expect(wiki.calls.filter(({ command }) => command === 'wiki_write_file')).toEqual([])
   })
 
-  test('a concept with the longest title cites by short id and is warned of a similar one', async () => {
+  test('a concept may have the longest title and cite by short ids, and the receipt names a similar one', async () => {
     const wiki = await start({}, 'zh')
     const title = `Dreams${'梦'.repeat(74)}`
     const body = `| [[ book:b_12ab9\\|它]] |\n\n[[${title}]]`
@@ -70,7 +70,7 @@ describe('create', () => {
     )
   })
 
-  test('the retired summary of a source goes under the topic of that source', async () => {
+  test("a summary of a source, which is a retired kind, becomes one of that source's topic", async () => {
     const wiki = await start()
     const receipt = await editPage({ action: 'create', kind: '总结页', book: 'b_12ab34', body: 'Text.' })
     expect(receipt).toMatchObject({ kind: 'Summary', note: expect.stringMatching(/^Summary pages have been merged/) })
@@ -119,7 +119,7 @@ describe('edit', () => {
     expect(wiki.git('status', '--porcelain', MEMORY)).toBe('')
   })
 
-  test('older spellings still work, and the receipt names the new ones', async () => {
+  test('older names of actions and parameters still work, and the receipt names the new ones', async () => {
     const wiki = await start()
     const receipts = [
       await editPage({ action: 'Append', page: 'Memory', body: 'More.' }),
@@ -133,7 +133,7 @@ describe('edit', () => {
     expect(wiki.read('concepts/Dreams.md')).toBe(`${HEAD}\nBack!\n`)
   })
 
-  test('a page from elsewhere keeps its mark, its header and its line ends, and its ids and modules are protected', async () => {
+  test('a page from elsewhere keeps its byte-order mark, header and line ends, and its ids and modules are protected', async () => {
     const crlf = (text: string) => text.replaceAll('\n', '\r\n')
     const head = crlf('\uFEFF---\n# mine\ntopic: Sleep\n...\n')
     const long = '字'.repeat(70_000)
@@ -337,7 +337,7 @@ test('a refused call says why and changes nothing', async () => {
   expect(contents()).toEqual(before)
 })
 
-test('a link counts as the page shows it, and an older dead link stops no other change', async () => {
+test('a dead link stops an edit only if the page shows it and did not have it before', async () => {
   const links =
     '[[F# records]] [[concepts/Dreams.md#intro|it]] [it](../concepts/Dreams.md) \\[[text]] [[Book:12ab34cd]]\n\n' +
     '<!--\nSee [[later]].\n-->\n\n$$\nA_{[[i]]}\n$$\n\nWith $[[x]]$ and <!-- [[y]] -->'

@@ -41,7 +41,7 @@ test.each<[FeedItemQuery, string[]]>([
   [{ feedId: 'lakes', statuses: [] }, ['b', 'a']],
   [{ feedIds: ['lakes'], statuses: ['seen', 'ignored'] }, ['b']],
   [{ since: 1, until: 2, limit: 1 }, ['b']],
-])('searching items for %j', async (query, found) => {
+])('the query %j finds the items %j', async (query, found) => {
   expect(ids(await searched.listFeedItems(query))).toEqual(found)
 })
 

@@ -43,7 +43,7 @@ test.each([
   ],
   ['a text without tags', ' if a<b\n\nR&amp;D ?a=1&copy=2 ', 'if a<b\n\nR&D ?a=1&copy=2'],
   ['deep nesting', `${'<div>'.repeat(20_000)}deep`, 'deep'],
-])('plain text: %s', (_name, html, text) => {
+])('HTML becomes plain text: %s', (_name, html, text) => {
   expect(toPlainText(html)).toBe(text)
 })
 

@@ -15,7 +15,7 @@ test.each([
   ['#My page', '#My page', 'none'],
   ['    # My page', '    # My page', 'none'],
   [' \n', ' \n', 'none'],
-])('the leading title of %j', (text, body, change) => {
+])('the text %j of the page "My page" becomes %j', (text, body, change) => {
   expect(normalizeLeadingTitle(text, 'My page')).toEqual({ body, change })
 })
 
@@ -41,7 +41,7 @@ test.each([
   ['Some Page#^ab', 'Some Page', null, null],
   ['C# basics', 'C# basics', null, null],
   ['Page\\|in a cell', 'Page', 'in a cell', null],
-])('the parts of [[%s]]', (inner, target, alias, blockId) => {
+])('the link [[%s]] has the target "%s", the alias %j and the block id %j', (inner, target, alias, blockId) => {
   expect(parseWikiLinkInner(inner)).toEqual({ target, alias, blockId })
 })
 
@@ -80,6 +80,6 @@ test.each([
   ['..', { kind: 'invalid' }],
   ['//host/x.png', { kind: 'external' }],
   [' HTTPS://host', { kind: 'external' }],
-])('the address %j on a concept page', (href, resolved) => {
+])('the address %j on a concept page leads to %j', (href, resolved) => {
   expect(resolveLocalHref(href, 'concepts/x.md')).toEqual(resolved)
 })

@@ -32,7 +32,7 @@ test('a picture that the page or another page had keeps loading, also when the t
   expect(await held(`![](${MINE})今天`, after, [MINE, other, `${MINE}?words`], [other])).toEqual([`${MINE}?words`])
 })
 
-test('an address is allowed for good, and a longer one is not; a copy of a held one stays held', async () => {
+test('an allowed address is not held again when it is copied, and a longer one that begins with it stays held', async () => {
   const { connection } = await databaseAt(latestSchemaVersion())
   const [first, second] = ['https://a.test/x', 'https://a.test/x)y']
   const page = `![](${first}) ![](<${second}>)`

@@ -88,7 +88,7 @@ describe('copying and pasting', () => {
     for (const [, id] of target.text().matchAll(/Lake#\^(\w+)/g)) expect(source.text()).toContain(` ^${id}`)
   })
 
-  test('within one page nothing is cited, the copy gets no id, and undo leaves the id', async () => {
+  test('a copy within one page is no citation and has no block id, and Undo leaves the id of the original', async () => {
     const page = await mountEditor('One\n\nEnd')
     await select(page, 'One')
     const { data } = clipboardEvent(page.editor, 'copy')
@@ -120,7 +120,7 @@ describe('copying and pasting', () => {
     expect(withPlainIds(page.text())).toBe('One ^NEW\n\nTwo')
   })
 
-  test('the user is told when a read-only page cannot get the id, and the next copy tries again', async () => {
+  test('the user is told when the block id of a copied passage cannot be written, and the next copy tries again', async () => {
     const wiki = await resetWiki({ [LAKE]: 'One\n' })
     const mend = wiki.fail('wiki_write_file')
     const failure = vi.spyOn(toast, 'error')

@@ -25,7 +25,7 @@ const listed = (groups: CandidateGroup<{ title: string }>[]) =>
 
 beforeAll(() => i18n.changeLanguage('en'))
 
-test("an empty query offers the topic's own, then the four most recent, of one time the source first", () => {
+test('an empty query offers what the topic has, then the four most recent, sources first at equal times', () => {
   const groups = collectLinkCandidates(request)
   expect(listed(groups)).toEqual([
     'This topic · Lakes: Notes on tides, Walden, Algae',

@@ -101,13 +101,13 @@ describe('the link suggestions', () => {
 })
 
 test.each([
-  ['the middle of three', '- a\n- b\n- c', '1. ', '- a\n\n1. b\n\n- c'],
+  ['the middle of three items', '- a\n- b\n- c', '1. ', '- a\n\n1. b\n\n- c'],
   ['an only item', '1. b', '- ', '- b'],
-  ['the first, with its number', '- b\n- c', '7. ', '7. b\n\n- c'],
-  ['one between two lists of its new kind', '1. a\n\n- b\n\n1. c', '1. ', '1. a\n2. b\n3. c'],
-  ['a nested one', '- a\n  - b', '1. ', '- a\n  1. b'],
+  ['the first item, with its number', '- b\n- c', '7. ', '7. b\n\n- c'],
+  ['an item between two lists of that kind', '1. a\n\n- b\n\n1. c', '1. ', '1. a\n2. b\n3. c'],
+  ['a nested item', '- a\n  - b', '1. ', '- a\n  1. b'],
   ['a paragraph, the ordinary way', 'b', '- ', '- b'],
-])('a typed list marker switches %s', async (_name, body, marker, expected) => {
+])('a typed list marker puts %s into a list of that kind', async (_name, body, marker, expected) => {
   const page = await mountEditor(body)
   await page.placeCaret('b')
   await page.type(marker)

@@ -40,7 +40,7 @@ describe('a table', () => {
     ['rows', 'clearCells', 'ab .. ..'],
     ['column', 'deleteRow', 'no table'],
     ['row', 'deleteColumn', 'no table'],
-  ] as const)('a table with a selected %s becomes right after %s', async (selection, action, cells) => {
+  ] as const)('the action on a selected %s changes the right cells: %s', async (selection, action, cells) => {
     const { editor, run } = await mountEditor(TABLE)
     await run(() => select[selection](editor) && TABLE_ACTIONS[action](editor))
     expect(cellsOf(editor)).toBe(cells)

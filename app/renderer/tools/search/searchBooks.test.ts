@@ -98,7 +98,7 @@ test.each([
   expect(await found(query, targetRefs)).toBe(ids)
 })
 
-test('resolved targets take the place of the named ones, even when there are none', async () => {
+test('a search with resolved targets ignores the named ones, and an empty list of them means all books', async () => {
   expect(await found('rock', ['book:note'], { resolvedTargetRefs: [] })).toBe(await found('rock'))
 })
 
@@ -120,7 +120,7 @@ test('the passages found are returned even if their neighbours cannot be read', 
   expect(await searchBooks(input('rock', ['chapter:optics:1.xhtml']), { fetchNeighborChunks })).toHaveLength(1)
 })
 
-test('a reading by contents takes books before chapters, and only searchable ones', async () => {
+test('a search for coverage reads whole books before chapters, and only in searchable books', async () => {
   const targets = ['chapter:note:1.xhtml', 'book:optics', 'chapter:note:0.xhtml']
   const results = await searchBooks(input('', targets, { evidenceGoal: 'coverage' }))
   expect(results.filter((result) => result.coverageContext).map(({ book }) => book.chunkId)).toEqual([

@@ -106,7 +106,7 @@ for (const seed of [1, (Date.now() % 1e6) + 1]) {
   })
 }
 
-test('the links into older source pages are found in an index with these pages', async () => {
+test('an index to which the older source pages are added has the links to and from them', async () => {
   const index = await scan({ 'concepts/A.md': '[[Old]]' })
   const wider = indexWithLegacySources(index, [
     { rel: 'sources/Old.md', text: '[[A]]' },

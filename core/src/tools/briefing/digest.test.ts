@@ -52,7 +52,7 @@ test.each([
   ['an open block', '---\ngenerator: a\nText', {}, null],
   ['an empty block', '---\n---\nText', {}, null],
   ['a block after a byte-order mark', '\ufeff---\ngenerator: a\n---\nText', {}, null],
-])('a file changed by hand: %s', (_name, text, meta, body) => {
+])('a briefing that was changed by hand is read: %s', (_name, text, meta, body) => {
   expect(parseDigestFile(text, '2026-03-09')).toEqual({
     meta: { date: '2026-03-09', ...EMPTY, ...meta },
     body: body ?? text,
@@ -100,6 +100,6 @@ test.each([
     ['Lakes', 'Rivers'],
   ],
   ['a parent outside the relations', 'relations:\n  related: x\nother:\n  parent: Lakes', []],
-])('the topics of a page: %s', (_name, block, topics) => {
+])('the topics of a page are read from its header: %s', (_name, block, topics) => {
   expect(parentTopicsOf(`---\n${block}\n---\ntopic: Text`)).toEqual(topics)
 })

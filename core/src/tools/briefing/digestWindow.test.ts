@@ -18,7 +18,7 @@ test.each([
   ['a later one', '09', '08T08:59:59.999', '09T09:10:30', '08T09:00', '09T09:10:59.999'],
   ['no fetch since the last', '09', '08T08:59:59.999', '08T08:59:30', '08T09:00', '08T08:59:59.999'],
   ['a past day', '08', '07T08:59:59.999', '09T09:10:30', '07T09:00', '08T23:59:59.999'],
-])('the window of %s', (_name, day, previousEnd, latest, start, end) => {
+])('the window of items is right for %s', (_name, day, previousEnd, latest, start, end) => {
   const prev = previousEnd ? briefing('2026-03-01', at(previousEnd)) : null
   expect(resolveDigestWindow(`2026-03-${day}`, prev, latest ? at(latest) : null, NOW)).toEqual({
     start: at(start),
