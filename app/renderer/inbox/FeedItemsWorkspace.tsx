@@ -71,7 +71,9 @@ export function FeedItemsWorkspace(props: FeedItemsWorkspaceProps) {
     return (
       <FeedItemReader
         embedded
-        {...{ itemId, onOpenBook, onOpenSavedBook }}
+        itemId={itemId}
+        onOpenBook={onOpenBook}
+        onOpenSavedBook={onOpenSavedBook}
         {...adjacentIds(order, itemId)}
         focus={focus.forTab(tab, pane)}
         onOpenItem={navigate(tab.id)}

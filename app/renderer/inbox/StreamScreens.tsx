@@ -24,14 +24,17 @@ export function StreamScreen({ onOpenItem, onOpenManager, onOpenBook, onOpenSave
         actions={<RefreshButton />}
         list={({ openItem, openItemId }) => (
           <StreamView
-            {...{ stream, openItemId, onOpenBook }}
+            stream={stream}
+            openItemId={openItemId}
+            onOpenBook={onOpenBook}
             onOpenItem={openItem}
             onAdd={() => setIsAdding(true)}
             onDiscover={onOpenManager}
           />
         )}
         onOpenItemPage={onOpenItem}
-        {...{ onOpenBook, onOpenSavedBook }}
+        onOpenBook={onOpenBook}
+        onOpenSavedBook={onOpenSavedBook}
       />
       <AddSourceDialog open={isAdding} onOpenChange={setIsAdding} />
     </>
@@ -51,7 +54,11 @@ export function ItemScreen({ itemId = '', onOpenItem, onOpenInbox, onOpenBook, o
 
   return (
     <FeedItemReader
-      {...{ itemId, onOpenItem, onOpenInbox, onOpenBook, onOpenSavedBook }}
+      itemId={itemId}
+      onOpenItem={onOpenItem}
+      onOpenInbox={onOpenInbox}
+      onOpenBook={onOpenBook}
+      onOpenSavedBook={onOpenSavedBook}
       {...adjacentIds(order, itemId)}
       listLabel={useListLabel()}
     />

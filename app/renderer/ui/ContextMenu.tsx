@@ -37,7 +37,13 @@ export function ContextMenu({ onOpenChange, ...props }: Base.Root.Props) {
 export function ContextMenuContent({ side, align, sideOffset, alignOffset, ...props }: MenuContentProps) {
   return (
     <Base.Portal>
-      <Base.Positioner {...{ side, align, sideOffset, alignOffset }} className="z-menu outline-none">
+      <Base.Positioner
+        side={side}
+        align={align}
+        sideOffset={sideOffset}
+        alignOffset={alignOffset}
+        className="z-menu outline-none"
+      >
         <MenuPopup {...props} />
       </Base.Positioner>
     </Base.Portal>

@@ -30,7 +30,13 @@ export function DropdownMenuContent({
 }: MenuContentProps) {
   return (
     <Menu.Portal>
-      <Menu.Positioner {...{ side, align, sideOffset, alignOffset }} className="z-menu outline-none">
+      <Menu.Positioner
+        side={side}
+        align={align}
+        sideOffset={sideOffset}
+        alignOffset={alignOffset}
+        className="z-menu outline-none"
+      >
         <MenuPopup {...props} />
       </Menu.Positioner>
     </Menu.Portal>

@@ -20,7 +20,14 @@ export function PopoverContent({
   Pick<ComponentProps<typeof Base.Positioner>, 'side' | 'align' | 'sideOffset' | 'alignOffset' | 'anchor'>) {
   return (
     <Base.Portal>
-      <Base.Positioner {...{ side, align, sideOffset, alignOffset, anchor }} className="z-menu">
+      <Base.Positioner
+        side={side}
+        align={align}
+        sideOffset={sideOffset}
+        alignOffset={alignOffset}
+        anchor={anchor}
+        className="z-menu"
+      >
         <Base.Popup
           className={cn(
             'max-h-(--available-height) w-72 overflow-y-auto rounded-menu bg-popover p-4 text-popover-foreground text-ui shadow-menu outline-none',

@@ -44,7 +44,9 @@ export function SelectContent({
   return (
     <Base.Portal>
       <Base.Positioner
-        {...{ side, align, sideOffset }}
+        side={side}
+        align={align}
+        sideOffset={sideOffset}
         alignItemWithTrigger={false}
         className="z-menu select-none outline-none"
       >

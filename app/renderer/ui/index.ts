@@ -1,5 +1,6 @@
 // The component kit. Everything here takes its texts from the caller. The development server shows each part in all
-// its states at /ui/gallery/gallery.html.
+// its states at /ui/gallery/gallery.html. Parts that only modules use are not listed here: module-runtime imports them
+// from their own files.
 
 export {
   AlertDialog,
@@ -9,9 +10,6 @@ export {
   AlertDialogDescription,
   AlertDialogFooter,
   AlertDialogHeader,
-  AlertDialogMedia,
-  AlertDialogOverlay,
-  AlertDialogPortal,
   AlertDialogTitle,
   AlertDialogTrigger,
 } from './AlertDialog.tsx'
@@ -23,15 +21,13 @@ export {
   AttachmentActions,
   AttachmentContent,
   AttachmentDescription,
-  AttachmentGroup,
   AttachmentMedia,
   AttachmentTitle,
   AttachmentTrigger,
 } from './Attachment.tsx'
-export { Badge, badgeVariants } from './Badge.tsx'
+export { Badge } from './Badge.tsx'
 export {
   Breadcrumb,
-  BreadcrumbEllipsis,
   BreadcrumbItem,
   BreadcrumbLink,
   BreadcrumbList,
@@ -39,9 +35,9 @@ export {
   BreadcrumbSeparator,
 } from './Breadcrumb.tsx'
 export { Button, type ButtonProps, buttonVariants } from './Button.tsx'
-export { Calendar, type CalendarProps } from './Calendar.tsx'
-export { Card, CardAction, CardContent, CardDescription, CardFooter, CardHeader, CardTitle } from './Card.tsx'
-export { Checkbox, type CheckboxProps } from './Checkbox.tsx'
+export { Calendar } from './Calendar.tsx'
+export { Card, CardContent, CardDescription, CardHeader, CardTitle } from './Card.tsx'
+export { Checkbox } from './Checkbox.tsx'
 export { Chip } from './Chip.tsx'
 export { Collapsible, CollapsibleContent, CollapsibleTrigger } from './Collapsible.tsx'
 export {
@@ -55,19 +51,10 @@ export {
 } from './Command.tsx'
 export {
   ContextMenu,
-  ContextMenuCheckboxItem,
   ContextMenuContent,
-  ContextMenuGroup,
   ContextMenuItem,
   ContextMenuLabel,
-  ContextMenuPortal,
-  ContextMenuRadioGroup,
-  ContextMenuRadioItem,
   ContextMenuSeparator,
-  ContextMenuShortcut,
-  ContextMenuSub,
-  ContextMenuSubContent,
-  ContextMenuSubTrigger,
   ContextMenuTrigger,
 } from './ContextMenu.tsx'
 export { focusRing, focusRingInside } from './classes.ts'
@@ -75,17 +62,14 @@ export { cn } from './cn.ts'
 export {
   Dialog,
   DialogBody,
-  DialogClose,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
-  DialogOverlay,
-  DialogPortal,
   DialogTitle,
   DialogTrigger,
 } from './Dialog.tsx'
-export { Drawer, type DrawerProps } from './Drawer.tsx'
+export { Drawer } from './Drawer.tsx'
 export {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -93,7 +77,6 @@ export {
   DropdownMenuGroup,
   DropdownMenuItem,
   DropdownMenuLabel,
-  DropdownMenuPortal,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
@@ -104,48 +87,46 @@ export {
   DropdownMenuTrigger,
 } from './DropdownMenu.tsx'
 export { DropLine } from './DropLine.tsx'
-export { EmptyState, type EmptyStateProps } from './EmptyState.tsx'
-export { ErrorState, type ErrorStateProps } from './ErrorState.tsx'
-export { FilterButton, type FilterButtonProps } from './FilterButton.tsx'
+export { EmptyState } from './EmptyState.tsx'
+export { ErrorState } from './ErrorState.tsx'
+export { FilterButton } from './FilterButton.tsx'
 export { FloatingBar } from './FloatingBar.tsx'
-export { IconButton, type IconButtonProps } from './IconButton.tsx'
+export { IconButton } from './IconButton.tsx'
 export { Input } from './Input.tsx'
 export { InputGroup, InputGroupInput } from './InputGroup.tsx'
 export { Kbd } from './Kbd.tsx'
-export { ListRow, type ListRowProps } from './ListRow.tsx'
+export { ListRow } from './ListRow.tsx'
 export { NewDot } from './NewDot.tsx'
 export { Notice } from './Notice.tsx'
 export { Popover, PopoverContent, PopoverTrigger } from './Popover.tsx'
-export { Progress, ProgressIndicator, ProgressLabel, ProgressTrack, ProgressValue } from './Progress.tsx'
+export { Progress } from './Progress.tsx'
 export { RadioGroup, RadioItem } from './RadioGroup.tsx'
-export { RenameField, type RenameFieldProps } from './RenameField.tsx'
+export { RenameField } from './RenameField.tsx'
 export { ScreenHeader } from './ScreenHeader.tsx'
-export { ScrollArea, ScrollBar } from './ScrollArea.tsx'
-export { SearchField, type SearchFieldProps } from './SearchField.tsx'
-export { SegmentedControl, type SegmentedControlProps } from './SegmentedControl.tsx'
+export { ScrollArea } from './ScrollArea.tsx'
+export { SearchField } from './SearchField.tsx'
+export { SegmentedControl } from './SegmentedControl.tsx'
 export {
   Select,
   SelectContent,
   SelectGroup,
   SelectItem,
   SelectLabel,
-  SelectScrollDownButton,
-  SelectScrollUpButton,
   SelectSeparator,
   SelectTrigger,
   SelectValue,
 } from './Select.tsx'
 export { Separator } from './Separator.tsx'
-export { Sheet, SheetClose, SheetContent, SheetTrigger } from './Sheet.tsx'
-export { Sidebar, SidebarEntry, type SidebarEntryProps, type SidebarProps, useSidebarOpen } from './Sidebar.tsx'
+export { Sheet, SheetClose, SheetContent } from './Sheet.tsx'
+export { Sidebar, SidebarEntry, useSidebarOpen } from './Sidebar.tsx'
 export { Skeleton, SkeletonRows } from './Skeleton.tsx'
 export { Spinner } from './Spinner.tsx'
-export { StatusRing, type TopicStatus } from './StatusRing.tsx'
+export { StatusRing } from './StatusRing.tsx'
 export { Switch } from './Switch.tsx'
 export { RowReveal, TableRow } from './TableRow.tsx'
 export { Tab, TabList, TabPanel, Tabs } from './Tabs.tsx'
 export { Textarea } from './Textarea.tsx'
-export { TextField, type TextFieldProps } from './TextField.tsx'
+export { TextField } from './TextField.tsx'
 export {
   Timeline,
   TimelineContent,
@@ -153,7 +134,6 @@ export {
   TimelineHeader,
   TimelineIndicator,
   TimelineItem,
-  type TimelineProps,
   TimelineSeparator,
   TimelineTitle,
 } from './Timeline.tsx'

@@ -21,7 +21,7 @@ export interface ToolCall {
 }
 
 /** A web page that the browser extension captured. */
-export interface ExtensionPayload {
+export interface CapturedPage {
   url: string
   title: string
   /** May be empty for the page of a video. */
@@ -34,7 +34,7 @@ export interface ExtensionPayload {
 export interface Events {
   'agent-event': AgentEvent
   'mcp-tool-call': ToolCall
-  'extension-import': ExtensionPayload
+  'extension-import': CapturedPage
   'relay-status': RelayStatus
   'transcribe-progress': TranscribeProgress
   /** One `CaptureProgress`, as the page has encoded it. */

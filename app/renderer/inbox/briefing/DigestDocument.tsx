@@ -69,7 +69,9 @@ export function DigestDocument(props: DigestDocumentProps) {
         <>
           <DigestFacts meta={meta} saveState={page.saveState} />
           <PageDocumentBody
-            {...{ page, notes, names }}
+            page={page}
+            notes={notes}
+            names={names}
             kind="output"
             citable={false}
             onOpenPage={(rel) => onOpenPage(rel)}

@@ -35,7 +35,11 @@ export function DigestView({ onOpenPage, onOpenItem, onOpenBook, onOpenSavedBook
       ) : (
         <InboxWorkspace
           key={root}
-          {...{ root, actions, onOpenPage, onOpenBook, onOpenSavedBook }}
+          root={root}
+          actions={actions}
+          onOpenPage={onOpenPage}
+          onOpenBook={onOpenBook}
+          onOpenSavedBook={onOpenSavedBook}
           onOpenItemPage={onOpenItem}
           onStart={() => setScheduling(true)}
           onShowItems={showItemsOfDay}

@@ -46,7 +46,14 @@ export function InboxWorkspace({ root, actions, onOpenItemPage, onOpenSavedBook,
   function documentOf(date: string): ReactNode {
     if (listedDates === null) return null
     return (
-      <DigestDocument key={date} {...ways} {...{ date, dates }} names={buildTitleIndex(index)} onPickDate={openDate} />
+      <DigestDocument
+        key={date}
+        {...ways}
+        date={date}
+        dates={dates}
+        names={buildTitleIndex(index)}
+        onPickDate={openDate}
+      />
     )
   }
 
@@ -60,7 +67,8 @@ export function InboxWorkspace({ root, actions, onOpenItemPage, onOpenSavedBook,
       return (
         <FeedItemReader
           embedded
-          {...{ itemId, onOpenSavedBook }}
+          itemId={itemId}
+          onOpenSavedBook={onOpenSavedBook}
           focus={focus.forTab(tab, pane)}
           onOpenItem={openItem}
           onOpenBook={ways.onOpenBook}
@@ -69,7 +77,7 @@ export function InboxWorkspace({ root, actions, onOpenItemPage, onOpenSavedBook,
       )
     }
     if (dates.length === 0) return documentOf(localDate())
-    return <DigestArchive {...{ root, dates, openDates }} onOpen={openDate} />
+    return <DigestArchive root={root} dates={dates} openDates={openDates} onOpen={openDate} />
   }
 
   function labelOf(tab: PageTab): TabLabel {
@@ -87,7 +95,7 @@ export function InboxWorkspace({ root, actions, onOpenItemPage, onOpenSavedBook,
         focus={focus.itemId === null ? null : { title: itemTabLabel(items, focus.itemId).title, onExit: focus.exit }}
         actions={
           <>
-            <DigestCalendar {...{ dates, openDates, activeDate }} onPick={openDate} />
+            <DigestCalendar dates={dates} openDates={openDates} activeDate={activeDate} onPick={openDate} />
             {actions}
           </>
         }

@@ -136,7 +136,9 @@ function SuggestedFeeds({ categories }: Pick<FeedDirectory, 'categories'>) {
         {!isDefaultDirectoryFilters(filters) && <ResetFiltersButton onClick={reset} />}
       </FilterBar>
       <DirectoryTable
-        {...{ rows, folders, selection }}
+        rows={rows}
+        folders={folders}
+        selection={selection}
         listKey={filters}
         empty={<NoRows title={t('discover.noMatch')} onReset={reset} />}
       />

@@ -57,7 +57,8 @@ export function FeedManagerTable({ filterKey, folders, sort, onSort, onFocusFeed
             by="name"
             label={t('filter.feed')}
             className={cn(columns.feed, 'pl-10')}
-            {...{ sort, onSort }}
+            sort={sort}
+            onSort={onSort}
           />
           <th scope="col" className={columns.folder}>
             {t('manage.columns.folder')}
@@ -66,7 +67,8 @@ export function FeedManagerTable({ filterKey, folders, sort, onSort, onFocusFeed
             by="time"
             label={t('manage.columns.updated')}
             className={columns.updated}
-            {...{ sort, onSort }}
+            sort={sort}
+            onSort={onSort}
           />
           <th scope="col" className={columns.health}>
             {t('filter.statusLabel')}

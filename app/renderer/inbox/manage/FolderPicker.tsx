@@ -57,7 +57,10 @@ export function FolderPicker(props: FolderPickerProps) {
       {trigger && <PopoverTrigger render={trigger} />}
       <PopoverContent aria-label={t('picker.label')} sideOffset={6} className="flex flex-col p-0" {...placement}>
         <FolderList
-          {...{ folders, current, hint, onRename }}
+          folders={folders}
+          current={current}
+          hint={hint}
+          onRename={onRename}
           onPick={(folderId) => closeWith(() => folderId !== current && onPick(folderId))}
           onCreate={(name) => closeWith(() => onCreate(name))}
         />

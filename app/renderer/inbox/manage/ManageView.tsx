@@ -59,13 +59,14 @@ function FollowedFeeds({ onDiscover, onAdd }: { onDiscover(): void; onAdd(): voi
   )
 
   if (isFirstLoad) return <FeedsLoadingSkeleton />
-  if (feeds.length === 0) return <NoFeedsYet {...{ onAdd, onDiscover }} />
+  if (feeds.length === 0) return <NoFeedsYet onAdd={onAdd} onDiscover={onDiscover} />
 
   const selectedRows = rows.filter(({ feed }) => selection.selected.has(feed.id))
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       <ManageFiltersBar
-        {...{ filters, folders }}
+        filters={filters}
+        folders={folders}
         hasUnfiled={feeds.some((feed) => effectiveFolderId(feed, folders) === null)}
         onChange={setManageFilters}
         onReset={resetManageFilters}
@@ -83,7 +84,10 @@ function FollowedFeeds({ onDiscover, onAdd }: { onDiscover(): void; onAdd(): voi
         }
       />
       <FeedManagerTable
-        {...{ rows, folders, sort, selection }}
+        rows={rows}
+        folders={folders}
+        sort={sort}
+        selection={selection}
         filterKey={filters}
         onSort={setManageSort}
         onFocusFeed={(feedId) => setFeedView('stream', { feedIds: [feedId], time: 'all' })}

@@ -116,7 +116,7 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
       className="flex min-h-0 flex-1 flex-col outline-none"
     >
       {!embedded && (
-        <ScreenHeader actions={<PrevNextButtons {...{ prevId, nextId, onOpenItem }} />}>
+        <ScreenHeader actions={<PrevNextButtons prevId={prevId} nextId={nextId} onOpenItem={onOpenItem} />}>
           <PageBreadcrumb
             items={[
               { label: t('nav.feeds') },

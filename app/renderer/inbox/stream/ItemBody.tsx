@@ -64,7 +64,9 @@ export function ItemArticle({
         onScrollCapture={() => isShown && hasSelectionLeft(bubble.y, area.current) && close()}
       >
         <ArticleReader
-          {...{ book, html, settings }}
+          book={book}
+          html={html}
+          settings={settings}
           header={<ItemTitle title={title} />}
           onProgress={selection.notePosition}
           onSelect={selection.select}

@@ -57,7 +57,10 @@ export function StreamList(props: StreamListProps) {
             return (
               <StreamItemRow
                 key={item.id}
-                {...{ item, feed, selecting, callbacks }}
+                item={item}
+                feed={feed}
+                selecting={selecting}
+                callbacks={callbacks}
                 folderLabel={showFolders ? folderName(feed?.folderId ?? null, folders) : null}
                 savedLabel={item.status === 'saved' ? savedLabelOf(item.savedBookId) : null}
                 isSelected={selected.has(item.id)}

@@ -37,14 +37,15 @@ export function StreamView({ stream, onAdd, onDiscover, ...rows }: StreamViewPro
   const itemDays = useItemDays(stream)
 
   if (isFirstLoad) return <FeedsLoadingSkeleton />
-  if (feeds.length === 0) return <NoFeedsYet {...{ onAdd, onDiscover }} />
+  if (feeds.length === 0) return <NoFeedsYet onAdd={onAdd} onDiscover={onDiscover} />
 
   const selectedIds = idsOf(listed.filter(({ id }) => selected.has(id)))
   const unseen = listed.filter(({ status }) => status === 'unseen')
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       <StreamFiltersBar
-        {...{ filters, itemDays }}
+        filters={filters}
+        itemDays={itemDays}
         groupedFeeds={scope.kind === 'all'}
         feedGroups={feedGroupsOf(feeds, folders, scope)}
         searchPlaceholder={t('page.searchItems')}
@@ -65,7 +66,12 @@ export function StreamView({ stream, onAdd, onDiscover, ...rows }: StreamViewPro
       />
       <div ref={setScrollRoot} className="relative flex min-h-0 flex-1 flex-col overflow-y-auto">
         <StreamList
-          {...{ feeds, folders, selected, scrollRoot, listKey, ...rows }}
+          feeds={feeds}
+          folders={folders}
+          selected={selected}
+          scrollRoot={scrollRoot}
+          listKey={listKey}
+          {...rows}
           items={listed}
           showFolders={scope.kind === 'all'}
           selecting={selectedIds.length > 0}

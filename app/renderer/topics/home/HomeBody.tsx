@@ -78,7 +78,7 @@ export function HomeBody({ root, store, prefs, display, onOpenPage, onOpenBook }
     <>
       {mapOn ? (
         <Suspense>
-          <HomeMap {...{ root, index, onOpenPage, onOpenBook }} />
+          <HomeMap root={root} index={index} onOpenPage={onOpenPage} onOpenBook={onOpenBook} />
         </Suspense>
       ) : (
         <>

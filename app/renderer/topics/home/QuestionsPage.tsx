@@ -85,7 +85,11 @@ function Home({ root, onOpenPage, onOpenBook, onOpenWorkbenchHome }: QuestionsPa
           </div>
         ) : (
           <HomeBody
-            {...{ root, store, prefs, display, onOpenPage }}
+            root={root}
+            store={store}
+            prefs={prefs}
+            display={display}
+            onOpenPage={onOpenPage}
             onOpenBook={(bookId) => onOpenBook(bookId, 'materials')}
           />
         )}

@@ -32,7 +32,9 @@ export function PlainPage({ rel, onBack, onOpenPage, onOpenBook }: PlainPageProp
     if (showsSource) return <SourceText document={document} />
     return (
       <PageReadingView
-        {...{ document, index, onOpenPage }}
+        document={document}
+        index={index}
+        onOpenPage={onOpenPage}
         page={entry}
         onOpenBook={(...book) => saveFirst(t('topic.saveFailedBeforeRead'), () => onOpenBook(...book))}
       />

@@ -69,11 +69,17 @@ function Topic(props: TopicPageProps & { root: string }) {
     <>
       {isReady && entry && !isConverting ? (
         <PageReadingView
-          {...{ document, index, onOpenPage, openBookRequest, onOpenBookHandled }}
+          document={document}
+          index={index}
+          onOpenPage={onOpenPage}
+          openBookRequest={openBookRequest}
+          onOpenBookHandled={onOpenBookHandled}
           page={entry}
           head={(shell) => (
             <TopicHeader
-              {...{ topic, entry, shell }}
+              topic={topic}
+              entry={entry}
+              shell={shell}
               onOpenTopicsRoot={() => saveFirst(t('topic.saveFailedBeforeTopics'), onOpenTopicsRoot)}
               onOpenDialog={setDialog}
             />
@@ -104,7 +110,8 @@ function Topic(props: TopicPageProps & { root: string }) {
         </>
       )}
       <TopicDialogs
-        {...{ topic, dialog }}
+        topic={topic}
+        dialog={dialog}
         onChange={setDialog}
         onImport={listingActions.onImport}
         onTopicDeleted={() => isShown.current && onOpenTopicsRoot()}

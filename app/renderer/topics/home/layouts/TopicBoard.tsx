@@ -109,7 +109,9 @@ function Column({ status, topics, view, drag }: BoardProps & { status: TopicStat
       ) : (
         <TopicsScroller query={view.query}>
           <TopicList
-            {...{ topics, view, drag }}
+            topics={topics}
+            view={view}
+            drag={drag}
             Card={TopicBoardCard}
             cells="cards"
             className="flex flex-col gap-2 px-2.5 pt-2 pb-24"

@@ -50,7 +50,10 @@ function Folders({ topics, view, Card }: FoldersProps & { Card: ComponentType<To
   if (topics.length === 0) return <NoTopics searching={view.searching} className="px-3 pt-4 pb-3" />
   return (
     <TopicList
-      {...{ topics, view, Card, drag }}
+      topics={topics}
+      view={view}
+      Card={Card}
+      drag={drag}
       cells="boxes"
       className="grid grid-cols-[repeat(auto-fill,minmax(172px,1fr))] gap-x-5 gap-y-4 pt-3.25 pb-4.5"
       cellClassName="group/row not-empty:relative rounded-menu transition-opacity duration-120 empty:pb-[calc(75%+32px)] data-dragged:opacity-40"

@@ -133,7 +133,10 @@ export function TopicList({ topics, view, Card, cells, drag, className, cellClas
           >
             {((at >= start && at < end) || rel === usedRel || isEditing) && (
               <Card
-                {...{ page, isSelected, isEditing, handlers }}
+                page={page}
+                isSelected={isSelected}
+                isEditing={isEditing}
+                handlers={handlers}
                 isPinned={view.pinned.has(rel)}
                 isSelecting={selected.size > 0}
               />
