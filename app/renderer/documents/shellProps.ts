@@ -1,6 +1,7 @@
 // The props that a screen hands the document shell, and the actions that the shell offers to the screen's header and
 // listing in return.
 
+import type { KnowledgeKind } from '@quillmere/core/wiki/pageTypes.ts'
 import type { ReactNode } from 'react'
 import type { ReaderPosition } from '../library/position.ts'
 import type { OutputMapOptions } from '../map/canvas/knowledgeMapProps.ts'
@@ -56,7 +57,7 @@ export interface TopicShellProps {
   /** Renames a summary. Returns its new path, or null after telling the user why it has none. */
   onRenameOutput?: ((rel: string, title: string, flush: () => Promise<boolean>) => Promise<string | null>) | undefined
   onNewOutput?: (() => void) | undefined
-  onNewKnowledge?: ((kind: 'concept' | 'entity', name: string) => void) | undefined
+  onNewKnowledge?: ((kind: KnowledgeKind, name: string) => void) | undefined
   /** The source to open. Each `seq` opens it once. */
   openBookRequest?: OpenBookRequest | undefined
   onOpenBookHandled?: (() => void) | undefined

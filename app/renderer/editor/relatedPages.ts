@@ -1,5 +1,6 @@
 // The topics and sources that a concept or entity page has to do with, as the views show them beside its text.
 
+import { isKnowledgeType, ownedByTopic } from '@quillmere/core/wiki/pageTypes.ts'
 import { citedBookIds } from '../wiki/relationMap.ts'
 import { pageTopicRels } from '../wiki/topics/topicRelations.ts'
 import type { WikiIndex, WikiPageEntry } from '../wiki/wikiIndex.ts'
@@ -9,11 +10,11 @@ import type { WikiIndex, WikiPageEntry } from '../wiki/wikiIndex.ts'
  */
 export function topicsUsingPage(index: WikiIndex, rel: string): string[] {
   const page = index.byRel.get(rel)
-  if (!page || !isKnowledge(page)) return []
+  if (!page || !isKnowledgeType(page.type)) return []
   const using = new Set(pageTopicRels(page, index))
   for (const linking of linkingPages(index, rel)) {
     if (linking.type === 'question') using.add(linking.rel)
-    else if (linking.type === 'output' || isKnowledge(linking)) {
+    else if (ownedByTopic(linking)) {
       for (const topicRel of pageTopicRels(linking, index)) using.add(topicRel)
     }
   }
@@ -25,7 +26,7 @@ export function topicsUsingPage(index: WikiIndex, rel: string): string[] {
  */
 export function relatedBookIdsOfPage(index: WikiIndex, rel: string): string[] {
   const page = index.byRel.get(rel)
-  if (!page || !isKnowledge(page)) return []
+  if (!page || !isKnowledgeType(page.type)) return []
   const linked = new Set([...page.outLinks, ...(index.backlinks.get(rel) ?? [])])
   const summaries = index.byType.output
   const related = new Set([...summaries.filter((summary) => linked.has(summary.rel)), page].flatMap(citedBookIds))
@@ -35,8 +36,4 @@ export function relatedBookIdsOfPage(index: WikiIndex, rel: string): string[] {
 
 export function linkingPages(index: WikiIndex, rel: string): WikiPageEntry[] {
   return (index.backlinks.get(rel) ?? []).flatMap((linkingRel) => index.byRel.get(linkingRel) ?? [])
-}
-
-function isKnowledge({ type }: WikiPageEntry): boolean {
-  return type === 'concept' || type === 'entity'
 }

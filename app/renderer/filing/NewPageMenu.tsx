@@ -1,5 +1,6 @@
 // The menu that creates a summary, a concept or an entity. The last two need a name, which is typed in the menu itself.
 
+import type { KnowledgeKind } from '@quillmere/core/wiki/pageTypes.ts'
 import { ChevronLeft, Feather, Lightbulb, Shapes } from 'lucide-react'
 import { type KeyboardEvent, type ReactElement, type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -13,7 +14,7 @@ import {
   IconButton,
 } from '../ui/index.ts'
 import { isComposing } from '../widgets/keyEvents.ts'
-import { checkKnowledgeName, KNOWLEDGE_LABEL, type KnowledgeKind } from '../wiki/pages/knowledgePages.ts'
+import { checkKnowledgeName, KNOWLEDGE_LABEL } from '../wiki/pages/knowledgePages.ts'
 import type { WikiIndex } from '../wiki/wikiIndex.ts'
 
 const MENU_KEYS = ['ArrowDown', 'ArrowUp', 'Escape', 'Tab']

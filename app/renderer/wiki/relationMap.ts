@@ -2,6 +2,7 @@
 // nodes share one edge, which lists all relations between them. The map is derived from the index and never stored.
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
+import { ownedByTopic } from '@quillmere/core/wiki/pageTypes.ts'
 import { i18n } from '../i18n/index.ts'
 import { untitledBookPageName } from './pages/pageNames.ts'
 import { pageTopicRels } from './topics/topicRelations.ts'
@@ -130,8 +131,7 @@ function bookNode(bookId: string, title: string | undefined): RelationMapNode {
 function relationsOf(page: WikiPageEntry, index: WikiIndex): MapRelation[] {
   const id = pageNodeId(page.rel)
   const from = (kind: MapRelation['kind']) => (target: string) => ({ source: id, target, kind })
-  const canBeFiled = page.type === 'output' || page.type === 'concept' || page.type === 'entity'
-  const topics = canBeFiled ? pageTopicRels(page, index).map(pageNodeId) : []
+  const topics = ownedByTopic(page) ? pageTopicRels(page, index).map(pageNodeId) : []
   return [
     ...topics.map((source) => ({ source, target: id, kind: 'includes' as const })),
     ...page.outLinks.map(pageNodeId).map(from('link')),

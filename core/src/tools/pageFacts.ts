@@ -4,6 +4,7 @@ import type { UiLanguage } from '../language.ts'
 import { bookIdOfTarget } from '../wiki/bookLinks.ts'
 import { groupByTitle, linkNameOf, resolveWikiLink, type TitleIndex } from '../wiki/linkedPages.ts'
 import { extractLinkTargets } from '../wiki/pageLinks.ts'
+import { ownedByTopic } from '../wiki/pageTypes.ts'
 import { feedItemIdOfLink } from '../wiki/wikiLinks.ts'
 import { norm } from './matchByName.ts'
 import type { PickFacts } from './pickNamed.ts'
@@ -38,10 +39,6 @@ function ownerOf(
   const bookIds = new Set([page.bookId, ...(page.bookIds ?? [])])
   const titles = [...bookIds].flatMap((bookId) => books.find(({ id }) => id === bookId)?.title ?? [])
   return bookOwnerText(titles, lang)
-}
-
-export function ownedByTopic({ type }: Pick<WikiPageInfo, 'type'>): boolean {
-  return type === 'output' || type === 'concept' || type === 'entity'
 }
 
 export function topicOwnerText(topics: readonly string[], lang: UiLanguage = 'zh'): string {

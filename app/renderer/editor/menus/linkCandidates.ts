@@ -1,6 +1,7 @@
 // Finds what "[[" offers to link and the cite picker offers to cite: sources and pages, ranked and grouped. A library
 // may hold tens of thousands, so texts are looked up only for the few that are shown.
 
+import { isKnowledgeType } from '@quillmere/core/wiki/pageTypes.ts'
 import { i18n } from '../../i18n/index.ts'
 import { type Book, bookRecency, booksById } from '../../library/book.ts'
 import { pageTopicRels, topicMaterialBookIds, topicOutputs, topicRelsByBook } from '../../wiki/topics/topicRelations.ts'
@@ -115,11 +116,10 @@ export function topicRelOfPage(index: WikiIndex, rel: string): string | null {
 /** Returns the topic's sources and summaries, and the concepts and entities that those summaries link to. */
 export function topicRelevantTargets(index: WikiIndex, books: readonly Book[], topic: WikiPageEntry): Set<string> {
   const summaries = topicOutputs(index, topic.rel)
-  const isKnowledge = (rel: string) => ['concept', 'entity'].includes(index.byRel.get(rel)?.type ?? '')
   return new Set([
     ...topicMaterialBookIds(topic, books).map((id) => `book:${id}`),
     ...summaries.map(({ rel }) => rel),
-    ...summaries.flatMap(({ outLinks }) => outLinks.filter(isKnowledge)),
+    ...summaries.flatMap(({ outLinks }) => outLinks.filter((rel) => isKnowledgeType(index.byRel.get(rel)?.type))),
   ])
 }
 

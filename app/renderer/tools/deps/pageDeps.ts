@@ -2,6 +2,7 @@
 
 import type { NewWikiPage, WikiPageInfo } from '@quillmere/core/tools/records.ts'
 import type { WikiPageDeps } from '@quillmere/core/tools/toolDeps.ts'
+import { isKnowledgeType } from '@quillmere/core/wiki/pageTypes.ts'
 import { MODULE_EXPORTS_PATH } from '@quillmere/core/wikiModuleSpec.ts'
 import { listBookTitles } from '../../library/libraryService.ts'
 import { createLegacySourcePage } from '../../wiki/pages/bookPages.ts'
@@ -94,7 +95,7 @@ async function createPageFile(root: string, page: NewWikiPage): Promise<string> 
   await holdNewPictures('', page.body)
   const { kind, title, topic = '', bookId = '', bookIds } = page
   const content = { body: page.body.trim() && `${page.body.trim()}\n`, attribution: 'none' as const }
-  if (kind === 'concept' || kind === 'entity')
+  if (isKnowledgeType(kind))
     return createKnowledgePage(root, { kind, name: title, topicTitle: topic, bookIds, ...content })
 
   const pages = [...(await loadWikiIndex()).byRel.values()]

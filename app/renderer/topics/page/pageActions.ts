@@ -2,13 +2,14 @@
 // Each action tells the user its outcome and never fails.
 
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
+import { isKnowledgeType, type KnowledgeKind } from '@quillmere/core/wiki/pageTypes.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { pageWriteKey } from '../../wiki/changePage.ts'
 import { pageHead, setPageTopic } from '../../wiki/format/frontmatter.ts'
-import { createKnowledgePage, KNOWLEDGE_LABEL, type KnowledgeKind } from '../../wiki/pages/knowledgePages.ts'
+import { createKnowledgePage, KNOWLEDGE_LABEL } from '../../wiki/pages/knowledgePages.ts'
 import { changePageForUser, deletePageForUser } from '../../wiki/pages/pageWrites.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { freshWikiIndex, refreshChangedPages, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
@@ -168,8 +169,7 @@ function dismissCreationNotice(root: string, rel: string): void {
 
 /** The Undo fails when another page has the path by then. */
 function offerToRestore(root: string, rel: string, text: string, backlinks: number): void {
-  const type = pageTypeOfRel(rel)
-  const name = (type === 'concept' || type === 'entity' ? quotedKnowledgeName : quotedTitle)(titleOfRel(rel))
+  const name = (isKnowledgeType(pageTypeOfRel(rel)) ? quotedKnowledgeName : quotedTitle)(titleOfRel(rel))
   showUndoNotice({
     message:
       backlinks > 0

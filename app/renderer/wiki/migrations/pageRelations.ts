@@ -1,5 +1,6 @@
 // Turns the retired `relations` block of a header into the page's topic and a line of related links in its body.
 
+import { ownedByTopic } from '@quillmere/core/wiki/pageTypes.ts'
 import { pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { dropFrontmatterKey, legacyRelations, setPageTopic } from '../format/frontmatter.ts'
 import { buildTitleIndex, resolveWikiLink, unwrapLinkName } from '../links.ts'
@@ -7,8 +8,6 @@ import type { WikiPageType } from '../wikiIndex.ts'
 import type { IndexedFolder, PageFailure } from './candidates.ts'
 import { migratePage } from './migratePage.ts'
 import { appendRelatedLine, headerDataOf } from './pageEdits.ts'
-
-const PARENT_FROM_BLOCK_TYPES: readonly WikiPageType[] = ['output', 'concept', 'entity']
 
 /** Migrates one page. Commits nothing: the caller does that once for the run. */
 export async function migratePageRelations(
@@ -35,7 +34,7 @@ export function moveRelationsIntoBody(text: string, type: WikiPageType, isTopic:
   if (!known) return text
   const { topic: ownTopic, relations = [] } = headerDataOf(text)
   const parents = known.parent.map(unwrapLinkName).filter(Boolean)
-  const topic = PARENT_FROM_BLOCK_TYPES.includes(type)
+  const topic = ownedByTopic({ type })
     ? (typeof ownTopic === 'string' && unwrapLinkName(ownTopic)) || (parents.find(isTopic) ?? parents[0])
     : undefined
 

@@ -2,6 +2,7 @@
 
 import { bookCitationText } from '@quillmere/core/wiki/bookLinks.ts'
 import { CONCEPTS_DIR, ENTITIES_DIR } from '@quillmere/core/wiki/folders.ts'
+import type { KnowledgeKind } from '@quillmere/core/wiki/pageTypes.ts'
 import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { i18n } from '../../i18n/index.ts'
 import { setPageTopic } from '../format/frontmatter.ts'
@@ -10,8 +11,6 @@ import { INDEXED_PAGE_TYPES, type IndexedPageType, type WikiIndex, type WikiPage
 import { seedWiki } from '../wikiService.ts'
 import { formatDay } from './pageDates.ts'
 import { createPage, type NewPageAttribution } from './pageWrites.ts'
-
-export type KnowledgeKind = 'concept' | 'entity'
 
 /**
  * The answer to a name that the user typed. `name` is trimmed; `message` tells the user what will happen, or why

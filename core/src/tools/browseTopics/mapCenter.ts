@@ -1,7 +1,8 @@
 // Finds the node at the centre of a `map` call, and describes nodes of the same name by their relations.
 
 import type { UiLanguage } from '../../language.ts'
-import { bookOwnerText, ownedByTopic, topicOwnerText } from '../pageFacts.ts'
+import { ownedByTopic } from '../../wiki/pageTypes.ts'
+import { bookOwnerText, topicOwnerText } from '../pageFacts.ts'
 import { type PickFacts, pickNamed } from '../pickNamed.ts'
 import type { ToolMapEdge, ToolMapNode, ToolRelationMap } from '../records.ts'
 import { bookShortId } from '../shortIds.ts'
@@ -70,7 +71,7 @@ async function centerFacts(
   const rel = pathOfNode(node) ?? node.id
   const page = (await deps.listWikiPages?.())?.find((known) => known.rel === rel)
   let owner: string | undefined
-  if (ownedByTopic({ type: node.type })) owner = topicOwnerText(page?.topicNames ?? [], lang)
+  if (ownedByTopic(node)) owner = topicOwnerText(page?.topicNames ?? [], lang)
   else if (node.type !== 'question') owner = bookOwnerText(neighbourTitles(node, graph, 'book', 'sources'), lang)
   return {
     owner,

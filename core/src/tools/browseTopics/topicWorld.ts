@@ -2,9 +2,9 @@
 // is a page of the wiki. Without it there are no pages, and the rows of the older topics table are used instead.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
+import { ownedByTopic } from '../../wiki/pageTypes.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { matchByName, unmatchedText } from '../matchByName.ts'
-import { ownedByTopic } from '../pageFacts.ts'
 import type { McpBook, TopicRow, WikiPageInfo } from '../records.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { McpToolError, pick } from '../toolError.ts'

@@ -1,5 +1,6 @@
 // Creates a summary, a concept or an entity under an existing topic. Everything is checked before the file is created.
 
+import type { KnowledgeKind } from '../../wiki/pageTypes.ts'
 import { asString, asStringArray, requiredArg, type ToolResult } from '../args.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { pick, toolError } from '../toolError.ts'
@@ -103,7 +104,7 @@ function placementBySource({ args, world, lang }: PageCall): Placement {
   })
 }
 
-function checkNoNamesakeOfKind(title: string, type: 'concept' | 'entity', { world, lang }: PageCall): void {
+function checkNoNamesakeOfKind(title: string, type: KnowledgeKind, { world, lang }: PageCall): void {
   const ofKind = world.pages.filter((page) => page.type === type)
   const namesake = findNamesake(title, ofKind)
   if (!namesake) return

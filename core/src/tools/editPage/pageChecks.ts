@@ -5,6 +5,7 @@ import type { UiLanguage } from '../../language.ts'
 import { parseKeyLine, splitMarkdownPage } from '../../wiki/headerLines.ts'
 import { linkNameOf } from '../../wiki/linkedPages.ts'
 import { withoutCode, withoutCommentsAndFormulas } from '../../wiki/markdownLinks.ts'
+import { isKnowledgeType } from '../../wiki/pageTypes.ts'
 import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from '../../wiki/titleRules.ts'
 import { BLOCK_ID_TAIL, normalizeLeadingTitle } from '../../wikiMarkup.ts'
 import { closest, isNamed, mentions } from '../matchByName.ts'
@@ -141,7 +142,7 @@ export function bodyWarnings(page: WikiPageInfo, body: string, pages: Pages, lan
   const plain = withoutCode(body)
   const linked = new Set(linksIn(body, pages, page.type).map((link) => link.page?.title))
   const knowledge = pages
-    .filter(({ type }) => type === 'concept' || type === 'entity')
+    .filter(({ type }) => isKnowledgeType(type))
     .map(({ title }) => title)
     .filter((title) => [...title].length > 1 && pageNameKey(title) !== pageNameKey(page.title))
   const missed = knowledge.filter((title) => !linked.has(title) && mentions(plain, title)).slice(0, WARNING_MAX)

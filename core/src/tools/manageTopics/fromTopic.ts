@@ -1,11 +1,11 @@
 // The argument `from_topic` of a move: moves everything in one topic, or every source without a topic.
 
 import type { UiLanguage } from '../../language.ts'
+import { ownedByTopic } from '../../wiki/pageTypes.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
 import { assertAgreement } from '../agreement.ts'
 import { bookTopics, pageTopics, uncategorizedBooks } from '../browseTopics/topicWorld.ts'
 import { topicLabel, topicsText } from '../browseTopics/vocabulary.ts'
-import { ownedByTopic } from '../pageFacts.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import { countStatus } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'

@@ -1,9 +1,9 @@
 // Finds out what an item of a move is: a link, a file, a source, a feed item or a page. Changes nothing.
 
+import { ownedByTopic } from '../../wiki/pageTypes.ts'
 import { isHttpUrl, isRsshubRoute } from '../args.ts'
 import { MATCHES_NAMED_MAX } from '../checkFeeds/feedItems.ts'
 import { ambiguousText, isNamed, matchByName, norm, unmatchedText } from '../matchByName.ts'
-import { ownedByTopic } from '../pageFacts.ts'
 import { pagesToChange } from '../pagesToChange.ts'
 import type { ImportInput, McpBook, McpFeedItem } from '../records.ts'
 import { bookShortId, FEED_ITEM_SHORT_ID_LENGTH } from '../shortIds.ts'

@@ -1,5 +1,6 @@
 // The rows of a topic's listing: its members, and the pages and sources that these link to, grouped by their topics.
 
+import { OWNED_PAGE_TYPES } from '@quillmere/core/wiki/pageTypes.ts'
 import { i18n } from '../../../i18n/index.ts'
 import { type Book, bookRecency } from '../../../library/book.ts'
 import { questionMembership, topicMemberSets } from '../../../map/grouping.ts'
@@ -53,7 +54,6 @@ const LINKED_TYPE_RANK: Record<MapNodeType, number> = {
   question: 4,
   excerpt: 5,
 }
-const MEMBER_PAGE_TYPES = ['output', 'concept', 'entity'] as const
 
 const { compare } = new Intl.Collator()
 const byTitle = (a: { title: string }, b: { title: string }) => compare(a.title, b.title)
@@ -92,7 +92,7 @@ export function topicDrawerListing(
   return {
     members: [
       ...(members.book ?? []).map((row) => ({ ...row, satellites: excerpts.get(row.id) ?? [] })),
-      ...MEMBER_PAGE_TYPES.flatMap((type) => members[type] ?? []),
+      ...OWNED_PAGE_TYPES.flatMap((type) => members[type] ?? []),
     ],
     linked: linkedGroups(graph, linked, books),
   }
