@@ -39,6 +39,12 @@ test.each([
   ],
   ['Enter does nothing while nothing is typed', '', ['Enter'], []],
   [
+    'the arrow keys and Enter belong to the input method while it composes text',
+    'ener',
+    ['composing ArrowDown', 'composing Enter', 'Enter'],
+    ['create ener'],
+  ],
+  [
     'the last choice takes the source out of its topic',
     '',
     ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter'],
@@ -61,8 +67,10 @@ test.each([
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, typed)
     field.dispatchEvent(new Event('input', { bubbles: true }))
   })
-  for (const key of keys) {
-    act(() => void field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })))
+  for (const pressed of keys) {
+    const key = pressed.replace('composing ', '')
+    const options = { key, isComposing: key !== pressed, bubbles: true, cancelable: true }
+    act(() => void field.dispatchEvent(new KeyboardEvent('keydown', options)))
   }
   expect(chosen).toEqual(expected)
 })

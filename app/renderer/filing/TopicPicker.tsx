@@ -2,11 +2,11 @@
 // Put it into a popover or a menu's popup without padding.
 
 import { Check, ChevronLeft, CircleDashed, CornerDownLeft, Plus, Search } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { cn, IconButton, Separator } from '../ui/index.ts'
 import { isComposing } from '../widgets/keyEvents.ts'
+import { useCombobox } from '../widgets/useCombobox.ts'
 import { useRowWindow } from '../widgets/useRowWindow.ts'
 import type { TopicStatus } from '../wiki/wikiIndex.ts'
 import { TopicStatusRing } from './TopicStatusMarks.tsx'
@@ -45,7 +45,6 @@ export function TopicPicker(props: TopicPickerProps) {
   const [typed, setTyped] = useState('')
   /** The choice that the arrow keys or the pointer have reached. */
   const [reached, setReached] = useState<number | null>(null)
-  const id = useId()
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => field.current?.focus({ preventScroll: true }), [])
 
@@ -99,24 +98,20 @@ export function TopicPicker(props: TopicPickerProps) {
   // Until the user reaches a choice, Enter takes the only topic found, or else the new topic.
   const meant = query === '' ? -1 : found.length === 1 ? 0 : canCreate ? found.length : -1
   const marked = reached ?? meant
+  const combobox = useCombobox({
+    count: choices.length,
+    marked,
+    onMark(index) {
+      setReached(index)
+      setCurrent(index)
+    },
+    onPick: (index) => choices[index]?.run(),
+  })
 
   function handleKey(event: KeyboardEvent): void {
     // A menu around the picker would use a letter to jump to one of its entries.
     if (isComposing(event) || (event.key !== 'Escape' && event.key !== 'Tab')) event.stopPropagation()
-    if (isComposing(event)) return
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-    if (step) {
-      event.preventDefault()
-      const next = Math.min(Math.max(marked + step, 0), choices.length - 1)
-      flushSync(() => {
-        setReached(next)
-        setCurrent(next)
-      })
-      document.getElementById(`${id}${next}`)?.scrollIntoView({ block: 'nearest' })
-    } else if (event.key === 'Enter') {
-      event.preventDefault()
-      choices[marked]?.run()
-    }
+    combobox.field.onKeyDown(event)
   }
 
   function option(index: number) {
@@ -127,9 +122,8 @@ export function TopicPicker(props: TopicPickerProps) {
       <div
         key={choice?.key}
         role="option"
-        id={`${id}${index}`}
-        aria-selected={index === marked}
         tabIndex={-1}
+        {...combobox.option(index)}
         onPointerMove={() => setReached(index)}
         onMouseDown={(event) => event.preventDefault()}
         onClick={choice?.run}
@@ -158,10 +152,7 @@ export function TopicPicker(props: TopicPickerProps) {
         )}
         <input
           ref={field}
-          role="combobox"
-          aria-expanded="true"
-          aria-controls={id}
-          aria-activedescendant={marked < 0 ? undefined : `${id}${marked}`}
+          {...combobox.field}
           aria-label={t('drawer.searchTopics')}
           placeholder={placeholder ?? (onCreate ? t('drawer.movePlaceholderCreate') : t('drawer.movePlaceholder'))}
           value={typed}
@@ -173,7 +164,7 @@ export function TopicPicker(props: TopicPickerProps) {
           className="h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-ink-3"
         />
       </div>
-      <div role="listbox" id={id} aria-label={t('drawer.searchTopics')} className="p-1">
+      <div role="listbox" id={combobox.listId} aria-label={t('drawer.searchTopics')} className="p-1">
         <div ref={scroller} onScroll={onScroll} tabIndex={-1} className="max-h-60 overflow-y-auto">
           <div className="relative" style={{ height: found.length * ROW_PX }}>
             {drawn.map(option)}

@@ -1,11 +1,12 @@
 // Finds a page or a source on the map by its title. One letter matches thousands, so only the rows in sight exist.
 
 import { Search } from 'lucide-react'
-import { type KeyboardEvent, useId, useLayoutEffect, useMemo } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useMemo } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { cn, InputGroup, InputGroupInput } from '../../ui/index.ts'
 import { keepFocus } from '../../widgets/keepFocus.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
+import { useCombobox } from '../../widgets/useCombobox.ts'
 import { useRowWindow } from '../../widgets/useRowWindow.ts'
 import type { RelationMap, RelationMapNode } from '../../wiki/relationMap.ts'
 import { mapTypeLabelKey } from '../mapCategories.ts'
@@ -20,20 +21,23 @@ const lowerCaseTitles = new WeakMap<RelationMap['nodes'], string[]>()
 export function MapSearch() {
   const { t } = useTranslation('map')
   const { selection } = useMap()
-  const listId = useId()
   const { text, isOpen, activeIndex } = useMapState((state) => state.search)
   const { nodes } = useMapState((state) => state.inputs.graph)
   const scope = useMapState((state) => state.inputs.scope)
   const results = useMemo(() => findNodes(nodes, text, scope), [nodes, text, scope])
   const active = Math.min(activeIndex, results.length - 1)
+  const combobox = useCombobox({
+    count: results.length,
+    marked: active,
+    isOpen,
+    onMark: (row) => selection.showResults(true, row),
+    onPick: (row) => results[row] && selection.pickResult(results[row]),
+  })
 
   function onKeyDown(event: KeyboardEvent): void {
-    if (isComposing(event)) return
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-    if (step) selection.showResults(true, clamp(active + step, 0, results.length - 1))
-    else if (event.key === 'Enter' && isOpen && results[active]) selection.pickResult(results[active])
-    else if (event.key === 'Escape' && isOpen) selection.showResults(false)
-    else return
+    combobox.field.onKeyDown(event)
+    if (event.key !== 'Escape' || !isOpen || isComposing(event)) return
+    selection.showResults(false)
     event.preventDefault()
   }
 
@@ -42,12 +46,9 @@ export function MapSearch() {
       <InputGroup>
         <Search />
         <InputGroupInput
-          role="combobox"
+          {...combobox.field}
           aria-label={t('knowledgeMap.searchLabel')}
           aria-autocomplete="list"
-          aria-expanded={isOpen}
-          aria-controls={listId}
-          aria-activedescendant={isOpen && active >= 0 ? `${listId}-${active}` : undefined}
           placeholder={t('knowledgeMap.searchPlaceholder')}
           autoComplete="off"
           spellCheck={false}
@@ -61,9 +62,9 @@ export function MapSearch() {
       {isOpen && (
         <div className="absolute top-full left-0 z-bar mt-1 w-72 rounded-menu bg-paper p-1 shadow-menu">
           {results.length > 0 ? (
-            <Results id={listId} query={text} results={results} active={active} />
+            <Results query={text} results={results} active={active} combobox={combobox} />
           ) : (
-            <p id={listId} role="status" className="px-2 py-1.5 text-ink-3 text-small">
+            <p id={combobox.listId} role="status" className="px-2 py-1.5 text-ink-3 text-small">
               {t('knowledgeMap.noMatches')}
             </p>
           )}
@@ -74,13 +75,13 @@ export function MapSearch() {
 }
 
 interface ResultsProps {
-  id: string
   query: string
   results: readonly RelationMapNode[]
   active: number
+  combobox: ReturnType<typeof useCombobox>
 }
 
-function Results({ id, query, results, active }: ResultsProps) {
+function Results({ query, results, active, combobox }: ResultsProps) {
   const { t } = useTranslation('map')
   const { selection } = useMap()
   const { scroller, onScroll, drawn, setCurrent } = useRowWindow(results.length, query, ROW_HEIGHT)
@@ -93,8 +94,8 @@ function Results({ id, query, results, active }: ResultsProps) {
   return (
     <div
       ref={scroller}
-      id={id}
       role="listbox"
+      id={combobox.listId}
       tabIndex={-1}
       aria-label={t('knowledgeMap.searchLabel')}
       className="overflow-y-auto overscroll-contain"
@@ -112,8 +113,7 @@ function Results({ id, query, results, active }: ResultsProps) {
               type="button"
               role="option"
               tabIndex={-1}
-              id={`${id}-${row}`}
-              aria-selected={row === active}
+              {...combobox.option(row)}
               aria-posinset={row + 1}
               aria-setsize={results.length}
               className={cn(

@@ -1,12 +1,12 @@
 // The dialog that links a to-do to a topic. The focus stays in the search field, also while the arrow keys choose.
 
 import { Search } from 'lucide-react'
-import { type KeyboardEvent, useId, useState } from 'react'
+import { useState } from 'react'
 import { MarkedTitle } from '../../filing/TopicPicker.tsx'
 import { TopicStatusRing } from '../../filing/TopicStatusMarks.tsx'
 import { useTranslation } from '../../i18n/index.ts'
 import { Dialog, DialogContent, DialogTitle } from '../../ui/index.ts'
-import { isComposing } from '../../widgets/keyEvents.ts'
+import { useCombobox } from '../../widgets/useCombobox.ts'
 import { findTopicsByStatus, TOPIC_STATUS_LABELS } from '../../wiki/topics/topicStatus.ts'
 import type { WikiIndex, WikiPageEntry } from '../../wiki/wikiIndex.ts'
 
@@ -20,31 +20,22 @@ export function LinkTopicDialog({ index, onPick, onClose }: LinkTopicDialogProps
   const { t } = useTranslation('workbench')
   const [typed, setTyped] = useState('')
   const [reachedRel, setReachedRel] = useState<string | null>(null)
-  const listId = useId()
-  const groups = findTopicsByStatus(index, typed)
-  const found = groups.flatMap(({ topics }) => topics)
+  const found = findTopicsByStatus(index, typed).flatMap(({ topics }) => topics)
   const marked = found.find(({ rel }) => rel === reachedRel) ?? found[0]
-  const idOf = ({ rel }: WikiPageEntry) => listId + encodeURIComponent(rel)
+  const combobox = useCombobox({
+    count: found.length,
+    marked: marked ? found.indexOf(marked) : -1,
+    onMark: (place) => setReachedRel(found[place]?.rel ?? null),
+    onPick: () => marked && onPick(marked),
+  })
 
-  function handleKey(event: KeyboardEvent): void {
-    if (isComposing(event) || !marked) return
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-    if (step || event.key === 'Enter') event.preventDefault()
-    if (event.key === 'Enter') onPick(marked)
-    const next = step && found[found.indexOf(marked) + step]
-    if (!next) return
-    setReachedRel(next.rel)
-    document.getElementById(idOf(next))?.scrollIntoView({ block: 'nearest' })
-  }
-
-  const option = (topic: WikiPageEntry) => (
+  const option = (topic: WikiPageEntry, place: number) => (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys stay with the field
     <div
       key={topic.rel}
-      id={idOf(topic)}
       role="option"
-      aria-selected={topic === marked}
       tabIndex={-1}
+      {...combobox.option(place)}
       onPointerMove={() => setReachedRel(topic.rel)}
       onClick={() => onPick(topic)}
       className="flex h-8 cursor-default scroll-my-8 items-center gap-2.5 rounded-control px-2 font-serif [content-visibility:auto] aria-selected:bg-hover"
@@ -66,30 +57,28 @@ export function LinkTopicDialog({ index, onPick, onClose }: LinkTopicDialogProps
         <div className="flex h-11 shrink-0 items-center gap-2 border-line border-b px-3.5">
           <Search className="text-ink-2" />
           <input
-            role="combobox"
-            aria-expanded="true"
-            aria-controls={listId}
-            aria-activedescendant={marked && idOf(marked)}
+            {...combobox.field}
             aria-label={t('linkTopic.search')}
             placeholder={t('linkTopic.search')}
             value={typed}
             onChange={(event) => setTyped(event.target.value)}
-            onKeyDown={handleKey}
             className="h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-ink-3"
           />
         </div>
         <div
-          id={listId}
           role="listbox"
+          id={combobox.listId}
           aria-label={t('linkTopic.listLabel')}
           tabIndex={-1}
           className="h-[min(320px,50vh)] overflow-y-auto p-1.5"
         >
-          {groups.flatMap(({ status, topics }) => [
-            <p key={status} className="px-2 pt-1.5 pb-1 text-ink-3 text-small">
-              {TOPIC_STATUS_LABELS[status]}
-            </p>,
-            ...topics.map(option),
+          {found.flatMap((topic, place) => [
+            topic.status !== found[place - 1]?.status && (
+              <p key={topic.status} className="px-2 pt-1.5 pb-1 text-ink-3 text-small">
+                {TOPIC_STATUS_LABELS[topic.status]}
+              </p>
+            ),
+            option(topic, place),
           ])}
           {!marked && (
             <p className="px-2 py-2 text-ink-3">
