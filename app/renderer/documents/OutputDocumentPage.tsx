@@ -18,7 +18,6 @@ import { useKeyAcrossRenames } from '../wiki/useKeyAcrossRenames.ts'
 import { useWikiIndex } from '../wiki/useWikiIndexStore.ts'
 import { DocumentShell } from './DocumentShell.tsx'
 import { outputCitedBlocks, outputCitedRels, renameOutputDoc } from './outputDocument.ts'
-import { DOC_TITLE_CLASS } from './page/docCardClasses.ts'
 import { LoadingText, PageDocumentBody, useReviewNotes } from './page/PageDocumentBody.tsx'
 import { PageTitleField } from './page/PageTitleField.tsx'
 import { SaveStateLabel } from './page/SaveStateLabel.tsx'
@@ -73,12 +72,11 @@ function OutputDocument({ rel, onBack, onRenamed, ...links }: OutputDocumentPage
         </IconButton>
         <Hint text={t('outputDoc.titleHint')} align="start">
           <PageTitleField
-            aria-label={t('page:docCard.summaryTitle')}
             title={titleOfRel(rel)}
             disabled={isRenaming}
             readOnly={!isLoaded}
             onCommit={rename}
-            className={`${DOC_TITLE_CLASS} field-sizing-content min-w-40`}
+            className="field-sizing-content min-w-40"
           />
         </Hint>
       </ScreenHeader>

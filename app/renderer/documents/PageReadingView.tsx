@@ -3,7 +3,6 @@
 
 import { type ReactNode, useMemo } from 'react'
 import { OutputCitationsList } from '../editor/OutputCitationsList.tsx'
-import { relatedBookIdsOfPage, topicsUsingPage } from '../editor/relatedPages.ts'
 import { useTranslation } from '../i18n/index.ts'
 import { useBookStore } from '../library/useBookStore.ts'
 import { buildTitleIndex } from '../wiki/links.ts'
@@ -11,10 +10,9 @@ import { pageTypeDotClass, pageTypeStyle } from '../wiki/pages/pageTypeStyles.ts
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
 import { DocumentShell } from './DocumentShell.tsx'
 import { PageTitleWithMeta, TopicTitleBlock } from './PageTitles.tsx'
-import { BookBacklinksRow } from './page/BookSourceCard.tsx'
-import { DOC_SCROLL_CLASS, SHARED_EDITING_CLASS } from './page/docCardClasses.ts'
+import { DOC_SCROLL_CLASS } from './page/docCardClasses.ts'
 import { PageDocumentBody, type PageDocumentBodyProps, useReviewNotes } from './page/PageDocumentBody.tsx'
-import { SharedByTopicsBanner, useSharedEditing } from './page/SharedByTopicsBanner.tsx'
+import { useSharedPage } from './page/SharedByTopicsBanner.tsx'
 import { UnsavedTextBanner } from './page/UnsavedTextBanner.tsx'
 import type { PageDocument } from './page/usePageDocument.ts'
 import type { DocumentShellProps, OpenInShell, TopicShellProps } from './shellProps.ts'
@@ -78,17 +76,12 @@ function TopicReadingView({ document, bodyOf, onRenameTopic, ...shell }: ViewPro
 
 function KnowledgeReadingView({ document, page, index, names, bodyOf, onOpenPage, onOpenBook }: ViewProps) {
   const { t } = useTranslation('editor')
-  const isShared = page.type === 'concept' || page.type === 'entity'
-  const users = useMemo(
-    () => (isShared ? topicsUsingPage(index, page.rel).flatMap((rel) => index.byRel.get(rel) ?? []) : []),
-    [isShared, index, page.rel],
-  )
-  const bookIds = useMemo(() => (isShared ? relatedBookIdsOfPage(index, page.rel) : []), [isShared, index, page.rel])
-  const { editing, bannerRef, onToggle } = useSharedEditing({
-    rel: page.rel,
-    flush: document.flush,
-    saved: users.length > 1 ? t('readingView.savedShared', { count: users.length }) : t('common.saved'),
+  const shared = useSharedPage({
+    page: document,
+    index,
     saveFailed: t('readingView.saveFailedRetry'),
+    onOpenTopic: onOpenPage,
+    onOpenSource: (bookId) => onOpenBook(bookId),
   })
 
   const header = (
@@ -105,17 +98,9 @@ function KnowledgeReadingView({ document, page, index, names, bodyOf, onOpenPage
   )
   const body = (openPage: OpenInShell) => (
     <>
-      {isShared && (
-        <SharedByTopicsBanner
-          users={users}
-          editing={editing}
-          bannerRef={bannerRef}
-          onToggle={onToggle}
-          onOpenTopic={onOpenPage}
-        />
-      )}
-      {bodyOf(openPage, { readOnly: isShared && !editing, className: editing && SHARED_EDITING_CLASS })}
-      <BookBacklinksRow bookIds={bookIds} onOpen={(bookId) => onOpenBook(bookId)} />
+      {shared.banner}
+      {bodyOf(openPage, { readOnly: shared.isShared && !shared.editing, className: shared.textClass })}
+      {shared.sources}
     </>
   )
   return (

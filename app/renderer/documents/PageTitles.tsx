@@ -1,7 +1,6 @@
 // The title of the page that a shell is for, with the line of facts below it.
 
 import { Fragment } from 'react'
-import { PageEditors } from '../editor/EditedByAvatars.tsx'
 import { TopicStatusDot } from '../filing/TopicStatusMarks.tsx'
 import { useTranslation } from '../i18n/index.ts'
 import { formatShortDate } from '../i18n/shortDate.ts'
@@ -10,80 +9,63 @@ import { mergedFromPages, type TitleIndex } from '../wiki/links.ts'
 import { formatRelativeEdited, formatShortDateText } from '../wiki/pages/pageDates.ts'
 import { TOPIC_STATUS_LABELS } from '../wiki/topics/topicStatus.ts'
 import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
-import { DOC_META_ROW_CLASS, DOC_TITLE_CLASS } from './page/docCardClasses.ts'
+import { PageHead } from './page/PageHead.tsx'
 
 export function TopicTitleBlock({ page, onRename }: { page: WikiPageEntry; onRename?: (() => void) | undefined }) {
   const { t } = useTranslation('editor')
   const time = formatRelativeEdited(page.mtimeMs)
+  const title = onRename ? (
+    <Hint text={t('readingView.clickToRename')} align="start">
+      <button
+        type="button"
+        onClick={() => onRename()}
+        className={cn('cursor-text rounded-badge text-left underline-offset-4 hover:underline', focusRing)}
+      >
+        {page.title}
+      </button>
+    </Hint>
+  ) : (
+    page.title
+  )
   return (
-    <>
-      <h2 className={DOC_TITLE_CLASS}>
-        {onRename ? (
-          <Hint text={t('readingView.clickToRename')} align="start">
-            <button
-              type="button"
-              onClick={() => onRename()}
-              className={cn('cursor-text rounded-badge text-left underline-offset-4 hover:underline', focusRing)}
-            >
-              {page.title}
-            </button>
-          </Hint>
-        ) : (
-          page.title
-        )}
-      </h2>
-      <p className={DOC_META_ROW_CLASS}>
-        <TopicStatusDot status={page.status} />
-        <span>
-          {TOPIC_STATUS_LABELS[page.status]}
-          {time && ` · ${t('readingView.edited', { time })}`}
-        </span>
-      </p>
-    </>
+    <PageHead title={title} mark={<TopicStatusDot status={page.status} />}>
+      {TOPIC_STATUS_LABELS[page.status]}
+      {time && t('readingView.edited', { time })}
+    </PageHead>
   )
 }
 
-interface PageMetaProps {
+interface PageTitleWithMetaProps {
   page: WikiPageEntry
   names: TitleIndex
   onOpenPage(rel: string): void
 }
 
-export function PageTitleWithMeta(props: PageMetaProps) {
-  return (
-    <>
-      <h2 className={DOC_TITLE_CLASS}>{props.page.title}</h2>
-      <PageMetaLine {...props} />
-    </>
-  )
-}
-
-export function PageMetaLine({ page, names, onOpenPage }: PageMetaProps) {
+export function PageTitleWithMeta({ page, names, onOpenPage }: PageTitleWithMetaProps) {
   const { t } = useTranslation('editor')
   const updated = formatShortDate(page.mtimeMs)
   const date = updated ?? formatShortDateText(page.createdAt)
   const merged = mergedFromPages(page, names)
+  const mergedNote = merged.length > 0 && (
+    <>
+      {t('readingView.mergedFrom')}
+      {merged.map(({ name, page: source }, place) => (
+        <Fragment key={name}>
+          {place > 0 && '、'}
+          {source ? (
+            <Button variant="link" size="sm" className="h-auto" onClick={() => onOpenPage(source.rel)}>
+              {source.title}
+            </Button>
+          ) : (
+            name
+          )}
+        </Fragment>
+      ))}
+    </>
+  )
   return (
-    <div className={DOC_META_ROW_CLASS}>
-      {date && <p>{t(updated ? 'readingView.updated' : 'readingView.created', { date })}</p>}
-      <PageEditors rel={page.rel} />
-      {merged.length > 0 && (
-        <p className="w-full">
-          {t('readingView.mergedFrom')}
-          {merged.map(({ name, page: source }, place) => (
-            <Fragment key={name}>
-              {place > 0 && '、'}
-              {source ? (
-                <Button variant="link" size="sm" className="h-auto" onClick={() => onOpenPage(source.rel)}>
-                  {source.title}
-                </Button>
-              ) : (
-                name
-              )}
-            </Fragment>
-          ))}
-        </p>
-      )}
-    </div>
+    <PageHead title={page.title} editorsOf={page.rel} note={mergedNote}>
+      {date && t(updated ? 'readingView.updated' : 'readingView.created', { date })}
+    </PageHead>
   )
 }

@@ -6,8 +6,9 @@ import { formatShortDate } from '../../i18n/shortDate.ts'
 import { EmptyState } from '../../ui/index.ts'
 import { pageTypeDotClass, pageTypeStyle } from '../../wiki/pages/pageTypeStyles.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
-import { DOC_CARD_CLASS, DOC_COLUMN_CLASS, DOC_META_ROW_CLASS, DOC_SCROLL_CLASS } from './docCardClasses.ts'
+import { DOC_CARD_CLASS, DOC_COLUMN_CLASS, DOC_SCROLL_CLASS } from './docCardClasses.ts'
 import { PageDocumentBody, type PageDocumentBodyProps, useReviewNotes } from './PageDocumentBody.tsx'
+import { PageHead } from './PageHead.tsx'
 import { SaveStateLabel } from './SaveStateLabel.tsx'
 import { usePageDocument } from './usePageDocument.ts'
 import { useShownEntry } from './useShownEntry.ts'
@@ -32,15 +33,11 @@ export function PagePeekPane({ rel, page: indexed, onFocusIn, onOpenPeek, ...bod
       {entry ? (
         <div className={DOC_COLUMN_CLASS}>
           <div className={DOC_CARD_CLASS}>
-            <div className={DOC_META_ROW_CLASS}>
-              <span className={pageTypeDotClass(entry.type)} />
-              <span>
-                {pageTypeStyle(entry.type).label}
-                {' · '}
-                <SaveStateLabel state={page.saveState} />
-                {date && ` · ${t('updatedAt', { date })}`}
-              </span>
-            </div>
+            <PageHead mark={<span className={pageTypeDotClass(entry.type)} />}>
+              {pageTypeStyle(entry.type).label}
+              <SaveStateLabel state={page.saveState} />
+              {date && t('updatedAt', { date })}
+            </PageHead>
             <PageDocumentBody {...body} page={page} notes={notes} onOpenPage={onOpenPeek} />
           </div>
         </div>

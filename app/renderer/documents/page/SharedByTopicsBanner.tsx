@@ -1,12 +1,18 @@
 // A concept or entity page belongs to every topic that uses it, so it is edited only between Edit and Done.
 
+import { isKnowledgeType } from '@quillmere/core/wiki/pageTypes.ts'
 import { Pencil } from 'lucide-react'
-import { type Ref, useRef, useState } from 'react'
+import { type Ref, useMemo, useRef, useState } from 'react'
 import { toast } from 'sonner'
+import { relatedBookIdsOfPage, topicsUsingPage } from '../../editor/relatedPages.ts'
 import { useTranslation } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { Button, Chip, cn, Hint } from '../../ui/index.ts'
 import { flashIntoView } from '../../widgets/flashIntoView.ts'
+import { pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
+import { BookBacklinksRow } from './BookSourceCard.tsx'
+import { SHARED_EDITING_CLASS } from './docCardClasses.ts'
+import type { PageDocument } from './usePageDocument.ts'
 
 const CHIP_TITLE_LENGTH = 12
 
@@ -51,19 +57,25 @@ export function SharedByTopicsBanner({ users, editing, bannerRef, onToggle, onOp
   )
 }
 
-interface SharedEditingOptions {
-  rel: string
-  flush(): Promise<boolean>
-  /** The notices of Done. */
-  saved: string
+interface SharedPageOptions extends Pick<SharedByTopicsBannerProps, 'onOpenTopic'> {
+  page: PageDocument
+  index: WikiIndex
+  /** The notice when Done could not save the page. */
   saveFailed: string
+  onOpenSource(bookId: string): void
 }
 
-/** The state behind the banner. Editing ends with another page, and stays on while the text cannot be saved. */
-export function useSharedEditing({ rel, flush, saved, saveFailed }: SharedEditingOptions) {
+/** Returns what a view shows around a shared page; for any other page that is nothing. */
+export function useSharedPage({ page, index, saveFailed, onOpenTopic, onOpenSource }: SharedPageOptions) {
+  const { t } = useTranslation('page')
+  const { rel, flush } = page
+  const isShared = isKnowledgeType(pageTypeOfRel(rel))
+  const users = useMemo(() => topicsUsingPage(index, rel).flatMap((user) => index.byRel.get(user) ?? []), [index, rel])
+  const bookIds = useMemo(() => relatedBookIdsOfPage(index, rel), [index, rel])
+  const bannerRef = useRef<HTMLFieldSetElement>(null)
+  // Editing ends with another page, and stays on while the text cannot be saved.
   const [editedRel, setEditedRel] = useState<string | null>(null)
   if (editedRel !== null && editedRel !== rel) setEditedRel(null)
-  const bannerRef = useRef<HTMLFieldSetElement>(null)
   const editing = editedRel === rel
   const setEditing = (isOn: boolean) => setEditedRel(isOn ? rel : null)
 
@@ -73,10 +85,25 @@ export function useSharedEditing({ rel, flush, saved, saveFailed }: SharedEditin
       flashIntoView(() => bannerRef.current)
     } else if (await flush()) {
       setEditing(false)
-      toast.success(saved)
+      toast.success(users.length > 1 ? t('docCard.savedShared', { count: users.length }) : t('docCard.saved'))
     } else {
       toast.error(saveFailed)
     }
   }
-  return { editing, setEditing, bannerRef, onToggle }
+  return {
+    isShared,
+    editing,
+    setEditing,
+    textClass: editing && SHARED_EDITING_CLASS,
+    banner: isShared && (
+      <SharedByTopicsBanner
+        users={users}
+        editing={editing}
+        bannerRef={bannerRef}
+        onToggle={onToggle}
+        onOpenTopic={onOpenTopic}
+      />
+    ),
+    sources: <BookBacklinksRow bookIds={bookIds} onOpen={onOpenSource} />,
+  }
 }

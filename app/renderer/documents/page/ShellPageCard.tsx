@@ -1,21 +1,18 @@
 // A page in a tab of a topic: its title, its text to edit, and what refers to it.
 
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { OutputCitationsList } from '../../editor/OutputCitationsList.tsx'
-import { relatedBookIdsOfPage, topicsUsingPage } from '../../editor/relatedPages.ts'
 import { useTranslation } from '../../i18n/index.ts'
-import { cn, EmptyState } from '../../ui/index.ts'
+import { EmptyState } from '../../ui/index.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { untitledOutputName } from '../../wiki/topics/topicOutputs.ts'
 import type { WikiIndex } from '../../wiki/wikiIndex.ts'
-import { BookBacklinksRow } from './BookSourceCard.tsx'
 import { DocCardFrame, type OutlineSwitch } from './DocCardFrame.tsx'
 import { CollapsibleOutline } from './DocOutline.tsx'
-import { DOC_TITLE_CLASS, SHARED_EDITING_CLASS } from './docCardClasses.ts'
 import { PageDocumentBody, useReviewNotes } from './PageDocumentBody.tsx'
 import type { PagePeekPaneProps } from './PagePeekPane.tsx'
 import { PageTitleField } from './PageTitleField.tsx'
-import { SharedByTopicsBanner, useSharedEditing } from './SharedByTopicsBanner.tsx'
+import { useSharedPage } from './SharedByTopicsBanner.tsx'
 import { ShellPageHead } from './ShellPageHead.tsx'
 import { usePageDocument } from './usePageDocument.ts'
 import { useShownEntry } from './useShownEntry.ts'
@@ -55,19 +52,18 @@ export function ShellPageCard(props: ShellPageCardProps) {
   const titleRef = useRef<HTMLInputElement>(null)
 
   const isSummary = entry?.type === 'output'
-  const isShared = entry?.type === 'concept' || entry?.type === 'entity'
-  const { users, bookIds } = useMemo(() => relationsOf(index, isShared ? rel : null), [index, isShared, rel])
-  const { setEditing, ...shared } = useSharedEditing({
-    rel,
-    flush: page.flush,
-    saved: users.length > 1 ? t('docCard.savedShared', { count: users.length }) : t('docCard.saved'),
+  const shared = useSharedPage({
+    page,
+    index,
     saveFailed: t('docCard.saveFailedRetryDone'),
+    onOpenTopic: props.onOpenTopic,
+    onOpenSource: props.onOpenMaterial,
   })
-  const isEditable = isShared ? shared.editing : !props.readOnly
+  const isEditable = shared.isShared ? shared.editing : !props.readOnly
   const isTitleEditable = isEditable && !page.loading && page.error === null
 
   const stopSharedEditing = useEffectEvent(() => {
-    setEditing(false)
+    shared.setEditing(false)
     void page.flush()
   })
   useEffect(() => {
@@ -76,7 +72,7 @@ export function ShellPageCard(props: ShellPageCardProps) {
 
   const carryOutRequests = useEffectEvent(() => {
     if (startEditing) {
-      setEditing(isShared)
+      shared.setEditing(shared.isShared)
       setCaretRel(rel)
     }
     if (focusTitle) {
@@ -105,13 +101,12 @@ export function ShellPageCard(props: ShellPageCardProps) {
   const titleField = isSummary && onRenameOutput && (
     <PageTitleField
       ref={titleRef}
-      aria-label={t('docCard.summaryTitle')}
       placeholder={untitledOutputName()}
       title={titleOfRel(rel)}
       disabled={isRenaming}
       readOnly={!isTitleEditable}
       onCommit={commitTitle}
-      className={cn(DOC_TITLE_CLASS, 'w-[calc(100%+12px)]')}
+      className="w-[calc(100%+12px)]"
     />
   )
   const outlineColumn = isSummary &&
@@ -135,7 +130,7 @@ export function ShellPageCard(props: ShellPageCardProps) {
             onOpenSource={props.onOpenSource}
             onOpenTopic={props.onOpenTopic}
           />
-          {isShared && <SharedByTopicsBanner {...shared} users={users} onOpenTopic={props.onOpenTopic} />}
+          {shared.banner}
           <PageDocumentBody
             page={page}
             notes={notes}
@@ -149,23 +144,16 @@ export function ShellPageCard(props: ShellPageCardProps) {
             focusEnd={caretRel === rel}
             onFocusedEnd={() => setCaretRel(null)}
             bodyRef={setBody}
-            className={shared.editing && SHARED_EDITING_CLASS}
+            className={shared.textClass}
           />
           <div className="mt-6 empty:hidden">
             <OutputCitationsList page={entry} index={index} onOpenPage={onOpenPeek} />
           </div>
-          <BookBacklinksRow bookIds={bookIds} onOpen={props.onOpenMaterial} />
+          {shared.sources}
         </>
       ) : (
         <EmptyState title={t('peek.missing')} />
       )}
     </DocCardFrame>
   )
-}
-
-/** `rel` is null for a page that is no concept or entity. */
-function relationsOf(index: WikiIndex, rel: string | null) {
-  if (rel === null) return { users: [], bookIds: [] }
-  const users = topicsUsingPage(index, rel).flatMap((topicRel) => index.byRel.get(topicRel) ?? [])
-  return { users, bookIds: relatedBookIdsOfPage(index, rel) }
 }

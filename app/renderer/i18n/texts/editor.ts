@@ -254,13 +254,6 @@ export function Pattern() {
     created: { zh: '{{date}}创建', en: 'Created {{date}}' },
     mergedFrom: { zh: '合并自：', en: 'Merged from: ' },
     saveFailedRetry: { zh: '保存失败，请重试后再点完成', en: 'Save failed. Try again, then click Done.' },
-    savedShared: {
-      zh: '已保存，{{count}} 个主题里看到的都是新版本',
-      en: {
-        one: 'Saved. {{count}} topic now shows the new version.',
-        other: 'Saved. All {{count}} topics now show the new version.',
-      },
-    },
   },
   slash: {
     items: {

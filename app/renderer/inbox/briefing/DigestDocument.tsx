@@ -6,9 +6,10 @@ import { ChevronRight } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { DocCardFrame } from '../../documents/page/DocCardFrame.tsx'
 import { CollapsibleOutline } from '../../documents/page/DocOutline.tsx'
-import { DOC_META_ROW_CLASS, DOC_TITLE_CLASS } from '../../documents/page/docCardClasses.ts'
+import { DOC_TITLE_CLASS } from '../../documents/page/docCardClasses.ts'
 import type { SavingRules } from '../../documents/page/openPage.ts'
 import { LoadingText, PageDocumentBody, useReviewNotes } from '../../documents/page/PageDocumentBody.tsx'
+import { PageHead } from '../../documents/page/PageHead.tsx'
 import { type PageDocument, usePageDocument } from '../../documents/page/usePageDocument.ts'
 import { editedDigestHead, onDigestWritten, parseDigestDoc } from '../../feeds/digestFiles.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
@@ -19,7 +20,7 @@ import { Button, cn } from '../../ui/index.ts'
 import type { TitleIndex } from '../../wiki/links.ts'
 import type { SaveState } from '../../wiki/pageAutosave.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
-import { formatMonthDay, joinFacts } from './digestDates.ts'
+import { formatMonthDay } from './digestDates.ts'
 
 const OUTLINE_KEY = 'inbox.digestOutlineOpen'
 
@@ -111,20 +112,14 @@ function DigestFacts({ meta, saveState }: { meta: DigestMeta; saveState: SaveSta
     saving: 'saving',
     error: 'saveFailed',
   } as const
-  const facts = joinFacts(
-    t('document.metaLabel'),
-    generatedAt !== null && t('document.generatedAt', { time: formatClockTime(generatedAt) }),
-  )
   return (
-    <div className={DOC_META_ROW_CLASS}>
-      <p>
-        {`${facts} · `}
-        <span data-save-state={saveState} className={cn(saveState === 'error' && 'font-semibold text-danger')}>
-          {t(`document.${labels[saveState]}`)}
-        </span>
-      </p>
-      {hasNewerItems && <p className="w-full">{t('document.newerItems')}</p>}
-    </div>
+    <PageHead note={hasNewerItems && t('document.newerItems')}>
+      {t('document.metaLabel')}
+      {generatedAt !== null && t('document.generatedAt', { time: formatClockTime(generatedAt) })}
+      <span data-save-state={saveState} className={cn(saveState === 'error' && 'font-semibold text-danger')}>
+        {t(`document.${labels[saveState]}`)}
+      </span>
+    </PageHead>
   )
 }
 
