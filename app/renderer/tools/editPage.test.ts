@@ -298,6 +298,7 @@ test('a refused call says why and changes nothing', async () => {
     [edit, { module: 'm1', old_text: '' }, 'but got module / old_text:'],
     [edit, { old_text: 'First', new_text: 2024 }, 'Missing the new_text argument'],
     [edit, { old_text: 'First', body: 'Second' }, 'Missing the new_text argument'],
+    [edit, { old_text: 'First', new_string: 'Second' }, 'Missing the new_text argument'],
     [edit, { old_text: 'aa' }, 'matches 2 times'],
     [edit, { old_text: '<p>' }, 'was not found'],
     [edit, { old_text: 'Chart', new_text: 'Graph' }, 'was not found'],

@@ -2,7 +2,7 @@
 // moves modules as placeholder lines. Only the replacement of a passage can delete one.
 
 import type { UiLanguage } from '../../language.ts'
-import { asString, isGiven, requiredArg, type ToolResult } from '../args.ts'
+import { asString, requiredArg, type ToolResult, unusedArgsWithValue } from '../args.ts'
 import {
   ANY_PLACEHOLDER_RE,
   collapseModules,
@@ -20,6 +20,9 @@ import { type PageCall, titleArg } from './pageCall.ts'
 import { checkBlockIds, checkLinks, checkNoFrontmatter, fixLeadingTitle } from './pageChecks.ts'
 import { resolvePage } from './pageLookup.ts'
 import { appendPassageTo, replaceSpan } from './passages.ts'
+
+/** For the replacement of a passage. Our own assistant adds `generator` to every call. */
+const USED_ARGS = ['title', 'kind', 'old_text', 'oldText', 'generator']
 
 interface Span {
   start: number
@@ -106,12 +109,16 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
   })
 }
 
-/** Returns the new text, untrimmed. A missing or empty one deletes the passage, unless that is clearly a mistake. */
+/**
+ * Returns the new text, untrimmed. An empty one deletes the passage. So does a missing one, unless the call may have it
+ * under another name, such as `new_string`.
+ */
 function replacementArg({ args, lang }: PageCall): string {
   const given = [args.new_text, args.newText].filter((value) => value !== undefined)
   const text = given.map(asString).find(Boolean)
   if (text) return text
-  const isMistake = given.length > 0 ? given.some((value) => value !== '') : isGiven(args.body)
+  const isMistake =
+    given.length > 0 ? given.some((value) => value !== '') : unusedArgsWithValue(args, USED_ARGS).length > 0
   return isMistake ? requiredArg(args, 'new_text', 'newText', lang) : ''
 }
 
