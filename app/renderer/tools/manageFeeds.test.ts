@@ -76,6 +76,8 @@ test.each<[string, Row, string]>([
   ['mark', { status: 'seen', items: ['aaaa0001', 'aaaa'] }, 'matches several items'],
   ['mark', { status: 'seen', items: ['aaaa0001', '%'] }, 'No item has the short ID "%"'],
   ['mark', { status: 'deleted', items: 'ffff0001', category: 'Water' }, 'No item has the short ID "ffff0001"'],
+  ['mark', { status: 'seen', items: ['d'] }, 'No item has the short ID "d"'],
+  ['mark', { status: 'deleted', items: ['dddd'] }, 'No item has the short ID "dddd"'],
   ['mark', { status: 'deleted', items: [48151623], category: 'Water' }, 'No item has the short ID "48151623"'],
   ['mark', { status: 'seen', items: [{ item: 'aaaa0001' }], category: 'Water' }, 'No item has the short ID'],
   ['mark', { status: 'seen', all: true, category: ['Sea'] }, 'No category named "Sea"'],

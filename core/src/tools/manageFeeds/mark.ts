@@ -9,7 +9,7 @@ import { permitDeletion } from '../deletions.ts'
 import type { ChangingUse } from '../matchByName.ts'
 import type { FeedItemQuery, FeedItemStatus, McpFeedItem } from '../records.ts'
 import { joinNotes } from '../resultRows.ts'
-import { feedItemShortId } from '../shortIds.ts'
+import { FEED_ITEM_SHORT_ID_LENGTH, feedItemShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import {
@@ -27,6 +27,8 @@ import {
 
 export const MARK_ARGS = ['status', 'items', 'feed', 'feeds', 'category', 'categories', 'all', 'period', 'confirm']
 
+/** For a call that deletes nothing. Any other must give the whole short id. */
+const SHORT_ID_MIN_LENGTH = 4
 const MARK_BATCH_SIZE = 2000
 const MARK_MAX_BATCHES = 25
 const MARK_MAX_ITEMS = MARK_BATCH_SIZE * MARK_MAX_BATCHES
@@ -74,7 +76,7 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
   }
 
   const named: McpFeedItem[] = []
-  for (const shortId of shortIds) named.push(await itemWithShortId(shortId, deps, lang))
+  for (const shortId of shortIds) named.push(await itemWithShortId(shortId, marking.use, deps, lang))
   const subscriptions = await loadSubscriptions(deps)
   const inScope = feedsInScope(scope, named, subscriptions, lang, marking.use)
   // Named items mean only these, whatever else the call names.
@@ -186,8 +188,15 @@ function periodArg(period: unknown, lang: UiLanguage): Pick<FeedItemQuery, 'sinc
   return { since, until }
 }
 
-async function itemWithShortId(shortId: string, deps: ToolDeps, lang: UiLanguage): Promise<McpFeedItem> {
-  const [item, another] = await deps.findFeedItemsByIdPrefix(shortId.toLowerCase())
+/** A very short id is refused: "1" most likely means the first article in an answer, not the one whose id begins so. */
+async function itemWithShortId(
+  shortId: string,
+  use: ChangingUse,
+  deps: ToolDeps,
+  lang: UiLanguage,
+): Promise<McpFeedItem> {
+  const isLongEnough = shortId.length >= (use === 'remove' ? FEED_ITEM_SHORT_ID_LENGTH : SHORT_ID_MIN_LENGTH)
+  const [item, another] = isLongEnough ? await deps.findFeedItemsByIdPrefix(shortId.toLowerCase()) : []
   if (!item) {
     throw toolError(lang, {
       zh: `没有短 ID 为「${shortId}」的条目，用 check_feeds 重新列一次再抄。本次没有改任何东西。`,
