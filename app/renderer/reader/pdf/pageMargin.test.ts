@@ -17,6 +17,31 @@ const NOTES = `
 188-727 16 manuals providing the same freedoms that
 188-224 16 does. | 235-727 16 But this license is not limited to manuals`
 
+/** Every fifth line has a number, and the last word of a note looks like the mark of a list. */
+const NUMBERED_WITH_NOTES = `
+134-638 16 The ferryman kept a ledger | 652-843 13 The crossing was aban-
+652-673 13 don.
+134-638 16 in which he entered every
+134-638 16 passenger. Nobody knew why the
+134-638 16 numbers had been written
+134-638 16 backwards, until a teacher | 114-120 9 5
+134-638 16 held the pages against the
+134-638 16 looking-glass of her neighbour
+134-638 16 and copied them. The ledger
+134-638 16 mentions salt only twice and
+134-638 16 otherwise glass | 109-119 9 10
+134-638 16 from the workshop of a maker
+134-638 16 of lenses, who complained
+134-638 16 about the price of charcoal
+134-638 16 and an assistant who had
+134-638 16 broken a lens. | 109-119 9 15`
+
+const CHINESE_NOTES = `
+165-616 16 船夫留有一本账簿，每位乘客都登记在内，并注明天气 | 632-767 11 渡口在大水之后废弃， | 763-831 11 见县志。
+134-616 16 与水位。账簿被发现时，谁也不明白数字为什么倒着写，直到
+134-616 16 先生把它举到镜子前面，才发现其中反复提到的是玻璃
+134-307 16 和一块无可替代的透镜。`
+
 const TABLE = `
 66-73 15 1 | 95-420 15 A finding about lakes and their colours
 66-73 15 2 | 95-420 15 Another one, which is about their depth
@@ -37,6 +62,18 @@ test.each([
     NOTES,
     'We have designed this license in order to use it for',
     ['See the chap-', 'ter on lakes'],
+  ],
+  [
+    'numbers of every fifth line are no part of them, and a note keeps its last word',
+    NUMBERED_WITH_NOTES,
+    'otherwise glass',
+    ['The crossing was aban-', 'don.'],
+  ],
+  [
+    'notes beside Chinese text stand apart',
+    CHINESE_NOTES,
+    '船夫留有一本账簿，每位乘客都登记在内，并注明天气',
+    ['渡口在大水之后废弃， 见县志。'],
   ],
   ['the numbers of a table are its text', TABLE, '2 Another one, which is about their depth', []],
   ['words between wide gaps are no notes', SHORT_COLUMN, 'two step method: we copyright the library', []],

@@ -31,17 +31,16 @@ const FEW_LINES = 5
  * cells.
  */
 const SMALL_SIZE = 0.8
-/**
- * The least share of lines that begin within a sentence. Most do in prose, but not in a table, whose first column must
- * not be taken for a margin.
- */
-const LINES_WITHIN_SENTENCE = 0.3
+/** The least share of lines that are prose. In a table, the first column must not be taken for a margin. */
+const LINES_OF_PROSE = 0.3
 /** The share of the full lines that may reach into the margin, as a headline above two columns does. */
 const LINES_IN_MARGIN = 0.1
 /** The share of all lines that may have a note beside them. More are a column of a table. */
 const LINES_WITH_NOTE = 1 / 3
 
 const WITHIN_SENTENCE = /^\s*\p{Ll}/u
+/** Chinese and Japanese have no small letters, but hardly a line of their prose is without a comma or a full stop. */
+const CHINESE_OR_JAPANESE_PROSE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}][，、。．；：]/u
 const NUMBER = /^\s*\d{1,5}\s*$/
 /** The marks of a list may stand far to its left. */
 const LIST_MARK = /^\s*(?:\P{L}|[([]?[\p{L}\d]{1,4}[.)\]])\s*$/u
@@ -54,8 +53,10 @@ export function separateMargin<Piece extends PlacedText>(lines: readonly Piece[]
     const [found, text] = [line.filter(isInMargin), line.filter((run) => !isInMargin(run))]
     return goesOnInLine(found, text, line) ? [] : found.flat()
   })
-  const numbers = new Set([...lineNumbers(inMargin), ...pageNumber(lines)])
-  const notes = inMargin.map((line) => line.filter((piece) => !numbers.has(piece) && !LIST_MARK.test(piece.text)))
+  const numbers = new Set([...lineNumbers(lines, inMargin), ...pageNumber(lines)])
+  const notes = inMargin.map((found, index) =>
+    found.filter((piece) => !numbers.has(piece) && !isListMark(piece, lines[index] ?? [])),
+  )
   const besideText = notes.filter((note, index) => note.length > 0 && note.length < (runs[index]?.flat().length ?? 0))
   const separated = new Set(besideText.length > LINES_WITH_NOTE * lines.length ? [] : notes.flat())
   return {
@@ -81,8 +82,10 @@ function runsOf<Piece extends PlacedText>(line: readonly Piece[]): Piece[][] {
 /** Returns a function that tells whether a run stands where hardly any full line does. */
 function marginOf(lines: readonly PlacedText[][][]): (run: readonly PlacedText[]) => boolean {
   const longest = lines.flatMap((runs) => runs.toSorted((a, b) => widthOf(b) - widthOf(a)).slice(0, 1))
-  const withinSentence = longest.filter(([first]) => WITHIN_SENTENCE.test(first?.text ?? ''))
-  const isProse = withinSentence.length >= LINES_WITHIN_SENTENCE * longest.length
+  const prose = longest
+    .map((run) => run.map(({ text }) => text).join(''))
+    .filter((text) => WITHIN_SENTENCE.test(text) || CHINESE_OR_JAPANESE_PROSE.test(text))
+  const isProse = prose.length >= LINES_OF_PROSE * longest.length
   const full = longest.filter((run) => widthOf(run) > SHORTEST_FULL_LINE * (run[0]?.size ?? 0))
   // One line may always be too long, but of a few lines none.
   const mostReaching = Math.max(full.length > FEW_LINES ? 1 : 0, LINES_IN_MARGIN * full.length)
@@ -105,18 +108,27 @@ function goesOnInLine([run]: PlacedText[][], [text]: PlacedText[][], [first]: Pl
   return run !== first || startOf(text) > startOf(run)
 }
 
+/** Returns whether a piece is the mark of a list. A short word with a full stop may also be the end of a note. */
+function isListMark(piece: PlacedText, line: readonly PlacedText[]): boolean {
+  const isBeforeText = line.some(({ left }) => left >= piece.right)
+  return LIST_MARK.test(piece.text) && (isBeforeText || !/\p{L}/u.test(piece.text))
+}
+
 const startOf = (run: readonly PlacedText[]) => run[0]?.left ?? 0
 const endOf = (run: readonly PlacedText[]) => run.at(-1)?.right ?? 0
 const widthOf = (run: readonly PlacedText[]) => endOf(run) - startOf(run)
 
 /**
  * Returns the numbers that count the lines: they grow as fast as the lines between them, unlike those of a table of
- * contents.
+ * contents. The lines of notes are not counted.
  */
-function lineNumbers<Piece extends PlacedText>(inMargin: readonly Piece[][]): Piece[] {
-  const found = inMargin.flatMap((line, index) =>
-    line.filter(({ text }) => NUMBER.test(text)).map((piece) => ({ piece, ahead: Number(piece.text) - index })),
-  )
+function lineNumbers<Piece extends PlacedText>(lines: readonly Piece[][], inMargin: readonly Piece[][]): Piece[] {
+  let counted = 0
+  const found = inMargin.flatMap((margin, index) => {
+    if (lines[index]?.some((piece) => piece.text.trim() && !margin.includes(piece))) counted++
+    const numbers = margin.filter(({ text }) => NUMBER.test(text))
+    return numbers.map((piece) => ({ piece, ahead: Number(piece.text) - counted }))
+  })
   const steady = found.slice(1).filter(({ ahead }, index) => ahead === found[index]?.ahead)
   return steady.length > found.length / 2 ? found.map(({ piece }) => piece) : []
 }
