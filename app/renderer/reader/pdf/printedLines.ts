@@ -1,5 +1,6 @@
 // Reads the printed lines from the text that lies over the pages of a PDF.
 
+import { lineStarts } from './initials.ts'
 import { type PageParts, type PlacedText, separateMargin } from './pageMargin.ts'
 import type { PrintedLine } from './printedParagraphs.ts'
 
@@ -27,7 +28,10 @@ export function printedLines(scroller: Element, range: Range): Record<keyof Page
     const text = page.querySelector('.pdf-text')
     if (!text || !range.intersectsNode(text)) return []
     const { text: lines, notes } = separateMargin(piecesByLine(text, page.getBoundingClientRect()))
-    const printed = (lines: Piece[][]) => lines.flatMap((pieces) => lineOf(pieces, index, range) ?? [])
+    const printed = (lines: Piece[][]) => {
+      const starts = lineStarts(lines)
+      return lines.flatMap((pieces, line) => lineOf(pieces, starts[line] ?? 0, index, range) ?? [])
+    }
     return { text: printed(lines), notes: printed(notes) }
   })
   return { text: pages.flatMap(({ text }) => text), notes: pages.flatMap(({ notes }) => notes) }
@@ -53,13 +57,14 @@ function piecesByLine(text: Element, corner: DOMRect): Piece[][] {
   return lines
 }
 
-function lineOf(pieces: readonly Piece[], page: number, range: Range): PrintedLine | null {
+function lineOf(pieces: readonly Piece[], left: number, page: number, range: Range): PrintedLine | null {
   const words = pieces.filter(({ text }) => text.trim())
   const [longest] = words.toSorted((a, b) => b.text.length - a.text.length)
   if (!longest) return null
+  const [first, ...cells] = cellsOf(words, longest.size)
   return {
     page,
-    cells: cellsOf(words, longest.size),
+    cells: first ? [{ ...first, left }, ...cells] : [],
     top: longest.top,
     size: longest.size,
     isMonospaced: words.every(({ element }) => (element as HTMLElement).style.fontFamily.includes('monospace')),
