@@ -8,6 +8,10 @@ import { useSelectionActions } from './useSelectionActions.ts'
 
 const saveExcerpt = vi.hoisted(() => vi.fn())
 vi.mock('../../wiki/pages/useSaveExcerpt.ts', () => ({ useSaveExcerpt: () => saveExcerpt }))
+const [translateSelection, askAiAbout] = vi.hoisted(() => [vi.fn(), vi.fn()])
+vi.mock('../../library/translations.ts', () => ({ translateSelection }))
+vi.mock('../../assistant/askAiAbout.ts', () => ({ askAiAbout }))
+vi.mock('../../platform/index.ts', async (original) => ({ ...(await original()), isAgentAvailable: () => true }))
 
 let root: Root
 let actions: ReturnType<typeof useSelectionActions>
@@ -59,4 +63,16 @@ test('a translation is marked as saved, but not another that is shown by then', 
 
   await act(async () => void actions.handleSaveTranslation())
   expect(bubble().savedId).toBe('c1')
+})
+
+test('the translator and the assistant get the paragraphs of a PDF, not its printed lines', async () => {
+  act(() => useTranslationStore.setState({ apiKey: 'sk-1' }))
+  translateSelection.mockResolvedValue(result)
+  await select('on sedi-2\nments3', { paragraphs: 'on sediments', contextSentence: 'on sediments' })
+  await act(async () => void actions.handleActionBarAsk?.())
+  await act(async () => void actions.handleActionBarTranslate())
+  expect([askAiAbout.mock.calls[0]?.[0], translateSelection.mock.calls[0]?.[0]]).toEqual([
+    'on sediments',
+    'on sediments',
+  ])
 })

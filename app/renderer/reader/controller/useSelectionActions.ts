@@ -9,6 +9,7 @@ import { useTranslationStore } from '../../library/useTranslationStore.ts'
 import { isAgentAvailable } from '../../platform/index.ts'
 import { useSaveExcerpt } from '../../wiki/pages/useSaveExcerpt.ts'
 import { copyWithSource } from '../reference/copyWithSource.ts'
+import { quotedText } from '../selection/quotedText.ts'
 import { translateInBubble } from '../selection/translateInBubble.ts'
 
 export interface SelectionActionsInput {
@@ -25,9 +26,8 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
 
   /** Saves the selection and marks it in the book. Returns the excerpt's block id, or null when nothing was saved. */
   async function keep(source: Book, translation?: string): Promise<string | null> {
-    const { selectedText, paragraphs, cfiRange } = bubble
-    const text = paragraphs || selectedText
-    const position = cfiRange || undefined
+    const text = quotedText(bubble)
+    const position = bubble.cfiRange || undefined
     const saved = await saveExcerpt({ bookId: source.id, bookTitle: source.title, text, translation, position })
     if (saved && position) addHighlight(position)
     return saved?.blockId ?? null
@@ -44,7 +44,7 @@ export function useSelectionActions({ book, bubble, addHighlight }: SelectionAct
 
   function ask(source: Book): void {
     const quoted = { kind: 'book', title: source.title, short_id: bookShortId(source.id) } as const
-    if (askAiAbout(bubble.selectedText, quoted)) closeBubble()
+    if (askAiAbout(quotedText(bubble), quoted)) closeBubble()
   }
 
   return {

@@ -70,12 +70,13 @@ function selectedPassage(scroller: HTMLElement, hasWord: HasWord): ReaderSelecti
   const selectedText = selection?.toString().trim()
   if (!selection || !position || !selectedText) return null
   const view = scroller.getBoundingClientRect()
+  const paragraphs = selectedParagraphs(scroller, selection, hasWord)
   const { x, y, yBottom } = selectionAnchor(selection.getRangeAt(0).getBoundingClientRect(), view)
   return {
     cfiRange: position,
     selectedText,
-    contextSentence: selectedText,
-    paragraphs: selectedParagraphs(scroller, selection, hasWord),
+    contextSentence: paragraphs || selectedText,
+    paragraphs,
     x,
     y,
     yBottom: Math.min(yBottom, view.height - ROOM_BELOW_PX),

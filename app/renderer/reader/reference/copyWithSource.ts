@@ -14,6 +14,7 @@ import { i18n } from '../../i18n/index.ts'
 import { escapeHtml } from '../../library/articles/plainText.ts'
 import type { ReaderPosition } from '../../library/position.ts'
 import { CONFIRMATION_MS } from '../../widgets/noticeTimes.ts'
+import { quotedText } from '../selection/quotedText.ts'
 import type { ReaderSelection } from '../types.ts'
 
 const NOTICE = { duration: CONFIRMATION_MS }
@@ -32,7 +33,7 @@ export async function copyWithSource(
 ): Promise<boolean> {
   if (!selectedText.trim()) return false
   if (bookId) {
-    const html = clipboardRefHtml(bookRef(bookId, paragraphs || selectedText, cfiRange || null))
+    const html = clipboardRefHtml(bookRef(bookId, quotedText({ selectedText, paragraphs }), cfiRange || null))
     try {
       await navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': selectedText })])
       toast.success(i18n.t('reader:copy.copiedWithSource'), NOTICE)

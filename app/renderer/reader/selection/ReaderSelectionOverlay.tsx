@@ -6,6 +6,7 @@ import { CiteMenu } from '../../editor/cite/CiteMenu.tsx'
 import { insertIntoCiteSession } from '../../editor/cite/citeSession.ts'
 import { bookExcerptContainer } from '../../editor/cite/excerptContainer.ts'
 import type { ReaderViewModel } from '../types.ts'
+import { quotedText } from './quotedText.ts'
 import { SelectionActionBar } from './SelectionActionBar.tsx'
 import { SelectionPopup } from './SelectionPopup.tsx'
 import { TranslationBubble } from './TranslationBubble.tsx'
@@ -39,12 +40,12 @@ export function ReaderSelectionOverlay({ vm, sizeRef }: ReaderSelectionOverlayPr
 
 function SelectionActions({ vm, width, height }: { vm: ReaderViewModel; width: number; height: number }) {
   const { book, bubble } = vm
-  const { selectedText, paragraphs, cfiRange, x, yBottom } = bubble
+  const { cfiRange, x, yBottom } = bubble
   const [cited, setCited] = useState<EditorNode | null>(null)
 
   function cite(): void {
-    if (!book || !selectedText.trim()) return
-    const node = bookExcerptContainer(book.id, cfiRange || null, paragraphs || selectedText)
+    if (!book || !bubble.selectedText.trim()) return
+    const node = bookExcerptContainer(book.id, cfiRange || null, quotedText(bubble))
     if (insertIntoCiteSession(node, `book:${book.id}`)) vm.closeBubble()
     else setCited(cited ? null : node)
   }

@@ -6,6 +6,7 @@ import { shortened } from '../../i18n/shortened.ts'
 import type { TranslationBubbleState } from '../../library/useTranslationStore.ts'
 import { cn, focusRingInside, IconButton } from '../../ui/index.ts'
 import { classifySelection, placePopup } from './placement.ts'
+import { quotedText } from './quotedText.ts'
 import { SaveExcerptControl } from './SaveExcerptControl.tsx'
 import { SelectionPopup } from './SelectionPopup.tsx'
 import { TranslationResult, TranslationSkeleton } from './TranslationResult.tsx'
@@ -26,8 +27,9 @@ export interface TranslationBubbleProps {
 export function TranslationBubble({ bubble, containerWidth, containerHeight, ...props }: TranslationBubbleProps) {
   const { t } = useTranslation(['reader', 'page'])
   if (!bubble.visible) return null
-  const { selectedText, result, loading, error, savedId } = bubble
-  const kind = classifySelection(selectedText)
+  const { result, loading, error, savedId } = bubble
+  const text = quotedText(bubble)
+  const kind = classifySelection(text)
   const isParagraph = kind === 'paragraph'
   const width = isParagraph ? Math.min(380, containerWidth - 16) : 280
   const preferredHeight = { word: 220, sentence: 360, paragraph: Math.round(containerHeight * 0.6) }[kind]
@@ -36,7 +38,7 @@ export function TranslationBubble({ bubble, containerWidth, containerHeight, ...
     { width, maxHeight: preferredHeight },
     { width: containerWidth, height: containerHeight },
   )
-  const lines = Math.ceil(selectedText.length / SKELETON_LINE_LENGTH)
+  const lines = Math.ceil(text.length / SKELETON_LINE_LENGTH)
 
   return (
     <SelectionPopup style={{ width, left: place.clampedX, top: place.topPx, transform: place.transform }}>
@@ -54,14 +56,14 @@ export function TranslationBubble({ bubble, containerWidth, containerHeight, ...
         <div className={cn('flex items-start gap-1 py-1.5 pr-1.5 pl-3.5', isParagraph && 'border-line border-b')}>
           <p
             // The language gives the passage the right quotes and dashes, whatever language the interface speaks.
-            lang={/\p{Script=Han}/u.test(selectedText) ? 'zh-CN' : 'en'}
+            lang={/\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'}
             dir="auto"
             className={cn(
               'min-w-0 flex-1 pt-1.25 font-sans text-ink-3 text-small',
               isParagraph ? 'line-clamp-2' : 'truncate',
             )}
           >
-            {isParagraph ? selectedText : shortened(selectedText, HEADING_LENGTH)}
+            {isParagraph ? text : shortened(text, HEADING_LENGTH)}
           </p>
           <IconButton size="sm" label={t('page:tabs.close')} onClick={props.onClose}>
             <X />

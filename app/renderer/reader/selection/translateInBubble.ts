@@ -3,6 +3,7 @@
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { translateSelection } from '../../library/translations.ts'
 import { type TranslationBubbleState, useTranslationStore } from '../../library/useTranslationStore.ts'
+import { quotedText } from './quotedText.ts'
 
 const ERROR_LENGTH = 80
 
@@ -13,7 +14,7 @@ export async function translateInBubble(missingKeyMessage: string): Promise<void
   const { bubble, setBubble } = useTranslationStore.getState()
   const { selectedText, contextSentence } = bubble
   setBubble({ showActionBar: false, visible: true, loading: true, error: null })
-  const outcome = await translate(selectedText, contextSentence, missingKeyMessage)
+  const outcome = await translate(quotedText(bubble), contextSentence, missingKeyMessage)
   // The bubble may be closed by now, or belong to another selection.
   const current = useTranslationStore.getState().bubble
   if (current.loading && current.selectedText === selectedText) setBubble({ ...outcome, loading: false })
