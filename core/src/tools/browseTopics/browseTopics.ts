@@ -23,7 +23,7 @@ import { canonicalKind } from './vocabulary.ts'
 
 type Action = 'list' | 'search' | 'read' | 'map'
 
-const ACTIONS: readonly ToolAction<Action>[] = [
+export const BROWSE_ACTIONS: readonly ToolAction<Action>[] = [
   {
     action: 'list',
     usage: {
@@ -73,7 +73,7 @@ const RENAMED = {
 
 export async function browseTopics(args: ToolArgs, deps: ToolDeps): Promise<ToolResult> {
   const lang = await deps.uiLanguage()
-  const action = readActionArg('browse_topics', args, ACTIONS, lang)
+  const action = readActionArg('browse_topics', args, BROWSE_ACTIONS, lang)
   const used = action === 'list' ? argsOfList(args) : USED_ARGS[action]
   const ignored = ignoredArgsText(action, unusedArgs(args, used), lang)
   const answer = await withIgnored(run(action, args, deps, lang), ignored)

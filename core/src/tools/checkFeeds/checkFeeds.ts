@@ -21,7 +21,7 @@ import { overview } from './overview.ts'
 import { readDigestDay } from './readDigestDay.ts'
 import { readItem } from './readItem.ts'
 
-const ACTIONS: readonly ToolAction<'list' | 'read'>[] = [
+export const CHECK_ACTIONS: readonly ToolAction<'list' | 'read'>[] = [
   {
     action: 'list',
     usage: {
@@ -45,7 +45,7 @@ const ACTION_ARGS = {
 
 export async function checkFeeds(args: ToolArgs, deps: ToolDeps): Promise<ToolResult> {
   const lang = await deps.uiLanguage()
-  const action = readActionArg('check_feeds', args, ACTIONS, lang)
+  const action = readActionArg('check_feeds', args, CHECK_ACTIONS, lang)
   const ignored = ignoredArgsText(action, unusedArgs(args, ACTION_ARGS[action]), lang)
   return withIgnored((action === 'list' ? list : read)(args, deps, lang), ignored)
 }

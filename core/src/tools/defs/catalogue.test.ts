@@ -1,4 +1,9 @@
 import { expect, test } from 'vitest'
+import { BROWSE_ACTIONS } from '../browseTopics/browseTopics.ts'
+import { CHECK_ACTIONS } from '../checkFeeds/checkFeeds.ts'
+import { PAGE_ACTIONS } from '../editPage/editPage.ts'
+import { FEED_ACTIONS } from '../manageFeeds/manageFeeds.ts'
+import { TOPIC_ACTIONS } from '../manageTopics/manageTopics.ts'
 import { toolDefs } from './catalogue.ts'
 import type { Schema } from './definition.ts'
 import { MCP_TOOLS } from './toolNames.ts'
@@ -29,4 +34,19 @@ test.each([
 ])('%s accepts the kinds that appear in results', (name, action, kinds) => {
   const schema = toolDefs('en').find((tool) => tool.name === name)?.inputSchema
   expect(kinds.flatMap((kind) => misfits({ action, kind }, schema, kind))).toEqual([])
+})
+
+test('each tool offers the model exactly the actions that it can run', () => {
+  const offered = toolDefs().flatMap(({ name, inputSchema }) => {
+    const actions = inputSchema.properties?.action?.enum
+    return actions ? [[name, actions]] : []
+  })
+  const names = (actions: ReadonlyArray<{ action: string }>) => actions.map(({ action }) => action)
+  expect(Object.fromEntries(offered)).toEqual({
+    check_feeds: names(CHECK_ACTIONS),
+    manage_feeds: names(FEED_ACTIONS),
+    browse_topics: names(BROWSE_ACTIONS),
+    manage_topics: TOPIC_ACTIONS,
+    edit_page: names(PAGE_ACTIONS),
+  })
 })

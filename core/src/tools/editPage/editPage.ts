@@ -18,7 +18,7 @@ import { appendPassage, replacePassage, rewriteBody } from './textEdits.ts'
 
 type Operation = (call: PageCall) => Promise<ToolResult>
 
-const ACTIONS: readonly ToolAction<PageAction>[] = [
+export const PAGE_ACTIONS: readonly ToolAction<PageAction>[] = [
   { action: 'create', usage: { zh: '新建页面，必传 kind 和 body', en: 'create a page; kind and body required' } },
   {
     action: 'edit',
@@ -54,7 +54,7 @@ export async function editPage(sent: ToolArgs, deps: ToolDeps): Promise<ToolResu
     })
   }
   const isLegacyAction = LEGACY_ACTIONS.includes(raw)
-  const action = isLegacyAction ? 'edit' : readActionArg('edit_page', sent, ACTIONS, lang)
+  const action = isLegacyAction ? 'edit' : readActionArg('edit_page', sent, PAGE_ACTIONS, lang)
   const args = normalizeArgs(raw, sent)
 
   if (action === 'create' && isDigestKind(args.kind)) {

@@ -27,7 +27,7 @@ const RUNNERS = {
 
 type FeedAction = keyof typeof RUNNERS
 
-const FEED_ACTIONS: readonly ToolAction<FeedAction>[] = [
+export const FEED_ACTIONS: readonly ToolAction<FeedAction>[] = [
   {
     action: 'list',
     usage: { zh: '看源，followed / query / category 可选', en: 'list feeds; followed / query / category optional' },

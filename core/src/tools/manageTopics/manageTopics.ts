@@ -14,12 +14,12 @@ const RUNNERS = {
   move: moveIntoTopic,
 }
 
-const ACTIONS = Object.keys(RUNNERS) as Array<keyof typeof RUNNERS>
-const AVAILABLE = ACTIONS.join(' / ')
+export const TOPIC_ACTIONS = Object.keys(RUNNERS) as Array<keyof typeof RUNNERS>
+const AVAILABLE = TOPIC_ACTIONS.join(' / ')
 
 export async function manageTopics(args: ToolArgs, deps: ToolDeps): Promise<ToolResult> {
   const lang = await deps.uiLanguage()
-  const action = readActionName(args, ACTIONS, lang, {
+  const action = readActionName(args, TOPIC_ACTIONS, lang, {
     missing: {
       zh: `缺少 action 参数，可用的是：${AVAILABLE}。`,
       en: `Missing action parameter. Available: ${AVAILABLE}.`,
