@@ -153,8 +153,7 @@ function shortened(name: string): string {
 export function scheduleAttachmentSweep(): void {
   setTimeout(async () => {
     try {
-      const removed = await cleanOrphanAttachments()
-      if (removed > 0) console.log(`[agent] 清掉 ${removed} 个没发出去的附件`)
+      await cleanOrphanAttachments()
     } catch (error) {
       console.error('[agent] 清理附件失败', error)
     }

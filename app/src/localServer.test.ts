@@ -219,9 +219,6 @@ test('if a port is taken the server uses the next one, and the interface learns 
   expect(endpoint.port).not.toBe(taken)
   await startLocalServer([taken, taken])
   expect(logged).toEqual([
-    `[extension] failed to bind port ${taken}, trying next`,
-    `[extension] extension import channel listening on 127.0.0.1:${endpoint.port}`,
-    ...Array(2).fill(`[extension] failed to bind port ${taken}, trying next`),
     `[extension] all candidate ports ${taken},${taken} unavailable, extension import channel not started`,
   ])
 })

@@ -78,14 +78,12 @@ export async function startLocalServer(ports = PORT_CANDIDATES): Promise<void> {
     try {
       await once(server.listen(candidate, '127.0.0.1'), 'listening')
     } catch {
-      console.warn(`[extension] failed to bind port ${candidate}, trying next`)
-      continue
+      continue // another program has the port
     }
     // The error may be a connection that cannot be accepted because too many files are open.
     server.on('error', (error) => console.error('[extension] server error:', error))
     const { port } = server.address() as AddressInfo
     endpoint = { token, port }
-    console.log(`[extension] extension import channel listening on 127.0.0.1:${port}`)
     return
   }
   console.error(`[extension] all candidate ports ${ports.join(',')} unavailable, extension import channel not started`)

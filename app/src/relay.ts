@@ -12,7 +12,7 @@ import { dbSelect } from './db/index.ts'
 import { emit } from './ipc.ts'
 import { handleCall } from './relay/calls.ts'
 import { connectOnce, RELAY_TIMINGS } from './relay/connection.ts'
-import { type DeviceIdentity, loadOrCreateIdentityAt, shortId } from './relay/identity.ts'
+import { type DeviceIdentity, loadOrCreateIdentityAt } from './relay/identity.ts'
 
 const ENGLISH_CHOSEN = "SELECT 1 FROM settings WHERE key = 'ui_language' AND value = 'en'"
 
@@ -60,7 +60,6 @@ export function setLinkLanguage(chosen: UiLanguage): void {
 }
 
 async function runForever(device: DeviceIdentity, timings: typeof RELAY_TIMINGS, quit: AbortSignal): Promise<void> {
-  console.log(`[relay] relay client started (${relayBaseUrl()}, device ${shortId(device)})`)
   let backOffMs = timings.retryFromMs
   while (!quit.aborted) {
     setState('connecting')
@@ -102,6 +101,5 @@ function sayHello(socket: WebSocket): void {
 function setState(state: RelayStatus['state']): void {
   if (state === status.state) return
   status = { state, since: Date.now() }
-  console.log(`[relay] ${state}`)
   emit('relay-status', status)
 }

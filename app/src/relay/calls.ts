@@ -33,7 +33,6 @@ const INVALID_PARAMS = -32602
 const INTERNAL_ERROR = -32603
 
 export async function handleCall(call: CallFrame, socket: WebSocket, language: () => UiLanguage): Promise<void> {
-  const startedAt = Date.now()
   const plan = planCall(call)
   let answer: AnswerFrame
   let label = textOr(call.method, '')
@@ -44,7 +43,6 @@ export async function handleCall(call: CallFrame, socket: WebSocket, language: (
     const outcome = await dispatchToFrontend(method, tool, args, timeoutMs).catch((error: Error) => error)
     answer = outcomeFrame(call.id, plan, outcome, language())
   }
-  console.log(`[relay] ${label}: ${summaryOf(answer)} in ${Date.now() - startedAt}ms`)
   if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(answer))
   else console.warn(`[relay] ${label}: connection dropped before the reply could be sent`)
 }
@@ -97,11 +95,6 @@ function failureFrame(id: unknown, text: string): AnswerFrame {
 
 function errorFrame(id: unknown, code: number, message: string): AnswerFrame {
   return { type: 'error', id, error: { code, message } }
-}
-
-function summaryOf(answer: AnswerFrame): string {
-  if (answer.type === 'error') return `rpc error ${answer.error.code}`
-  return (answer.result as { isError?: boolean }).isError ? 'tool error' : 'ok'
 }
 
 function textOr(value: unknown, fallback: string): string {

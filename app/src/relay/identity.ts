@@ -21,13 +21,7 @@ export async function loadOrCreateIdentityAt(path: string): Promise<DeviceIdenti
   if (known) return known
   const identity = { device_id: randomUUID(), device_secret: randomBytes(32).toString('hex') }
   await writeSecret(path, `${JSON.stringify(identity, null, 2)}\n`)
-  console.log(`[relay] new device identity created (${shortId(identity)})`)
   return identity
-}
-
-/** Returns the start of the id, which is enough to tell devices apart in a log. */
-export function shortId({ device_id }: DeviceIdentity): string {
-  return device_id.slice(0, 8)
 }
 
 function parseIdentity(text: string): DeviceIdentity | null {

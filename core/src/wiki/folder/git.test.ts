@@ -31,7 +31,7 @@ test('the first write creates the repository and commits the whole folder, excep
 test('pages written at the same moment are all committed', async () => {
   const folder = folderForTest()
   await Promise.all(Array.from({ length: 10 }, (_, at) => wikiWriteFile(folder.root, `${at}.md`, 'text')))
-  expect([folder.git('status', '--porcelain'), warnings.filter((line) => !line.endsWith(' failed'))]).toEqual(['', []])
+  expect([folder.git('status', '--porcelain'), warnings]).toEqual(['', []])
 })
 
 test('a requested commit has the given message, or one that names the page', async () => {

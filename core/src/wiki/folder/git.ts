@@ -128,7 +128,6 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
     // Git also fails if there is nothing to commit. It then prints the folder's status, except with some settings.
     const hasPrintedStatus = error instanceof SilentGitError && error.output !== ''
     if (!hasPrintedStatus) await runGit(root, ['diff', '--cached', '--quiet']).catch(() => Promise.reject(error))
-    warnOfSkippedCommit(error)
   }
   return HELD
 }
