@@ -131,7 +131,7 @@ test('a tool changes the paragraph in which a word is being composed: its letter
   await expect.poll(() => wiki.read(COMPOSED), PATIENCE).toBe(text('A lake.湖水', 'End.'))
 })
 
-test("in a page's source the caret stays in its line while a tool changes the lines around it", async () => {
+test("in a page's source the caret stays in its line while a tool changes others, and no half word is saved", async () => {
   const { page } = wiki.app
   const { compose, commit } = await inputMethod()
   await wiki.open('Thaw')
@@ -150,6 +150,7 @@ test("in a page's source the caret stays in its line while a tool changes the li
   await page.keyboard.type(' two ')
   await compose('hu')
   await callTool('edit_page', { action: 'edit', title: 'Thaw', old_text: 'High above', new_text: 'Above' })
+  expect(wiki.read(THAW)).toBe('Above.\n\nMine one one two \n\nFar below.\n')
   await compose('hushui')
   await commit('湖水')
   await expect.poll(() => wiki.read(THAW), PATIENCE).toBe('Above.\n\nMine one one two 湖水\n\nFar below.\n')

@@ -2,7 +2,7 @@
 
 import { lineBreakOf } from '@quillmere/core/lineBreakOf.ts'
 import { Code } from 'lucide-react'
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { PageReadingView, type PageReadingViewProps } from '../../documents/PageReadingView.tsx'
 import { SaveStateLabel } from '../../documents/page/SaveStateLabel.tsx'
 import { UnsavedTextBanner } from '../../documents/page/UnsavedTextBanner.tsx'
@@ -10,6 +10,7 @@ import type { PageDocument } from '../../documents/page/usePageDocument.ts'
 import { replaceFieldText } from '../../editor/replaceFieldText.ts'
 import { wordEnd } from '../../editor/wordEnd.ts'
 import { useTranslation } from '../../i18n/index.ts'
+import { finishBeforeEnding } from '../../platform/ending.ts'
 import { EmptyState, IconButton } from '../../ui/index.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { BackHeader, PagePlaceholder, useWikiRoute } from './useWikiRoute.tsx'
@@ -68,18 +69,34 @@ function SourceText({ document }: { document: PageDocument }) {
   const { showIn } = document
   const field = useRef<HTMLTextAreaElement>(null)
   const isComposing = useRef(false)
+  // The field keeps its own text from here on: React would put the caret at the end of one that it sets.
+  const [firstText] = useState(() => withLineFeeds(document.draft))
+
+  function report({ value }: HTMLTextAreaElement): void {
+    // A text area returns every line end as a line feed, so the page's own line ends are put back.
+    document.setDraft(value.replaceAll('\n', lineBreakOf(document.content)))
+  }
+  /** The window or this view may be closed in the middle of a word. */
+  const reportUnfinishedWord = useEffectEvent(() => {
+    if (isComposing.current && field.current) report(field.current)
+  })
+
   useLayoutEffect(() => {
     const unfinishedWord = () => (isComposing.current && field.current ? wordEnd(field.current) : null)
     function update({ body = '' }: { body?: string }): Promise<void> | null {
       const word = unfinishedWord()
-      // The field gets its text here, before React sets it and leaves the caret at the end of the text.
       if (!word && field.current) replaceFieldText(field.current, withLineFeeds(body))
       return word
     }
-    return showIn({ update, unfinishedWord })
+    const stopShowing = showIn({ update, unfinishedWord })
+    const stopFinishing = finishBeforeEnding(reportUnfinishedWord)
+    return () => {
+      reportUnfinishedWord()
+      stopFinishing()
+      stopShowing()
+    }
   }, [showIn])
-  // A text area returns every line end as a line feed, so the page's own line ends are put back.
-  const lineEnd = lineBreakOf(document.content)
+
   return (
     <div className="flex min-h-0 flex-1 flex-col *:px-[max(var(--gutter),50%-380px)]">
       <div className="pt-4 empty:hidden">
@@ -89,14 +106,16 @@ function SourceText({ document }: { document: PageDocument }) {
         ref={field}
         aria-label={t('topic.editSource')}
         spellCheck={false}
+        defaultValue={firstText}
         onCompositionStart={() => {
           isComposing.current = true
         }}
-        onCompositionEnd={() => {
+        onCompositionEnd={(event) => {
           isComposing.current = false
+          report(event.currentTarget)
         }}
-        value={withLineFeeds(document.draft)}
-        onChange={(event) => document.setDraft(event.target.value.replaceAll('\n', lineEnd))}
+        // The letters of a word that an input method is composing belong to the page only once the word has ended.
+        onChange={(event) => isComposing.current || report(event.currentTarget)}
         className="flex-1 resize-none pt-8 pb-24 font-mono text-ui leading-6 outline-none"
       />
     </div>
