@@ -1,7 +1,9 @@
 // A tool writes to the very page in which the user is typing: no word is lost, and the tool's can be reviewed.
 
+import type { Row } from '@quillmere/core/db/connection.ts'
 import { digestRel, localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { htmlModule } from './modulePages.ts'
 import { type CallTool, connectTools } from './toolCalls.ts'
 import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
@@ -10,6 +12,7 @@ const REL = '输出/Notes.md'
 const OPEN = '输出/Open.md'
 const COMPOSED = '输出/Composed.md'
 const THAW = 'concepts/Thaw.md'
+const TIDES = '输出/Tides.md'
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
 
 let wiki: WikiWindow
@@ -22,6 +25,7 @@ beforeAll(async () => {
       [REL]: text('Start.', 'End.'),
       [OPEN]: text('Start.', 'End.'),
       [COMPOSED]: text('The lake.', 'End.'),
+      [TIDES]: text(htmlModule('High tide', '<p>old</p>\n<p>old</p>')),
       [THAW]: 'Above.\n\nMine\n\nBelow.\n',
     },
     rows: {
@@ -154,6 +158,24 @@ test("in a page's source the caret stays in its line while a tool changes others
   await compose('hushui')
   await commit('湖水')
   await expect.poll(() => wiki.read(THAW), PATIENCE).toBe('Above.\n\nMine one one two 湖水\n\nFar below.\n')
+})
+
+test("in a module's code and title the caret stays where it is while a tool changes them", async () => {
+  const { page } = wiki.app
+  const [code, title] = [page.getByLabel('Module code'), page.getByLabel('Module title')]
+  const change = (changed: Row) => callTool('edit_page', { action: 'edit', title: 'Tides', module: 'm1', ...changed })
+  await wiki.open('Tides')
+  await press('Edit code')
+  for (const key of ['Control+Home', 'End']) await code.press(key)
+  await change({ code: '<p>new</p>\n<p>old</p>\n<p>old</p>' })
+  await expect.poll(() => code.inputValue(), PATIENCE).toContain('new')
+  await page.keyboard.type('12')
+  await title.press('Home')
+  await change({ module_title: 'High tides' })
+  await expect.poll(() => title.inputValue(), PATIENCE).toBe('High tides')
+  await page.keyboard.type('34')
+  const written = htmlModule('34High tides', '<p>new</p>\n<p>old</p>12\n<p>old</p>')
+  await expect.poll(() => wiki.read(TIDES), PATIENCE).toBe(text(written))
 })
 
 test('a briefing appears on the open screen, and its rewrite can be undone to what the user had just typed', async () => {

@@ -10,14 +10,15 @@ import { TOKEN_DIFF_MAX_CELLS, wordTokens } from './review/wordDiff.ts'
  */
 const LINE_DIFF_MAX_CELLS = 20_000_000
 
-export function replaceFieldText(field: HTMLTextAreaElement, text: string): void {
-  const { value, selectionStart, selectionEnd, selectionDirection, scrollTop, scrollHeight } = field
-  const [start = 0, end] = [selectionStart, selectionEnd].map((place) => placeIn(text, value, place))
+export function replaceFieldText(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
+  const { value, selectionDirection, scrollTop, scrollHeight } = field
+  const [caret, selectionEnd] = [field.selectionStart ?? 0, field.selectionEnd ?? 0]
+  const [start, end] = [placeIn(text, value, caret), placeIn(text, value, selectionEnd)]
   // The text above the caret is replaced first, since only that moves the caret's line.
-  field.value = text.slice(0, start) + value.slice(selectionStart)
+  field.value = text.slice(0, start) + value.slice(caret)
   const moved = field.scrollHeight - scrollHeight
   field.value = text
-  field.setSelectionRange(start, end ?? start, selectionDirection)
+  field.setSelectionRange(start, end, selectionDirection ?? 'none')
   field.scrollTop = scrollTop + moved
 }
 

@@ -3,7 +3,7 @@ import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { sourceKey } from '@quillmere/core/wikiModuleFence.ts'
 import { MODULE_TITLE_MAX, type ModuleAttrs, type ModuleFormat } from '@quillmere/core/wikiModuleSpec.ts'
 import { Trash2 } from 'lucide-react'
-import { type ClipboardEvent, useState } from 'react'
+import { type ClipboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import {
   Button,
@@ -18,6 +18,7 @@ import {
   Textarea,
 } from '../../ui/index.ts'
 import { assertModuleAttrs } from '../../wiki/format/moduleAttrs.ts'
+import { replaceFieldText } from '../replaceFieldText.ts'
 import { ModuleDragHandle } from './ModuleToolbar.tsx'
 import { assertModuleHtml, compileModuleCode } from './moduleDocument.ts'
 import { SAMPLE_HTML_MODULE, SAMPLE_REACT_MODULE } from './sampleModules.ts'
@@ -36,8 +37,9 @@ export interface ModuleCodeCardProps {
 export function ModuleCodeCard({ attrs, isSelected, onChange, onShow, onDelete }: ModuleCodeCardProps) {
   const { t } = useTranslation('editor')
   const { format } = attrs
-  const [title, setTitle] = useFieldText(attrs.title)
-  const [source, setSource] = useFieldText(attrs[sourceKey(format)])
+  const { field: titleField, text: title, setText: setTitle } = useFieldText<HTMLInputElement>(attrs.title)
+  const codeInNode = attrs[sourceKey(format)]
+  const { field: codeField, text: source, setText: setSource } = useFieldText<HTMLTextAreaElement>(codeInNode)
   const [isPreparing, setIsPreparing] = useState(false)
   const [error, setError] = useState('')
 
@@ -91,6 +93,7 @@ export function ModuleCodeCard({ attrs, isSelected, onChange, onShow, onDelete }
       <div className="flex items-center gap-1.5">
         <ModuleDragHandle />
         <Input
+          ref={titleField}
           aria-label={t('module.titleLabel')}
           maxLength={MODULE_TITLE_MAX}
           value={title}
@@ -125,6 +128,7 @@ export function ModuleCodeCard({ attrs, isSelected, onChange, onShow, onDelete }
         <span className="text-ink-3 text-small">{t('module.pasteHint')}</span>
       </div>
       <Textarea
+        ref={codeField}
         aria-label={t('module.code')}
         placeholder={t(format === 'react' ? 'module.componentPlaceholder' : 'module.htmlPlaceholder')}
         spellCheck={false}
@@ -160,12 +164,13 @@ export function ModuleCodeCard({ attrs, isSelected, onChange, onShow, onDelete }
  * Returns a field's own text, which follows the node's only when that changes. The node's text arrives a moment after
  * the key, and a field bound straight to it would throw the caret to the end and break a composition.
  */
-function useFieldText(inNode: string): [string, (text: string) => void] {
+function useFieldText<Field extends HTMLInputElement | HTMLTextAreaElement>(inNode: string) {
+  const field = useRef<Field>(null)
   const [text, setText] = useState(inNode)
-  const [followed, setFollowed] = useState(inNode)
-  if (inNode !== followed) {
-    setFollowed(inNode)
+  useLayoutEffect(() => {
+    // A tool's change is shown here, before React sets it and leaves the caret at the end of the text.
+    if (field.current && field.current.value !== inNode) replaceFieldText(field.current, inNode)
     setText(inNode)
-  }
-  return [text, setText]
+  }, [inNode])
+  return { field, text, setText }
 }
