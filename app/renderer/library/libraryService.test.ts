@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { i18n } from '../i18n/index.ts'
 import * as library from './libraryService.ts'
 import { getReaderSettings, saveReaderSettings } from './readerSettings.ts'
 import { database, resetLibrary } from './testing/testLibrary.ts'
@@ -68,6 +69,17 @@ test('sources are listed newest first, each with its progress and details', asyn
 
   await library.saveProgress('full', { progressPercent: 41 })
   expect((await library.getAllBooks())[0]?.progress).toEqual({ progressPercent: 41 })
+})
+
+test('a source without a title is called so in the language of the moment', async () => {
+  onTestFinished(async () => void (await i18n.changeLanguage('zh')))
+  await resetLibrary([{ id: 'bare', title: ' ' }])
+  const namesIn = async (language: string) => {
+    await i18n.changeLanguage(language)
+    return [await library.getAllBooks(), await library.listBookTitles()].flat().map(({ title }) => title)
+  }
+  expect(await namesIn('zh')).toEqual(['未命名资料', '未命名资料'])
+  expect(await namesIn('en')).toEqual(['Untitled source', 'Untitled source'])
 })
 
 test.each(['{"a', '{"a":1}', 'null', ''])(

@@ -2,6 +2,7 @@
 
 import type { BookFormat } from '@quillmere/core/sourceFormats.ts'
 import { execute, executeAll, select } from '../db/query.ts'
+import { i18n } from '../i18n/index.ts'
 import { invoke, isDesktop } from '../platform/index.ts'
 import type { Book, BookDetails, BookProgress, TocEntry } from './book.ts'
 
@@ -54,7 +55,7 @@ export async function getAllBooks(): Promise<Book[]> {
      ORDER BY created_at DESC`,
   )
   return rows.map((row) => {
-    const book: Book = { ...rowToBook(row), progress: progressOf(row) }
+    const book: Book = { ...rowToBook(row), title: shownTitle(row), progress: progressOf(row) }
     return row.transcript_ready === null ? book : { ...book, transcriptReady: row.transcript_ready === 1 }
   })
 }
@@ -83,8 +84,9 @@ export async function getBookCover(bookId: string): Promise<string | null> {
 }
 
 /** Returns the titles in no order, and several times quicker than `getAllBooks`. */
-export function listBookTitles(): Promise<Array<Pick<Book, 'id' | 'title'>>> {
-  return select('SELECT id, title FROM books')
+export async function listBookTitles(): Promise<Array<Pick<Book, 'id' | 'title'>>> {
+  const rows = await select<Pick<BookRow, 'id' | 'title'>>('SELECT id, title FROM books')
+  return rows.map((row) => ({ id: row.id, title: shownTitle(row) }))
 }
 
 export async function hasBook(bookId: string): Promise<boolean> {
@@ -182,6 +184,11 @@ export async function saveProgress(bookId: string, progress: BookProgress): Prom
 
 export async function removeBook(bookId: string): Promise<void> {
   if (isDesktop()) await invoke('delete_book_with_degrade', { input: { bookId } })
+}
+
+/** A source without a title needs a name as well: every list would show an empty line for it. */
+function shownTitle({ title }: Pick<BookRow, 'title'>): string {
+  return title.trim() === '' ? i18n.t('topics:untitledSource') : title
 }
 
 function rowToBook(row: BookRow): Book {

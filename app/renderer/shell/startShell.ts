@@ -38,6 +38,7 @@ export function startShell(): () => void {
     initUiLanguageFromDb(),
   ])
   void registerToolCallListener(loading)
+  const stopNamingSources = nameSourcesInNewLanguage()
   if (isDesktop()) getDb().catch(tellOfClosedLibrary)
   const stopFollowingWiki = followWikiRoot()
   const stopTelling = tellOfMissingCommits()
@@ -61,9 +62,17 @@ export function startShell(): () => void {
     stopMigrating()
     stopTelling()
     stopFollowingWiki()
+    stopNamingSources()
     stopNoting()
     stopSharing()
   }
+}
+
+/** A source without a title is called so in the user's language. */
+function nameSourcesInNewLanguage(): () => void {
+  const rename = () => void useBookStore.getState().loadBooks()
+  i18n.on('languageChanged', rename)
+  return () => i18n.off('languageChanged', rename)
 }
 
 /** Explains why every screen is empty: without the database it looks as if everything were lost. */

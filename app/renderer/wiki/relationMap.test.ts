@@ -65,20 +65,6 @@ test('a source that left the library is unavailable or dropped, and an edge is d
   expect([dropped.nodes.length, dropped.edges.length]).toEqual([2, 1])
 })
 
-test('a source without a title is called so in the language of the moment', async () => {
-  onTestFinished(async () => void (await i18n.changeLanguage('zh')))
-  const index = testIndex(testEntry('questions/Lakes.md', { bookIds: ['b2'] }))
-  const sourceIn = async (language: string) => {
-    await i18n.changeLanguage(language)
-    const [source] = sharedRelationMap(index, BOOKS, { dropMissingBooks: true }).nodes
-    return [source?.title, source?.available]
-  }
-  expect([await sourceIn('zh'), await sourceIn('en')]).toEqual([
-    ['未命名资料', true],
-    ['Untitled source', true],
-  ])
-})
-
 test('nodes and edges are sorted by id', () => {
   const wiki = sampleWiki(310, 'zh')
   const { nodes, edges } = buildRelationMap(sampleIndex(wiki), wiki.books)

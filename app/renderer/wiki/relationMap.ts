@@ -4,7 +4,6 @@
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { ownedByTopic } from '@quillmere/core/wiki/pageTypes.ts'
 import { i18n } from '../i18n/index.ts'
-import { untitledBookPageName } from './pages/pageNames.ts'
 import { pageTopicRels } from './topics/topicRelations.ts'
 import { comparePaths, type IndexedPageType, type WikiIndex, type WikiPageEntry } from './wikiIndex.ts'
 
@@ -119,7 +118,7 @@ export function describeMapEdge(edge: RelationMapEdge, map: RelationMap): string
  */
 function bookNode(bookId: string, title: string | undefined): RelationMapNode {
   const node = { id: bookNodeId(bookId), type: 'book' as const, bookId }
-  if (title !== undefined) return { ...node, title: title || untitledBookPageName(), summary: '', available: true }
+  if (title !== undefined) return { ...node, title, summary: '', available: true }
   return {
     ...node,
     title: i18n.t('map:relationMap.missingBookTitle', { id: bookId, lng: 'zh' }),

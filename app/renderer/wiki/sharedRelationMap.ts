@@ -2,8 +2,6 @@
 // save, and the library at every turned page; hardly any of that ties anything together anew.
 
 import { isSameList } from '@quillmere/core/isSameList.ts'
-import type { UiLanguage } from '@quillmere/core/language.ts'
-import { currentUiLanguage } from '../i18n/index.ts'
 import {
   buildRelationMap,
   citedBookIds,
@@ -20,8 +18,6 @@ interface Built {
   index: WikiIndex
   books: MapBooks
   dropMissingBooks: boolean
-  /** The user's language, in which a source without a title is called so. */
-  language: UiLanguage
   map: RelationMap
 }
 
@@ -35,15 +31,13 @@ let latest: Built | null = null
  */
 export function sharedRelationMap(index: WikiIndex, books: MapBooks, options: RelationMapOptions = {}): RelationMap {
   const { dropMissingBooks = false } = options
-  const language = currentUiLanguage()
   const earlier = builtByIndex.get(index) ?? latest
   const canKeep =
     earlier?.dropMissingBooks === dropMissingBooks &&
-    earlier.language === language &&
     haveSameTies(earlier.index, index) &&
     haveSameTitles(earlier.books, books, index)
   const map = canKeep ? withPagesOf(index, earlier) : buildRelationMap(index, books, options)
-  latest = { index, books, dropMissingBooks, language, map }
+  latest = { index, books, dropMissingBooks, map }
   builtByIndex.set(index, latest)
   return map
 }

@@ -19,13 +19,12 @@ export const TopicFolderArt = memo(function TopicFolderArt({ page }: { page: Wik
   const [first, second, third] = useTopicSources(page)
   const firstCover = useCoverThumbnail(first?.id)
   const secondCover = useCoverThumbnail(second?.id)
-  const titleOf = (book: Book | undefined) => book && (book.title || t('untitledSource'))
   return (
     <button type="button" aria-label={t('inlineTitle.openNamed', { title: page.title })} className="folder">
       {back}
       <Sheet place="last" book={third} />
       <Sheet place="middle" book={second} cover={secondCover} />
-      <Sheet place="front" book={first} cover={firstCover} title={firstCover === null ? titleOf(first) : undefined} />
+      <Sheet place="front" book={first} cover={firstCover} title={firstCover === null ? first?.title : undefined} />
       <span className="folder-flap">
         {/* A blurred copy of the covers: a backdrop filter on every folder doubled the time of a frame. */}
         {(firstCover || secondCover) && (
