@@ -23,6 +23,9 @@ test.each<[string, string, string, string, string]>([
   ['the last line by nothing', '- three', '', '- three', ''],
   ['a word, with the blanks that were quoted', ' foo ', ' baz ', 'foo', 'baz'],
   ['a word by nothing, in a longer line', 'Before', '', 'Before', ''],
+  ['a word by nothing, with the blank after it', 'foo ', '', 'foo ', ''],
+  ['a word by nothing, with both blanks', ' foo ', '', 'foo ', ''],
+  ['the last word by nothing, with the blank before it', ' bar.', '', ' bar.', ''],
   ['one paragraph by two', 'After the table,', 'After the table,\n\n', 'table,', 'table,\n\n'],
   ['an item by the same with one more line break', '- one\n', '- one\n\n', '- one', '- one\n'],
 ])('no other line changes when the model replaces %s', (_name, quoted, written, before, after) => {

@@ -46,8 +46,15 @@ export function replaceSpan(
   if (passage.trim() === '' && beginsLine && endsLine) {
     return text.slice(0, lineStart) + text.slice(end + rest.content.length + rest.end.length)
   }
+  if (passage === '') {
+    // A deleted sentence takes along the blank that was quoted with it, but only at one end: its neighbours stay apart.
+    if (isBlank(trail[0]) && isBlank(text[end])) return text.slice(0, from) + text.slice(end + 1)
+    if (isBlank(lead.at(-1)) && isBlank(text[from - 1])) return text.slice(0, from - 1) + text.slice(end)
+  }
   return text.slice(0, from) + passage + text.slice(end)
 }
+
+const isBlank = (character: string | undefined): boolean => character === ' ' || character === '\t'
 
 /** Returns true if the neighbour is blank, and between the rows of a table. */
 function needNoBlankLine(neighbour: string, passage: string): boolean {
