@@ -13,6 +13,7 @@ const OPEN = '输出/Open.md'
 const COMPOSED = '输出/Composed.md'
 const THAW = 'concepts/Thaw.md'
 const TIDES = '输出/Tides.md'
+const REMOVED = '输出/Removed.md'
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
 
 let wiki: WikiWindow
@@ -27,6 +28,7 @@ beforeAll(async () => {
       [COMPOSED]: text('The lake.', 'End.'),
       [TIDES]: text(htmlModule('High tide', '<p>old</p>\n<p>old</p>')),
       [THAW]: 'Above.\n\nMine\n\nBelow.\n',
+      [REMOVED]: text('Start.', 'The lake.', 'End.'),
     },
     rows: {
       feeds: [{ id: 'notes', title: 'Field Notes', url: 'http://127.0.0.1:9/feed', enabled: 0, created_at: 1 }],
@@ -176,6 +178,19 @@ test("in a module's code and title the caret stays where it is while a tool chan
   await page.keyboard.type('34')
   const written = htmlModule('34High tides', '<p>new</p>\n<p>old</p>12\n<p>old</p>')
   await expect.poll(() => wiki.read(TIDES), PATIENCE).toBe(text(written))
+})
+
+test('a tool removes the paragraph in which the user types: its words can be put back after the next keys', async () => {
+  await wiki.open('Removed')
+  await caretAfter('The lake.')
+  await wiki.app.page.keyboard.type(' Mine')
+  await callTool('edit_page', { action: 'edit', title: 'Removed', old_text: 'The lake. Mine\n\n', new_text: '' })
+  await editor().locator('.review-del-block').waitFor()
+  await wiki.app.page.keyboard.type('More')
+  await expect.poll(() => wiki.read(REMOVED), PATIENCE).toBe(text('Start.', 'More', 'End.'))
+  await press('Revert')
+  const paragraphs = () => wiki.read(REMOVED).split(/\n\n+/).slice(1).sort()
+  await expect.poll(paragraphs, PATIENCE).toEqual(['End.\n', 'More', 'Start.', 'The lake. Mine'])
 })
 
 test('a briefing appears on the open screen, and its rewrite can be undone to what the user had just typed', async () => {

@@ -5,8 +5,8 @@ import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { diffRuns } from '../wiki/review/sequenceDiff.ts'
+import { wordTokens } from '../wiki/review/wordTokens.ts'
 import { blanksAtEnd, matchNodes, storedKey } from './matchNodes.ts'
-import { wordTokens } from './review/wordDiff.ts'
 
 /** Part of a paragraph that is replaced as a whole: a word, a blank, or a node such as a link. */
 interface Piece {

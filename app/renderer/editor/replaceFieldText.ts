@@ -2,8 +2,9 @@
 // the words around them, and the caret's line stays where it is on the screen.
 
 import { diffRuns } from '../wiki/review/sequenceDiff.ts'
+import { wordTokens } from '../wiki/review/wordTokens.ts'
 import { sharedEnds } from './review/sharedEnds.ts'
-import { TOKEN_DIFF_MAX_CELLS, wordTokens } from './review/wordDiff.ts'
+import { TOKEN_DIFF_MAX_CELLS } from './review/wordDiff.ts'
 
 /**
  * The largest comparison by lines: beyond it, a page that was rewritten as a whole could take the memory of the window.

@@ -12,7 +12,7 @@ import type { WikiEditorProps } from '../editorProps.ts'
 import { WikiEditor } from '../WikiEditor.tsx'
 import { documentOfSide } from './changeGist.ts'
 import type { LiveReview } from './liveReview.ts'
-import { blocksToPageText, offersReplacedBlocks, tryPageBlocks } from './pageTextBlocks.ts'
+import { blocksToPageText, tryPageBlocks } from './pageTextBlocks.ts'
 import { WikiMarkdownPreview } from './preview/WikiMarkdownPreview.tsx'
 import { ReviewBody } from './ReviewBody.tsx'
 import type { ReviewMark } from './reviewDecorations.ts'
@@ -59,7 +59,7 @@ function useLiveReviewOf(props: PageBodyWithReviewProps): LiveReview | null {
   const config = useMemo(() => {
     if (!isLive || snapshotText == null) return null
     const [base, snapshot] = [tryPageBlocks(content, rel), tryPageBlocks(snapshotText, rel)]
-    return base && snapshot && { base, snapshot, offersReplaced: offersReplacedBlocks(rel) }
+    return base && snapshot && { base, snapshot }
   }, [isLive, content, snapshotText, rel])
   if (!config) return null
   return {

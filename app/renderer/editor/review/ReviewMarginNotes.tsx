@@ -37,15 +37,15 @@ interface ReviewMarginNotesProps {
 
 /** The editor reviews for as long as this is mounted. */
 export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNotesProps) {
-  const { base, snapshot, offersReplaced, busy } = live
+  const { base, snapshot, busy } = live
   const latest = useLatest(live)
   const actions = useMemo(
     () => liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) }),
     [editor, latest],
   )
   useLayoutEffect(
-    () => withSteadyLine(editor.view, () => setLiveReviewConfig(editor, { base, snapshot, offersReplaced })),
-    [editor, base, snapshot, offersReplaced],
+    () => withSteadyLine(editor.view, () => setLiveReviewConfig(editor, { base, snapshot })),
+    [editor, base, snapshot],
   )
   useLayoutEffect(() => () => setLiveReviewConfig(editor, null), [editor])
 

@@ -7,7 +7,8 @@ import { shortened } from '../../i18n/shortened.ts'
 import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { markdownToDoc } from '../../wiki/format/markdown.ts'
 import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
-import { tokenDiff, wordTokens } from './wordDiff.ts'
+import { wordTokens } from '../../wiki/review/wordTokens.ts'
+import { tokenDiff } from './wordDiff.ts'
 
 export interface ChangeGist {
   removed?: string

@@ -119,6 +119,70 @@ describe('keeping and undoing in the editor', () => {
     expect(save()).toBe('typed A ^aaa111\n\nB ^bbb222\n\nC\n\nD\n')
   })
 
+  const MINE = 'The lake is cold in winter, as I saw myself'
+  const TABLE = '| a | b |\n| --- | --- |\n| ice | snow |'
+  const LONGER = { mine: MINE.replace('cold', 'very cold'), table: TABLE.replace('snow', 'deep snow') }
+  type Act = (review: ReturnType<typeof reviewOf>) => void
+  const rejectAll: Act = ({ actions }) => actions.revertAll()
+  const press =
+    (button: 'accept' | 'revert', kind: string): Act =>
+    ({ actions, changes }) =>
+      actions[button](changes().find((change) => change.kind === kind)?.id ?? '')
+  const typeAt =
+    (position: number, text: string): Act =>
+    ({ editor }) =>
+      editor.view.dispatch(editor.state.tr.insertText(text, position))
+  const deleteBlock =
+    (index: number): Act =>
+    ({ editor }) => {
+      const [from = 0, to] = blockStarts(editor.state.doc).slice(index)
+      editor.view.dispatch(editor.state.tr.delete(from, to ?? from))
+    }
+
+  test.each<[string, string[], string[], Act[], string[]]>([
+    [
+      'the new heading is corrected',
+      [MINE],
+      ['## Water', LONGER.mine],
+      [typeAt(6, 's'), rejectAll],
+      ['## Waters', MINE],
+    ],
+    ['the new heading is deleted', [MINE], ['## Water', LONGER.mine], [deleteBlock(0), rejectAll], [MINE]],
+    [
+      'the new heading is kept',
+      [MINE],
+      ['## Water', LONGER.mine],
+      [press('accept', 'added'), press('revert', 'rewritten')],
+      ['## Water', MINE],
+    ],
+    [
+      'the paragraph was written anew, and the user types in it',
+      [MINE, 'End'],
+      ['Ice', 'End'],
+      [typeAt(4, ' age'), rejectAll],
+      ['Ice age', MINE, 'End'],
+    ],
+    [
+      'a table was changed, and the line above it is deleted',
+      ['Ice on it', TABLE],
+      ['## Ice', 'Ice on it, new', LONGER.table],
+      [deleteBlock(1), rejectAll],
+      [TABLE],
+    ],
+    [
+      'the changed line is split',
+      ['walk swim mine'],
+      ['## Day', 'walk very swim mine'],
+      [({ editor }) => editor.chain().setTextSelection(20).splitBlock().run(), rejectAll],
+      ['walk very swim', 'mine'],
+    ],
+  ])("the user's own words are there once after rejecting when %s", (_name, before, after, acts, expected) => {
+    const review = reviewOf(`${before.join('\n\n')}\n`, `${after.join('\n\n')}\n`)
+    for (const act of acts) act(review)
+    expect(review.save()).toBe(`${expected.join('\n\n')}\n`)
+    expect(review.changes()).toEqual([])
+  })
+
   test('a topic’s snapshot takes header and materials from the saved text', () => {
     const materials = { folders: [], placements: { 'book:1': null } }
     const topic = (text: string, more = {}) => serializeNativeTopicDoc({ ...toNativeTopicDoc(text), ...more })
@@ -181,7 +245,10 @@ describe('keeping and undoing in the editor', () => {
           editor.view.dispatch(editor.state.tr.insertText(`t${count}.`, start))
         }
         if (random.below(2) === 0) save()
-        expect(pending()).toEqual(others)
+        // The old words of a block in which the user types stay on offer.
+        const typedIn: string[] = action === 'type' && isSettled ? words([change.oldNode, change.newNode]) : []
+        expect(pending()).toEqual(expect.arrayContaining(others))
+        expect(pending().filter((word) => !others.includes(word) && !typedIn.includes(word))).toEqual([])
       }
 
       const saved = save()

@@ -13,8 +13,6 @@ export interface LiveReviewConfig {
   /** The page as it is stored. */
   base: Blocks
   snapshot: Blocks
-  /** See `mergeReviewBlocks`. */
-  offersReplaced?: boolean | undefined
 }
 
 /** What a page view tells its editor while there are changes to review. */
@@ -93,7 +91,7 @@ function nextState(tr: Transaction, previous: LiveReviewState): LiveReviewState 
   if (!config) return IDLE
 
   const current = docToJson(tr.doc).content ?? []
-  const merged = mergeReviewBlocks(config.base, current, config.snapshot, config.offersReplaced)
+  const merged = mergeReviewBlocks(config.base, current, config.snapshot)
   const changes = liveReviewChanges(merged, current)
   let hasLostMark = false
   const mapped = previous.deco.map(tr.mapping, tr.doc, { onRemove: () => (hasLostMark = true) })

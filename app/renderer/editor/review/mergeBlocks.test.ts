@@ -17,7 +17,7 @@ const undone = (blocks: Blocks, { curIndex, oldNode, newNode }: LiveReviewChange
 
 test.each([
   ['an insertion beside an added block', 'ABC', 'ABXC', 'AC', 'AXC'],
-  ['a new block in the very place of a removed one', 'AB', 'AXB', 'AYB', 'AXB'],
+  ['a new block in the very place of a removed one', 'AB', 'AXB', 'AYB', 'AYXB'],
   ['neighbouring rewrites', 'ABCD', 'AXCD', 'ABYD', 'AXYD'],
   ['no edit', 'AbC', 'AbC', 'ABCD', 'ABCD'],
   ['nothing pending', 'ABC', 'AXCY', 'ABC', 'AXCY'],
@@ -118,7 +118,14 @@ test.each(seedsWith(1))(
         }
 
         const after = review()
-        expect(sides(after.changes)).toEqual(sides(changes.filter((change) => change !== settled)))
+        // Typing in place of a block accepts its new version, but its old words stay on offer.
+        const others = changes.filter((change) => change !== settled)
+        const replaced = action === 'type' && settled?.oldNode ? [{ ...settled, newNode: undefined }] : []
+        const t = (b: Blocks) => b.map(textOf).join(' ')
+        expect(
+          sides(after.changes),
+          `${action} ${JSON.stringify(settled)} S ${t(snapshot)} B ${t(base)} O ${t(current)} M ${t(after.merged)}`,
+        ).toEqual(sides([...others, ...replaced]))
         const allUndone = after.changes.reduceRight(undone, current)
         expect(allUndone.map(textOf)).toEqual(after.merged.map(textOf))
         const typed = (blocks: Blocks) => blocks.map(textOf).filter((text) => text.startsWith('typed'))

@@ -11,6 +11,13 @@ const table = (...rows: string[]) => {
 
 test.each([
   ['typing in one item, another changed', '- a\n- b', '- a mine\n- b', '- a\n- b new', '- a mine\n- b new'],
+  [
+    'a list pasted a second time',
+    '## M\n\n- a\n- b\n\n## T\n\nEnd',
+    '## M\n\n- a\n- b\n\n## T\n\n- a\n- b\n\nEnd',
+    '## M\n\n- a\n- b\n\n## T new\n\nThe end',
+    '## M\n\n- a\n- b\n\n## T new\n\n- a\n- b\n\nThe end',
+  ],
   ['items added by both', '- a\n- b', '- mine\n- a\n- b', '- a\n- b\n- new', '- mine\n- a\n- b\n- new'],
   ['items added in one place', '- a', '- a\n- mine', '- a\n- new', '- a\n- new\n- mine'],
   ['both changed one item', '- a\n- b', '- a mine\n- b', '- a new\n- b', '- a mine\n- a new\n- b'],
@@ -50,7 +57,7 @@ test.each([
     '- a\n\n> q\n\n- b',
     '- a\n\n- b mine',
     '```\na\n```\n\n> q\n\n- b',
-    '- a\n- b mine\n\n```\na\n```',
+    '```\na\n```\n\n- a\n- b mine',
   ],
   ['an item deleted that was edited', '- a\n- b\n- c', '- a\n- b mine\n- c', '- a\n- c new', '- a\n- b mine\n- c new'],
   ['the user deleted an edited item', '- a\n- b\n- c', '- a\n- c', '- a\n- b new\n- c', '- a\n- b new\n- c'],
@@ -153,7 +160,7 @@ function expectBothKept(random: Random, base: string, typed: string, rewritten: 
   return merged
 }
 
-test.each(seedsWith(1))('random edits of lists: no word is lost, none stands twice, seed %i', (seed) => {
+test.each(seedsWith(1, 381283))('random edits of lists: no word is lost, none stands twice, seed %i', (seed) => {
   const random = seededRandom(seed)
   const fresh = wordMaker(random)
   type Item = { words: string; items: Item[] }

@@ -2,9 +2,9 @@
 // what the sentence should say.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import type { Versions } from '../../wiki/review/mergeLists.ts'
+import { wordTokens } from '../../wiki/review/wordTokens.ts'
 import { sharedEnds } from './sharedEnds.ts'
-import type { Versions } from './tableColumns.ts'
-import { wordTokens } from './wordDiff.ts'
 
 type Words = readonly EditorNode[]
 

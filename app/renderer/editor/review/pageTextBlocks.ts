@@ -1,6 +1,5 @@
 // Between the text of a page and the blocks that its editor shows, and how a snapshot follows the user's saves.
 
-import { DIGEST_DIR } from '@quillmere/core/tools/briefing/digest.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
 import { normalizeLeadingTitleDoc } from '@quillmere/core/wiki/leadingTitleDoc.ts'
@@ -11,7 +10,10 @@ import { type LoadedBody, loadBody } from '../../wiki/format/markdown.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
+import { canonicalNodeJson } from '../../wiki/review/blockChanges.ts'
+import { mergeLists, type Versions } from '../../wiki/review/mergeLists.ts'
 import { type Blocks, liveReviewChanges, mergeReviewBlocks, mergeRewrittenBlocks } from './mergeBlocks.ts'
+import { isContainer } from './mergeContainers.ts'
 
 interface KnownText {
   text: string
@@ -21,6 +23,8 @@ interface KnownText {
   write?: LoadedBody['write']
 }
 
+/** A longer page that was written anew could take the memory of the window. It is merged by its blocks, which are fewer. */
+const LINE_DIFF_MAX_CELLS = 20_000_000
 /** Reading a long page takes a noticeable time, and every keep and save under review needs the texts of the last. */
 const REMEMBERED_TEXTS = 4
 let remembered: KnownText[] = []
@@ -60,16 +64,8 @@ export function rebaseReviewSnapshot(snapshot: string, base: string, saved: stri
   if (snapshot === base) return saved
   const [baseBlocks, snapshotBlocks] = [pageTextToBlocks(base, rel), pageTextToBlocks(snapshot, rel)]
   const savedBlocks = pageTextToBlocks(saved, rel)
-  const merged = mergeReviewBlocks(baseBlocks, savedBlocks, snapshotBlocks, offersReplacedBlocks(rel))
+  const merged = mergeReviewBlocks(baseBlocks, savedBlocks, snapshotBlocks)
   return liveReviewChanges(merged, savedBlocks).length === 0 ? saved : blocksToPageText(merged, saved, rel)
-}
-
-/**
- * A briefing is replaced as a whole, also in a pause of the user's typing. The next key then lands in the assistant's
- * version of the block, and must not drop the words that the user had saved there.
- */
-export function offersReplacedBlocks(rel: string): boolean {
-  return rel.startsWith(`${DIGEST_DIR}/`)
 }
 
 /**
@@ -77,13 +73,53 @@ export function offersReplacedBlocks(rel: string): boolean {
  * editor cannot read one of the texts.
  */
 export function mergeRewrittenText(base: string, typed: string, rewritten: string, rel: string): string | null {
-  const read = (text: string) => pageTextToBlocks(text, rel)
+  const texts = { base, ours: typed, theirs: rewritten }
   try {
+    const merged = isNativePage(rewritten, rel) ? null : mergeLines(texts)
+    if (merged !== null && readsAsMerged(merged, texts, rel)) return merged
+    const read = (text: string) => pageTextToBlocks(text, rel)
     return blocksToPageText(mergeRewrittenBlocks(read(base), read(typed), read(rewritten)), rewritten, rel)
   } catch {
     // The caller lets the user choose a version.
     return null
   }
+}
+
+/** Null where both sides changed the same lines. */
+function mergeLines({ base, ours, theirs }: Versions<string>): string | null {
+  const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+/g) ?? []
+  const [lines, ourLines, theirLines] = [linesOf(base), linesOf(ours), linesOf(theirs)]
+  if (lines.length * Math.max(ourLines.length, theirLines.length) > LINE_DIFF_MAX_CELLS) return null
+  const merged = mergeLists(
+    { base: lines, ours: ourLines, theirs: theirLines },
+    { textOf: (line) => line, unchanged: ({ base }) => base, conflict: () => null, joinsNeighbours: true },
+  )
+  return merged?.join('') ?? null
+}
+
+/**
+ * Lines that each side changed for itself can mean something else together, such as a row in a table that has lost a
+ * column. Then a paragraph would be missing, or there would be one that nobody wrote.
+ */
+function readsAsMerged(merged: string, { base, ours, theirs }: Versions<string>, rel: string): boolean {
+  const counts = new Map<string, number>()
+  function count(text: string, sign: number): void {
+    for (const key of blockKeys(pageTextToBlocks(text, rel))) counts.set(key, (counts.get(key) ?? 0) + sign)
+  }
+  count(merged, 1)
+  count(base, 1)
+  count(ours, -1)
+  count(theirs, -1)
+  return [...counts.values()].every((difference) => difference === 0)
+}
+
+/** Tells each block at any depth by what it stands in; one that holds others, only by its type. */
+function blockKeys(blocks: Blocks, parents = ''): string[] {
+  return blocks.flatMap((block) =>
+    isContainer(block)
+      ? [parents + block.type, ...blockKeys(block.content ?? [], `${parents}${block.type}/`)]
+      : parents + canonicalNodeJson(block),
+  )
 }
 
 /** The white space at the end of the file, where there is a body to end. */

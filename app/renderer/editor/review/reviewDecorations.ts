@@ -8,8 +8,9 @@ import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { isPictureHeld } from '../../wiki/pages/toolPictures.ts'
+import { wordTokens } from '../../wiki/review/wordTokens.ts'
 import { atomLabel, reviewPlainText } from './changeGist.ts'
-import { tokenDiff, wordTokens } from './wordDiff.ts'
+import { tokenDiff } from './wordDiff.ts'
 import './review.css'
 
 /** How the one block of a read-only fragment is marked; `old` is its document before the change. */

@@ -1,18 +1,11 @@
 // Gives the three versions of a table that are being merged the same columns, so that their rows can be compared.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { counterparts } from '../../wiki/review/sequenceDiff.ts'
-import { areAlike, containerPartners } from './blockPartners.ts'
-
-/** `ours` and `theirs` were both made from `base`. */
-export interface Versions<T> {
-  base: T
-  ours: T
-  theirs: T
-}
+import { blockPartners, haveCommonWords, wordsOfNode } from '../../wiki/review/blockPartners.ts'
+import type { Versions } from '../../wiki/review/mergeLists.ts'
+import { textOf } from './blockTexts.ts'
 
 type Rows = readonly EditorNode[]
-type TextOf = (node: EditorNode) => string
 
 /** Where a column stands in each version; undefined where that lacks it. */
 type Column = Partial<Versions<number>>
@@ -21,10 +14,10 @@ type Column = Partial<Versions<number>>
  * Columns that one side added are empty in the others. One that a side removed goes, unless the other side wrote in
  * it: then it is back on both.
  */
-export function withSameColumns(tables: Versions<Rows>, textOf: TextOf): Versions<Rows> {
-  const columns = mergedColumns(tables, textOf)
+export function withSameColumns(tables: Versions<Rows>): Versions<Rows> {
+  const columns = mergedColumns(tables)
   function arranged(side: keyof Versions<Rows>): Rows {
-    const inBase = containerPartners(tables[side], tables.base, textOf)
+    const inBase = blockPartners(tables[side], tables.base, { textOf, wordsOf: wordsOfNode })
     return tables[side].map((row, index) => {
       const baseRow = tables.base[inBase[index] ?? -1]
       const content = columns.map((column) => {
@@ -43,29 +36,29 @@ export function hasJoinedCells({ type, content = [] }: EditorNode): boolean {
   return cells.some(({ attrs }) => (attrs?.colspan ?? 1) !== 1 || (attrs?.rowspan ?? 1) !== 1)
 }
 
-function mergedColumns(tables: Versions<Rows>, textOf: TextOf): Column[] {
+function mergedColumns(tables: Versions<Rows>): Column[] {
   // Without the alignment, which is the column's.
-  const cellTexts = ({ content = [] }: EditorNode) => content.map(textOf).join('\n')
-  const headers = (rows: Rows) => (rows[0]?.content ?? []).map(cellTexts)
-  const isFilled = ({ content }: EditorNode) => content?.some((block) => block.content)
-  const textsAt = (rows: Rows, column = -1) =>
-    rows
-      .flatMap(({ content }) => content?.[column] ?? [])
-      .filter(isFilled)
-      .map(cellTexts)
+  const cellText = ({ content = [] }: EditorNode) => content.map(textOf).join('\n')
+  const columnsOf = (rows: Rows): EditorNode[] =>
+    (rows[0]?.content ?? []).map((_header, index) => ({
+      type: 'tableColumn',
+      content: rows.flatMap(({ content }) => content?.[index] ?? []),
+    }))
+  const filledTexts = ({ content = [] }: EditorNode) => content.filter((cell) => wordsOfNode(cell)).map(cellText)
 
-  const headerAt = (rows: Rows, column = -1) => rows[0]?.content?.[column]?.content?.[0]
-  /** For each column of the base. One with another header is the same if that is alike, or if some cells are equal. */
+  const baseColumns = columnsOf(tables.base)
+  /** For each column of the base. Another one in its place is a new column, unless a word of the old one is left. */
   function columnsIn(rows: Rows): Array<{ place: number | undefined; isWritten: boolean }> {
-    const [old, now] = [headers(tables.base), headers(rows)]
-    return counterparts(old, now).map((place, index) => {
-      const known = new Set(textsAt(tables.base, index))
-      const texts = textsAt(rows, place)
-      const isSame =
-        old[index] === now[place ?? -1] ||
-        areAlike(headerAt(tables.base, index), headerAt(rows, place)) ||
-        texts.some((text) => known.has(text))
-      return { place: isSame ? place : undefined, isWritten: isSame && texts.some((text) => !known.has(text)) }
+    const columns = columnsOf(rows)
+    const places = blockPartners(baseColumns, columns, {
+      textOf: ({ content = [] }) => content.slice(0, 1).map(cellText).join(''),
+      wordsOf: wordsOfNode,
+      canBecome: haveCommonWords,
+    })
+    return baseColumns.map((old, index) => {
+      const column = columns[places[index] ?? -1]
+      const known = new Set(filledTexts(old))
+      return { place: places[index], isWritten: column ? filledTexts(column).some((text) => !known.has(text)) : false }
     })
   }
 
@@ -76,7 +69,7 @@ function mergedColumns(tables: Versions<Rows>, textOf: TextOf): Column[] {
     while (next[side] < end) columns.push({ [side]: next[side]++ })
   }
 
-  for (const base of headers(tables.base).keys()) {
+  for (const base of baseColumns.keys()) {
     const [our, their] = [inOurs[base], inTheirs[base]]
     const [ours, theirs] = [our?.place, their?.place]
     addNewUpTo('ours', ours ?? 0)
@@ -86,8 +79,8 @@ function mergedColumns(tables: Versions<Rows>, textOf: TextOf): Column[] {
     const isInBoth = ours !== undefined && theirs !== undefined
     if (isInBoth || our?.isWritten || their?.isWritten) columns.push({ base, ours, theirs })
   }
-  addNewUpTo('ours', headers(tables.ours).length)
-  addNewUpTo('theirs', headers(tables.theirs).length)
+  addNewUpTo('ours', tables.ours[0]?.content?.length ?? 0)
+  addNewUpTo('theirs', tables.theirs[0]?.content?.length ?? 0)
   return columns
 }
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { reviewChangesBetween } from '../../wiki/review/reviewModel.ts'
+import { wordTokens } from '../../wiki/review/wordTokens.ts'
 import { gistOfChange } from './changeGist.ts'
-import { tokenDiff, wordTokens } from './wordDiff.ts'
+import { tokenDiff } from './wordDiff.ts'
 
 function marked(before: string, after: string): string {
   const [a, b] = [wordTokens(before), wordTokens(after)]

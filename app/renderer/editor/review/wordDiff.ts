@@ -1,4 +1,4 @@
-// Which words of a block changed. Each Han character counts as a word, since Chinese has no blanks between them.
+// Tells which words of a block changed.
 
 import { type DiffRun, diffRuns } from '../../wiki/review/sequenceDiff.ts'
 
@@ -13,11 +13,6 @@ export const TOKEN_DIFF_MAX_CELLS = 4_000_000
 /** Of a text that shares less with its old version, single changes would be harder to read than both versions. */
 const MIN_EQUAL_SHARE = 0.4
 const SHORT_EQUALITY_LENGTH = 2
-
-/** Joined, the tokens are the text. */
-export function wordTokens(text: string): string[] {
-  return text.match(/[\w\u00C0-\u024F]+|\s+|./gsu) ?? []
-}
 
 /** A replacement is told as its deletion, then its insertion. */
 export function tokenDiff(oldTokens: readonly string[], newTokens: readonly string[]): TokenSegment[] {

@@ -2,7 +2,8 @@
 
 import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
 import { canHaveBlockId } from '../format/blockIdAttribute.ts'
-import type { PageBlock } from './pageBlocks.ts'
+import { blockPartners, type Partners, wordsOfNode } from './blockPartners.ts'
+import { nodeOfBlock, type PageBlock } from './pageBlocks.ts'
 import { type DiffRun, diffRuns } from './sequenceDiff.ts'
 
 export type ChangeKind = 'rewritten' | 'removed' | 'added'
@@ -31,16 +32,20 @@ export interface DiffStep {
 /** Attributes that only remember how a node was spelt in its file. */
 export const SOURCE_ATTRIBUTES: Record<string, string> = { table: 'wikiRaw', wikiContainer: 'raw' }
 
+/** Nobody needs to review an empty line. The editor leaves one at the caret when the paragraph there is removed. */
+const EMPTY_LINE = canonicalNodeJson({ type: 'paragraph' })
+
 export function diffBlocks(oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffStep[] {
   return runsBetween(oldBlocks, newBlocks).flatMap((run) => stepsOf(run, oldBlocks, newBlocks))
 }
 
-/** Where blocks gave way to others, the first old one counts as rewritten to the first new one, and so on. */
+/** Each change shows its old block before the new one. */
 export function groupChanges(snapshot: readonly PageBlock[], current: readonly PageBlock[]): ReviewChange[] {
   const changes: ReviewChange[] = []
   function add(kind: ChangeKind, snapshotIndex: number, anchorIndex: number): void {
     const oldBlock = kind === 'added' ? undefined : snapshot[snapshotIndex]
     const newBlock = kind === 'removed' ? undefined : current[anchorIndex]
+    if ((oldBlock ?? newBlock)?.text === EMPTY_LINE && kind !== 'rewritten') return
     const kinds = [oldBlock?.kind, newBlock?.kind]
     changes.push({
       id: `${kind}-${hashOf(`${oldBlock?.text ?? ''}\0${newBlock?.text ?? ''}`)}-${changes.length}`,
@@ -54,18 +59,34 @@ export function groupChanges(snapshot: readonly PageBlock[], current: readonly P
     })
   }
 
-  for (let { from, to, bFrom, bTo } of runsBetween(snapshot, current)) {
-    // Changes of the header are not offered for review, so a block of the body must never be paired with it.
-    const losesHeader = from < to && snapshot[from]?.kind === 'frontmatter'
-    const gainsHeader = bFrom < bTo && current[bFrom]?.kind === 'frontmatter'
-    if (losesHeader && !gainsHeader) add('removed', from++, bFrom)
-    if (gainsHeader && !losesHeader) add('added', from, bFrom++)
-
-    while (from < to && bFrom < bTo) add('rewritten', from++, bFrom++)
-    while (from < to) add('removed', from++, bTo)
-    while (bFrom < bTo) add('added', to, bFrom++)
+  const partners = partnersBesideHeader(snapshot, current)
+  let next = 0
+  for (const [index, block] of snapshot.entries()) {
+    const place = partners[index]
+    if (place === undefined) {
+      add('removed', index, next)
+      continue
+    }
+    while (next < place) add('added', index, next++)
+    if (current[next]?.text !== block.text) add('rewritten', index, next)
+    next++
   }
+  while (next < current.length) add('added', snapshot.length, next++)
   return changes
+}
+
+/** Changes of the header are not offered for review, so a block of the body must never be paired with it. */
+function partnersBesideHeader(snapshot: readonly PageBlock[], current: readonly PageBlock[]): Partners {
+  const [header, newHeader] = [snapshot, current].map((blocks) => (blocks[0]?.kind === 'frontmatter' ? 1 : 0)) as [
+    number,
+    number,
+  ]
+  const partners = blockPartners(snapshot.slice(header), current.slice(newHeader), {
+    textOf: ({ text }) => text,
+    wordsOf: (block) => (block.kind === 'node' ? wordsOfNode(nodeOfBlock(block)) : block.text),
+  })
+  const inBody = partners.map((place) => (place === undefined ? undefined : place + newHeader))
+  return header === 0 ? inBody : [newHeader === 0 ? undefined : 0, ...inBody]
 }
 
 /** A change's id without its place in the list: this stays the same while other changes come and go. */

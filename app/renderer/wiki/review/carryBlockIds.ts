@@ -9,7 +9,7 @@ import { BLOCK_ID_TAIL, LIST_MARKER } from '@quillmere/core/wikiMarkup.ts'
 import { canHaveBlockId } from '../format/blockIdAttribute.ts'
 import { isParagraphLine, stripBlockId } from '../format/blockIds.ts'
 import { canonicalNodeJson } from './blockChanges.ts'
-import { counterparts } from './sequenceDiff.ts'
+import { blockPartners, wordsOfNode } from './blockPartners.ts'
 
 type IsKnownId = (id: string) => boolean
 
@@ -19,9 +19,10 @@ const TAKES_NO_ID = /^[ \t]*(?:[|<]|\$\$|[-*_= \t]+$)/
 export function nodeWithCarriedIds(oldNode: EditorNode, present: EditorNode, isKnown: IsKnownId): EditorNode {
   const restored = structuredClone(oldNode)
   const [holders, presentHolders] = [citableBlocksIn(restored), citableBlocksIn(present)]
-  counterparts(holders.map(canonicalNodeJson), presentHolders.map(canonicalNodeJson)).forEach((counterpart, index) => {
+  const reader = { textOf: canonicalNodeJson, wordsOf: wordsOfNode }
+  blockPartners(holders, presentHolders, reader).forEach((place, index) => {
     const holder = holders[index]
-    const blockId = presentHolders[counterpart ?? -1]?.attrs?.blockId
+    const blockId = presentHolders[place ?? -1]?.attrs?.blockId
     if (!holder || holder.attrs?.blockId || typeof blockId !== 'string' || isKnown(blockId)) return
     holder.attrs = { ...holder.attrs, blockId }
   })
@@ -33,10 +34,11 @@ export function textWithCarriedIds(oldText: string, present: string, isKnown: Is
   const [lines, presentLines] = [oldText.split(/\r?\n/), present.split(/\r?\n/)]
   const [holders, presentHolders] = [citableLinesIn(lines), citableLinesIn(presentLines)]
   const compared = ({ line }: { line: string }) => stripBlockId(line)
+  const reader = { textOf: compared, wordsOf: compared }
   let restored = oldText
-  counterparts(holders.map(compared), presentHolders.map(compared)).forEach((counterpart, index) => {
+  blockPartners(holders, presentHolders, reader).forEach((place, index) => {
     const holder = holders[index]
-    const blockId = BLOCK_ID_TAIL.exec(presentHolders[counterpart ?? -1]?.line ?? '')?.[1]
+    const blockId = BLOCK_ID_TAIL.exec(presentHolders[place ?? -1]?.line ?? '')?.[1]
     if (!holder || BLOCK_ID_TAIL.test(holder.line) || !blockId || isKnown(blockId)) return
     lines[holder.index] = `${holder.line} ^${blockId}`
     restored = lines.join(lineBreakOf(oldText))

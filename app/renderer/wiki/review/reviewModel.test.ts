@@ -40,10 +40,17 @@ describe('changes', () => {
     ['ABC', 'AXC', ['rewritten B>X 1,1']],
     ['ABC', 'AC', ['removed B> 1,1']],
     ['ABC', 'ABYC', ['added >Y 2,2']],
-    ['AB', 'XYZ', ['rewritten A>X 0,0', 'rewritten B>Y 1,1', 'added >Z 2,2']],
-    ['ABCDE', 'AXE', ['rewritten B>X 1,1', 'removed C> 2,2', 'removed D> 3,2']],
+    ['AB', 'XYZ', ['removed A> 0,0', 'removed B> 1,0', 'added >X 2,0', 'added >Y 2,1', 'added >Z 2,2']],
   ])('%s to %s', (snapshot, current, expected) => {
     expect(reviewChangesBetween(page(snapshot), page(current)).map(told)).toEqual(expected)
+  })
+
+  test('a changed paragraph is paired with its new version, not with the heading that was put above it', () => {
+    const [old, now] = ['The lake is cold', 'The lake is very cold']
+    expect(reviewChangesBetween(`${old}\n`, `## Water\n\n${now}\n`).map(told)).toEqual([
+      'added >## Water 0,0',
+      `rewritten ${old}>${now} 0,1`,
+    ])
   })
 
   test('a difference lists removals before additions', () => {
@@ -135,7 +142,8 @@ describe('keeping and undoing', () => {
     const join = (blocks: string[]) =>
       HEADER +
       blocks.map((text, k) => text + (/^[~:]/.test(text) || /^[~:]/.test(blocks[k + 1] ?? '') ? '\n' : '\n\n')).join('')
-    const sides = (changes: ReviewChange[]) => changes.map(({ oldText, newText }) => [oldText, newText])
+    const sides = (changes: ReviewChange[]) =>
+      changes.flatMap(({ oldText, newText }) => [oldText ?? [], newText ?? []].flat())
     const texts = (text: string) => splitBlocks(text).blocks.map((block) => block.text)
 
     for (let round = 0; round < 200; round++) {

@@ -37,19 +37,16 @@ export function diffRuns(oldItems: readonly string[], newItems: readonly string[
   return runs
 }
 
-/**
- * For each old item, the index of the new one that it became: its equal, or in a run the one at the same place.
- * Undefined for an item that was only removed.
- */
-export function counterparts(oldItems: readonly string[], newItems: readonly string[]): Array<number | undefined> {
+/** For each of `count` old items the index of its equal in the new list; undefined for those in the runs. */
+export function equalItems(runs: readonly DiffRun[], count: number): Array<number | undefined> {
   const indices: Array<number | undefined> = []
   let shift = 0
-  for (const { from, to, bFrom, bTo } of diffRuns(oldItems, newItems)) {
+  for (const { from, to, bTo } of runs) {
     while (indices.length < from) indices.push(indices.length + shift)
-    for (let k = 0; k < to - from; k++) indices.push(bFrom + k < bTo ? bFrom + k : undefined)
+    while (indices.length < to) indices.push(undefined)
     shift = bTo - to
   }
-  while (indices.length < oldItems.length) indices.push(indices.length + shift)
+  while (indices.length < count) indices.push(indices.length + shift)
   return indices
 }
 

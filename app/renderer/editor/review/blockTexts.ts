@@ -1,0 +1,35 @@
+// The texts by which the blocks of an editor's document are compared, written out once for each block.
+
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { canonicalNodeJson } from '../../wiki/review/blockChanges.ts'
+import type { PageBlock } from '../../wiki/review/pageBlocks.ts'
+
+const comparedBlocks = new WeakMap<EditorNode, PageBlock>()
+const statelessNodes = new WeakMap<EditorNode, EditorNode>()
+
+/**
+ * The text by which the user's edits are recognised. A module sets its state by itself, and must not pass its own
+ * review that way.
+ */
+export function textOf(block: EditorNode): string {
+  const stateless = statelessNodes.get(block) ?? withoutModuleState(block)
+  statelessNodes.set(block, stateless)
+  return comparedBlock(stateless).text
+}
+
+/** Returns the same node when it holds no module. */
+function withoutModuleState(node: EditorNode): EditorNode {
+  if (node.type === 'interactiveModule') return { ...node, attrs: { ...node.attrs, state: {} } }
+  const content = node.content?.map(withoutModuleState)
+  return content?.some((child, index) => child !== node.content?.[index]) ? { ...node, content } : node
+}
+
+/** A block that a key left alone is the same object as before, so only the edited one is written out again. */
+export function comparedBlock(node: EditorNode): PageBlock {
+  let block = comparedBlocks.get(node)
+  if (!block) {
+    block = { kind: 'node', text: canonicalNodeJson(node), before: '' }
+    comparedBlocks.set(node, block)
+  }
+  return block
+}

@@ -1,0 +1,198 @@
+// Merges a range of blocks that both sides changed. In doubt both versions of a block stay: a word too many is the most
+// harmless mistake.
+
+import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode.ts'
+import {
+  blockPartners,
+  countsOf,
+  haveCommonWords,
+  type Partners,
+  wordsOfNode,
+} from '../../wiki/review/blockPartners.ts'
+import { citableBlocksIn } from '../../wiki/review/carryBlockIds.ts'
+import type { Versions } from '../../wiki/review/mergeLists.ts'
+import { diffRuns, equalItems } from '../../wiki/review/sequenceDiff.ts'
+import { wordTokens } from '../../wiki/review/wordTokens.ts'
+import { textOf } from './blockTexts.ts'
+import { withBothEdits } from './carryLeafEdits.ts'
+import { canMergeContainers, isContainer, type MergeContent, mergeContainer } from './mergeContainers.ts'
+
+type Blocks = readonly EditorNode[]
+
+/** What is merged with the user's version: a text that was written meanwhile, or the snapshot of a review. */
+export type MergeKind = 'rewrite' | 'review'
+
+/** A block of one side, in a range that both sides changed. */
+interface SideBlock {
+  block: EditorNode
+  /** The index of the base block that it was made from. */
+  from?: number
+  isChanged: boolean
+  /** Where it stands among the base blocks. What was put in between two of them has a place with a half. */
+  place: number
+}
+
+interface Side {
+  blocks: readonly SideBlock[]
+  /** For each base block the index of this side's version. */
+  versions: Partners
+}
+
+/**
+ * Pairs the blocks that both sides wrote alike, and those that were made from the same one. The others stand between
+ * them in their places.
+ */
+export function mergeConflict(
+  { base, ours, theirs }: Versions<Blocks>,
+  kind: MergeKind,
+  mergeContent: MergeContent,
+): EditorNode[] {
+  // The review's cards ask what became of the snapshot's blocks, and both have to pair the same ones.
+  const versionsIn = (blocks: Blocks) =>
+    kind === 'review' ? inverse(partnersOf(blocks, base), base.length) : partnersOf(base, blocks)
+  const [our, their] = [sideOf(base, ours, versionsIn(ours)), sideOf(base, theirs, versionsIn(theirs))]
+  const isOurBlockLeft = ({ from, isChanged }: SideBlock) => isChanged || versionIn(their, from)?.isChanged === false
+  function isTheirBlockLeft({ block, from, isChanged }: SideBlock): boolean {
+    const [old, version] = [base[from ?? -1], versionIn(our, from)]
+    if (kind === 'rewrite' || !old || version?.isChanged === false) return isChanged
+    return isChanged && hasOwnWords(block, old, version?.block)
+  }
+
+  const merged: EditorNode[] = []
+  let [next, theirNext] = [0, 0]
+  for (const [place, theirPlace] of [...pairsOf(base, our, their), [ours.length, theirs.length] as const]) {
+    const ourOwn = our.blocks.slice(next, place).filter(isOurBlockLeft)
+    const theirOwn = their.blocks.slice(theirNext, theirPlace).filter(isTheirBlockLeft)
+    merged.push(...inOrder(ourOwn, theirOwn))
+    const [ourBlock, theirBlock] = [our.blocks[place], their.blocks[theirPlace]]
+    if (ourBlock && theirBlock) {
+      const versions = {
+        base: base[ourBlock.from ?? -1] ?? ourBlock.block,
+        ours: ourBlock.block,
+        theirs: theirBlock.block,
+      }
+      merged.push(...mergePair(versions, kind, mergeContent))
+    }
+    next = place + 1
+    theirNext = theirPlace + 1
+  }
+  return merged
+}
+
+function sideOf(base: Blocks, blocks: Blocks, versions: Partners): Side {
+  const side: SideBlock[] = []
+  let first = 0
+  for (const [index, version] of [...versions, blocks.length].entries()) {
+    if (version === undefined) continue
+    // Where several blocks gave way to others, the first new one stands in the place of the first old one, and so on.
+    for (const block of blocks.slice(side.length, version)) {
+      side.push({ block, isChanged: true, place: Math.min(first++, index - 0.5) })
+    }
+    const [block, old] = [blocks[version], base[index]]
+    if (block && old) side.push({ block, from: index, isChanged: textOf(block) !== textOf(old), place: index })
+    first = index + 1
+  }
+  return { blocks: side, versions }
+}
+
+function versionIn({ blocks, versions }: Side, from: number | undefined): SideBlock | undefined {
+  return blocks[versions[from ?? -1] ?? -1]
+}
+
+function partnersOf(old: Blocks, now: Blocks): Partners {
+  return blockPartners(old, now, { textOf, wordsOf: wordsOfNode })
+}
+
+function inverse(partners: Partners, count: number): Partners {
+  const found: Partners = Array.from({ length: count })
+  for (const [index, partner] of partners.entries()) if (partner !== undefined) found[partner] = index
+  return found
+}
+
+function pairsOf(base: Blocks, ours: Side, theirs: Side): Array<readonly [number, number]> {
+  /** Those that have no unchanged version on the other side. */
+  const ownPlaces = (side: Side, other: Side) =>
+    [...side.blocks.keys()].filter((place) => {
+      const { block, from, isChanged } = side.blocks[place] as SideBlock
+      const isThere = versionIn(other, from)?.isChanged === false
+      // While its present version still stands there, an old block has not been put back.
+      return !isThere || (isChanged && !haveCommonWords(block, base[from ?? -1] as EditorNode))
+    })
+  const [written, theirWritten] = [ownPlaces(ours, theirs), ownPlaces(theirs, ours)]
+  const textsAt = ({ blocks }: Side, some: readonly number[]) =>
+    some.map((place) => textOf((blocks[place] as SideBlock).block))
+  const runs = diffRuns(textsAt(ours, written), textsAt(theirs, theirWritten))
+  const equal = equalItems(runs, written.length).flatMap((index, place) =>
+    index === undefined ? [] : [[written[place] ?? 0, theirWritten[index] ?? 0] as const],
+  )
+  const sameOrigin = ours.versions.flatMap((place, from) => {
+    const theirPlace = theirs.versions[from]
+    if (place === undefined || theirPlace === undefined) return []
+    const isInOrder = equal.every(([other, theirOther]) => (other - place) * (theirOther - theirPlace) > 0)
+    return isInOrder ? [[place, theirPlace] as const] : []
+  })
+  return [...equal, ...sameOrigin].sort(([a], [b]) => a - b)
+}
+
+/** In one place the user's version of a block comes first, but what was put in between two blocks comes last. */
+function inOrder(ours: readonly SideBlock[], theirs: readonly SideBlock[]): EditorNode[] {
+  const merged: EditorNode[] = []
+  let next = 0
+  for (const { block, place } of ours) {
+    const isBetween = !Number.isInteger(place)
+    for (let their = theirs[next]; their && (their.place < place || (isBetween && their.place === place)); ) {
+      merged.push(their.block)
+      their = theirs[++next]
+    }
+    merged.push(block)
+  }
+  return [...merged, ...theirs.slice(next).map(({ block }) => block)]
+}
+
+function mergePair(versions: Versions<EditorNode>, kind: MergeKind, mergeContent: MergeContent): EditorNode[] {
+  const { base, ours, theirs } = versions
+  const [text, ourText, theirText] = [base, ours, theirs].map(textOf)
+  if (theirText === text || theirText === ourText) return [ours]
+  if (ourText === text) return [theirs]
+  if (canMergeContainers(versions)) return mergeContainer(versions, mergeContent)
+  if (kind === 'review' && !hasOwnWords(theirs, base, ours)) return [ours]
+  const block = withBothEdits(versions)
+  if (block) return [block]
+  const ourIds = new Set(citableBlocksIn(ours).flatMap(({ attrs }) => attrs?.blockId ?? []))
+  return [...(kind === 'rewrite' ? ownParts(ours, base) : [ours]), withoutBlockIds(theirs, ourIds)]
+}
+
+/** Of a list or a quote that the other side made something else of, only what the user wrote in it is left. */
+function ownParts(block: EditorNode, old: EditorNode): EditorNode[] {
+  if (!isContainer(block) || !canMergeContainers({ base: old, ours: block, theirs: block }) || block.type === 'table') {
+    return [block]
+  }
+  const [parts, oldParts] = [block.content ?? [], old.content ?? []]
+  const inOld = equalItems(diffRuns(parts.map(textOf), oldParts.map(textOf)), parts.length)
+  const content = parts.filter((_part, index) => inOld[index] === undefined)
+  return content.length > 0 ? [{ ...block, content }] : []
+}
+
+/**
+ * Whether words would be lost without `block`: it has some that its old version lacks, and the user has not put it back
+ * in `ours`.
+ */
+function hasOwnWords(block: EditorNode, old: EditorNode, ours: EditorNode | undefined): boolean {
+  const [counts, oldCounts] = [countsOf(wordsOfNode(block)), countsOf(wordsOfNode(old))]
+  if (counts.entries().every(([word, count]) => count <= (oldCounts.get(word) ?? 0))) return false
+  return !ours || !isMostOf(wordTokens(wordsOfNode(block)), wordTokens(wordsOfNode(ours)))
+}
+
+/** Whether all of the words stand in the others, in their order, and make at least half of them. */
+function isMostOf(words: readonly string[], others: readonly string[]): boolean {
+  let next = 0
+  for (const word of others) if (word === words[next]) next++
+  return next === words.length && 2 * words.length >= others.length
+}
+
+/** Takes these ids off the node: where both versions of a block stay, a citation can lead to only one of them. */
+function withoutBlockIds(node: EditorNode, ids: ReadonlySet<unknown>): EditorNode {
+  if (ids.size === 0) return node
+  if (ids.has(node.attrs?.blockId)) return { ...node, attrs: { ...node.attrs, blockId: null } }
+  return isListNodeType(node.type) ? { ...node, content: node.content?.map((c) => withoutBlockIds(c, ids)) } : node
+}
