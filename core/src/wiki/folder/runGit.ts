@@ -56,8 +56,9 @@ function textOf(bytes: Buffer): string {
  * user's variables, such as GIT_DIR, could name another repository, and git would take one further up where this one is
  * damaged. The setting `core.worktree` could make it record another folder, such as the user's home.
  */
-function gitEnv(root: string, [command]: readonly string[]): NodeJS.ProcessEnv {
+function gitEnv(root: string, args: readonly string[]): NodeJS.ProcessEnv {
   const own = Object.entries(process.env).filter(([name]) => !name.startsWith('GIT_'))
   const env = { ...Object.fromEntries(own), GIT_CEILING_DIRECTORIES: dirname(root) }
-  return command === 'init' ? env : { ...env, GIT_WORK_TREE: root } // `git init` refuses it.
+  // A commit needs only the index, and would hand the variable on to the user's hooks. `git init` refuses it.
+  return args.includes('init') || args.includes('commit') ? env : { ...env, GIT_WORK_TREE: root }
 }
