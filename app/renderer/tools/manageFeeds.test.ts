@@ -85,6 +85,7 @@ test.each<[string, Row, string]>([
   ['mark', { status: 'deleted', feed: 'Rivers', period: 7 }, 'Unrecognized period "7"'],
   ['mark', { status: 'deleted', feed: 'Rivers', period: ['today'] }, 'Accepted forms'],
   ['mark', { status: 'deleted', feed: 'Rivers', query: 'flood' }, 'has no use for these parameters: query'],
+  ['update', { categories: ['Water'], paused: true, query: 'Lakes' }, 'has no use for these parameters: query'],
   ['mark', { status: 'seen', category: 'Water', query: 'flood' }, 'has no use for these parameters: query'],
   ['mark', { status: 'deleted', items: ['aaaa0001'], period: 'today' }, 'parameters: period'],
   ['mark', { status: 'deleted', items: ['aaaa0001'], feed: 'Rivers', period: 'today' }, 'parameters: period'],

@@ -53,11 +53,11 @@ export function assertAgreement<Thing>(things: NamedThings<Thing>, places: Named
  * topic". Call this before all of a topic, a feed or a category is changed.
  */
 export function assertMeansAll(args: ToolArgs, used: readonly string[], lang: UiLanguage): void {
-  const unused = unusedArgsWithValue(args, used)
+  const unused = unusedArgsWithValue(args, [...used, 'confirm'])
   if (unused.length === 0) return
   const names = joinNames(lang, unused)
   throw toolError(lang, {
-    zh: `这次调用会改动那里面的全部内容，但用不上这些参数：${names}。它们可能是想只指其中一部分，所以什么都没有改。参数多余就去掉再调一次，否则用 items 把要改的逐个点名。`,
-    en: `This call changes everything in there, but has no use for these parameters: ${names}. They may have been meant to name only a part, so nothing was changed. Drop them if they are superfluous, otherwise name exactly the things to change in items.`,
+    zh: `这次调用会改动那里面的全部内容，但用不上这些参数：${names}。它们可能是想只指其中一部分，所以什么都没有改。参数多余就去掉再调一次，否则把要改的逐个点名。`,
+    en: `This call changes everything in there, but has no use for these parameters: ${names}. They may have been meant to name only a part, so nothing was changed. Drop them if they are superfluous, otherwise name exactly the things to change.`,
   })
 }

@@ -98,10 +98,10 @@ const summary = {
 }
 
 const rules = {
-  zh: `**报错时怎么办**：链接打得开但找不到订阅地址，说明这个站点没有公开 RSS，可以建议用户试试 \`rsshub://\` 路由。源名或分类名没匹配上时，结果里会列出相近的名字，拿去问用户，不要自己挑一个。某个 action 用不上的参数会被忽略，结果里会点名；但删东西、或者按源和分类改文章状态的调用带了用不上的参数，会被整个拒绝，什么都不改。缺必传参数会被拒绝，并告诉你要补什么。
+  zh: `**报错时怎么办**：链接打得开但找不到订阅地址，说明这个站点没有公开 RSS，可以建议用户试试 \`rsshub://\` 路由。源名或分类名没匹配上时，结果里会列出相近的名字，拿去问用户，不要自己挑一个。某个 action 用不上的参数会被忽略，结果里会点名；但删东西、改整个源的文章状态、或者改整个分类的调用带了用不上的参数，会被整个拒绝，什么都不改。缺必传参数会被拒绝，并告诉你要补什么。
 
 **app 没开时**：本工具的每个 action 都要 app 开着，因为发现订阅地址、拉取和内置目录都在 app 里。app 没开时工具会直说，请用户打开 app 后再试。`,
-  en: `**When something fails**: a link that opens but yields no feed address means that the site offers no public RSS; you may suggest an \`rsshub://\` route. When a feed or category name does not match, the result lists similar names; ask the user with them instead of picking one yourself. Arguments that an action does not use are ignored and the result names them, but a call that deletes, or marks whole feeds or categories, is refused when it has any, and changes nothing; a missing required argument is rejected with what to add.
+  en: `**When something fails**: a link that opens but yields no feed address means that the site offers no public RSS; you may suggest an \`rsshub://\` route. When a feed or category name does not match, the result lists similar names; ask the user with them instead of picking one yourself. Arguments that an action does not use are ignored and the result names them, but a call that deletes, marks whole feeds or changes whole categories is refused when it has any, and changes nothing; a missing required argument is rejected with what to add.
 
 **When the app is closed**: every action of this tool needs the app, since feed discovery, fetching and the built-in directory live there. With the app closed the tool says so plainly; ask the user to open the app and try again.`,
 }

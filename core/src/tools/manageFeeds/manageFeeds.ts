@@ -15,7 +15,7 @@ import { followFeeds } from './follow.ts'
 import { listDirectoryFeeds } from './list.ts'
 import { MARK_ARGS, markFeedItems } from './mark.ts'
 import { unfollowFeeds } from './unfollow.ts'
-import { routeFeedUpdate } from './update.ts'
+import { routeFeedUpdate, UPDATE_ARGS } from './update.ts'
 
 const RUNNERS = {
   list: listDirectoryFeeds,
@@ -66,18 +66,7 @@ const FEED_ACTION_ARGS: Record<FeedAction, readonly string[]> = {
   list: ['query', 'followed', 'category'],
   follow: ['targets', 'target', 'category', 'new_category'],
   unfollow: ['feeds', 'feed', 'category', 'categories', 'all', 'confirm'],
-  update: [
-    'feeds',
-    'feed',
-    'paused',
-    'interval',
-    'category',
-    'title',
-    'new_name',
-    'delete_category',
-    'categories',
-    'all',
-  ],
+  update: UPDATE_ARGS,
   mark: MARK_ARGS,
 }
 

@@ -2,6 +2,7 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
+import { assertMeansAll } from '../agreement.ts'
 import { asString, boolArg, isGiven, listArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import type { FeedChanges } from '../records.ts'
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
@@ -19,6 +20,19 @@ import {
   requireFeedCapability,
 } from './subscriptions.ts'
 import { deleteFeedCategories, updateFeedCategory } from './updateCategory.ts'
+
+export const UPDATE_ARGS = [
+  'feeds',
+  'feed',
+  'paused',
+  'interval',
+  'category',
+  'title',
+  'new_name',
+  'delete_category',
+  'categories',
+  'all',
+]
 
 const INTERVAL_MINUTES = new Map([
   ['15m', 15],
@@ -73,6 +87,7 @@ async function updateFeedSettings(
       en: 'new_name renames a category: pass it with category alone, without feeds / categories / all. To change the display name of a feed, pass title. Nothing was changed.',
     })
   }
+  if (scope.names.length === 0) assertMeansAll(args, UPDATE_ARGS, lang)
   const subscriptions = await loadSubscriptions(deps)
   const feeds = feedsInScope(scope, [], subscriptions, lang, 'write')
   if (feeds.length === 0) {
