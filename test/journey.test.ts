@@ -254,6 +254,8 @@ test('the window is closed in the middle of a sentence, and the next start finds
   await app.page.getByRole('tab', { name: 'My notes' }).click()
   await typeAfter('The cause lies deeper.', ' In the mud, I thi')
   await app.close()
+  // A terminal shows only what needs somebody, and this day went well.
+  expect(app.output()).toBe('')
   expect(git('show', `HEAD:${NOTES}`)).toContain('The cause lies deeper. In the mud, I thi')
   git('fsck', '--strict')
 
