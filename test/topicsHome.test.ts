@@ -224,6 +224,21 @@ describe('with topics', () => {
     expect(existsSync(join(wiki.root, 'questions/Birds.md'))).toBe(true)
   })
 
+  test('in the list, Enter opens the topic that was just renamed', async () => {
+    await show('list')
+    for (const [from, to] of [
+      ['Birds', 'Zinnias'],
+      ['Zinnias', 'Birds'],
+    ] as const) {
+      await button(`Rename: ${from}`).press('Enter')
+      await page.keyboard.type(to)
+      await page.keyboard.press('Enter')
+      await button(`Open: ${to}`).and(page.locator(':focus')).waitFor()
+    }
+    await page.keyboard.press('Enter')
+    await page.getByRole('heading', { level: 1, name: 'Birds' }).waitFor()
+  })
+
   test('cards can be dragged to other columns, also a collapsed one, and to the sidebar, which pins them', async () => {
     await show('board')
     await cell('Moss').click({ modifiers: ['Control'] })

@@ -194,6 +194,7 @@ function TopicOpenButton({ title, onOpen }: { title: string; onOpen(): void }) {
     <button
       type="button"
       data-select-ignore
+      data-opens-topic
       aria-label={t('inlineTitle.openNamed', { title })}
       onClick={onOpen}
       className={cn(buttonVariants({ variant: 'outline', size: 'sm' }), REVEALED, 'h-6 gap-1 px-2')}

@@ -30,5 +30,7 @@ export function TopicsScroller({ query, children }: { query: string; children: R
 function cellOfSameTopic(removed: Element): HTMLElement | undefined {
   const rel = removed.getAttribute('data-topic-rel')
   const move = useWikiStore.getState().lastRelMoves?.moves.find(({ from }) => from === rel)
-  return topicCell(move?.to ?? rel)
+  const cell = topicCell(move?.to ?? rel)
+  // A row of the list begins with its checkbox, where Enter opens nothing.
+  return cell?.querySelector<HTMLElement>('[data-opens-topic]') ?? cell
 }
