@@ -9,6 +9,17 @@ const NUMBERED = `
 188-727 16 they received the source code, which | 169-174 9 5
 188-384 16 must tell them their rights. | 169-174 9 6`
 
+/** The numbers run down the page on their own, as in papers under review. */
+const RULER = `
+60-74 9 000
+60-74 9 001
+60-74 9 002
+60-74 9 003
+60-74 9 004
+100-440 16 The keeper counted seventeen
+100-440 16 gulls and wrote the number upon
+100-440 16 the wall beside the lamp.`
+
 const NOTES = `
 188-727 16 We have designed this license in order to use it for | 741-829 13 See the chap-
 741-800 13 ter on lakes
@@ -57,6 +68,7 @@ const SHORT_COLUMN = `
 
 test.each([
   ['numbers that count the lines are no part of them', NUMBERED, 'that you have. In 1996,', []],
+  ['numbers beside the lines are no part of them', RULER, 'gulls and wrote the number upon', []],
   [
     'notes stand apart',
     NOTES,

@@ -125,8 +125,9 @@ const widthOf = (run: readonly PlacedText[]) => endOf(run) - startOf(run)
 function lineNumbers<Piece extends PlacedText>(lines: readonly Piece[][], inMargin: readonly Piece[][]): Piece[] {
   let counted = 0
   const found = inMargin.flatMap((margin, index) => {
-    if (lines[index]?.some((piece) => piece.text.trim() && !margin.includes(piece))) counted++
     const numbers = margin.filter(({ text }) => NUMBER.test(text))
+    const hasText = lines[index]?.some((piece) => piece.text.trim() && !margin.includes(piece))
+    if (hasText || numbers.length > 0) counted++
     return numbers.map((piece) => ({ piece, ahead: Number(piece.text) - counted }))
   })
   const steady = found.slice(1).filter(({ ahead }, index) => ahead === found[index]?.ahead)
