@@ -11,12 +11,12 @@ import type { EditorChange, ShownText } from '../../editor/editorProps.ts'
 import { mergeRewrittenText } from '../../editor/review/pageTextBlocks.ts'
 import { i18n } from '../../i18n/index.ts'
 import { inQueueOfOpenPage } from '../../wiki/changePage.ts'
-import { findKeptText, forgetKeptText, keepText } from '../../wiki/keptTexts.ts'
 import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
 import { rewriteBetween } from '../../wiki/pages/pageRewrites.ts'
 import { wasWrittenByTool } from '../../wiki/pages/toolWrites.ts'
 import { isPageHeld } from '../../wiki/pageWriteHolds.ts'
 import { rewritePageState } from '../../wiki/review/pageState.ts'
+import { createTextKeeper } from '../../wiki/textKeeper.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { onExternalWrite, useWikiStore } from '../../wiki/useWikiStore.ts'
 import { commitWiki, isStaleWrite, readFile, readFileIfPresent, writeFile } from '../../wiki/wikiService.ts'
@@ -77,6 +77,18 @@ export interface OpenPage {
   keepLocalVersion(): Promise<void>
 }
 
+/** How the draft stands to its file. It is replaced as a whole. */
+interface Standing {
+  /** What the next write expects to replace; null for no file. It differs from `content` after "Keep my changes". */
+  readonly fileText: string | null
+  /** False for a draft as it was loaded, which may still be unsaved: an older topic in its native form. */
+  readonly isEdited: boolean
+  /** The draft after the user's last edit, until that is written. A background change is no such edit. */
+  readonly unwrittenEdit: PageDraft | null
+  /** Since the last save: the text that the latest merge gave, and what the user had edited before each merge. */
+  readonly merges: { readonly text: string; readonly edits: readonly UserEdit[] } | null
+}
+
 let lastKey = 0
 
 export function createOpenPage(root: string, firstRel: string, rules: SavingRules = {}): OpenPage {
@@ -107,53 +119,39 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
   }
   const autosave = createPageAutosave(page)
 
-  /** What the next write expects to replace; null for no file. It differs from `content` after "Keep my changes". */
-  let fileText: string | null = null
-  /** False for a draft as it was loaded, which may still be unsaved: an older topic in its native form. */
-  let isEdited = false
-  /** The draft after the user's last edit, until that is written. A background change is no such edit. */
-  let unwrittenEdit: PageDraft | null = null
+  const keeper = createTextKeeper(page)
+  let standing = standingOf(null)
   /** An older topic's native form could not be written. Reading it needs none, so it waits for the first edit. */
   let isConversionPutOff = false
-  let isKept = false
   let isOpen = false
   let editor: ShownText | null = null
-  /** Since the last save: the text that the latest merge gave, and what the user had edited before each merge. */
-  let merges: { text: string; edits: readonly UserEdit[] } | null = null
 
   function isUnsaved(): boolean {
     const { draft, externalChange, isFileGone } = getState()
+    const { fileText, isEdited, unwrittenEdit } = standing
     if (draft === null || (isFileGone && unwrittenEdit === null)) return false
     if (isConversionPutOff && !isEdited) return false
     return externalChange !== null || draft.fullText !== fileText
   }
 
   function hasUnsavedEdit(): boolean {
-    return unwrittenEdit !== null && isUnsaved()
+    return standing.unwrittenEdit !== null && isUnsaved()
   }
 
   function noteEdited(): void {
-    isEdited = true
-    unwrittenEdit = getState().draft
+    standing = { ...standing, isEdited: true, unwrittenEdit: getState().draft }
   }
 
   function showSaveState(saveState: SaveState): void {
     if (saveState !== getState().saveState) setState({ saveState })
     if (saveState !== 'saved') return
     if (getState().saveFailure !== null) setState({ saveFailure: null })
-    forget()
+    keeper.forget()
   }
 
   async function keep(): Promise<void> {
-    const { rel, draft, content } = getState()
-    if (!draft || !isEdited) return
-    isKept = true
-    await keepText({ root, rel, text: draft.fullText, base: content })
-  }
-
-  function forget(): void {
-    if (isKept) void forgetKeptText(root, page.rel)
-    isKept = false
+    const { draft, content } = getState()
+    if (draft && standing.isEdited) await keeper.keep(draft.fullText, content)
   }
 
   /**
@@ -170,10 +168,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
         return false
       }
     }
-    fileText = text
-    isEdited = false
-    unwrittenEdit = null
-    merges = null
+    standing = standingOf(text)
     setState({ draft, content: text, error: null, externalChange: null })
     autosave.noteChange()
     return true
@@ -181,7 +176,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
 
   async function load(): Promise<void> {
     const { rel } = page
-    const kept = await findKeptText(root, rel)
+    const kept = await keeper.find()
     if (!kept) {
       takeIn(await readFile(root, rel))
       return
@@ -189,7 +184,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     const text = await readFileIfPresent(root, rel)
     takeIn(kept.base, draftOfText(rel, kept.text))
     noteEdited()
-    isKept = true
+    keeper.takeOver()
     seeFile(text)
   }
 
@@ -205,11 +200,11 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       return
     }
     setState({ isFileGone: text === null })
-    if (text === fileText) {
+    if (text === standing.fileText) {
       setState({ error: null, externalChange: null })
     } else if (text === null) {
       if (isUnsaved()) setState({ externalChange: 'deleted' })
-    } else if (!hasUnsavedEdit() || text === draft.fullText || wasNoteConverted(draft, text)) {
+    } else if (!hasUnsavedEdit() || text === draft.fullText || wasNoteConverted(page.rel, draft, text)) {
       takeIn(text)
     } else if (!followRewrite(text, draft) && !mergeInto(text, draft)) {
       setState({ externalChange: 'changed' })
@@ -219,7 +214,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
 
   /** Rewrites the unsaved text as the program has rewritten the file. False when the file was changed otherwise. */
   function followRewrite(text: string, { fullText: typed }: PageDraft): boolean {
-    const transform = rewriteBetween(root, page.rel, fileText, text)
+    const transform = rewriteBetween(root, page.rel, standing.fileText, text)
     if (!transform) return false
     if (takeIn(text, draftOfText(page.rel, transform(typed)))) noteEdited()
     return true
@@ -228,6 +223,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
   /** Carries the unsaved edits over into the file's new text. False when the user has to choose instead. */
   function mergeInto(text: string, { fullText: typed }: PageDraft): boolean {
     const { rel, content } = getState()
+    const { merges } = standing
     if (!mergesRewrites && !wasWrittenByTool(root, rel, text)) return false
     const mergedText = mergeRewrittenText(content, typed, text, rel)
     if (mergedText === null) return false
@@ -235,23 +231,13 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     const draft = markedAsEdited(draftOfText(rel, mergedText))
     if (takeIn(text, draft)) {
       noteEdited()
-      merges = { text: draft.fullText, edits }
+      standing = { ...standing, merges: { text: draft.fullText, edits } }
     }
     return true
   }
 
   function markedAsEdited(draft: PageDraft): PageDraft {
     return editedHead ? changeDraft(draft, { head: editedHead(draft.head) }) : draft
-  }
-
-  /** A topic's research note has become a summary meanwhile, and must not be written back. */
-  function wasNoteConverted({ topic }: PageDraft, text: string): boolean {
-    try {
-      return topic !== null && !topic.noResearchNote && draftOfText(page.rel, text).topic?.noResearchNote === true
-    } catch {
-      // Then it is a change like any other.
-      return false
-    }
   }
 
   function reread(): Promise<void> {
@@ -280,29 +266,31 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     const { rel, draft, content, externalChange } = getState()
     if (!draft || externalChange) return false
     const text = draft.fullText
-    const isConversion = !isEdited
-    const merged = merges
-    const base = fileText
-    const edit = unwrittenEdit
+    const { fileText, isEdited, unwrittenEdit, merges } = standing
     try {
-      await writeFile(root, rel, text, { commit: false, base: base ?? undefined })
+      await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
     } catch (error) {
       if (!isStaleWrite(error)) {
-        if (isEdited) setState({ saveFailure: errorMessageOr(error, i18n.t('editor:common.saveFailed')) })
+        if (standing.isEdited) setState({ saveFailure: errorMessageOr(error, i18n.t('editor:common.saveFailed')) })
         else isConversionPutOff = true
         throw error
       }
       seeFile(await readFileIfPresent(root, rel))
       // A merged text is written at once: this may be the last save before the application ends.
-      return fileText !== base && isUnsaved() && write()
+      return standing.fileText !== fileText && isUnsaved() && write()
     }
-    fileText = text
-    if (unwrittenEdit === edit) unwrittenEdit = null
-    merges = null
-    forget()
-    const recording = isConversion
-      ? recordConversion(root, rel, content, text)
-      : recordUserSave(root, rel, merged?.text ?? content, text, merged?.edits)
+    // What was typed during the write is not in the file yet.
+    const isAllWritten = standing.unwrittenEdit === unwrittenEdit
+    standing = {
+      ...standing,
+      fileText: text,
+      unwrittenEdit: isAllWritten ? null : standing.unwrittenEdit,
+      merges: null,
+    }
+    keeper.forget()
+    const recording = isEdited
+      ? recordUserSave(root, rel, merges?.text ?? content, text, merges?.edits)
+      : recordConversion(root, rel, content, text)
     // The file is written; when its record fails, a later save or scan corrects it.
     await recording.catch(() => {})
     setState({ content: text, isFileGone: false, saveFailure: null })
@@ -330,7 +318,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     key: ++lastKey,
     store,
     isUnsaved,
-    isTextKept: () => isKept,
+    isTextKept: keeper.isKept,
     reread,
     adoptFileText: seeFile,
     setPaused: autosave.setPaused,
@@ -358,7 +346,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       const { draft, error, editorChanges } = getState()
       const isBackground = fromEditor?.isModuleState
       if (!draft || error !== null) return
-      isEdited = true
+      standing = { ...standing, isEdited: true }
       const changed = changeDraft(draft, change)
       setState({
         draft: isBackground || changed.fullText === draft.fullText ? changed : markedAsEdited(changed),
@@ -386,14 +374,29 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
         const replaced = await readFileIfPresent(root, rel)
         // The other version may be the user's words too, from another program: it stays in the folder's history.
         if (replaced !== null) await commitWiki(root, rel).catch(() => {})
-        fileText = replaced
+        standing = { ...standing, fileText: replaced }
         setState({ externalChange: null })
         autosave.noteChange()
       }),
   }
 }
 
+/** Returns the standing of a draft that was just read from its file. */
+function standingOf(fileText: string | null): Standing {
+  return { fileText, isEdited: false, unwrittenEdit: null, merges: null }
+}
+
 /** The save that only turned an older topic into its native form is nobody's edit. */
 function recordConversion(root: string, rel: string, before: string, after: string): Promise<void> {
   return rewritePageState(root, rel, { before, after }, (snapshot) => (snapshot === before ? after : snapshot))
+}
+
+/** A topic's research note has become a summary meanwhile, and must not be written back. */
+function wasNoteConverted(rel: string, { topic }: PageDraft, text: string): boolean {
+  try {
+    return topic !== null && !topic.noResearchNote && draftOfText(rel, text).topic?.noResearchNote === true
+  } catch {
+    // Then it is a change like any other.
+    return false
+  }
 }
