@@ -93,6 +93,12 @@ describe('the marks', () => {
     expect(editor.view.dom.querySelector('[onerror], [href^=javascript]')).toBeNull()
   })
 
+  test('of a removed block load no picture whose address only the browser takes for one on the web', async () => {
+    const { editor } = reviewOf('a\n\n![](<\u0001https://h.test/x>) ![](<h\ttps://h.test/x>) ![](data:,x)', 'a')
+    const loading = () => [...editor.view.dom.querySelectorAll('img[src]')].map((image) => image.getAttribute('src'))
+    await expect.poll(loading).toEqual(['data:,x'])
+  })
+
   test.each<[ReviewMark, string[]]>([
     [{ mode: 'delete' }, ['review-del: one two three']],
     [{ mode: 'rewrite', old: markdownToDoc('one 2 three') }, ['review-del: 2', 'review-ins: two']],

@@ -2,6 +2,7 @@
 // removed blocks, which the document no longer holds, are put in as widgets.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { resolveLocalHref } from '@quillmere/core/wiki/localHref.ts'
 import { wikiLinkNode } from '@quillmere/core/wiki/wikiLinks.ts'
 import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
@@ -134,6 +135,8 @@ function drawn(node: Node, schema: Schema): globalThis.Node {
   for (const picture of shown instanceof Element ? shown.querySelectorAll('img') : []) {
     const address = picture.getAttribute('src') ?? ''
     picture.removeAttribute('src')
+    // A path is never set: the browser ignores some signs, and would take "h\ttps://" for an address on the web.
+    if (resolveLocalHref(address, '').kind !== 'external') continue
     isPictureHeld(address).then((isHeld) => isHeld || picture.setAttribute('src', address))
   }
   return shown
