@@ -7,6 +7,7 @@ import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkCjkStrikethrough from 'remark-cjk-friendly-gfm-strikethrough'
 import remarkGfm from 'remark-gfm'
 import { openUrl } from '../../platform/index.ts'
+import { isNestedTooDeep } from '../../widgets/tooManyMarks.ts'
 import { type AnswerPart, createAnswerSplitter } from './answerParts.ts'
 import './answer.css'
 
@@ -59,6 +60,7 @@ export const MarkdownAnswer = memo(function MarkdownAnswer(props: AnswerProps) {
 // biome-ignore-start lint/suspicious/noArrayIndexKey: a part or a piece has no identity but its place, and grows there
 function Parts({ text, isGrowing }: AnswerProps) {
   const [split] = useState(createAnswerSplitter)
+  if (isNestedTooDeep(text)) return <Plain text={text} />
   const parts = split(text)
   if (parts.some((part) => part.hasTooManyMarks)) return <Plain text={text} />
   // A definition and its uses must be parsed together. That happens once, when the answer is complete.
