@@ -171,11 +171,14 @@ test('a key converts only the block that it changed', () => {
 
 describe('a page with thousands of marks', () => {
   // Comparing each mark with all the others would take minutes.
-  test.each(['*a ', '**a *b ', '~~a ', '_a ', '$$a$$ '])('thousands of marks survive an edit: %j', (marks) => {
-    const body = `${marks.repeat(200_000 / marks.length)}end\n\nA **bold** word`
-    expect(edited(body, typeBefore('end'))).toBe(body.replace('end', 'NEW end'))
-    expect(JSON.stringify(markdownToDoc(body).content?.at(-1)?.content?.[1]?.marks)).toContain('bold')
-  })
+  test.each(['*a ', '**a *b ', '~~a ', '_a ', '$$a$$ ', '**中，', '!', '- '])(
+    'thousands of marks survive an edit: %j',
+    (marks) => {
+      const body = `${marks.repeat(200_000 / marks.length)}end\n\nA **bold** word`
+      expect(edited(body, typeBefore('end'))).toBe(body.replace('end', 'NEW end'))
+      expect(JSON.stringify(markdownToDoc(body).content?.at(-1)?.content?.[1]?.marks)).toContain('bold')
+    },
+  )
 
   test('a page with thousands of nested marks opens and keeps every word', () => {
     const body = `${'*a '.repeat(20_000)}middle${' b*'.repeat(20_000)}`

@@ -25,8 +25,17 @@ const MARKS = /[*_~]+/g
  * The most comparisons in one paragraph, which take up to 60 ms. One with 500 pairs of marks can hold 200 single ones.
  */
 const COMPARISONS_MAX = 200_000
-/** The deepest nesting of marks, since each level reads all that it holds anew. */
+/**
+ * The deepest nesting, since each level reads all that it holds anew. Marks below it are text, lists and quotes source.
+ */
 const NESTING_MAX = 50
+/**
+ * What the parser's own rules take for the name before an "@". They look for it again at most signs, so it must not be of
+ * any length. No mailbox has a name of more than 64 characters.
+ */
+const ANY_NAME_OF_MAILBOX = /\]\+(?=\(?@)/g
+/** An address that stays text: the parser may take its last signs off one by one, and read it anew each time. */
+const ENDLESS_ADDRESS = /^(?:(?:https?|ftp):\/\/|www\.)\S{5000}/i
 
 /** Returns a parser whose lexer wraps each top-level block in a token "sourceBlock" with the offset `start`. */
 export function createPageParser(): typeof marked {
@@ -49,6 +58,7 @@ class PageLexer extends Lexer {
    * The marks in the text that is being read: their number, how often they were compared in vain, how deep they nest.
    */
   private marks = { count: 0, comparisons: 0, nesting: 0 }
+  private blockNesting = 0
 
   constructor(options: MarkedOptions) {
     super(options)
@@ -57,7 +67,8 @@ class PageLexer extends Lexer {
     if (!rules) return
     rules.other = { ...rules.other, listIsTask: NEVER }
     rules.block = { ...rules.block, list: LIST_START }
-    rules.inline = { ...rules.inline, anyPunctuation: ESCAPE }
+    const { url, text } = rules.inline
+    rules.inline = { ...rules.inline, anyPunctuation: ESCAPE, url: withShortMailbox(url), text: withShortMailbox(text) }
   }
 
   override lex(text: string): TokensList {
@@ -69,6 +80,18 @@ class PageLexer extends Lexer {
       start += token.raw.length
     }
     return Object.assign(blocks, { links: tokens.links })
+  }
+
+  override blockTokens(text: string, tokens: Token[] = [], isParagraphCut?: boolean): TokensList {
+    this.blockNesting++
+    try {
+      // The parser reads the tokens of a quote from the list that it gave.
+      if (this.blockNesting > NESTING_MAX) tokens.push(retyped('wikiRawBlock', text))
+      else super.blockTokens(text, tokens, isParagraphCut)
+      return tokens as TokensList
+    } finally {
+      this.blockNesting--
+    }
   }
 
   override inlineTokens(text: string, tokens?: Token[]): Token[] {
@@ -128,6 +151,7 @@ class PageTokenizer extends Tokenizer {
 
   /** A citation can follow a bare address directly. */
   override url(text: string) {
+    if (ENDLESS_ADDRESS.test(text)) return undefined
     const link = super.url(text)
     const citation = link?.raw.indexOf('[[') ?? -1
     return citation > 0 ? super.url(text.slice(0, citation)) : link
@@ -164,6 +188,10 @@ class PageTokenizer extends Tokenizer {
     }
     return text.slice(0, length)
   }
+}
+
+function withShortMailbox({ source, flags }: RegExp): RegExp {
+  return new RegExp(source.replace(ANY_NAME_OF_MAILBOX, ']{1,64}'), flags)
 }
 
 /** Returns a token of any type. The parser passes it on, though its types allow each rule only one kind. */
