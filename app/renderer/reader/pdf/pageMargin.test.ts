@@ -58,6 +58,13 @@ const TABLE = `
 66-73 15 2 | 95-420 15 Another one, which is about their depth
 66-73 15 3 | 95-420 15 The last one, with a remark on the ice`
 
+/** The text in the cells takes several lines, as that beside a note does. */
+const CHINESE_TABLE = `
+66-98 16 灯塔 | 134-616 16 在海岸上发光的建筑物，船只据此辨认方位，
+134-616 16 每座灯塔的节律都不相同，并且登记在册。雾天中
+134-616 16 轮廓先于灯光消失，因此须借助节律来识别。
+134-616 16 节律由明暗的长短组成，一个周期约十二秒。`
+
 /** A column of two lines beside a full one. */
 const SHORT_COLUMN = `
 51-452 15 Moss, B. (2006). You may add your own copyright
@@ -88,6 +95,12 @@ test.each([
     ['渡口在大水之后废弃， 见县志。'],
   ],
   ['the numbers of a table are its text', TABLE, '2 Another one, which is about their depth', []],
+  [
+    'the first column of a Chinese table is its text',
+    CHINESE_TABLE,
+    '灯塔 在海岸上发光的建筑物，船只据此辨认方位，',
+    [],
+  ],
   ['words between wide gaps are no notes', SHORT_COLUMN, 'two step method: we copyright the library', []],
 ])('%s', (_, page, line, notes) => {
   const lines = page

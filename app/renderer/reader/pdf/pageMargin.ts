@@ -31,16 +31,20 @@ const FEW_LINES = 5
  * cells.
  */
 const SMALL_SIZE = 0.8
-/** The least share of lines that are prose. In a table, the first column must not be taken for a margin. */
-const LINES_OF_PROSE = 0.3
+/**
+ * The least share of lines that begin within a sentence. Most do in prose, but not in a table, whose first column must
+ * not be taken for a margin.
+ */
+const LINES_WITHIN_SENTENCE = 0.3
+/** The largest size of a note beside Chinese text, whose letters do not tell prose from a table. */
+const NOTE_SIZE = 0.9
 /** The share of the full lines that may reach into the margin, as a headline above two columns does. */
 const LINES_IN_MARGIN = 0.1
 /** The share of all lines that may have a note beside them. More are a column of a table. */
 const LINES_WITH_NOTE = 1 / 3
 
 const WITHIN_SENTENCE = /^\s*\p{Ll}/u
-/** Chinese and Japanese have no small letters, but hardly a line of their prose is without a comma or a full stop. */
-const CHINESE_OR_JAPANESE_PROSE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}][，、。．；：]/u
+const CHINESE_OR_JAPANESE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 const NUMBER = /^\s*\d{1,5}\s*$/
 /** The marks of a list may stand far to its left. */
 const LIST_MARK = /^\s*(?:\P{L}|[([]?[\p{L}\d]{1,4}[.)\]])\s*$/u
@@ -82,20 +86,18 @@ function runsOf<Piece extends PlacedText>(line: readonly Piece[]): Piece[][] {
 /** Returns a function that tells whether a run stands where hardly any full line does. */
 function marginOf(lines: readonly PlacedText[][][]): (run: readonly PlacedText[]) => boolean {
   const longest = lines.flatMap((runs) => runs.toSorted((a, b) => widthOf(b) - widthOf(a)).slice(0, 1))
-  const prose = longest
-    .map((run) => run.map(({ text }) => text).join(''))
-    .filter((text) => WITHIN_SENTENCE.test(text) || CHINESE_OR_JAPANESE_PROSE.test(text))
-  const isProse = prose.length >= LINES_OF_PROSE * longest.length
+  const withinSentence = longest.filter(([first]) => WITHIN_SENTENCE.test(first?.text ?? ''))
+  const isProse = withinSentence.length >= LINES_WITHIN_SENTENCE * longest.length
   const full = longest.filter((run) => widthOf(run) > SHORTEST_FULL_LINE * (run[0]?.size ?? 0))
   // One line may always be too long, but of a few lines none.
   const mostReaching = Math.max(full.length > FEW_LINES ? 1 : 0, LINES_IN_MARGIN * full.length)
   return (run) => {
     const middle = (startOf(run) + endOf(run)) / 2
     const reaching = full.filter((line) => startOf(line) < middle && middle < endOf(line))
-    const isSmallNumber = run.every(
-      ({ text, size }) => NUMBER.test(text) && size < SMALL_SIZE * (full[0]?.[0]?.size ?? 0),
-    )
-    return full.length > 0 && reaching.length <= mostReaching && (isProse || isSmallNumber)
+    const textSize = full[0]?.[0]?.size ?? 0
+    const isSmallNumber = run.every(({ text, size }) => NUMBER.test(text) && size < SMALL_SIZE * textSize)
+    const isSmallNote = run.every(({ text, size }) => CHINESE_OR_JAPANESE.test(text) && size < NOTE_SIZE * textSize)
+    return full.length > 0 && reaching.length <= mostReaching && (isProse || isSmallNumber || isSmallNote)
   }
 }
 
