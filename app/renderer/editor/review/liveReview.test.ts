@@ -182,6 +182,13 @@ describe('keeping and undoing in the editor', () => {
       [({ editor }) => editor.chain().setTextSelection(20).splitBlock().run(), rejectAll],
       ['walk very swim', 'mine'],
     ],
+    [
+      'the line was split around a new heading, and the user types in its first half',
+      ['The lake is cold. The river is warm.'],
+      ['The lake is cold.', '## Rivers', 'The river is warm.'],
+      [typeAt(18, ' Mine.'), rejectAll],
+      ['The lake is cold. Mine.', 'The river is warm.'],
+    ],
   ])("the user's own words are there once after rejecting when %s", (_name, before, after, acts, expected) => {
     const review = reviewOf(`${before.join('\n\n')}\n`, `${after.join('\n\n')}\n`)
     for (const act of acts) act(review)

@@ -42,15 +42,13 @@ interface Side {
  * Pairs the blocks that both sides wrote alike, and those that were made from the same one. The others stand between
  * them in their places.
  */
-export function mergeConflict(
-  { base, ours, theirs }: Versions<Blocks>,
-  kind: MergeKind,
-  mergeContent: MergeContent,
-): EditorNode[] {
+export function mergeConflict(range: Versions<Blocks>, kind: MergeKind, mergeContent: MergeContent): EditorNode[] {
+  const { base, ours, theirs } = range
   // The review's cards ask what became of the snapshot's blocks, and both have to pair the same ones.
   const versionsIn = (blocks: Blocks) =>
     kind === 'review' ? inverse(partnersOf(blocks, base), base.length) : partnersOf(base, blocks)
   const [our, their] = [sideOf(base, ours, versionsIn(ours)), sideOf(base, theirs, versionsIn(theirs))]
+  const pairs = pairsOf(base, our, their)
   const isOurBlockLeft = ({ from, isChanged }: SideBlock) => isChanged || versionIn(their, from)?.isChanged === false
   function isTheirBlockLeft({ block, from, isChanged }: SideBlock): boolean {
     const [old, version] = [base[from ?? -1], versionIn(our, from)]
@@ -58,25 +56,31 @@ export function mergeConflict(
     return isChanged && hasOwnWords(block, old, version?.block)
   }
 
-  const merged: EditorNode[] = []
-  let [next, theirNext] = [0, 0]
-  for (const [place, theirPlace] of [...pairsOf(base, our, their), [ours.length, theirs.length] as const]) {
-    const ourOwn = our.blocks.slice(next, place).filter(isOurBlockLeft)
-    const theirOwn = their.blocks.slice(theirNext, theirPlace).filter(isTheirBlockLeft)
-    merged.push(...inOrder(ourOwn, theirOwn))
-    const [ourBlock, theirBlock] = [our.blocks[place], their.blocks[theirPlace]]
-    if (ourBlock && theirBlock) {
-      const versions = {
-        base: base[ourBlock.from ?? -1] ?? ourBlock.block,
-        ours: ourBlock.block,
-        theirs: theirBlock.block,
+  function mergeWith(accepted: ReadonlySet<SideBlock>): EditorNode[] {
+    const merged: EditorNode[] = []
+    let [next, theirNext] = [0, 0]
+    for (const [place, theirPlace] of [...pairs, [ours.length, theirs.length] as const]) {
+      const ourOwn = our.blocks.slice(next, place).filter((block) => accepted.has(block) || isOurBlockLeft(block))
+      const theirOwn = their.blocks.slice(theirNext, theirPlace).filter(isTheirBlockLeft)
+      merged.push(...inOrder(ourOwn, theirOwn))
+      const [ourBlock, theirBlock] = [our.blocks[place], their.blocks[theirPlace]]
+      if (ourBlock && theirBlock) {
+        const versions = {
+          base: base[ourBlock.from ?? -1] ?? ourBlock.block,
+          ours: ourBlock.block,
+          theirs: theirBlock.block,
+        }
+        merged.push(...(accepted.has(ourBlock) ? [ourBlock.block] : mergePair(versions, kind, mergeContent)))
       }
-      merged.push(...mergePair(versions, kind, mergeContent))
+      next = place + 1
+      theirNext = theirPlace + 1
     }
-    next = place + 1
-    theirNext = theirPlace + 1
+    return merged
   }
-  return merged
+
+  const parts = kind === 'review' ? editedParts(our, their, pairs) : new Set<SideBlock>()
+  const merged = mergeWith(parts)
+  return parts.size === 0 || holdsAllWords(merged, range) ? merged : mergeWith(new Set())
 }
 
 function sideOf(base: Blocks, blocks: Blocks, versions: Partners): Side {
@@ -132,6 +136,50 @@ function pairsOf(base: Blocks, ours: Side, theirs: Side): Array<readonly [number
     return isInOrder ? [[place, theirPlace] as const] : []
   })
   return [...equal, ...sameOrigin].sort(([a], [b]) => a - b)
+}
+
+/**
+ * Returns the parts of each paragraph that the assistant has split, if the user has edited one of them. Beside that part
+ * the old paragraph would double its words, so where the parts hold all of these, they are accepted together.
+ */
+function editedParts(
+  ours: Side,
+  theirs: Side,
+  pairs: ReadonlyArray<readonly [number, number]>,
+): ReadonlySet<SideBlock> {
+  const edited = new Set<SideBlock>()
+  for (const [index, [place, theirPlace]] of pairs.entries()) {
+    const [first, old] = [ours.blocks[place], theirs.blocks[theirPlace]]
+    if (!first || !old?.isChanged || isContainer(old.block)) continue
+    const missingIn = (parts: readonly SideBlock[]) =>
+      missingWords(countsIn([old.block]), countsIn(parts.map(({ block }) => block)))
+    let parts = [first]
+    const [start, end] = [(pairs[index - 1]?.[0] ?? -1) + 1, pairs[index + 1]?.[0]]
+    for (const next of ours.blocks.slice(start, end)) {
+      const isFree = next !== first && !versionIn(theirs, next.from)
+      if (isFree && missingIn([...parts, next]) < missingIn(parts)) parts = [...parts, next]
+    }
+    const isSplit = parts.length > 1 && missingIn(parts) === 0
+    if (isSplit && parts.some(({ isChanged }) => isChanged)) for (const part of parts) edited.add(part)
+  }
+  return edited
+}
+
+/** Whether `merged` has each word of the snapshot and each that the user has typed since, except what the user deleted. */
+function holdsAllWords(merged: Blocks, { base, ours, theirs }: Versions<Blocks>): boolean {
+  const [old, now, wanted] = [countsIn(base), countsIn(ours), countsIn(theirs)]
+  for (const word of new Set([...old.keys(), ...now.keys()])) {
+    wanted.set(word, (wanted.get(word) ?? 0) + (now.get(word) ?? 0) - (old.get(word) ?? 0))
+  }
+  return missingWords(wanted, countsIn(merged)) === 0
+}
+
+function missingWords(wanted: ReadonlyMap<string, number>, found: ReadonlyMap<string, number>): number {
+  return [...wanted].reduce((sum, [word, count]) => sum + Math.max(0, count - (found.get(word) ?? 0)), 0)
+}
+
+function countsIn(blocks: Blocks): Map<string, number> {
+  return countsOf(blocks.map(wordsOfNode).join('\n'))
 }
 
 /** In one place the user's version of a block comes first, but what was put in between two blocks comes last. */
