@@ -187,6 +187,12 @@ test("a backslash in a picture's address or title only escapes the sign behind i
   expect(picture?.attrs).toEqual({ src: 'x)y*z', alt: 'a', title: 't"i' })
 })
 
+test.each(['\\，', '\\\\😀', '$1\\*', 'a b\\'])('an address with %j is read as it was written', (signs) => {
+  const address = `https://h.test/${signs}x`
+  const written = docToMarkdown(doc(paragraph({ type: 'image', attrs: { src: address } })))
+  expect(markdownToDoc(written).content?.[0]?.content?.[0]?.attrs?.src).toBe(address)
+})
+
 test('text that overflows the parser is kept as it is', () => {
   const body = `${'> '.repeat(20_000)}deep`
   expect(docToMarkdown(markdownToDoc(body))).toBe(body)

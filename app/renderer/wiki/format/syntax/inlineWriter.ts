@@ -32,7 +32,7 @@ export function writeInline(nodes: readonly JSONContent[] = [], helpers: Markdow
 
 /** Writes what stands in the parentheses of a link or picture. */
 export function writeDestination(address: string, title: string | null | undefined): string {
-  const escaped = address.replace(/\\(?=[!-/:-@[-`{-~]|$)/g, '\\\\').replaceAll('\n', '%0A')
+  const escaped = address.replace(/\\(?=[\p{P}\p{S}]|$)/gu, '\\\\').replaceAll('\n', '%0A')
   const isPlain = !/[\s<>]/.test(escaped) && isBalanced(escaped, /\([^()]*\)/g, /[()]/) && (escaped !== '' || !title)
   const destination = isPlain ? escaped : `<${escaped.replace(/[<>]/g, '\\$&')}>`
   return title ? `${destination} "${title.replace(/["\\]/g, '\\$&')}"` : destination
