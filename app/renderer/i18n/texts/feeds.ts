@@ -72,6 +72,7 @@ export default {
     badCertificate: { zh: '网站的证书无效', en: 'The site has no valid certificate' },
     unencrypted: { zh: '网站不支持加密连接', en: 'The site offers no encrypted connection' },
     dropped: { zh: '连接中断', en: 'Connection lost' },
+    redirects: { zh: '网站一直在跳转', en: 'The site keeps redirecting' },
     noFeed: { zh: '这个地址给出的不是订阅源', en: 'This address leads to no feed' },
   },
   addSource: {

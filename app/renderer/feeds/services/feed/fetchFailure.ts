@@ -6,12 +6,13 @@ import { i18n } from '../../../i18n/index.ts'
 /** The first that matches counts. */
 const REASONS = {
   timeout: /timed? ?-?out/i,
-  unknownSite: /ENOTFOUND|EAI_AGAIN/,
+  unknownSite: /ENOTFOUND|EAI_AGAIN|Invalid URL/,
   refused: /ECONNREFUSED/,
   offline: /ENETUNREACH|EHOSTUNREACH|ENETDOWN/,
   badCertificate: /certificate|altnames/i,
   unencrypted: /\bSSL\b|\bTLS\b|EPROTO/i,
   dropped: /ECONNRESET|EPIPE|socket hang up|other side closed/i,
+  redirects: /redirect count/i,
   noFeed: /feed format/i,
 } as const
 
