@@ -22,3 +22,10 @@ test('a formula whose macros bring too much text shows its source; the others ar
   expect(article.querySelectorAll('.katex')).toHaveLength(1)
   expect(article.querySelector('.katex-error')?.textContent).toBe(source)
 })
+
+test('a paragraph of thousands of formulas, which the browser would lay out for minutes, shows their source', async () => {
+  const article = document.createElement('div')
+  article.innerHTML = `<p>${'$x$ '.repeat(2000)}</p><p>$y$</p>`
+  await renderArticleMath(article)
+  expect([...article.children].map((paragraph) => paragraph.querySelectorAll('.katex').length)).toEqual([0, 1])
+})
