@@ -17,6 +17,10 @@ let wiki: WikiWindow
 beforeAll(async () => {
   const { files, rows } = changedPages({
     '输出/Composed.md': [text('湖水在夏天变绿。', '旧的一段。'), text('湖水在夏天慢慢变绿。', '旧的一段话。')],
+    '输出/Moved.md': [
+      text('Start.', 'The lake is cold.', 'Mine.', 'Kept.', 'End.'),
+      text('Start.', 'The lake is very cold.', 'Mine.', 'Kept.', 'The End.'),
+    ],
     '输出/Narrow.md': [text('One.', 'Two.', 'Three.'), text('One ^abc123', 'Three.', 'Four.')],
     'concepts/Long.md': [text(...LONG, 'Old.'), text(...LONG, 'New.')],
     'concepts/Cited.md': [text(...WRAPPING), text(...WRAPPING.with(300, '- First\n- Cited ^abc123'))],
@@ -126,6 +130,22 @@ test('Chinese can be composed inside a changed block, also when that is the last
   await composeIn('话', '的')
   await expectFile(rel, '湖水在夏天慢得慢变绿。', '旧的一段话的。')
   await expect.poll(() => editor().locator('.review-ins').count(), PATIENCE).toBe(0)
+})
+
+test('a change that is reverted right after its paragraph was moved leaves the old words on offer', async () => {
+  const { keyboard } = wiki.app.page
+  const rel = '输出/Moved.md'
+  await wiki.open('Moved')
+  await expectCards('Added: very', 'Added: The')
+  await editor().getByText('Mine.').click()
+  for (const key of ['End', 'Shift+Home', 'Control+x', 'Backspace', 'Home', 'Control+v', 'Enter'])
+    await keyboard.press(key)
+  await press('Revert', 'very')
+  await expectCards('Removed “The lake is cold.”', 'Added: The')
+  await button('Reject all').click()
+  await expect
+    .poll(() => wiki.read(rel).split(/\n+/).slice(3, -1).sort(), PATIENCE)
+    .toEqual(['End.', 'Kept.', 'Mine.', 'Start.', 'The lake is cold.'])
 })
 
 test('a page that is not being edited is reviewed block by block', async () => {

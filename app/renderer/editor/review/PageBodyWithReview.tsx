@@ -6,8 +6,10 @@ import { toast } from 'sonner'
 import { useTranslation } from '../../i18n/index.ts'
 import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
 import { parseNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
+import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
 import { type BlockKind, splitBlocks } from '../../wiki/review/pageBlocks.ts'
+import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiEditorProps } from '../editorProps.ts'
 import { WikiEditor } from '../WikiEditor.tsx'
 import { documentOfSide } from './changeGist.ts'
@@ -66,6 +68,7 @@ function useLiveReviewOf(props: PageBodyWithReviewProps): LiveReview | null {
     ...config,
     busy,
     onAccept: (blocks, done) => onAcceptSnapshot?.(done ? content : blocksToPageText(blocks, content, rel)),
+    save: () => saveOpenPages(useWikiStore.getState().root ?? '', [rel]),
     onAcceptAll,
     onCollapse,
   }

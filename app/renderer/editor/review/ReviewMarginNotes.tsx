@@ -39,10 +39,16 @@ interface ReviewMarginNotesProps {
 export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNotesProps) {
   const { base, snapshot, busy } = live
   const latest = useLatest(live)
-  const actions = useMemo(
-    () => liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) }),
-    [editor, latest],
-  )
+  const actions = useMemo((): LiveReviewActions => {
+    const now = liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) })
+    async function revert(changeId: string): Promise<void> {
+      // Saved together, a paragraph that the user has moved and one that was reverted there would look like a deletion,
+      // and the user's version of it would be gone.
+      await latest.current.save()
+      now.revert(changeId)
+    }
+    return { ...now, revert }
+  }, [editor, latest])
   useLayoutEffect(
     () => withSteadyLine(editor.view, () => setLiveReviewConfig(editor, { base, snapshot })),
     [editor, base, snapshot],

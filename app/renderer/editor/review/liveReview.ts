@@ -21,6 +21,8 @@ export interface LiveReview extends LiveReviewConfig {
   busy: boolean
   /** Stores `blocks` as the new snapshot; `done` when nothing is left to review. */
   onAccept(blocks: Blocks, done: boolean): void
+  /** Saves what the user has typed. */
+  save(): Promise<unknown>
   onAcceptAll?: (() => void) | undefined
   /** Hides the notes. */
   onCollapse?: (() => void) | undefined
