@@ -15,6 +15,8 @@ export interface ReadBlock {
   start: number
 }
 
+const FORMULAS_MAX = 1000
+
 const SourceBlock = Extension.create({
   name: 'sourceBlock',
   parseMarkdown: ({ start, tokens = [] }, helpers) => ({
@@ -70,7 +72,13 @@ function parseOrNull(text: string): EditorNode[] | null {
   }
 }
 
+/** Returns whether a paragraph in the block has so many formulas that the window would be laying them out for minutes. */
+function isCrowded({ content = [] }: EditorNode): boolean {
+  return content.filter(({ type }) => type === 'mathInline').length > FORMULAS_MAX || content.some(isCrowded)
+}
+
 function validNode(parsed: EditorNode): EditorNode | null {
+  if (isCrowded(parsed)) return null
   const placed = placeBlockIds(parsed)
   try {
     const node = wikiEditorSchema().nodeFromJSON(isNbspParagraph(placed) ? { ...placed, content: [] } : placed)

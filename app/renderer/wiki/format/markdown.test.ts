@@ -193,7 +193,11 @@ test.each(['\\，', '\\\\😀', '$1\\*', 'a b\\'])('an address with %j is read a
   expect(markdownToDoc(written).content?.[0]?.content?.[0]?.attrs?.src).toBe(address)
 })
 
-test('text that overflows the parser is kept as it is', () => {
-  const body = `${'> '.repeat(20_000)}deep`
-  expect(docToMarkdown(markdownToDoc(body))).toBe(body)
+test.each([
+  ['is nested in thousands of quotes', `${'> '.repeat(20_000)}deep`, 'blockquote'],
+  ['has thousands of formulas in one paragraph', `${'$x$ '.repeat(5000)}end`, 'wikiRawBlock'],
+])('text that %s is kept as it is', (_name, body, type) => {
+  const read = markdownToDoc(body)
+  expect(read.content?.map((block) => block.type)).toEqual([type])
+  expect(docToMarkdown(read)).toBe(body)
 })
