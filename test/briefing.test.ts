@@ -121,9 +121,9 @@ describe('while the application runs', () => {
     const rewritten = (body: string) => briefing(date, body, { hour: 11, editedByUser: true })
     await expectFile(date, rewritten('Other opening.\n\nMore.\n\n## Water\n\nFresh news. My words'))
 
-    // The user has written in the new version too, so that stays beside the old one.
+    // The user's words stay, whichever version they were typed in.
     await button('Reject all').click()
-    await expectFile(date, rewritten('Opening.\n\n## Water\n\nOld news. My\n\nFresh news. My words'))
+    await expectFile(date, rewritten('Opening.\n\n## Water\n\nOld news. My words'))
   })
 
   test('a line that was just begun is still there after a rewrite', async () => {

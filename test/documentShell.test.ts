@@ -45,7 +45,8 @@ async function drag(title: string, to: Locator | { x: number; y: number }): Prom
 }
 
 async function typeAfter(words: string, typed: string): Promise<void> {
-  await shownText(words).click()
+  // What an earlier test typed there is offered for review, since the file was written anew.
+  await shownPanel().locator('.page-text > p').getByText(words).click()
   await page.keyboard.press('End')
   await page.keyboard.type(typed)
 }

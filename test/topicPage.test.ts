@@ -97,7 +97,8 @@ async function leaveTopic(): Promise<void> {
 }
 
 async function typeInMud(words: string): Promise<void> {
-  await page.locator('[contenteditable=true]').getByText('Mud remembers.').click()
+  // What an earlier test typed there is offered for review, since the file was written anew.
+  await page.locator('[contenteditable=true] > p').getByText('Mud remembers.').click()
   await page.keyboard.press('End')
   await page.keyboard.type(words)
 }

@@ -166,7 +166,7 @@ describe('keeping and undoing in the editor', () => {
       [MINE, 'End'],
       ['Ice', 'End'],
       [typeAt(4, ' age'), rejectAll],
-      ['Ice age', MINE, 'End'],
+      [MINE, 'Ice age', 'End'],
     ],
     [
       'a table was changed, and the line above it is deleted',

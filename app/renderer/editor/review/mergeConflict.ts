@@ -207,7 +207,9 @@ function mergePair(versions: Versions<EditorNode>, kind: MergeKind, mergeContent
   const block = withBothEdits(versions)
   if (block) return [block]
   const ourIds = new Set(citableBlocksIn(ours).flatMap(({ attrs }) => attrs?.blockId ?? []))
-  return [...(kind === 'rewrite' ? ownParts(ours, base) : [ours]), withoutBlockIds(theirs, ourIds)]
+  const others = withoutBlockIds(theirs, ourIds)
+  // A review shows what was removed before what took its place, and brings it back there.
+  return kind === 'review' ? [others, ours] : [...ownParts(ours, base), others]
 }
 
 /** Of a list or a quote that the other side made something else of, only what the user wrote in it is left. */
