@@ -331,6 +331,7 @@ test('a title that is still being typed is kept when its tab is closed by key', 
 test('the tab of a deleted source keeps its title, and a link to the source says that it is gone', async () => {
   wiki.write('输出/Cold.md', pageOfTopic('Lakes', 'It began with [[book:ice|the ice]].'))
   await openTopicWith('Cold', 'On Ice')
+  await page.waitForFunction(() => localStorage['pageTabs:questions/Lakes.md']?.includes('book:ice'))
   await page.getByRole('button', { name: 'Sources', exact: true }).click()
   const row = page.getByRole('row', { name: 'On Ice' })
   await row.hover()

@@ -58,10 +58,10 @@ test('a start stores the items of due feeds although others are silent, broken o
       ),
     )
   await expect.poll(outcomes, { timeout: 30_000 }).toEqual([
-    { id: 'broken', error: 'Invalid feed format', content: null },
+    { id: 'broken', error: 'This address leads to no feed', content: null },
     { id: 'hostile', error: null, content: '<p>Harmless</p>' },
     { id: 'long', error: null, content: '<p>Last</p>' },
-    { id: 'noise', error: 'Unrecognized feed format', content: null },
+    { id: 'noise', error: 'This address leads to no feed', content: null },
     { id: 'route', error: null, content: '<p>Thin</p>' },
   ])
 })
