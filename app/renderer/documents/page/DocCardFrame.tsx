@@ -29,7 +29,7 @@ export interface DocCardFrameProps {
   /** Makes the card an article of this name. */
   label?: string | undefined
   scrollRef?: Ref<HTMLElement | null> | undefined
-  /** A press or the focus anywhere inside. */
+  /** Called for a press or the focus anywhere inside the card. */
   onFocusIn?: (() => void) | undefined
   outline?: OutlineColumn | null | undefined
   /** Makes room for the notes of a review. */

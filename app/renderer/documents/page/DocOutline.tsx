@@ -10,7 +10,7 @@ import { type DocHeading, scrollToHeading, useActiveHeading, useDocHeadings } fr
 export const NarrowDocCardContext = createContext(false)
 
 interface OutlineSource {
-  /** Holds the headings. */
+  /** The element that holds the headings. */
   body: HTMLElement | null
   scrollRef: RefObject<HTMLElement | null>
 }

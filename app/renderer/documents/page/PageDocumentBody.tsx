@@ -15,7 +15,7 @@ import type { PageDocument } from './usePageDocument.ts'
 export interface ReviewNotes {
   open: boolean
   setOpen(open: boolean): void
-  /** There are notes on the screen, which want a wider column. */
+  /** True while notes are on the screen, which need a wider column. */
   areShown: boolean
 }
 
@@ -31,7 +31,7 @@ export interface PageDocumentBodyProps extends PageEditorProps {
   names: TitleIndex
   onOpenPage: NonNullable<PageEditorProps['onOpenPage']>
   notes: ReviewNotes
-  /** Both are for the block that holds the text. */
+  /** `bodyRef` and `className` belong to the block that holds the text. */
   bodyRef?: ((body: HTMLElement | null) => void) | undefined
   className?: string | false | undefined
 }

@@ -44,7 +44,7 @@ async function open(text: string) {
   draw()
   const editorNow = () => (element.querySelector('.ProseMirror') as (HTMLElement & { editor: Editor }) | null)?.editor
   const editor = await vi.waitUntil(editorNow, { timeout: 10_000 })
-  /** As a tool does it: it reads the page, and starts over when the file has changed by the time of its write. */
+  /** Changes the page as a tool does: reads it, and starts over when the file has changed by the time of the write. */
   async function changeByTool(change: (text: string) => string): Promise<void> {
     for (;;) {
       const { rel } = shown
@@ -95,7 +95,8 @@ test.each(seedsWith())(
           if (kind === 0) blocks.push(word)
           else if (kind === 1) blocks.splice(at, 0, word)
           else {
-            // Only one without counted words: if the user is just changing it, both its versions stay, with these in each.
+            // The tool changes a block without counted words: if the user changes it too, both versions of it stay, and
+            // any counted words would be there twice.
             const own = blocks.findLastIndex((block) => !/user|tool/.test(block))
             if (own < 0) blocks.push(word)
             else blocks[own] += ` ${word}`

@@ -14,7 +14,7 @@ export interface PageEditorProps extends Omit<WikiEditorProps, Bound> {
 /** Mount it only once the page is loaded. */
 export function PageEditor({ page, ...props }: PageEditorProps) {
   const { setSuggesting } = page
-  // A menu that goes with its editor must not leave the autosave paused.
+  // A suggestion menu that disappears with its editor must not leave the autosave paused.
   useEffect(() => () => setSuggesting(false), [setSuggesting])
   return (
     <WikiEditor

@@ -19,7 +19,7 @@ export function PageTitleField({ title, onCommit, className, ...props }: PageTit
   const [typed, setTyped] = useState<string | null>(null)
   const isLeaving = useRef(false)
 
-  /** The blur that this causes must not commit a second time. */
+  /** Leaves the field. The blur that this causes must not commit the title a second time. */
   function leave(field: HTMLInputElement): void {
     isLeaving.current = true
     field.blur()

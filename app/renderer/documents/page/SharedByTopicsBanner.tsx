@@ -73,7 +73,7 @@ export function useSharedPage({ page, index, saveFailed, onOpenTopic, onOpenSour
   const users = useMemo(() => topicsUsingPage(index, rel).flatMap((user) => index.byRel.get(user) ?? []), [index, rel])
   const bookIds = useMemo(() => relatedBookIdsOfPage(index, rel), [index, rel])
   const bannerRef = useRef<HTMLFieldSetElement>(null)
-  // Editing ends with another page, and stays on while the text cannot be saved.
+  // Editing ends when the view shows another page, and stays on while the text cannot be saved.
   const [editedRel, setEditedRel] = useState<string | null>(null)
   if (editedRel !== null && editedRel !== rel) setEditedRel(null)
   const editing = editedRel === rel

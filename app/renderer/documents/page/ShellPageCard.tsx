@@ -21,20 +21,20 @@ export interface ShellPageCardProps extends PagePeekPaneProps {
   index: WikiIndex
   /** The tab is the one that its pane shows. */
   active: boolean
-  /** The source of an excerpt. */
+  /** Opens the source of an excerpt. */
   onOpenSource?: ((bookId: string) => void) | undefined
-  /** A source in which a concept or entity occurs. */
+  /** Opens a source in which a concept or entity occurs. */
   onOpenMaterial(bookId: string): void
   onOpenTopic(rel: string): void
   /** The topic that citations from this page belong to. */
   topicRel?: string | undefined
-  /** Two requests of the tab; `onStartedEditing` says that they were carried out. */
+  /** `startEditing` and `focusTitle` are requests of the tab; `onStartedEditing` says that they were carried out. */
   startEditing?: boolean | undefined
   focusTitle?: boolean | undefined
   onStartedEditing?: (() => void) | undefined
   /** Returns the new path, or null after telling the user why there is none. */
   onRenameOutput?: ((rel: string, title: string, flush: () => Promise<boolean>) => Promise<string | null>) | undefined
-  /** Only a summary shows it. */
+  /** Only a summary shows its outline. */
   outline?: OutlineSwitch | undefined
 }
 
@@ -81,7 +81,7 @@ export function ShellPageCard(props: ShellPageCardProps) {
     }
     props.onStartedEditing?.()
   })
-  // Not before the page is loaded: until then the title would take no keys.
+  // The tab's requests wait until the page is loaded: before that, the title would take no keys.
   const hasRequest = Boolean((startEditing || focusTitle) && entry && !page.loading)
   useEffect(() => {
     if (hasRequest) carryOutRequests()

@@ -12,7 +12,7 @@ export function UnsavedTextBanner({ page }: { page: PageDocument }) {
   return page.saveFailure !== null && <SaveFailureBanner page={page} reason={page.saveFailure} />
 }
 
-/** Nothing is saved until it is answered. */
+/** Nothing is saved until the user has answered this banner. */
 function ExternalWriteBanner({ page }: { page: PageDocument }) {
   const { t } = useTranslation('page')
   const isDeleted = page.externalChange === 'deleted'
@@ -65,7 +65,7 @@ function Banner({ label, ...notice }: { label: string } & ComponentProps<typeof 
   )
 }
 
-/** The user goes on typing where they were. */
+/** A press on a button leaves the caret in the text, so that the user can type on. */
 function keepCaret(event: { preventDefault(): void }): void {
   event.preventDefault()
 }

@@ -5,7 +5,7 @@ import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import type { OpenPage } from './openPage.ts'
 
 const DELAY_MS = 100
-/** Reading a long page takes as long as a key may, so that waits until the user pauses. */
+/** Reading a long page would delay the next key, so the index waits until the user pauses. */
 const LONG_PAGE = { length: 20_000, delayMs: 1000 }
 
 export interface IndexDraft {

@@ -26,7 +26,7 @@ import { recordUserSave, type UserEdit } from './reviewSnapshots.ts'
 /** What happened to the file under unsaved text. Nothing is written until the user has decided. */
 export type ExternalChange = 'changed' | 'deleted'
 
-/** For a kind of page that is saved otherwise than the wiki's own. */
+/** How a kind of page is saved that differs from the wiki's own. */
 export interface SavingRules {
   /** The header of the page once the user has changed its body. */
   editedHead?(head: string): string
@@ -62,7 +62,7 @@ export interface OpenPage {
   open(): () => Promise<boolean>
   /** A module's state is a background change: it does not put off a waiting save, and gives way to other writers. */
   edit(change: DraftChange, fromEditor?: EditorChange): void
-  /** For the editor that was made from the draft. Returns the way to take it out again. */
+  /** Connects the editor that was made from the draft, so that it shows what others write. Returns the way to stop. */
   showIn(editor: ShownText): () => void
   isUnsaved(): boolean
   /** Unsaved text of this page is waiting in the database. */
@@ -71,7 +71,7 @@ export interface OpenPage {
   flush(): Promise<boolean>
   /** Reads the file again. Never fails. */
   reread(): Promise<void>
-  /** For a caller that has just written this text itself. */
+  /** Tells the page that its file now holds `text`, which the caller has just written. */
   adoptFileText(text: string): void
   loadExternalVersion(): Promise<void>
   keepLocalVersion(): Promise<void>
@@ -85,7 +85,7 @@ interface Standing {
   readonly isEdited: boolean
   /** The draft after the user's last edit, until that is written. A background change is no such edit. */
   readonly unwrittenEdit: PageDraft | null
-  /** Since the last save: the text that the latest merge gave, and what the user had edited before each merge. */
+  /** The merges since the last save: the text that the latest one gave, and what the user had edited before each. */
   readonly merges: { readonly text: string; readonly edits: readonly UserEdit[] } | null
 }
 
@@ -155,8 +155,8 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
   }
 
   /**
-   * False when it must wait, since a word is being composed in a block that would change: the file is then read again
-   * once that has ended.
+   * Takes over the file's `text`, with `draft` as what is being edited. Returns false when that must wait, since a word
+   * is being composed in a block that would change: the file is read again once the word has ended.
    */
   function takeIn(text: string, draft = draftOfText(page.rel, text)): boolean {
     const { rel, draft: shown } = getState()
@@ -396,7 +396,7 @@ function wasNoteConverted(rel: string, { topic }: PageDraft, text: string): bool
   try {
     return topic !== null && !topic.noResearchNote && draftOfText(rel, text).topic?.noResearchNote === true
   } catch {
-    // Then it is a change like any other.
+    // A text that cannot be read as a topic is a change like any other.
     return false
   }
 }

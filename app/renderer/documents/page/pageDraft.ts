@@ -15,7 +15,7 @@ export interface PageTextParts {
 }
 
 export interface PageDraft extends PageTextParts {
-  /** Only for a topic, whose `body` is empty. Its head is `head`. */
+  /** Null for any page but a topic. A topic has an empty `body`, and the same `head` as here. */
   topic: NativeTopicDoc | null
   /** The page as it would be saved. */
   fullText: string
@@ -51,7 +51,7 @@ export function changeDraft(draft: PageDraft, change: DraftChange): PageDraft {
   return { ...draft, head, topic, fullText: serializeNativeTopicDoc(topic) }
 }
 
-/** Whether an editor that shows one of them also shows the other. */
+/** Whether an editor would show the same for both drafts. */
 export function haveSameBody(a: PageDraft, b: PageDraft): boolean {
   return a.body.trimEnd() === b.body.trimEnd() && JSON.stringify(a.topic?.doc) === JSON.stringify(b.topic?.doc)
 }

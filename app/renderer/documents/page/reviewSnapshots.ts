@@ -57,7 +57,7 @@ export function loadSnapshot(root: string, rel: string): Promise<string | null> 
   return inPageQueue(root, rel, () => readSnapshot(root, rel))
 }
 
-/** Returns what was stored: where a save came first, the snapshot has followed it. */
+/** Returns what was stored: if a save of the page came first, the snapshot has taken that in. */
 export function storeSnapshot(root: string, rel: string, text: string, snapshot: string): Promise<ReviewedText> {
   let latest = { text, snapshot }
   const stopFollowing = onUserSave(root, rel, (saved) => {

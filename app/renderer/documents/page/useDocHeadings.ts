@@ -77,7 +77,7 @@ function activeHeading(headings: readonly DocHeading[], scroller: HTMLElement, o
   const { scrollTop, scrollHeight, clientHeight } = scroller
   // A page in a hidden tab has no measures.
   if (clientHeight === 0) return 0
-  // One pixel of grace in both: scroll positions are rounded, the places of elements are not.
+  // Both comparisons allow for one pixel: scroll positions are rounded, the places of elements are not.
   const isAtEnd = scrollTop > 0 && scrollTop + clientHeight >= scrollHeight - 1
   const line = scroller.getBoundingClientRect().top + offset + 1
   const reached = headings.findLastIndex(({ element }) => isAtEnd || element.getBoundingClientRect().top <= line)

@@ -425,7 +425,7 @@ test('a topic stays on the screen while it is renamed, also when its file is rea
   expect([view.page.error, view.page.loading]).toEqual([null, false])
 })
 
-test('a research note that was converted away is not written back', async () => {
+test('a research note that has become a summary meanwhile is not written back', async () => {
   wiki = await resetWiki({ [TOPIC_FILE]: topicText() })
   const view = await open(TOPIC)
   const reset = topicText({ doc: { type: 'doc', content: [{ type: 'paragraph' }] }, noResearchNote: true })

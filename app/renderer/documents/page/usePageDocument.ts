@@ -24,7 +24,7 @@ import { type PageReview, usePageReview } from './usePageReview.ts'
 
 const FOCUS_READ_PAUSE_MS = 2000
 
-/** These stay the same functions for as long as the view shows the same page. */
+/** The actions stay the same functions for as long as the view shows the same page. */
 export interface PageActions {
   setDraft(body: string, change?: EditorChange): void
   setDocument(doc: EditorNode, change?: EditorChange): void
@@ -33,7 +33,7 @@ export interface PageActions {
   setSuggesting(isSuggesting: boolean): void
   /** Saves and commits now. Returns whether the file holds the text. */
   flush(): Promise<boolean>
-  /** For a view that has heard that the file was written. Never fails. */
+  /** Reads the file again, for a view that has heard that it was written. Never fails. */
   reread(): Promise<void>
   loadExternalVersion(): Promise<void>
   keepLocalVersion(): Promise<void>
@@ -41,7 +41,7 @@ export interface PageActions {
   copyText(): void
 }
 
-/** A key in the editor draws no view again. `draft`, `document` and `fullText` are current whenever they are read. */
+/** Typing draws no view again. `draft`, `document` and `fullText` are current whenever they are read. */
 export interface PageDocument extends PageActions {
   /** See `OpenPage`. */
   key: number
@@ -129,7 +129,7 @@ function useOpenPage(root: string, rel: string, saving: SavingRules | undefined)
 
 const relOf = ({ store }: OpenPage) => store.getState().rel
 
-/** Passes over the editor's keys: before each drawing React walks the whole focused text to note the caret. */
+/** Does not render again for changes that came from the editor: React would walk its whole text to note the caret. */
 function usePageState({ store }: OpenPage): OpenPageState {
   const subscribe = useCallback(
     (draw: () => void) => store.subscribe((now, before) => now.editorChanges === before.editorChanges && draw()),
@@ -180,7 +180,7 @@ function followIndex(page: OpenPage): () => void {
   })
 }
 
-/** Offers the text for copying as well, since a page that was deleted cannot be opened again. */
+/** Tells the user that unsaved text was kept, and offers to copy it: a page that was deleted cannot be opened again. */
 function tellOfKeptText(page: OpenPage): void {
   if (!page.isTextKept()) return
   const title = shortened(titleOfRel(relOf(page)), NOTICE_TITLE_LENGTH.long)

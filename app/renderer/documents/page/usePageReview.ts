@@ -37,7 +37,7 @@ export interface PageReview {
   revert(changeId: string): Promise<void>
   acceptAll(): Promise<void>
   revertAll(): Promise<void>
-  /** For the live review, which works the new snapshot out in the editor. */
+  /** Stores the new snapshot that the live review has worked out in the editor. */
   acceptSnapshot(snapshot: string): Promise<void>
 }
 
@@ -102,7 +102,7 @@ export function usePageReview(
     )
   }
 
-  /** The view shows it at once, so that the next click already builds on it. */
+  /** The view shows the new snapshot at once, so that the next click already builds on it. */
   async function storeShown(newSnapshot: string): Promise<void> {
     if (!root || content === null) return
     remember({ text: content, snapshot: newSnapshot })
@@ -130,11 +130,11 @@ export function usePageReview(
  */
 function useKnownSnapshot(root: string | null, pageKey: number, rel: string, content: string | null) {
   const key = root && `${root}\0${pageKey}`
-  // The newest first. A save is heard of a moment before the view takes its text, so the one before it stays.
+  // The newest text comes first. The one before it stays, since the view takes a saved text a moment after the save.
   const [recent, setRecent] = useState<Array<ReviewedText & { key: string }>>([])
   const shownKey = useRef<string | null>(null)
 
-  /** False when the view has gone on to another page. */
+  /** Returns false when the view has gone on to another page. */
   function remember(page: ReviewedText): boolean {
     if (!key || shownKey.current !== key) return false
     setRecent((pages) => [{ ...page, key }, ...pages.filter(({ text }) => text !== page.text).slice(0, 1)])
@@ -153,7 +153,7 @@ function useKnownSnapshot(root: string | null, pageKey: number, rel: string, con
   }, [key])
   useEffect(() => (root ? onUserSave(root, rel, (saved) => rememberLatest(saved)) : undefined), [root, rel])
 
-  // Whoever else changed the page, a rename for example, may have carried the snapshot along.
+  // The snapshot is read again after a change from elsewhere: a rename, for example, may have rewritten it too.
   useEffect(() => {
     if (!root || content === null || !needsReading()) return
     let isCurrent = true

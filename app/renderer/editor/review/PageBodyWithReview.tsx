@@ -24,11 +24,11 @@ type PageLinks = Pick<WikiEditorProps, 'rel' | 'names' | 'fromType' | 'onOpenPag
 export interface PageBodyWithReviewProps extends PageLinks, Pick<WikiEditorProps, 'locate' | 'onLocated'> {
   /** The whole text of the page, as it is stored. */
   content: string
-  /** Its markdown without the frontmatter. */
+  /** The page's markdown without the frontmatter. */
   body: string
   /** A `WikiEditor`, or a component that passes `liveReview` on to one. Without it the page is read-only. */
   editor?: ReactElement<Pick<WikiEditorProps, 'liveReview'>> | null | undefined
-  /** None while the notes are hidden. */
+  /** The changes to review; none while the notes are hidden. */
   changes: readonly ReviewChange[]
   busy: boolean
   onAccept(changeId: string): void
@@ -43,7 +43,7 @@ export interface PageBodyWithReviewProps extends PageLinks, Pick<WikiEditorProps
   blockEditor?: boolean
 }
 
-/** A module, or a picture: which addresses may load is told for the editor's way of reading them. */
+/** Modules and pictures need the editor: which addresses may load is decided for its way of reading them. */
 const NEEDS_EDITOR_RE = /^\s*(?:`{3,}|~{3,})quillmere-module\b|!\[/
 
 export function PageBodyWithReview(props: PageBodyWithReviewProps) {
@@ -77,7 +77,7 @@ function useLiveReviewOf(props: PageBodyWithReviewProps): LiveReview | null {
 function ReadOnlyPage(props: PageBodyWithReviewProps) {
   const { content, body, rel } = props
   const document = useMemo(() => parseNativeTopicDoc(content)?.doc, [content])
-  // An editor reads its text once.
+  // An editor reads its text only once, so another text needs another editor.
   return <WikiEditor key={`${rel}\0${content}`} readOnly body={body} document={document} {...linksOf(props)} />
 }
 

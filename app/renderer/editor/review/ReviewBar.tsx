@@ -1,4 +1,4 @@
-// What applies to a whole review: accept all, reject all, and hiding or showing its notes.
+// The buttons for a whole review: accept all, reject all, and hide or show its notes.
 
 import { ChevronDown } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
@@ -13,7 +13,7 @@ interface ReviewBarProps {
   onAcceptAll?: Handler
   onRevertAll?: Handler
   onCollapse?: Handler
-  /** A strip above the text; otherwise it heads the column of notes. */
+  /** Draws the bar as a strip above the text; otherwise it heads the column of notes. */
   bar?: boolean
 }
 
@@ -44,7 +44,7 @@ export function ReviewBar({ busy, onAcceptAll, onRevertAll, onCollapse, bar = fa
 }
 
 interface CollapsedReviewBarProps {
-  /** The notes are shown, and this bar is not. */
+  /** True while the notes are shown; this bar is hidden then. */
   open: boolean
   onToggle(): void
   busy: boolean

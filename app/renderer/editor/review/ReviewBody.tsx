@@ -43,7 +43,7 @@ interface ReviewBodyProps extends Locating {
   onRevertAll?: (() => void) | undefined
   onCollapse?: (() => void) | undefined
   onCopy?: ClipboardEventHandler
-  /** The cited row is brought near. What is drawn in it carries out the rest of `locate`, and calls `onLocated`. */
+  /** The view scrolls near the cited row. What is drawn in it does the rest of `locate`, and calls `onLocated`. */
   renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, isCited: boolean): ReactNode
   showNoteLabel: string
 }
@@ -101,7 +101,7 @@ export function ReviewBody(props: ReviewBodyProps) {
         // Rows near the cited one are drawn at once: if they got their heights later, they would push it out of view.
         const isNearCited = cited >= 0 && Math.abs(index - cited) <= STRETCH_ROWS
         if (!drawn.has(stretch) && !isNearCited) {
-          // It holds its markdown, never laid out, so that a copy of the whole page includes it.
+          // A row not drawn yet holds its markdown, never laid out, so that a copy of the whole page includes it.
           return (
             <div key={key} {...row} className="mt-3 h-14 whitespace-pre opacity-0 [content-visibility:auto]">
               {kind !== 'node' && text}
@@ -146,7 +146,7 @@ function useDrawnStretches(body: HTMLElement | null, rows: readonly Row[]): Read
 
 /** The index of the row whose block was asked for last, or -1. The view jumps to it at each request. */
 function useCitedRow(body: HTMLElement | null, rows: readonly Row[], { locate, onLocated }: Locating): number {
-  // Outlasts the request, or the row would be drawn anew in the middle of its flash.
+  // The id outlasts the request, or the row would be drawn anew in the middle of its flash.
   const [blockId, setBlockId] = useState(locate?.blockId)
   if (locate && locate.blockId !== blockId) setBlockId(locate.blockId)
   const index = useMemo(() => (blockId ? rows.findIndex((row) => holdsBlock(row, blockId)) : -1), [rows, blockId])

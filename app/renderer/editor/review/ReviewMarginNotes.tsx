@@ -42,8 +42,8 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
   const actions = useMemo((): LiveReviewActions => {
     const now = liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) })
     async function revert(changeId: string): Promise<void> {
-      // Saved together, a paragraph that the user has moved and one that was reverted there would look like a deletion,
-      // and the user's version of it would be gone.
+      // The user's edits are saved first. Saved together, a paragraph that the user has moved and one that was reverted
+      // there would look like a deletion, and the user's version of it would be gone.
       await latest.current.save()
       now.revert(changeId)
     }
@@ -99,7 +99,7 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
   )
 }
 
-/** Stands above the text where there is no room for the column of notes, and otherwise (`bar` false) heads that. */
+/** The bar stands above the text where the column of notes has no room. With `bar` false it heads that column. */
 export function LiveReviewBar({ editor, live, bar = true }: { editor: Editor; live: LiveReview; bar?: boolean }) {
   const hasChanges = useLiveReview(editor, ({ changes }) => changes.length > 0)
   const latest = useLatest(live)
@@ -120,7 +120,7 @@ export function LiveReviewBar({ editor, live, bar = true }: { editor: Editor; li
   return hasChanges ? shown : null
 }
 
-/** The page view passes new handlers at every key. */
+/** Returns a ref to the latest `live`, since the page view passes new handlers at every key. */
 function useLatest(live: LiveReview): RefObject<LiveReview> {
   const latest = useRef(live)
   useLayoutEffect(() => {

@@ -8,8 +8,8 @@ const comparedBlocks = new WeakMap<EditorNode, PageBlock>()
 const statelessNodes = new WeakMap<EditorNode, EditorNode>()
 
 /**
- * The text by which the user's edits are recognised. A module sets its state by itself, and must not pass its own
- * review that way.
+ * Returns the text by which the user's edits are recognised. It leaves out the state of modules: a module sets that by
+ * itself, and would otherwise accept the assistant's change of the module.
  */
 export function textOf(block: EditorNode): string {
   const stateless = statelessNodes.get(block) ?? withoutModuleState(block)
@@ -24,7 +24,7 @@ function withoutModuleState(node: EditorNode): EditorNode {
   return content?.some((child, index) => child !== node.content?.[index]) ? { ...node, content } : node
 }
 
-/** A block that a key left alone is the same object as before, so only the edited one is written out again. */
+/** Typing leaves every other block the same object as before, so only the edited one is written out again. */
 export function comparedBlock(node: EditorNode): PageBlock {
   let block = comparedBlocks.get(node)
   if (!block) {

@@ -1,5 +1,5 @@
-// Lets an edit follow its paragraph to where the other side has put that: into another list, into a table, or elsewhere
-// in the page.
+// Lets an edit follow its paragraph when the other side has moved that paragraph: into another list, into a table, or
+// elsewhere in the page.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { blockPartners, haveCommonWords, wordsOfNode } from '../../wiki/review/blockPartners.ts'
@@ -11,8 +11,8 @@ import { mergeWords } from './mergeWords.ts'
 type Blocks = readonly EditorNode[]
 
 /**
- * Where one side changed a paragraph and the other did not, or changed other words of it, the edits go into all three
- * versions. What is left to merge are the places of the blocks, and paragraphs in which both changed the same words.
+ * Puts the edits of a paragraph into all three versions, unless both sides changed the same words of it. What is left
+ * to merge are the places of the blocks, and the paragraphs in which both did.
  */
 export function carryLeafEdits(versions: Versions<Blocks>): Versions<Blocks> {
   const leaves = { base: leavesOf(versions.base), ours: leavesOf(versions.ours), theirs: leavesOf(versions.theirs) }
@@ -61,7 +61,7 @@ function cellLeavesOf(blocks: Blocks): EditorNode[] {
   })
 }
 
-/** The blocks with these leaves in place of their own. A block that keeps all of its own is the same object. */
+/** Returns the blocks with these leaves in place of their own. A block whose leaves all stay is the same object. */
 function withLeaves(blocks: Blocks, leaves: Blocks): Blocks {
   let next = 0
   function rebuilt(node: EditorNode): EditorNode {

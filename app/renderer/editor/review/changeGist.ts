@@ -62,7 +62,7 @@ export function reviewPlainText(node: EditorNode): string {
   return plainText(node).replace(/\n+$/, '')
 }
 
-/** What stands for a link, a picture, a formula or a module among words. */
+/** Returns the words that stand for a link, a picture, a formula or a module. */
 export function atomLabel(attrs: EditorNode['attrs']): string {
   const label = attrs?.alias ?? attrs?.label ?? attrs?.target ?? attrs?.title ?? attrs?.raw ?? attrs?.alt
   if (typeof label !== 'string') return ''

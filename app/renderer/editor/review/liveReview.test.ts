@@ -48,7 +48,7 @@ function marksIn(editor: Editor): string[] {
 }
 
 describe('the marks', () => {
-  test('show changed words, added blocks and removed ones, and the active change stands out', () => {
+  test('changed words, added blocks and removed ones are marked, and the active change stands out', () => {
     const { editor, changes, actions } = reviewOf(
       'The cat sat on [[Mat]] today\n\nkept\n\n## Gone\n\nalso kept',
       'The dog sat on today\n\nkept\n\nalso kept\n\n- one\n- two',
@@ -72,7 +72,7 @@ describe('the marks', () => {
     expect([marksIn(editor), editor.can().undo()]).toEqual([[], false])
   })
 
-  test('stay in place while the blocks around them are typed in, split and replaced', () => {
+  test('marks stay in place while the blocks around them are typed in, split and replaced', () => {
     const { editor } = reviewOf('first\n\nGone\n\nsecond\n\nThe cat sat', 'first\n\nsecond\n\nThe dog sat')
     editor.commands.insertContentAt(1, 'the ')
     editor.chain().setTextSelection(4).splitBlock().run()
@@ -87,13 +87,13 @@ describe('the marks', () => {
     ])
   })
 
-  test('of a removed block run no script', () => {
+  test('a removed block runs no script', () => {
     const { editor } = reviewOf('a\n\n<img src=x onerror=alert(1)>\n\nx [b](javascript:alert(1))', 'a')
     expect(editor.view.dom.querySelectorAll('.review-del-block')).toHaveLength(2)
     expect(editor.view.dom.querySelector('[onerror], [href^=javascript]')).toBeNull()
   })
 
-  test('of a removed block load no picture whose address only the browser takes for one on the web', async () => {
+  test('a removed block loads no picture whose address only the browser takes for one on the web', async () => {
     const { editor } = reviewOf('a\n\n![](<\u0001https://h.test/x>) ![](<h\ttps://h.test/x>) ![](data:,x)', 'a')
     const loading = () => [...editor.view.dom.querySelectorAll('img[src]')].map((image) => image.getAttribute('src'))
     await expect.poll(loading).toEqual(['data:,x'])
@@ -106,7 +106,7 @@ describe('the marks', () => {
       { mode: 'rewrite', old: { type: 'unknown', content: [{ type: 'text', text: 'from  before' }] } },
       ['review-del: from before', 'review-ins: one two three'],
     ],
-  ])('of a read-only block: %#', (mark, expected) => {
+  ])('a read-only block shows its deleted and inserted words: case %#', (mark, expected) => {
     const extensions = [...WIKI_EDITOR_EXTENSIONS, reviewMarks.configure({ mark })]
     const editor = new Editor({ content: markdownToDoc('one two three'), extensions })
     onTestFinished(() => editor.destroy())
@@ -218,7 +218,7 @@ describe('keeping and undoing in the editor', () => {
     expect(mergeRewrittenText(page('A', 'B'), page('A typed', 'B'), page('A', 'b'), REL)).toBe(page('A typed', 'b'))
   })
 
-  test.each(seedsWith(1))('every other change stays pending through keys and saves, seed %i', (seed) => {
+  test.each(seedsWith(1))('changes that the user leaves alone stay pending, seed %i', (seed) => {
     const random = seededRandom(seed)
     let count = 0
     const fresh = () =>
@@ -274,11 +274,11 @@ describe('keeping and undoing in the editor', () => {
 })
 
 describe('the notes', () => {
-  test('stand beside the text from 684 px on', () => {
+  test('notes stand beside the text from a width of 684 px on', () => {
     expect([0, 683, 684].map(hasRoomForNotes)).toEqual([true, false, true])
   })
 
-  test('never overlap as cards, and stay level with their blocks as dots', () => {
+  test('notes never overlap as cards, and stay level with their blocks as dots', () => {
     const notes = [0, 30.4, null, 400].map((blockTop) => ({ blockTop, height: 50 }))
     expect([noteTops(notes, 68, true), noteTops(notes, 0, false)]).toEqual([
       [68, 126, 184, 400],

@@ -101,7 +101,7 @@ function nextState(tr: Transaction, previous: LiveReviewState): LiveReviewState 
   return { config, active, changes, merged, current, deco: isUpToDate ? mapped : decorate(tr.doc, changes, active) }
 }
 
-/** True after most keys, and the words of each change need not be compared again then. */
+/** Most keys leave the changes the same. Then the words of each change need not be compared again. */
 function areSameChanges(a: readonly LiveReviewChange[], b: readonly LiveReviewChange[]): boolean {
   const isSame = ({ id, curIndex, newNode }: LiveReviewChange, index: number) =>
     id === b[index]?.id && curIndex === b[index].curIndex && newNode === b[index].newNode

@@ -31,7 +31,7 @@ test.each([
   ['several undos among moved blocks', 'CBA', 'AB', 'AB', 'AB'],
   ['an undo among blocks that are alike', '--', 'A-', 'A-', 'A-'],
   ['the neighbours of a removed block deleted', 'ZAE', 'Z', 'ZABE', 'ZB'],
-])('merging: %s', (_name, base, ours, theirs, expected) => {
+])("the snapshot takes in the user's edits: %s", (_name, base, ours, theirs, expected) => {
   const blocks = (letters: string) => [...letters].map(block)
   expect(mergeReviewBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
 })
@@ -111,7 +111,7 @@ test.each(seedsWith(1))(
           current = undone(current, settled)
         } else {
           const index = action === 'type' ? random.below(current.length) : -1
-          // A block that was put back is saved before the hand is at the keys again.
+          // A block that was put back has been saved by the time the user types in it.
           if (!base.includes(current[index] as EditorNode)) save()
           settled = changes.find(({ newNode, curIndex }) => newNode && curIndex === index)
           current = current.map((node, at) => (at === index ? fresh('typed')() : node))

@@ -40,7 +40,7 @@ export function liveReviewChanges(snapshot: Blocks, current: Blocks): LiveReview
 }
 
 /**
- * The snapshot with one change of `current` taken in. It stays a snapshot of the stored page `base`: edits that are
+ * Returns the snapshot with one change taken in. It stays a snapshot of the stored page `base`: edits that are
  * not saved yet reach it with their save, which would otherwise take them for blocks that the assistant removed.
  */
 export function applyLiveChange(snapshot: Blocks, base: Blocks, current: Blocks, kept: LiveReviewChange): EditorNode[] {

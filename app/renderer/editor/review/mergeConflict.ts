@@ -28,7 +28,7 @@ interface SideBlock {
   /** The index of the base block that it was made from. */
   from?: number
   isChanged: boolean
-  /** Where it stands among the base blocks. What was put in between two of them has a place with a half. */
+  /** The block's place among the base blocks. A block that was put in between two of them has a half, such as 1.5. */
   place: number
 }
 
@@ -114,7 +114,7 @@ function inverse(partners: Partners, count: number): Partners {
 }
 
 function pairsOf(base: Blocks, ours: Side, theirs: Side): Array<readonly [number, number]> {
-  /** Those that have no unchanged version on the other side. */
+  /** Returns the places of the side's blocks that have no unchanged version on the other side. */
   const ownPlaces = (side: Side, other: Side) =>
     [...side.blocks.keys()].filter((place) => {
       const { block, from, isChanged } = side.blocks[place] as SideBlock
@@ -182,7 +182,7 @@ function countsIn(blocks: Blocks): Map<string, number> {
   return countsOf(blocks.map(wordsOfNode).join('\n'))
 }
 
-/** In one place the user's version of a block comes first, but what was put in between two blocks comes last. */
+/** Sorts by place. In the same place the user's block comes first, unless the user put it in between two blocks. */
 function inOrder(ours: readonly SideBlock[], theirs: readonly SideBlock[]): EditorNode[] {
   const merged: EditorNode[] = []
   let next = 0
@@ -212,7 +212,7 @@ function mergePair(versions: Versions<EditorNode>, kind: MergeKind, mergeContent
   return kind === 'review' ? [others, ours] : [...ownParts(ours, base), others]
 }
 
-/** Of a list or a quote that the other side made something else of, only what the user wrote in it is left. */
+/** Returns only what the user wrote in a list or a quote, since the other side has made something else of the rest. */
 function ownParts(block: EditorNode, old: EditorNode): EditorNode[] {
   if (!isContainer(block) || !canMergeContainers({ base: old, ours: block, theirs: block }) || block.type === 'table') {
     return [block]

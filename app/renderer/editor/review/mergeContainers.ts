@@ -33,8 +33,8 @@ function isListItem({ type }: Pick<EditorNode, 'type'>): boolean {
 }
 
 /**
- * Returns nothing when nothing is left in it, and two items where both versions of an item's words have to stay. The
- * first is the user's, which then keeps the lists below it.
+ * Returns no node when nothing is left in the container, and two items where both versions of an item's words have to
+ * stay. The first is the user's, which then keeps the lists below it.
  */
 export function mergeContainer(versions: Versions<EditorNode>, mergeContent: MergeContent): EditorNode[] {
   const { base, ours, theirs } = versions

@@ -1,4 +1,4 @@
-// Between the text of a page and the blocks that its editor shows, and how a snapshot follows the user's saves.
+// Turns the text of a page into the blocks that its editor shows, and back, and merges versions of a page.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
@@ -23,7 +23,7 @@ interface KnownText {
   write?: LoadedBody['write']
 }
 
-/** A longer page that was written anew could take the memory of the window. It is merged by its blocks, which are fewer. */
+/** Comparing the lines of a longer page could fill the window's memory. It is merged by its blocks, which are fewer. */
 const LINE_DIFF_MAX_CELLS = 20_000_000
 /** Reading a long page takes a noticeable time, and every keep and save under review needs the texts of the last. */
 const REMEMBERED_TEXTS = 4
@@ -69,8 +69,8 @@ export function rebaseReviewSnapshot(snapshot: string, base: string, saved: stri
 }
 
 /**
- * The page `rewritten`, header and all, with the edits by which the user made `typed` out of `base`. Null when the
- * editor cannot read one of the texts.
+ * Returns the page `rewritten`, header and all, with the edits by which the user made `typed` out of `base`; null when
+ * the editor cannot read one of the texts.
  */
 export function mergeRewrittenText(base: string, typed: string, rewritten: string, rel: string): string | null {
   const texts = { base, ours: typed, theirs: rewritten }
@@ -113,7 +113,10 @@ function readsAsMerged(merged: string, { base, ours, theirs }: Versions<string>,
   return [...counts.values()].every((difference) => difference === 0)
 }
 
-/** Tells each block at any depth by what it stands in; one that holds others, only by its type. */
+/**
+ * Returns a key for each block at any depth: the types of the blocks around it, and its content. Of a block that holds
+ * others, only the type counts.
+ */
 function blockKeys(blocks: Blocks, parents = ''): string[] {
   return blocks.flatMap((block) =>
     isContainer(block)

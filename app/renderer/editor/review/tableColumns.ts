@@ -7,12 +7,12 @@ import { textOf } from './blockTexts.ts'
 
 type Rows = readonly EditorNode[]
 
-/** Where a column stands in each version; undefined where that lacks it. */
+/** The column's index in each version; undefined if the version lacks it. */
 type Column = Partial<Versions<number>>
 
 /**
- * Columns that one side added are empty in the others. One that a side removed goes, unless the other side wrote in
- * it: then it is back on both.
+ * A column that one side added is empty in the other versions. A column that one side removed goes, unless the other
+ * side wrote in it: then both sides have it again.
  */
 export function withSameColumns(tables: Versions<Rows>): Versions<Rows> {
   const columns = mergedColumns(tables)
@@ -37,7 +37,7 @@ export function hasJoinedCells({ type, content = [] }: EditorNode): boolean {
 }
 
 function mergedColumns(tables: Versions<Rows>): Column[] {
-  // Without the alignment, which is the column's.
+  // A cell's text leaves out the alignment, which belongs to the column.
   const cellText = ({ content = [] }: EditorNode) => content.map(textOf).join('\n')
   const columnsOf = (rows: Rows): EditorNode[] =>
     (rows[0]?.content ?? []).map((_header, index) => ({
@@ -47,7 +47,7 @@ function mergedColumns(tables: Versions<Rows>): Column[] {
   const filledTexts = ({ content = [] }: EditorNode) => content.filter((cell) => wordsOfNode(cell)).map(cellText)
 
   const baseColumns = columnsOf(tables.base)
-  /** For each column of the base. Another one in its place is a new column, unless a word of the old one is left. */
+  /** Looks up each column of the base in `rows`. A column in its place that has none of its words is a new one. */
   function columnsIn(rows: Rows): Array<{ place: number | undefined; isWritten: boolean }> {
     const columns = columnsOf(rows)
     const places = blockPartners(baseColumns, columns, {

@@ -25,7 +25,7 @@ test.each([
   ['', 'new', '[+new]'],
   ['old', '', '[-old]'],
   ['', '', ''],
-])('"%s" to "%s"', (before, after, expected) => {
+])('changed words are found between "%s" and "%s"', (before, after, expected) => {
   expect(marked(before, after)).toBe(expected)
 })
 
@@ -42,6 +42,6 @@ test.each([
   ['a removed heading', 'a\n\n## Old', 'a', { removed: 'Old' }],
   ['a new formula', 'a', 'a\n\n$$\nx^2\n$$', { added: '$$ x^2 $$' }],
   ['a changed formula', 'So $x$ holds here', 'So $y$ holds here', { removed: 'x', added: 'y' }],
-])('the card tells %s', (_name, before, after, gist) => {
+])('the card says in a few words what changed: %s', (_name, before, after, gist) => {
   expect(reviewChangesBetween(before, after).map(gistOfChange)).toEqual([gist])
 })

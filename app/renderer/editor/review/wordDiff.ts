@@ -2,7 +2,7 @@
 
 import { type DiffRun, diffRuns } from '../../wiki/review/sequenceDiff.ts'
 
-/** From the first token up to, not including, the second. */
+/** The tokens from the index `from` up to, but not including, `to`. */
 type Range = readonly [from: number, to: number]
 
 /** `a` is a range of the old tokens, `b` of the new ones. */
@@ -10,7 +10,7 @@ export type TokenSegment =
   { kind: 'equal'; a: Range; b: Range } | { kind: 'delete'; a: Range } | { kind: 'insert'; b: Range }
 
 export const TOKEN_DIFF_MAX_CELLS = 4_000_000
-/** Of a text that shares less with its old version, single changes would be harder to read than both versions. */
+/** A text that shares less with its old version is shown as replaced: single changes would be harder to read. */
 const MIN_EQUAL_SHARE = 0.4
 const SHORT_EQUALITY_LENGTH = 2
 

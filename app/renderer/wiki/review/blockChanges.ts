@@ -9,7 +9,7 @@ import { type DiffRun, diffRuns } from './sequenceDiff.ts'
 export type ChangeKind = 'rewritten' | 'removed' | 'added'
 
 export interface ReviewChange {
-  /** Stays the same for the same difference at the same place in the list of changes. */
+  /** The same difference at the same place in the list of changes always has the same id. */
   id: string
   kind: ChangeKind
   oldText?: string
@@ -39,7 +39,7 @@ export function diffBlocks(oldBlocks: readonly PageBlock[], newBlocks: readonly 
   return runsBetween(oldBlocks, newBlocks).flatMap((run) => stepsOf(run, oldBlocks, newBlocks))
 }
 
-/** Each change shows its old block before the new one. */
+/** Returns the changes in the order of the page. Where blocks gave way to others, the removed ones come first. */
 export function groupChanges(snapshot: readonly PageBlock[], current: readonly PageBlock[]): ReviewChange[] {
   const changes: ReviewChange[] = []
   function add(kind: ChangeKind, snapshotIndex: number, anchorIndex: number): void {
@@ -103,7 +103,7 @@ export function canonicalNodeJson(node: EditorNode): string {
   )
 }
 
-/** Only blocks at the top level and in lists can be cited. */
+/** Only blocks at the top level and in lists can be cited: anywhere else, a block id counts as a difference. */
 function comparedNode({ attrs, content, ...node }: EditorNode, isCitable: boolean): EditorNode {
   const ignored = isCitable && canHaveBlockId(node.type) ? 'blockId' : SOURCE_ATTRIBUTES[node.type]
   const keptAttrs = Object.entries(attrs ?? {}).filter(([key]) => key !== ignored)

@@ -11,11 +11,11 @@ export type Partners = Array<number | undefined>
 export interface BlockReader<Block> {
   /** The text by which two blocks are equal. */
   textOf(block: Block): string
-  /** Its words, for telling how much two blocks have in common. */
+  /** The block's words, which tell how much it has in common with another block. */
   wordsOf(block: Block): string
-  /** Whether one could be a version of the other at all. By default, anything but an empty line. */
+  /** Whether `now` could be a version of `old` at all. By default, neither may be an empty line. */
   canBecome?(old: Block, now: Block): boolean
-  /** An equal block is also found where it would break the order. */
+  /** Equal blocks are partners even if one of them has moved past other blocks. */
   findsMoved?: boolean
 }
 
@@ -38,14 +38,14 @@ interface Pair extends Likeness {
 
 /** Two blocks are alike that share at least this much of the shorter one. */
 const LEAST_SHARED = 0.3
-/** In a longer run of changed blocks, only those near the same place are compared. */
+/** About the most pairs compared in a run of changed blocks. In a longer run, only blocks near the same place are. */
 const MOST_COMPARED = 10_000
 
 const knownWords = new WeakMap<object, Words>()
 
 /**
- * Equal blocks are partners first, in the order of the page; between them the most alike. What resembles nothing has no
- * partner, except where one block gave way to one other.
+ * Pairs equal blocks first, in the order of the page, and then the most alike of those between them. A block that
+ * resembles no other has no partner, except where a single block gave way to a single other.
  */
 export function blockPartners<Block extends object>(
   old: readonly Block[],

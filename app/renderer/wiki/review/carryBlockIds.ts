@@ -29,7 +29,7 @@ export function nodeWithCarriedIds(oldNode: EditorNode, present: EditorNode, isK
   return restored
 }
 
-/** For two runs of markdown lines. */
+/** Does for two runs of markdown lines what `nodeWithCarriedIds` does for two nodes. */
 export function textWithCarriedIds(oldText: string, present: string, isKnown: IsKnownId): string {
   const [lines, presentLines] = [oldText.split(/\r?\n/), present.split(/\r?\n/)]
   const [holders, presentHolders] = [citableLinesIn(lines), citableLinesIn(presentLines)]

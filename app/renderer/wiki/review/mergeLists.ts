@@ -20,8 +20,8 @@ export interface ListMerge<Item> {
   /** Changes of neighbouring items count as changes of the same range. */
   joinsNeighbours?: boolean
   /**
-   * For a review, in which `base` was made from `theirs`. Of several equal items, the same ones are then taken for changed
-   * as by its cards, on both sides.
+   * True for a review, in which `base` was made from `theirs`. Of several equal items, the merge then takes the same
+   * ones for changed as the review's cards do.
    */
   isReview?: boolean
 }
@@ -69,8 +69,8 @@ export function mergeLists<Item>(
 }
 
 /**
- * Of two equal items next to each other, nobody can tell which one was removed. So where changes touch, they are looked
- * for from the other end too, which may find them apart.
+ * Returns the changes of both sides. Those that touch are looked for from the other end too, which may find them apart:
+ * of two equal items next to each other, nobody can tell which one was removed.
  */
 function changesApart(
   texts: Versions<readonly string[]>,

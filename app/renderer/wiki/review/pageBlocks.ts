@@ -11,7 +11,7 @@ export interface PageBlock {
   kind: BlockKind
   /** The block's lines without the last line break; of a node, its JSON. */
   text: string
-  /** The line break that ends the block before, and the blank lines after it. */
+  /** What separates the block from the previous one: a line break, and any blank lines. */
   before: string
 }
 

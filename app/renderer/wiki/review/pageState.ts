@@ -7,6 +7,7 @@
 
 import type { BatchStatement, Row } from '@quillmere/core/db/connection.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { ownedByTopic } from '@quillmere/core/wiki/pageTypes.ts'
 import { executeAll, select } from '../../db/query.ts'
 import { pageWriteKey } from '../changePage.ts'
 import type { WikiPageType } from '../wikiIndex.ts'
@@ -19,7 +20,7 @@ export interface ReviewState {
   editedByUser: boolean
 }
 
-/** A flag that is set is never cleared. */
+/** Who has ever edited the page: a flag that is set is never cleared. */
 export interface PageAttribution {
   user: boolean
   ai: boolean
@@ -34,7 +35,7 @@ export interface WikiStatePorts {
 }
 
 export interface UserRewriteOptions {
-  /** The same rewrite, for the snapshot. Leave it out for what a review ignores anyway: a block id, the header. */
+  /** Rewrites the snapshot in the same way. Leave it out for what a review ignores anyway: a block id, the header. */
   transform?: ((text: string) => string | Promise<string>) | undefined
   /** The page's former path, when it moved with the rewrite. */
   movedFrom?: string | undefined
@@ -62,7 +63,7 @@ export const inPageStateQueue = serialQueue()
 const lastRecorded = new Map<string, number>()
 
 export function isReviewablePageType(type: WikiPageType | null | undefined): boolean {
-  return type === 'question' || type === 'concept' || type === 'entity' || type === 'output'
+  return !!type && (type === 'question' || ownedByTopic({ type }))
 }
 
 /**
@@ -106,7 +107,7 @@ export function markUserRewrite(
   })
 }
 
-/** For a migration: the rewrite shows neither as anybody's edit nor as a pending change. */
+/** Records a migration's rewrite, which then shows neither as anybody's edit nor as a pending change. */
 export function rewritePageState(
   root: string,
   rel: string,
@@ -124,7 +125,7 @@ export function rewritePageState(
   })
 }
 
-/** For a migration that moves a page, whose text was `from` and is now `to`. */
+/** Moves the state along with a page that a migration moves. The page's text was `from` and is now `to`. */
 export function movePageState(
   root: string,
   oldRel: string,

@@ -6,7 +6,7 @@ import type { ReviewChange } from './blockChanges.ts'
 import { isReviewablePageType, type PageReviewMark, type ReviewState } from './pageState.ts'
 import { reviewChangesBetween } from './reviewModel.ts'
 
-/** A new status, topic or list of sources is nothing to review. */
+/** Leaves out changes of the header: a new status, topic or list of sources is nothing to review. */
 export function pendingChanges(state: ReviewState | null | undefined, content: string): ReviewChange[] {
   if (!state?.editedByUser || state.reviewSnapshot === null || state.reviewSnapshot === content) return []
   return reviewChangesBetween(state.reviewSnapshot, content).filter(({ isFrontmatter }) => !isFrontmatter)

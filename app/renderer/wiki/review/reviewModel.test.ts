@@ -24,7 +24,7 @@ describe('the blocks of a page', () => {
     ['a shorter fence closes nothing', '````\n```\n\nb\n\n\n', ['code']],
     ['colons alone open nothing', 'a\n::::\nb', ['paragraph']],
     ['nothing but blanks', ' \n\n', []],
-  ])('%s', (_name, text, kinds) => {
+  ])('a page is cut into blocks that join back to its text: %s', (_name, text, kinds) => {
     const split = splitBlocks(text)
     expect(split.blocks.map(({ kind }) => kind)).toEqual(kinds)
     expect(split.blocks.filter(({ text }) => /\s$/.test(text))).toEqual([])
@@ -41,7 +41,7 @@ describe('changes', () => {
     ['ABC', 'AC', ['removed B> 1,1']],
     ['ABC', 'ABYC', ['added >Y 2,2']],
     ['AB', 'XYZ', ['removed A> 0,0', 'removed B> 1,0', 'added >X 2,0', 'added >Y 2,1', 'added >Z 2,2']],
-  ])('%s to %s', (snapshot, current, expected) => {
+  ])('each changed block is one change: %s to %s', (snapshot, current, expected) => {
     expect(reviewChangesBetween(page(snapshot), page(current)).map(told)).toEqual(expected)
   })
 
@@ -61,7 +61,7 @@ describe('changes', () => {
     ])
   })
 
-  test('an id is made of kind, hash and place, and a change of the header takes a place too', () => {
+  test("a change's id is made of kind, hash and place, and a change of the header takes a place too", () => {
     const changes = reviewChangesBetween(`${HEADER}\na\n\nz`, `${HEADER.replace('未解答', '已回答')}\nb\n\nz`)
     expect(changes).toMatchObject([{ isFrontmatter: true }, { id: 'rewritten-4pbs2a-1', isFrontmatter: false }])
   })
@@ -72,10 +72,10 @@ describe('changes', () => {
   })
 
   test.each([
-    ['an id on a paragraph', 'a\nb', 'a\nb ^abc123', 0],
-    ['an id in a nested list', '- a\n  - b', '- a\n  - b ^abc123', 0],
-    ['other line breaks', 'a\nb\n\nc\n', 'a\r\nb\r\n\r\nc\r\n', 0],
-    ['an id in a quote, where it is text', '> a', '> a ^abc123', 1],
+    ['an id on a paragraph is no change', 'a\nb', 'a\nb ^abc123', 0],
+    ['an id in a nested list is no change', '- a\n  - b', '- a\n  - b ^abc123', 0],
+    ['other line breaks are no change', 'a\nb\n\nc\n', 'a\r\nb\r\n\r\nc\r\n', 0],
+    ['an id in a quote is text, and so a change', '> a', '> a ^abc123', 1],
   ])('%s', (_name, snapshot, current, count) => {
     expect(reviewChangesBetween(snapshot, current)).toHaveLength(count)
   })
@@ -94,7 +94,7 @@ describe('changes', () => {
 })
 
 describe('keeping and undoing', () => {
-  test('a change that no longer exists changes nothing', () => {
+  test('keeping or undoing a change that no longer exists does nothing', () => {
     expect([acceptReviewChange('a', 'b', 'gone'), revertReviewChange('b', 'a', 'gone')]).toEqual(['a', 'b'])
   })
 

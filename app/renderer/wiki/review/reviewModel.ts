@@ -107,7 +107,7 @@ interface BlockEdit {
   block: PageBlock | undefined
 }
 
-/** The edits are in the order of the page, and their indices those before any of them. */
+/** `edits` must be in the order of the page. Their indices are those of `page`, before any edit. */
 function editBlocks(page: PageBlocks, edits: readonly BlockEdit[]): PageBlocks {
   const blocks = [...page.blocks]
   const usesCrLf = page.trailing.includes('\r\n') || blocks.some(({ before }) => before.includes('\r\n'))

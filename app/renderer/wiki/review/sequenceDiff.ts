@@ -1,4 +1,4 @@
-// Where two lists of texts differ, by their longest common subsequence. The review compares blocks and words with it.
+// Finds where two lists of texts differ, by their longest common subsequence. The review compares blocks and words so.
 //
 // The work grows with the square of the number of differences, not with the product of the lengths: the live review
 // compares a whole page at every key.

@@ -22,7 +22,7 @@ export function isWikiAddress(href: string): boolean {
   return OWN_ADDRESS.test(href)
 }
 
-/** Also takes the block ids off the ends of lines. Code stays as it is. */
+/** Turns wiki links into ordinary ones, and takes the block ids off the ends of lines. Code stays as it is. */
 export function wikilinksToLinks(body: string, names: TitleIndex, fromType?: WikiPageType): string {
   const listIds = blockIdTexts(body)
   let blockCitations = 0
@@ -65,7 +65,7 @@ export function classifyWikiHref(href: string, names: TitleIndex, fromType?: Wik
   return page ? { kind: 'page', rel: page.rel } : { kind: 'dangling' }
 }
 
-/** Parentheses too: an unpaired one would end the link. */
+/** Parentheses are encoded too: an unpaired one would end the link. */
 function encoded(value: string): string {
   return encodeURIComponent(value.toWellFormed()).replaceAll('(', '%28').replaceAll(')', '%29')
 }

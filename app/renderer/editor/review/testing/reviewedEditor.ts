@@ -67,7 +67,7 @@ export function reviewedEditor(editor: Editor, rel: string, firstSnapshot: strin
     const [before, after] = [textOf(parent).slice(0, parentOffset), textOf(parent).slice(parentOffset)]
     const line = randomLine(random)
 
-    /** Whoever types what the assistant has removed there puts it back, and has it only once. */
+    /** Typing words that the assistant has removed puts them back, and then they are there only once. */
     function putsBack(words: string): boolean {
       const removed = changes.flatMap(({ oldNode, newNode }) => {
         const [old, now] = [countWordsIn(oldNode ? [oldNode] : []), countWordsIn(newNode ? [newNode] : [])]
@@ -99,7 +99,7 @@ export function reviewedEditor(editor: Editor, rel: string, firstSnapshot: strin
         const word = /^ \w+/.exec(after)?.[0] ?? ''
         need(countWords(word), -1)
         if (word) editor.view.dispatch(tr.delete(place, place + word.length))
-        // Typed again before it is saved, the word would never have been gone.
+        // The deletion is saved at once: a word that is typed again before that would never have been gone.
         save()
       },
       deleteBlock() {
@@ -154,7 +154,7 @@ export function reviewedEditor(editor: Editor, rel: string, firstSnapshot: strin
   }
 }
 
-/** As long as the node's content. */
+/** The text is as long as the node's content, so that an index in it is also an offset in the node. */
 function textOf(textblock: EditorState['doc']): string {
   return textblock.textBetween(0, textblock.content.size, '\n', '\n')
 }

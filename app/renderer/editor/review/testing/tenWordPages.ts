@@ -10,7 +10,7 @@ export interface PageBlock {
   form: '' | '## ' | '- ' | '1. ' | '- [ ] ' | '> ' | ':::note' | '| '
   /** The items of a list, the rows of a table, the paragraphs of a quote. */
   lines: string[]
-  /** A list has one: two lists with nothing between them would be read as one. */
+  /** Every list has a heading: two lists with nothing between them would be read as one. */
   heading?: string
 }
 

@@ -1,7 +1,7 @@
 // Random pages and random changes to them, the same for the same seed.
 
 export interface Random {
-  /** From 0 up to, not including, `limit`. */
+  /** Returns a whole number from 0 up to, but not including, `limit`. */
   below(limit: number): number
   pick<T>(items: readonly T[]): T
 }
