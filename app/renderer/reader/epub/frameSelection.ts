@@ -33,7 +33,6 @@ export function attachFrameSelection(document: Document, listeners: SelectionLis
   document.addEventListener(
     'selectionchange',
     () => {
-      if (arbiter.isPending) return
       if (hasSelection()) arbiter.selectionChange()
       else arbiter.cleared()
     },

@@ -52,7 +52,7 @@ test('a tap that takes a selection away turns no page', () => {
   expect(log).toEqual([])
 })
 
-test('a selection is reported once it is finished, by mouse or by keyboard', async () => {
+test('a selection is reported once when it is finished, by mouse or by keyboard, unless it was taken away', async () => {
   let selected: string | null = 'a word'
   const arbiter = createSelectionArbiter({
     capture: () => selected,
@@ -66,6 +66,15 @@ test('a selection is reported once it is finished, by mouse or by keyboard', asy
   expect([arbiter.isPending, log]).toEqual([true, []])
   await vi.advanceTimersByTimeAsync(1000)
   expect([arbiter.isPending, log]).toEqual([false, ['a word']])
+
+  arbiter.selectionChange()
+  arbiter.mouseUp('a word')
+  await vi.advanceTimersByTimeAsync(210)
+  expect([arbiter.isPending, log.splice(1)]).toEqual([false, ['a word']])
+  arbiter.mouseUp('a word')
+  arbiter.cleared()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(log.splice(1)).toEqual(['cleared'])
 
   for (selected of ['a word m', 'a word more']) arbiter.selectionChange()
   await vi.advanceTimersByTimeAsync(349)

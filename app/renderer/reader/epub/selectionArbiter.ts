@@ -21,9 +21,16 @@ export function createSelectionArbiter<Capture>(handlers: {
   let reportTimer: ReturnType<typeof setTimeout> | undefined
   let settleTimer: ReturnType<typeof setTimeout> | undefined
 
+  function cancel(): void {
+    clearTimeout(settleTimer)
+    clearTimeout(reportTimer)
+    reportTimer = undefined
+  }
+
   function report(capture: Capture | null): void {
     if (!capture) return
-    clearTimeout(reportTimer)
+    // A selection made with the mouse has changed just before the button was released, and would settle once more.
+    cancel()
     reportTimer = setTimeout(() => {
       reportTimer = undefined
       handlers.onFinished(capture)
@@ -43,13 +50,9 @@ export function createSelectionArbiter<Capture>(handlers: {
       }, SETTLE_DELAY_MS)
     },
     cleared() {
-      clearTimeout(settleTimer)
+      cancel()
       handlers.onCleared()
     },
-    dispose() {
-      clearTimeout(settleTimer)
-      clearTimeout(reportTimer)
-      reportTimer = undefined
-    },
+    dispose: cancel,
   }
 }
