@@ -12,7 +12,7 @@ test.each([
   ['Connection error.', 'network'],
   ['Stream ended without finish_reason', 'network'],
   ['status 4010', 'other'],
-])('%j is of kind %s', (message, kind) => {
+])('the error %j is of kind %s', (message, kind) => {
   expect(classifyError(message)).toBe(kind)
 })
 

@@ -171,7 +171,7 @@ test('half an answer stays when Stop cancels the next try, also after the chat h
   ])
 })
 
-test('a message sent again after a refused key is in the chat once; a different message leaves it there', async () => {
+test('a message that is sent again after a refused key is in the chat once; another message leaves the refused one there', async () => {
   const { host, start } = await setUpChat({ app: () => ({ app_running: true, view: 'materials' }) })
   const { path } = await start([REFUSALS.invalidKey])
   for (const text of ['一', '二', '二']) await host.say(text)

@@ -18,7 +18,7 @@ test('the screens list the days of the folder, and read a written briefing as th
   expect(await loadDigestDoc(root, '2026-03-03')).toBeNull()
 })
 
-test('the first line of a key counts in a header changed by hand, and only "true" is true', () => {
+test('if a header changed by hand repeats a key, the first line with a value counts; only "true" is true', () => {
   const head =
     '\uFEFF---\ngenerator : no\ngenerator: "me"\ngenerator: you\nwindow_end: soon\nedited_by_user: TRUE\n---\n'
   expect(parseDigestDoc(`${head}\n\nIce.\n`, DATE)).toEqual({

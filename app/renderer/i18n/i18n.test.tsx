@@ -86,7 +86,7 @@ test.each([
   ['a first start in any other browser is English', {}, 'ja', 'en'],
   ['an interface used before there was a choice stays Chinese', { 'velto.sidebar.open': 'false' }, 'en-GB', 'zh'],
   ['an unknown stored choice does not count', { ui_language: 'fr' }, 'en-GB', 'zh'],
-])('the language of the first frame: %s', async (_name, stored, browser, expected) => {
+])('the first frame has the right language: %s', async (_name, stored, browser, expected) => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(browser)
   const { currentUiLanguage } = await start()
@@ -100,7 +100,7 @@ test.each([
   ['a library from before there was a choice is Chinese', 'en', null, 1, 'zh'],
   ['an empty library keeps the language of the first frame', 'en', null, 0, 'en'],
   ['an unknown saved language is replaced', 'en', 'fr', 0, 'en'],
-])('at start %s', async (_name, first, saved, topics, expected) => {
+])('the database may correct the language of the first frame: %s', async (_name, first, saved, topics, expected) => {
   localStorage.setItem('ui_language', first)
   if (saved) await database.insert('settings', [{ key: 'ui_language', value: saved }])
   if (topics) await database.insert('topics', [{ id: 't', name: 'Light', created_at: 1, updated_at: 1 }])

@@ -189,7 +189,7 @@ describe('edit', () => {
     expect(wiki.read(MEMORY)).toBe(`${HEAD}\n\nAfter.\n`)
   })
 
-  test('a module changes alone, keeps its indentation and its other source, and is compiled', async () => {
+  test('an edit of a module changes nothing else, keeps its indentation and its other source, and compiles it', async () => {
     const listed = (text: string) => `${HEAD}- item\n\n${text.replace(/^(?=.)/gm, '  ')}\n\n* after  \n`
     const wiki = await start({ [MEMORY]: listed(CHART) })
     const receipt = await edit({ module: 'M01', module_format: 'React', code: `\n${REACT}`, width: '50' })
@@ -207,7 +207,7 @@ describe('edit', () => {
 })
 
 describe('delete', () => {
-  test('one page goes, and the receipt names the pages that linked to it', async () => {
+  test('one page is deleted, and the receipt names the pages that linked to it', async () => {
     const wiki = await start()
     expect(await editPage({ action: 'delete', titles: ['memory'] })).toEqual({
       action: 'delete',
@@ -221,7 +221,7 @@ describe('delete', () => {
     expect(wiki.exists(MEMORY)).toBe(false)
   })
 
-  test('each of several names has its own outcome', async () => {
+  test('each of several pages to delete has its own outcome', async () => {
     await start({ 'entities/Owl.md': 'Has [[Dreams]].\n' })
     const titles = ['Memory', 'MEMORY', './digests/2024-05-01.md', 'Sleep', 'Dreams']
     expect(await editPage({ action: 'delete', title: 'Memory', titles })).toEqual({

@@ -260,7 +260,7 @@ describe('follow', () => {
 })
 
 describe('unfollow', () => {
-  test('a named feed of the directory goes at once, and one that the user added waits for a yes', async () => {
+  test('a feed of the directory is unsubscribed at once, and one that the user added only after a yes', async () => {
     const result = await manage('unfollow', { feeds: ['Quanta', 'quanta', 'Oceans', 'Rivers'] })
     expect(outcomes(result)).toEqual(['unfollowed', 'failed', 'needs_confirm'])
     expect(result.note).toContain('"Rivers" is a feed the user imported')

@@ -101,7 +101,7 @@ test.each([
   ['a mark and CRLF', '\uFEFF---\r\na: 1\r\n---\r\nOld.\r\n', 'New.', '\uFEFF---\r\na: 1\r\n---\r\nNew.\r\n'],
   ['a header that ends the file', '---\na: 1\n---', 'New.', '---\na: 1\n---\nNew.'],
   ['a body that looks like a header', 'Old.\n', '---\n\nNew.\n\n---', '\n---\n\nNew.\n\n---\n'],
-])('what stands around the body stays, and the body comes back: %s', async (_name, text, typed, saved) => {
+])('an edit changes only the body, which is read back as it was typed: %s', async (_name, text, typed, saved) => {
   const view = await openText(text)
   expect([await view.flush(), writes()]).toEqual([true, []])
   view.type(typed)
@@ -122,7 +122,7 @@ test('an edit goes to the page in which it was typed, and a new view waits for i
   expect(wiki.read(OTHER)).toBe('Rivers.\n')
 })
 
-test('a page that merges rewrites keeps what is typed through two of them, and only theirs is left to review', async () => {
+test('a page that merges rewrites keeps the words typed during two of them, and only the rewrites are left to review', async () => {
   wiki = await resetWiki({ [REL]: '---\nrun: 1\n---\nA.\n\nB.\n' })
   const view = mount(REL, { alwaysReview: true, saving: { mergesRewrites: true } })
   await waitFor(() => expect(view.page.loading).toBe(false))
@@ -321,7 +321,7 @@ test('whoever closes a page during its rename waits, and its last words are save
   expect([wiki.exists(REL), warning.mock.calls, isDirty()]).toEqual([false, [], false])
 })
 
-test('a view that opens while the program changes the page has the last words of the one before, and saves on', async () => {
+test('a view that opens while the program changes its page shows the words typed in the closed view, and saves new ones', async () => {
   const view = await openText('Old.\n')
   const [begun, end] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
   const changing = withPagesHeld(wiki.root, [REL], () => {

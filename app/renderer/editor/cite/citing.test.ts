@@ -152,7 +152,7 @@ describe('block ids for a page that is only read', () => {
       '# Lake\n\n## Lake\nText',
       '# Lake\n\n## Lake ^NEW\nText',
     ],
-  ])('block ids go to %s, and its quotation leads there', async (_name, words, nth, body, expected) => {
+  ])('the id of a cited block goes to %s, and the citation leads there', async (_name, words, nth, body, expected) => {
     const wiki = await resetWiki({ [LAKE]: body })
     const source = await mountEditor(body, { readOnly: true })
     const summary = await mountEditor('', { rel: SUMMARY, names: buildTitleIndex(testIndex(LAKE)) })
@@ -192,7 +192,7 @@ describe('block ids for a page that is only read', () => {
     )
   })
 
-  test('a block id changes one line end, however the paragraph is spelt', async () => {
+  test('a new block id changes only the end of one line, however the paragraph is spelt', async () => {
     const page = '\uFEFF---\r\na: 1\r\n---\r\n\r\n_One_ [site][a]\r\nlines \t\r\n\r\n[a]: https://a.org\r\n'
     const wiki = await resetWiki({ [LAKE]: page })
     expect(await ensureFileBlockIds(wiki.root, LAKE, [quote('aaaa', 'One site lines')])).toBe(true)
@@ -252,14 +252,14 @@ describe('a citation', () => {
   })
 })
 
-test('a session takes no passage from its own page, and ends when its editor is gone', () => {
+test('a citing session takes no passage from its own page, and ends when its editor is gone', () => {
   const insert = vi.fn(() => false)
   useCiteSessionStore.getState().start({ targetRel: SUMMARY, targetTitle: 'Notes', sourceRel: LAKE, insert })
   const taken = [SUMMARY, LAKE, LAKE].map((from) => insertIntoCiteSession(passage('A'), from))
   expect([taken, insert.mock.calls.length]).toEqual([[true, true, false], 1])
 })
 
-test('a session goes on under the new names of its page and its source', () => {
+test('a citing session goes on under the new names of its page and its source', () => {
   const { start, follow } = useCiteSessionStore.getState()
   const id = start({ targetRel: SUMMARY, targetTitle: 'Notes', sourceRel: LAKE, insert: () => true })
   for (const from of [SUMMARY, LAKE, 'concepts/Other.md']) follow({ from, to: from.replace(/[^/]+$/, 'New.md') })

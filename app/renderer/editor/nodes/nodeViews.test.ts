@@ -125,7 +125,7 @@ test('a cached page is read again after a failure, when it is forgotten, and aft
   await Promise.all([first, second, third])
 })
 
-test('pictures come from the folder or the web, and say so when they cannot', async () => {
+test('pictures are shown from the folder and the web, and one that cannot be shown says so', async () => {
   await resetWiki({ 'assets/a b.svg': '<svg/>' })
   const page = await mountEditor(
     '![](../assets/a%20b.svg) ![](https://example.org/x.png) ![out](../../x.png) ![](none.png)',
@@ -146,7 +146,7 @@ test.each([
   ['Escape changes nothing', '$a$', () => 'b', 'Escape', '$a$'],
   ['an inline formula stays inline', '$\\broken{$', () => ' b ', 'Enter', '$b$'],
   ['an emptied inline formula goes', 'x$a$', () => '', 'Enter', 'x'],
-])('the field of a formula writes what it should: %s', async (_name, body, edit, key, expected) => {
+])('the field of a formula: %s', async (_name, body, edit, key, expected) => {
   const page = await mountEditor(body)
   await click(page, all(page, '[title]')[0], {}, 'dblclick')
   const field = document.activeElement as HTMLTextAreaElement

@@ -127,7 +127,7 @@ export function ReviewBody(props: ReviewBodyProps) {
   )
 }
 
-/** The first stretch of rows, and every one that has been near the screen. */
+/** Returns the first stretch of rows, and every one that has been near the screen. */
 function useDrawnStretches(body: HTMLElement | null, rows: readonly Row[]): ReadonlySet<number> {
   const [drawn, setDrawn] = useState<ReadonlySet<number>>(new Set([0]))
   useEffect(() => {
@@ -144,7 +144,7 @@ function useDrawnStretches(body: HTMLElement | null, rows: readonly Row[]): Read
   return drawn
 }
 
-/** The index of the row whose block was asked for last, or -1. The view jumps to it at each request. */
+/** Returns the index of the row whose block was asked for last, or -1. The view jumps to it at each request. */
 function useCitedRow(body: HTMLElement | null, rows: readonly Row[], { locate, onLocated }: Locating): number {
   // The id outlasts the request, or the row would be drawn anew in the middle of its flash.
   const [blockId, setBlockId] = useState(locate?.blockId)

@@ -49,7 +49,7 @@ export function withBothEdits(versions: Versions<EditorNode>): EditorNode | null
   return content && { ...versions.ours, content }
 }
 
-/** The blocks that hold no others, in the order of the page. */
+/** Returns the blocks that hold no others, in the order of the page. */
 function leavesOf(blocks: Blocks): EditorNode[] {
   return blocks.flatMap((block) => (isContainer(block) ? leavesOf(block.content ?? []) : [block]))
 }

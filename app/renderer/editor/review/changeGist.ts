@@ -18,7 +18,7 @@ export interface ChangeGist {
 const WHOLE_BLOCK_LENGTH = 28
 const REWRITE_SIDE_LENGTH = 24
 
-/** Null when the words are the same, and only their formatting changed. */
+/** Returns null when the words are the same, and only their formatting changed. */
 export function gistOfChange({ kind, oldText = '', newText = '', isNode = false }: ReviewChange): ChangeGist | null {
   const [before, after] = [reviewText(oldText, isNode), reviewText(newText, isNode)]
   if (kind === 'added') return { added: reviewSnippet(after, WHOLE_BLOCK_LENGTH) }
@@ -26,7 +26,7 @@ export function gistOfChange({ kind, oldText = '', newText = '', isNode = false 
   return changeGist(before, after)
 }
 
-/** What was removed and added at the first place where the texts differ. */
+/** Returns what was removed and added at the first place where the texts differ. */
 export function changeGist(oldText: string, newText: string, max = REWRITE_SIDE_LENGTH): ChangeGist | null {
   if (oldText === newText) return null
   const [oldTokens, newTokens] = [wordTokens(oldText), wordTokens(newText)]
@@ -44,7 +44,7 @@ export function reviewSnippet(text: string, max: number): string {
   return shortened(text.replace(/\s+/g, ' ').trim(), max)
 }
 
-/** The plain text of one side of a change. */
+/** Returns the plain text of one side of a change. */
 export function reviewText(text: string, isNode: boolean): string {
   if (text === '') return ''
   try {

@@ -34,7 +34,7 @@ interface SideBlock {
 
 interface Side {
   blocks: readonly SideBlock[]
-  /** For each base block the index of this side's version. */
+  /** The index of this side's version of each base block. */
   versions: Partners
 }
 
@@ -165,7 +165,10 @@ function editedParts(
   return edited
 }
 
-/** Whether `merged` has each word of the snapshot and each that the user has typed since, except what the user deleted. */
+/**
+ * Returns whether `merged` has each word of the snapshot and each that the user has typed since, except what the user
+ * deleted.
+ */
 function holdsAllWords(merged: Blocks, { base, ours, theirs }: Versions<Blocks>): boolean {
   const [old, now, wanted] = [countsIn(base), countsIn(ours), countsIn(theirs)]
   for (const word of new Set([...old.keys(), ...now.keys()])) {
@@ -224,8 +227,8 @@ function ownParts(block: EditorNode, old: EditorNode): EditorNode[] {
 }
 
 /**
- * Whether words would be lost without `block`: it has some that its old version lacks, and the user has not put it back
- * in `ours`.
+ * Returns whether words would be lost without `block`: it has some that its old version lacks, and the user has not put
+ * it back in `ours`.
  */
 function hasOwnWords(block: EditorNode, old: EditorNode, ours: EditorNode | undefined): boolean {
   const [counts, oldCounts] = [countsOf(wordsOfNode(block)), countsOf(wordsOfNode(old))]
@@ -233,7 +236,7 @@ function hasOwnWords(block: EditorNode, old: EditorNode, ours: EditorNode | unde
   return !ours || !isMostOf(wordTokens(wordsOfNode(block)), wordTokens(wordsOfNode(ours)))
 }
 
-/** Whether all of the words stand in the others, in their order, and make at least half of them. */
+/** Returns whether all of the words stand in the others, in their order, and make at least half of them. */
 function isMostOf(words: readonly string[], others: readonly string[]): boolean {
   let next = 0
   for (const word of others) if (word === words[next]) next++

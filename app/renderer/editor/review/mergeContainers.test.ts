@@ -125,7 +125,7 @@ test.each([
   expect(merged).toBe(`${expected}\n`)
 })
 
-/** Random words that have nothing in common, so that no two of them look like two versions of one. */
+/** Returns a function that makes random words with nothing in common, so that no two look like two versions of one. */
 function wordMaker(random: Random): (author: string) => string {
   let count = 0
   return (author) => `${String.fromCodePoint(0x4e00 + random.below(20_000))}${author}${++count}`
@@ -133,7 +133,7 @@ function wordMaker(random: Random): (author: string) => string {
 
 const wordsIn = (text: string): string[] => text.match(/\p{Script=Han}(?:old|mine|tool)\d+/gu) ?? []
 
-/** The item or the cell that holds the word. */
+/** Returns the item or the cell that holds the word. */
 const partWith = (word: string, text: string) =>
   new RegExp(`(?<=[-.|\\]] )[^|\n]*${word}(?!\\d)[^|\n]*`).exec(text)?.[0]
 

@@ -94,7 +94,7 @@ function asOneParagraph(blocks: EditorNode[]): EditorNode[] {
   return [{ ...blocks[0], type: 'paragraph', content: content.slice(1) }]
 }
 
-/** The content of a list, as items of a list of this type: one side may have made a task list of it. */
+/** Returns the content of a list, as items of a list of this type: one side may have made a task list of it. */
 function itemsFor(type: string, { content = [] }: EditorNode): Blocks {
   const itemType = type === 'taskList' ? 'taskItem' : 'listItem'
   return content.map((item) => {

@@ -57,8 +57,8 @@ export function blocksToPageText(blocks: Blocks, frame: string, rel: string): st
 }
 
 /**
- * The snapshot after the user's text `saved` replaced `base`: the user's edits flow into it, and the assistant's
- * changes that the user did not touch stay pending.
+ * Returns the snapshot after the user's text `saved` replaced `base`: the user's edits flow into it, and the
+ * assistant's changes that the user did not touch stay pending.
  */
 export function rebaseReviewSnapshot(snapshot: string, base: string, saved: string, rel: string): string {
   if (snapshot === base) return saved
@@ -85,7 +85,7 @@ export function mergeRewrittenText(base: string, typed: string, rewritten: strin
   }
 }
 
-/** Null where both sides changed the same lines. */
+/** Returns null where both sides changed the same lines. */
 function mergeLines({ base, ours, theirs }: Versions<string>): string | null {
   const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+/g) ?? []
   const [lines, ourLines, theirLines] = [linesOf(base), linesOf(ours), linesOf(theirs)]
@@ -125,7 +125,7 @@ function blockKeys(blocks: Blocks, parents = ''): string[] {
   )
 }
 
-/** The white space at the end of the file, where there is a body to end. */
+/** Returns the white space at the end of the file, if there is a body to end. */
 function tailOf(text: string): string {
   const body = text.slice(pageHead(text).length)
   return body.trim() ? body.slice(body.trimEnd().length) : '\n'

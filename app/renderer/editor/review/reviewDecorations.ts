@@ -166,7 +166,7 @@ function deletedText(tokens: readonly string[]): string {
     .join('')
 }
 
-/** Null for a node that the schema does not know. */
+/** Returns null for a node that the schema does not know. */
 function rebuilt(node: EditorNode, schema: Schema): Node | null {
   try {
     return schema.nodeFromJSON(node)

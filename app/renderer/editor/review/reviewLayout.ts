@@ -8,7 +8,7 @@ export const REVIEW_COLUMN_GAP = 24
 /** The notes may reach this far into the margin of the page. */
 export const REVIEW_WIDTH_SLACK = 32
 export const REVIEW_CARD_GAP = 8
-/** Where the notes have no room, dots stand for them. */
+/** The width of the column for the dots, which stand for the notes where these have no room. */
 export const REVIEW_DOTS_WIDTH = 28
 export const REVIEW_DOTS_GAP = 12
 

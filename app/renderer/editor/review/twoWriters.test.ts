@@ -28,7 +28,7 @@ for (const { name, rel, write } of PAGE_KINDS) {
         )
       const [base, typed, rewritten, wanted] = [pageBy(), pageBy('user'), pageBy('tool'), pageBy('user', 'tool')]
       const merged = mergeRewrittenText(base, typed, rewritten, rel) ?? ''
-      // Of several equal lines, both may have removed the very same one. Then the others stay.
+      // Both writers may have removed the very same one of several equal lines. Then the others stay.
       const linesOf = (text: string) => Map.groupBy(text.split('\n').filter(Boolean), (line) => line)
       const removedIn = (text: string) =>
         linesOf(base)

@@ -52,7 +52,7 @@ test.each<[what: string, reader: Parameters<typeof Reader>[0], outcome: string[]
   ['a page, in a book', { locate: 'page:3', isEpub: true, ready: true }, ['not found', 'done']],
   ['no position at all', { locate: 'chapter 3' }, ['not found', 'done']],
   ['a page, in another pane', { locate: 'page:3', active: false }, []],
-])('a request to show %s is answered in the right way', async (_what, reader, outcome) => {
+])('a request to show %s is carried out, waits or is refused with a notice', async (_what, reader, outcome) => {
   act(() => root.render(<Reader {...reader} />))
   await vi.advanceTimersByTimeAsync(10_000)
   expect(log).toEqual(outcome)

@@ -154,7 +154,7 @@ test.each<[string, EditorNode[], string[], string[]]>([
     [`a[[book:b2]][[Light]]${CITED}`],
   ],
   ['none without blocks', [p('a', link('book:b2'))], [], ['a']],
-])('pasted citations: %s', (_name, nodes, blocks, expected) => {
+])('pasted blocks get their citations: %s', (_name, nodes, blocks, expected) => {
   const before = structuredClone(nodes)
   expect(written(attachBookCitations(nodes, bookRef(...blocks)))).toEqual(expected)
   expect(nodes).toEqual(before)

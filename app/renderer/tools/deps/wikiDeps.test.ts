@@ -118,7 +118,7 @@ test('a new topic takes sources from the others, in its page and in the library,
   expect((await deps.createTopic('TIDES', '未解答', '')).topicId).toBeNull()
 })
 
-test('a rename takes row and pin along, and names the pages whose links could not follow', async () => {
+test('a renamed topic keeps its database row and its pin, and the result names the pages whose links could not follow', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const wiki = await start()
   await database.insert('topics', [{ id: 'row', name: 'Lakes', created_at: 1, updated_at: 1 }])

@@ -55,7 +55,7 @@ describe('reading', () => {
     ['\n---\ntopic: Ice\n---\n', null, '\n---\ntopic: Ice\n---\n'],
     ['\uFEFF---\ntopic: Ice\n', null, '---\ntopic: Ice\n', ['frontmatter 围栏未闭合，整篇按正文处理']],
     ['', null, ''],
-  ])('the header is found between the fences of %j, or none', (text, topic, body, warnings = []) => {
+  ])('only a header between two fences is read: %j', (text, topic, body, warnings = []) => {
     expect(parseMarkdownPage(text)).toEqual({ meta: { ...emptyMeta(), topic }, body, warnings })
     expect(pageHead(text) + body).toBe(text)
   })

@@ -161,7 +161,7 @@ describe('a typed line that opens a block takes nothing of what follows', () => 
   )
 
   test.each([[['```js', 'a', '```']], [['$$', 'x', '$$']], [['<!-- a', 'b -->']], [['```a``` b', '<preface> c']]])(
-    'and %j, which leaves nothing open, stays as typed',
+    '%j leaves nothing open, and stays as typed',
     (lines) => expect(docToMarkdown(doc(...typed(...lines)))).toBe(lines.join('\n\n')),
   )
 })

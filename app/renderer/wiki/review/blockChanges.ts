@@ -89,12 +89,14 @@ function partnersBesideHeader(snapshot: readonly PageBlock[], current: readonly 
   return header === 0 ? inBody : [newHeader === 0 ? undefined : 0, ...inBody]
 }
 
-/** A change's id without its place in the list: this stays the same while other changes come and go. */
+/** Returns a change's id without its place in the list, which stays the same while other changes come and go. */
 export function differenceOf(changeId: string): string {
   return changeId.slice(0, changeId.lastIndexOf('-'))
 }
 
-/** The text by which nodes are compared: block ids, remembered source texts and the order of keys do not count. */
+/**
+ * Returns the text by which nodes are compared: block ids, remembered source texts and the order of keys do not count.
+ */
 export function canonicalNodeJson(node: EditorNode): string {
   return JSON.stringify(comparedNode(node, true), (_key, value: unknown) =>
     value && typeof value === 'object' && !Array.isArray(value)
@@ -130,7 +132,7 @@ function stepsOf(run: DiffRun, oldBlocks: readonly PageBlock[], newBlocks: reado
   ]
 }
 
-/** 32-bit FNV-1a. */
+/** Returns the 32-bit FNV-1a hash of the text. */
 function hashOf(text: string): string {
   let hash = 2166136261
   for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)

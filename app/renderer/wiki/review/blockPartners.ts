@@ -5,15 +5,15 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { diffRuns, equalItems } from './sequenceDiff.ts'
 import { wordTokens } from './wordTokens.ts'
 
-/** For each old block the index of the new one. Undefined for a block that was removed or written anew. */
+/** The index of the new block for each old one. Undefined for a block that was removed or written anew. */
 export type Partners = Array<number | undefined>
 
 export interface BlockReader<Block> {
-  /** The text by which two blocks are equal. */
+  /** Returns the text by which two blocks are equal. */
   textOf(block: Block): string
-  /** The block's words, which tell how much it has in common with another block. */
+  /** Returns the block's words, which tell how much it has in common with another block. */
   wordsOf(block: Block): string
-  /** Whether `now` could be a version of `old` at all. By default, neither may be an empty line. */
+  /** Returns whether `now` could be a version of `old` at all. By default, neither may be an empty line. */
   canBecome?(old: Block, now: Block): boolean
   /** Equal blocks are partners even if one of them has moved past other blocks. */
   findsMoved?: boolean
@@ -143,7 +143,7 @@ function countedWords<Block extends object>(block: Block, wordsOf: (block: Block
   return words
 }
 
-/** The node's text, and what its links, pictures and formulas are made of. */
+/** Returns the node's text, and what its links, pictures and formulas are made of. */
 export function wordsOfNode({ text, attrs, content }: EditorNode): string {
   if (text !== undefined) return text
   if (content) return content.map(wordsOfNode).join(content.some((child) => child.text !== undefined) ? '' : ' ')
@@ -152,7 +152,7 @@ export function wordsOfNode({ text, attrs, content }: EditorNode): string {
     .join(' ')} `
 }
 
-/** How often each word stands in the text. Blanks and signs are no words, and capitals make no difference. */
+/** Returns how often each word stands in the text. Blanks and signs are no words, and capitals make no difference. */
 export function countsOf(text: string): Map<string, number> {
   const counts = new Map<string, number>()
   for (const token of wordTokens(text.toLowerCase())) {

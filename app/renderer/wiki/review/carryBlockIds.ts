@@ -46,13 +46,13 @@ export function textWithCarriedIds(oldText: string, present: string, isKnown: Is
   return restored
 }
 
-/** The paragraphs and headings at this top-level node or in its lists. */
+/** Returns the paragraphs and headings at this top-level node or in its lists. */
 export function citableBlocksIn(node: EditorNode): EditorNode[] {
   if (canHaveBlockId(node.type)) return [node]
   return isListNodeType(node.type) ? (node.content ?? []).flatMap(citableBlocksIn) : []
 }
 
-/** The last lines of the run's headings, paragraphs and list items. */
+/** Returns the last lines of the run's headings, paragraphs and list items. */
 function citableLinesIn(lines: readonly string[]): Array<{ line: string; index: number }> {
   return lines.flatMap((line, index) => {
     const next = lines[index + 1]

@@ -11,7 +11,7 @@ export interface Versions<T> {
 }
 
 export interface ListMerge<Item> {
-  /** The text by which items are compared. */
+  /** Returns the text by which items are compared. */
   textOf(item: Item): string
   /** Returns the version to keep of an item that neither side changed. */
   unchanged(versions: Versions<Item>): Item

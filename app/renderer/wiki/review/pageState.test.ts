@@ -20,7 +20,7 @@ const MINE = '---\nstatus: 未解答\n---\n\nSee [[Old]].\n\nMine.\n'
 const THEIRS = MINE.replace('Mine.', 'Theirs.')
 const relink = (text: string) => text.replace('[[Old]]', '[[New]]')
 
-/** Who edited the page, and the new texts of its pending changes, when a scan finds it with this text. */
+/** Returns who edited the page, and the new texts of its pending changes, when a scan finds it with this text. */
 async function scanned(text: string, rel = REL): Promise<unknown[]> {
   const { user, ai } = (await attributeAiEdits(ROOT, [{ rel, text }])).get(rel) ?? {}
   const changes = pendingChanges(await readReviewState(ROOT, rel), text)

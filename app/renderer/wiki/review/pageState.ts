@@ -182,7 +182,7 @@ export function readReviewStates(
   })
 }
 
-/** Whether the application recorded a write or a review of the page after `time`, by `performance.now`. */
+/** Returns whether the application recorded a write or a review of the page after `time`, by `performance.now`. */
 export function wasRecordedSince(root: string, rel: string, time: number): boolean {
   return (lastRecorded.get(pageWriteKey(root, rel)) ?? time) > time
 }

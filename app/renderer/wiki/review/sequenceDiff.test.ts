@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { diffRuns } from './sequenceDiff.ts'
 import { seededRandom, seedsWith } from './testing/randomEdits.ts'
 
-/** The textbook way, with the whole table: "=" keeps, "-" removes and wins ties, "+" adds. */
+/** Finds the steps in the textbook way, with the whole table: "=" keeps, "-" removes and wins ties, "+" adds. */
 function stepsByTable(a: string[], b: string[]): string {
   const table = Array.from({ length: a.length + 1 }, (): number[] => [])
   const common = (i: number, j: number) => table[i]?.[j] ?? 0

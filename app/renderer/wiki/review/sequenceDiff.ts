@@ -11,7 +11,10 @@ export interface DiffRun {
   bTo: number
 }
 
-/** Items that are equal in both lists lie between the runs. Where it makes no difference, a removal comes first. */
+/**
+ * Returns the runs in which the lists differ, between the items that are equal in both. Where it makes no difference, a
+ * removal comes first.
+ */
 export function diffRuns(oldItems: readonly string[], newItems: readonly string[]): DiffRun[] {
   const [a, b] = numbered(oldItems, newItems)
   const { matchesWith, common } = searchFromEnd(a, b)
@@ -37,7 +40,7 @@ export function diffRuns(oldItems: readonly string[], newItems: readonly string[
   return runs
 }
 
-/** For each of `count` old items the index of its equal in the new list; undefined for those in the runs. */
+/** Returns the index of its equal in the new list for each of `count` old items; undefined for those in the runs. */
 export function equalItems(runs: readonly DiffRun[], count: number): Array<number | undefined> {
   const indices: Array<number | undefined> = []
   let shift = 0

@@ -135,7 +135,7 @@ test.each([
       '"Loose notes" is not',
     ],
   ],
-])('%j is refused', (body, problems) => {
+])('the briefing %j is refused', (body, problems) => {
   expect(refusal(body).slice(1, -1)).toEqual(problems.map((problem) => expect.stringContaining(problem)))
 })
 

@@ -22,7 +22,7 @@ test.each([
     '2026-03-29T08:31',
     '2026-03-29t08:30 to 2026-03-29 1:05',
   ],
-])('%j at %s runs from %s until just before %s', (period, now, since, end, label) => {
+])('the period %j, at %s, runs from %s until just before %s', (period, now, since, end, label) => {
   expect(parsePeriod(period, local(now), 'en')).toEqual({ since: local(since), until: local(end) - 1, label })
 })
 
@@ -35,6 +35,6 @@ test.each([
   '2026-10-16..',
   '2026-10-16..2026-10-17 08:30',
   '2026-10-16 9:05..2026-10-16 24:00',
-])('%j is refused with the accepted forms', (period) => {
+])('the period %j is refused with the accepted forms', (period) => {
   expect(() => parsePeriod(period, 0, 'en')).toThrow(`Unrecognized period "${period}". Accepted forms: today, `)
 })

@@ -35,7 +35,7 @@ test.each([
   ['- [quillmere-module m2]', 'a line of its own'],
   ['\t[quillmere-module m2]', 'a line of its own'],
   ['[quillmere-module m2] and more', 'a line of its own'],
-])('%j is refused', (text, refusal) => {
+])('the placeholder in %j is refused', (text, refusal) => {
   expect(() => expandModules(text, collapseModules(BODY), 'en')).toThrow(refusal)
 })
 

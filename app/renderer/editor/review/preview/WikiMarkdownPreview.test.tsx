@@ -44,7 +44,7 @@ test.each([
     [['abc', { position: 'epubcfi(/6/4)' }], ['abc']],
   ],
   ['`[[Entropy]]`\n\n````\n```\n[[Entropy]]\n````', [], []],
-])('links in %j', (body, links, opens) => {
+])('each link in %j shows its name and tooltip, and opens its target', (body, links, opens) => {
   const { element, opened } = show(body)
   const shown = [...element.querySelectorAll<HTMLElement>('a, button, .page-link')]
   expect(shown.map((link) => `${link.textContent}: ${link.title || link.ariaLabel}`)).toEqual(links)

@@ -3,7 +3,7 @@
 
 import { gridColumnCount, isWikiContainerName } from '@quillmere/core/wiki/containers.ts'
 
-/** As much of the renderer's syntax tree as is needed here. */
+/** The part of the renderer's syntax tree that is needed here. */
 interface SyntaxNode {
   type: string
   name?: string

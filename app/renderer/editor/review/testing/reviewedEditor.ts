@@ -15,14 +15,17 @@ interface ReviewedEditor {
   /** What was done so far, for the message of a failed test. */
   log: string[]
   actAtRandom(random: Random): void
-  /** The words that would be gone if everything were rejected now. */
+  /** Returns the words that would be gone if everything were rejected now. */
   lostWords(): string[]
 }
 
 export function reviewedEditor(editor: Editor, rel: string, firstSnapshot: string, text: string): ReviewedEditor {
   const page = { snapshot: firstSnapshot, text }
   const log: string[] = []
-  /** How often each word must be there at least: what the user wrote, typed and kept, but not what the user deleted. */
+  /**
+   * The least number of times that each word must be there: what the user wrote, typed and kept, but not what the user
+   * deleted.
+   */
   let needed = countWordsIn(pageTextToBlocks(firstSnapshot, rel))
   const need = (counts: WordCounts, sign = 1) => {
     for (const [word, count] of counts) needed.set(word, Math.max(0, (needed.get(word) ?? 0) + sign * count))
@@ -114,7 +117,7 @@ export function reviewedEditor(editor: Editor, rel: string, firstSnapshot: strin
         actions.accept(change.id)
       },
       revert() {
-        // Of two equal blocks, nobody can tell afterwards which one has gone.
+        // Nobody can tell afterwards which of two equal blocks has gone.
         const isOnly =
           blocks().filter((node) => change?.newNode && wordsOfNode(node) === wordsOfNode(change.newNode)).length < 2
         if (change && isOnly) actions.revert(change.id)

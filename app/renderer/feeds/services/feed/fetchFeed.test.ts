@@ -96,7 +96,7 @@ test.each([
   [new Date(60_000).toUTCString(), 60_000],
   ['99999999', 86_400_077],
   ['soon', null],
-])('a server that asks to be left alone (%s) is, until it answers again', async (retryAfter, waitUntil) => {
+])('a server that asks for a pause (%s) is left alone, until it answers again', async (retryAfter, waitUntil) => {
   site.answers['/feed'] = [429, 'text/html', 'Slowly', { 'Retry-After': retryAfter }]
   await refresh()
   expect((await storedFeed()).waitUntil).toBe(waitUntil)

@@ -8,7 +8,7 @@ test.each([
   ['Chinese stays with the Latin word that it is joined to', '关于 深度学习GPU', ['关于', '深度学习GPU']],
   ['emoji are not split', '🌊'.repeat(200), ['🌊'.repeat(8), `${'🌊'.repeat(8)}…`]],
   ['a blank title has no lines', ' 　 ', []],
-])('the label of a node: %s', (_name, title, lines) => {
+])('a title is broken into the lines of its label: %s', (_name, title, lines) => {
   expect(wrapMapLabel(title, 88)).toEqual(lines)
 })
 

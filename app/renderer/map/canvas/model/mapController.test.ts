@@ -55,7 +55,7 @@ describe('the view', () => {
   test.each([
     ['is shown whole where it would be cut off', { width: 300, height: 225 }, true],
     ['stays cut off if a neighbour had to go for it', { width: 222, height: 300 }, false],
-  ])("the map beside a page: the title of the page's topic %s", (_name, size, isWhole) => {
+  ])("in the map beside a page, the title of the page's topic %s", (_name, size, isWhole) => {
     const canvas = testCanvas({ mode: 'local', centerId: MUD })
     canvas.camera.resize(size)
     canvas.change({ homeRequest: 1 })
