@@ -108,7 +108,8 @@ async function buildScript(entry: string): Promise<BuiltScript> {
       GUARD_PAGE: `(${guardPage})`,
       ICON_SET_JSON: JSON.stringify(await iconSetJson()),
     },
-    // Also under the development server, since React's production build has no development JSX.
+    // JSX is compiled for production also under the development server: React's production build has no development
+    // JSX.
     oxc: { jsx: { runtime: 'automatic', development: false } },
     build: {
       write: false,
@@ -121,7 +122,10 @@ async function buildScript(entry: string): Promise<BuiltScript> {
   return { code: result.output[0].code, sources, startedAtMs }
 }
 
-/** Each icon with all names under which it is exported, and the data from which the library's component draws it. */
+/**
+ * Returns each icon with all names under which it is exported, and the data from which the library's component draws
+ * it.
+ */
 async function iconSetJson(): Promise<string> {
   const { icons, ...exported } = await import('lucide-react')
   const exportsOf = Map.groupBy(Object.entries(exported), ([, member]): unknown => member)

@@ -47,7 +47,7 @@ export interface LaunchedApplication {
   readonly dataDir: string
   /** The port at which a test driver reaches the window. */
   readonly port: number
-  /** What the main process has written to the terminal so far. */
+  /** Returns what the main process has written to the terminal so far. */
   output(): string
   /** Resolves with the exit code when the main process ends. */
   readonly ended: Promise<number | null>

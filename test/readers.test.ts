@@ -100,7 +100,7 @@ async function open(title: string): Promise<void> {
   await page.getByText(title, { exact: true }).click()
 }
 
-/** The frame of the book's page that is in sight. No script of the test may run inside it. */
+/** Returns the frame of the book's page that is in sight. No script of the test may run inside it. */
 const bookFrame = () => page.locator('[data-embedded-reader] iframe').filter({ visible: true })
 
 /** Returns the first words of the paragraphs in sight. */

@@ -19,7 +19,7 @@ export function cardsOf(details: unknown): PageChange[] {
   return Array.isArray(pageChanges) ? pageChanges.filter((change) => change && change.action !== 'delete') : []
 }
 
-/** The first words of the new text as the page shows them. A click on the card looks for them. */
+/** Returns the first words of the new text as the page shows them. A click on the card looks for them. */
 export function anchorOf(args: ToolArgs): string | undefined {
   if (args.rewrite === true || str(args.module)) return undefined
   const line = str(args.new_text).split('\n').map(withoutMarkup).find(Boolean)

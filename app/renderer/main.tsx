@@ -3,7 +3,7 @@
 import { StrictMode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-// First, so that every text and the page's language are there before anything is drawn.
+// This import comes first, so that every text and the page's language are there before anything is drawn.
 import './i18n/index.ts'
 import { answerEndings } from './platform/ending.ts'
 import { installSelfCheck } from './selfCheck/selfCheck.ts'
@@ -17,7 +17,8 @@ installSelfCheck()
 makeStreamsIterable()
 
 const root = createRoot(document.getElementById('root') as HTMLElement)
-// At once, while this script still runs: what has run by its end the browser keeps compiled for the next start.
+// React draws at once, while this script still runs: the browser keeps all code that has run by its end compiled for
+// the next start.
 flushSync(() =>
   root.render(
     <StrictMode>

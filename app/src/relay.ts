@@ -25,7 +25,7 @@ let language: UiLanguage = 'zh'
 let quitting = new AbortController()
 
 export const relayBaseUrl = (): string => serviceAddresses(process.env).relay
-/** True while the service has no home: its default address is a placeholder that can never answer. */
+/** Returns true while the service has no home: its default address is a placeholder that can never answer. */
 export const isRelayMissing = (): boolean => URL.parse(relayBaseUrl())?.hostname.endsWith('.example') === true
 export const relayStatus = (): RelayStatus => status
 /** Returns null until the relay client has started. */

@@ -10,7 +10,7 @@ export function getAppDataDir(): string {
   return process.env.QUILLMERE_DATA_DIR?.trim() || join(userConfigDir(), APP_IDENTIFIER)
 }
 
-/** The folder in which the system wants applications to keep a user's settings and data. */
+/** Returns the folder in which the system wants applications to keep a user's settings and data. */
 export function userConfigDir(): string {
   switch (process.platform) {
     case 'darwin':

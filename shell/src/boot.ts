@@ -21,8 +21,8 @@ export interface BootOptions {
 export interface Booted {
   readonly browser: Browser
   /**
-   * To be called when a browser has ended at its start. Starts the same one again if an earlier run's browser was still
-   * ending then, and otherwise another. Null when the machine has no other.
+   * Starts the same browser again if an earlier run's browser was still ending at its start, and otherwise another.
+   * Call this when a browser has ended at its start. Resolves to null when the machine has no other.
    */
   startNextBrowser(): Promise<Browser | null>
   /** The address at which the window sees our server, whatever its port. */

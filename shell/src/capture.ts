@@ -18,7 +18,7 @@ export interface CaptureOptions {
 
 export interface CaptureWindow {
   readonly closed: Promise<void>
-  /** The value of an expression in the page. */
+  /** Returns the value of an expression in the page. */
   evaluate(expression: string): Promise<unknown>
   close(): Promise<void>
 }

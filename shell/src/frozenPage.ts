@@ -5,9 +5,9 @@ import type { BrowserPage } from './firstPage.ts'
 import type { DevTools } from './pipe.ts'
 
 const PING_INTERVAL_MS = 5000
-/** The running script is then ended, after which the page can save and close. */
+/** After so many missed pings the running script is ended, and the page can save and close. */
 const MISSED_PINGS_OF_A_HANG = 3
-/** What still holds the page is no script, but a picture that takes hours to draw. Its process is then ended. */
+/** After so many, it is a picture that holds the page, and takes hours to draw. The page's process is then ended. */
 const MISSED_PINGS_OF_A_LOST_PAGE = 4
 /** On a busy machine a page can miss as many pings without having had the time to do anything. It is left alone. */
 const PROCESSOR_SECONDS_OF_A_LOST_PAGE = 10
@@ -29,7 +29,7 @@ export function endFreezes(tools: Pick<DevTools, 'send' | 'on'>, { send, session
     }
     if (missed < MISSED_PINGS_OF_A_LOST_PAGE) return
     const used = mostUsedSince(timesAtFirstMiss, await processorTimes(tools))
-    // It may have answered meanwhile.
+    // The page may have answered meanwhile.
     if (used < PROCESSOR_SECONDS_OF_A_LOST_PAGE || unanswered <= missed) return
     console.error('[shell] the page still did not answer; its process was ended')
     await send('Page.crash')

@@ -6,7 +6,7 @@ import { createCanvas, Image } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { decodePicture } from './images.ts'
 
-/** Red on the left, transparent on the right. */
+/** Returns a picture that is red on the left and transparent on the right. */
 function halfRed(width: number, height: number) {
   const canvas = createCanvas(width, height)
   const context = canvas.getContext('2d')
@@ -36,7 +36,7 @@ async function inspect(bytes: Uint8Array) {
   }
 }
 
-/** The file as a camera writes it that was held another way up. */
+/** Returns the file as a camera writes it that was held another way up. */
 function withOrientation(jpeg: Buffer, orientation: number): Buffer {
   const tag = [0x12, 0x01, 3, 0, 1, 0, 0, 0, orientation, 0, 0, 0]
   const exif = Buffer.from([...Buffer.from('Exif\0\0II*\0'), 8, 0, 0, 0, 1, 0, ...tag, 0, 0, 0, 0])
@@ -81,7 +81,7 @@ test.each([
   await expect(decodePicture(bytes)).rejects.toThrow(message)
 })
 
-/** A valid header that claims more pixels than any machine can hold. */
+/** Returns a valid header that claims more pixels than any machine can hold. */
 function hugePng(side: number): Buffer {
   const png = halfRed(9, 9).toBuffer('image/png')
   png.writeUInt32BE(side, 16)

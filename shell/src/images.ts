@@ -30,8 +30,8 @@ export async function decodePicture(source: string | Uint8Array): Promise<Pictur
 }
 
 /**
- * Whether the file consists of shapes, as an SVG does. One of a few kilobytes can take hours, so drawings are only for
- * the two functions below, and these only for a process that can be ended.
+ * Returns whether the file consists of shapes, as an SVG does. One of a few kilobytes can take hours, so drawings are
+ * only for the two functions below, and these only for a process that can be ended.
  */
 export function isDrawing(bytes: Uint8Array): boolean {
   return bytes.find((byte) => !BLANK_BYTES.has(byte)) === '<'.charCodeAt(0)

@@ -1,6 +1,6 @@
 // The languages that the user has chosen for the system's programs, where environment variables name them.
 
-/** The preferred one first, as in "zh-CN" and "zh". Empty where none is set. */
+/** Returns the languages, the preferred one first, as in "zh-CN" and "zh". Empty where none is set. */
 export function systemLanguages(env: NodeJS.ProcessEnv): string[] {
   const locale = env.LC_ALL || env.LC_MESSAGES || env.LANG || 'C'
   if (/^(C|POSIX)\b/.test(locale)) return []

@@ -7,7 +7,7 @@ import type { letterReader, writeLetter } from './wire.ts'
 
 export interface PageConnection {
   origin: string
-  /** Known to this script alone; the server refuses a socket without it. */
+  /** The token is known to this script alone; the server refuses a socket without it. */
   token: string
   platform: string
   development: boolean

@@ -22,7 +22,7 @@ export interface ServerOptions {
   token: string
   /** The address from which the pages really come. Development only. */
   devServer?: URL | undefined
-  /** Page requests wait for it. */
+  /** Page requests wait for this promise. */
   ready: Promise<void>
   handlers: Map<string, SchemeHandler>
   onSocket(socket: WebSocket): void

@@ -14,7 +14,7 @@ export interface PageTransport {
   post(channel: string, ...args: unknown[]): void
   /** Returns the function that stops listening. */
   listen(channel: string, listener: (...args: never[]) => void): () => void
-  /** The local path of a dropped file; empty for any other. */
+  /** Returns the local path of a dropped file; empty for any other. */
   pathForFile(file: unknown): string
   /** Sets the handler, in place of an earlier one. */
   onEnding(handler: EndingHandler): void

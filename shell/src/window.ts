@@ -23,7 +23,9 @@ export interface AppWindow {
   /** Resolves when the user has closed the window. */
   readonly closed: Promise<void>
   bringToFront(): Promise<void>
-  /** The local paths of the files that the page has just put under `dropKey`; empty for a file without a path. */
+  /**
+   * Returns the local paths of the files that the page has just put under `dropKey`; empty for a file without a path.
+   */
   droppedPaths(): Promise<string[]>
 }
 

@@ -60,7 +60,7 @@ async function idleLoad(home: string): Promise<Measurement> {
   return { name: '  idle, all its processes together', percent, limit: 1 }
 }
 
-/** The processor time of a process and of all that it has started, ended ones included. */
+/** Returns the processor time of a process and of all that it has started, ended ones included. */
 function busyMs(pid: number): number {
   const stat = readFileSync(`/proc/${pid}/stat`, 'utf8')
   // Behind the name, which may hold blanks, these four fields are the process's own time in user and kernel mode, and

@@ -1,5 +1,5 @@
-// The contents of the tabs beside the main one: a page or a source. Each is drawn again only when something of their
-// own changes, so that neither a key in the main page nor a switch between other tabs costs them anything.
+// The contents of the tabs beside the main one: a page or a source. A tab is drawn again only when something of its own
+// changes, so that neither a key in the main page nor a switch between other tabs costs it anything.
 
 import { memo } from 'react'
 import type { TitleIndex } from '../wiki/links.ts'

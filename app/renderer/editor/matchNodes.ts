@@ -34,7 +34,7 @@ export function storedKey(node: Node): string {
   return `${own}<${content.content.map(storedKey).join('')}>`
 }
 
-/** How many blanks end the node. A file does not hold them, except in code. */
+/** Returns how many blanks end the node. A file does not hold them, except in code. */
 export function blanksAtEnd({ lastChild, type }: Node): number {
   return lastChild?.text === undefined || type.spec.code ? 0 : lastChild.text.length - lastChild.text.trimEnd().length
 }

@@ -7,7 +7,7 @@ import { inPageQueue } from '../wiki/changePage.ts'
 import { pageHead, setFrontmatterKey, splitMarkdownFrontmatter } from '../wiki/format/frontmatter.ts'
 import { listTree, readFile } from '../wiki/wikiService.ts'
 
-/** Sent on the window, with `{ date }` as its detail, after a tool has written a briefing. */
+/** The event that a tool's write of a briefing sends on the window, with `{ date }` as its detail. */
 export const DIGEST_WRITTEN_EVENT = 'quillmere:digest-written'
 
 const DIGEST_FILE = new RegExp(`^${DIGEST_DIR}/(\\d{4}-\\d{2}-\\d{2})\\.[mM][dD]$`)
@@ -28,7 +28,7 @@ export function onDigestWritten(listener: (date: string | undefined) => void): (
   return () => window.removeEventListener(DIGEST_WRITTEN_EVENT, onEvent)
 }
 
-/** Oldest first. */
+/** Returns the days that have a briefing, oldest first. */
 export async function listDigestDates(root: string): Promise<string[]> {
   const files = (await listTree(root)).filter(({ isDir }) => !isDir)
   return [...new Set(files.flatMap(({ relPath }) => DIGEST_FILE.exec(relPath)?.[1] ?? []))].sort()
@@ -60,7 +60,7 @@ export function parseDigestDoc(text: string, date: string): DigestDoc {
   return { meta, body: body.replace(/^\n+/, '') }
 }
 
-/** The frontmatter of a briefing that the user has edited. Its other lines stay as they are. */
+/** Returns the frontmatter of a briefing that the user has edited. Its other lines stay as they are. */
 export function editedDigestHead(head: string): string {
   return pageHead(setFrontmatterKey(head, 'edited_by_user', 'true'))
 }

@@ -39,7 +39,7 @@ export { FEED_ITEM_STATUSES, type FeedItemStatus }
 
 /** An entry of a feed document, ready to be stored. */
 export interface ParsedFeedItem {
-  /** Unique within its feed. */
+  /** The guid is unique within its feed. */
   guid: string
   title: string
   link: string | null
@@ -74,8 +74,8 @@ export interface FeedImportEntry {
 export type FeedView = 'digest' | 'stream' | 'manage'
 
 /**
- * The time by which items are ordered, filtered and labelled. A date in the future counts as the time of arrival, so
- * that no feed can keep its items on top.
+ * Returns the time by which items are ordered, filtered and labelled. A date in the future counts as the time of
+ * arrival, so that no feed can keep its items on top.
  */
 export function itemTime({ publishedAt, fetchedAt }: Pick<FeedItem, 'publishedAt' | 'fetchedAt'>): number {
   return Math.min(publishedAt ?? fetchedAt, fetchedAt)

@@ -68,7 +68,7 @@ export async function insertItemsIgnore(
   return count('id IN (SELECT value FROM json_each(?))', JSON.stringify(rows.map(([id]) => id)))
 }
 
-/** What a fetch needs to know about the stored items of a feed, deleted ones included. */
+/** Returns what a fetch needs to know about the stored items of a feed, deleted ones included. */
 export async function readStoredEntries(
   feedId: string,
 ): Promise<{ guids: Set<string>; oldestPublishedAt: number | null }> {
@@ -79,7 +79,7 @@ export async function readStoredEntries(
   return { guids: new Set(rows.map(({ guid }) => guid)), oldestPublishedAt: oldest?.time ?? null }
 }
 
-/** Newest first. */
+/** Returns the items, newest first. */
 export async function listItems(filter: FeedItemFilter = {}): Promise<ListedFeedItem[]> {
   const { sql, params } = buildListItemsQuery(filter)
   return (await select<ListedFeedItem>(sql, params)).map(toFeedItem)
@@ -92,7 +92,7 @@ export async function listItemsById(ids: readonly string[]): Promise<ListedFeedI
   return (await select<ListedFeedItem>(sql, [JSON.stringify(ids)])).map(toFeedItem)
 }
 
-/** The id of the newest item of every feed that has one. Deleted items do not count. */
+/** Returns the id of the newest item of every feed that has one. Deleted items do not count. */
 export async function listLatestItemIds(): Promise<string[]> {
   const latest = `SELECT id FROM feed_items WHERE feed_id = feeds.id AND +status <> 'ignored'
     ORDER BY ${ITEM_TIME} DESC, rowid LIMIT 1`
@@ -136,7 +136,7 @@ export function unmarkSavedOfDeletedBooks(): Promise<number> {
     AND NOT EXISTS (SELECT 1 FROM books WHERE books.id = saved_book_id)`)
 }
 
-/** Sweeps away the "unseen" and "seen" items that arrived before the cutoff, and returns how many. */
+/** Archives the "unseen" and "seen" items that arrived before the cutoff, and returns how many. */
 export async function archiveOlderThan(cutoff: number): Promise<number> {
   // Other statements can run between the slices: after a long absence there are thousands of items.
   const slice = "SELECT rowid FROM feed_items WHERE status IN ('unseen', 'seen') AND fetched_at < ? LIMIT ?"

@@ -31,7 +31,7 @@ export function feedsInScope(
   return feeds.filter((feed) => wanted.length === 0 || wanted.includes(effectiveFolderId(feed, folders)))
 }
 
-/** The ids of the filter's feeds that lie in the scope. */
+/** Returns the ids of the filter's feeds that lie in the scope. */
 export function scopedFeedIds(
   feeds: readonly Feed[],
   folders: readonly FeedFolder[],
@@ -53,7 +53,7 @@ export function effectiveFeedFilters(
   return feedIds.length === filters.feedIds.length ? filters : { ...filters, feedIds }
 }
 
-/** The scope's feeds folder by folder, the unfiled ones last. No group is empty. */
+/** Returns the scope's feeds folder by folder, the unfiled ones last. No group is empty. */
 export function feedGroupsOf(
   feeds: readonly Feed[],
   folders: readonly FeedFolder[],
@@ -66,7 +66,7 @@ export function feedGroupsOf(
     .filter((group) => group.feeds.length > 0)
 }
 
-/** The folder whose feeds are exactly the chosen ones, null for the unfiled; undefined when there is none. */
+/** Returns the folder whose feeds are exactly the chosen ones, null for the unfiled; undefined when there is none. */
 export function folderOfFeedSelection(
   feedIds: readonly string[],
   feeds: readonly Feed[],

@@ -42,7 +42,7 @@ export function streamItems(
     .sort((a, b) => itemTime(b) - itemTime(a))
 }
 
-/** The order of "previous" and "next", in which an item keeps its place when opening it marks it seen. */
+/** Returns the items in the order of "previous" and "next". An item keeps its place when opening it marks it seen. */
 export function streamNavigationItems(
   feeds: readonly Feed[],
   items: readonly ListedFeedItem[],
@@ -61,7 +61,7 @@ interface StreamState {
   filters: FeedFilters
 }
 
-/** The feeds and days that the stream is narrowed to; null while it shows all of both. */
+/** Returns the feeds and days that the stream is narrowed to; null while it shows all of both. */
 export function streamChoice(state: StreamState, now = Date.now()): ItemChoice | null {
   const shown = shownFeeds(state)
   const feedIds = shown.length < state.feeds.length ? shown.map(({ id }) => id) : []
@@ -69,7 +69,7 @@ export function streamChoice(state: StreamState, now = Date.now()): ItemChoice |
   return shown.length > 0 && (feedIds.length > 0 || span) ? { feedIds, span } : null
 }
 
-/** The keys of the days that have items. */
+/** Returns the keys of the days that have items. */
 export function itemDaysOf(items: readonly ListedFeedItem[]): Set<number> {
   return new Set(items.filter(({ status }) => status !== 'ignored').map((item) => startOfLocalDay(itemTime(item))))
 }

@@ -22,7 +22,7 @@ const LISTED_TITLE_LENGTH = 28
 
 export interface DeleteSummaryTarget {
   title: string
-  /** How many other pages link to it. */
+  /** The number of other pages that link to this one. */
   backlinks: number
 }
 

@@ -25,7 +25,7 @@ import { useWikiStore } from '../wiki/useWikiStore.ts'
 type Material = Pick<Book, 'id' | 'title'>
 
 export interface DeleteMaterialDialogProps {
-  /** The dialog is open while there are any. */
+  /** The sources to delete. The dialog is open while there are any. */
   books: readonly Material[]
   onOpenChange: (open: boolean) => void
   onDeleted?: (bookId: string) => void

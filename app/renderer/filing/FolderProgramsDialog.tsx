@@ -18,7 +18,7 @@ export interface ProgramsQuestion {
   folder: string
   /** A line for each program. */
   programs: readonly string[]
-  /** Also closes the dialog. */
+  /** Answers the question and closes the dialog. */
   answer(isAllowed: boolean): void
 }
 

@@ -20,7 +20,7 @@ import type { WikiIndex } from '../wiki/wikiIndex.ts'
 const MENU_KEYS = ['ArrowDown', 'ArrowUp', 'Escape', 'Tab']
 
 export interface NewPageActions {
-  /** New names are checked against it. */
+  /** New names are checked against this index. */
   index: WikiIndex
   onNewSummary(): void
   onNewKnowledge(kind: KnowledgeKind, name: string): void

@@ -16,7 +16,7 @@ const ROW_PX = 30
 export interface TopicPickerItem {
   rel: string
   title: string
-  /** Without it the topic gets a grey mark. */
+  /** A topic without a status gets a grey mark. */
   status?: TopicStatus | undefined
 }
 

@@ -19,7 +19,7 @@ beforeEach(async () => {
   await useWikiIndexStore.getState().refresh()
 })
 
-/** The text of the last notice, and its Undo. */
+/** Returns the text of the last notice, and its Undo. */
 function notice(): { text: unknown; undo: () => Promise<void> } | undefined {
   const last = toast.getToasts().at(-1) as { title?: unknown; action?: { onClick(): Promise<void> } } | undefined
   return last && { text: last.title, undo: async () => last.action?.onClick() }

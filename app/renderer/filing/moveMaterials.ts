@@ -16,7 +16,7 @@ export interface FilingWords {
   movedFrom(title: string): string
   detached: string
   failed: string
-  /** Without it, a move that changes nothing shows no notice. */
+  /** The notice of a move that changes nothing. If it is missing, no notice is shown. */
   unchanged?: string
 }
 

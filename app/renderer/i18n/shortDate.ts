@@ -15,13 +15,13 @@ export function formatShortDate(ms: number | null | undefined): string | null {
   return formats[currentUiLanguage()].format(ms)
 }
 
-/** The local time of day as HH:MM. */
+/** Returns the local time of day as HH:MM. */
 export function formatClockTime(ms: number): string {
   const date = new Date(ms)
   return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
 }
 
-/** The time of day for today and yesterday, the date for anything else. */
+/** Returns the time of day for today and yesterday, the date for anything else. */
 export function formatShortTimestamp(ms: number, now = Date.now()): string {
   const date = new Date(ms)
   const time = formatClockTime(ms)

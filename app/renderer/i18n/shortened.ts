@@ -1,6 +1,6 @@
 // Shortens titles for notices and narrow places.
 
-/** How much of a title or text a notice shows: the more else the notice says, the less. */
+/** The most characters of a title or text that a notice shows: the more else the notice says, the fewer. */
 export const NOTICE_TITLE_LENGTH = { short: 12, medium: 14, long: 16 } as const
 
 export function shortened(text: string, length: number): string {

@@ -4,7 +4,7 @@ import type { Feed } from '../feeds/feed.ts'
 
 export interface FeedIconProps {
   feed: Pick<Feed, 'title' | 'iconDataUrl'> | undefined
-  /** In pixels. */
+  /** The width and height in pixels. */
   size?: number
 }
 

@@ -25,14 +25,17 @@ export const FEED_ITEMS_TABS_KEY = pageTabsStorageKey('feedItems')
 /** The tabs here hold feed items, so the strip gets an empty index and no actions on pages. */
 const ITEM_STRIP = { index: emptyWikiIndex(), hideMain: true, pageActions: false, onOpenPage() {} }
 
-/** Outlives the workspace: the sidebar also asks for the list while another screen is shown. */
+/**
+ * The last request for the list that was carried out. It outlives the workspace, since the sidebar also asks for the
+ * list while another screen is shown.
+ */
 let handledListSeq = 0
 
 export interface FeedItemsWorkspaceProps {
   listLabel: string
   /** The ids of the items, as "previous" and "next" follow them. */
   order: readonly string[]
-  /** At the right end of the header. */
+  /** The buttons at the right end of the header. */
   actions: ReactNode
   list(workspace: { openItem(itemId: string): void; openItemId: string | null }): ReactNode
   onOpenItemPage(itemId: string): void

@@ -45,7 +45,7 @@ export function openItemAction(state: PageTabsState, itemId: string, background 
   return isReused ? { type: 'navigate', tabId: shown.id, rel } : { type: 'open', rel, pane: other.id, background }
 }
 
-/** The item in front; when both panes show one, that of the focused pane. */
+/** Returns the item in front; when both panes show one, that of the focused pane. */
 export function activeFeedItemTab(state: PageTabsState): { tabId: string; itemId: string } | null {
   for (const paneId of [state.focusedPane, ...state.panes.map(({ id }) => id)]) {
     const tab = activeTabOf(state, paneId)
@@ -65,7 +65,7 @@ export function useItemFocus({ state, dispatch }: PageTabs) {
     paneId: focusPane?.id,
     itemId: focusPane ? feedItemIdOfTab(focusRel ?? undefined) : null,
     exit: () => setFocusRel(null),
-    /** The `focus` of the reader in this tab. */
+    /** Returns the `focus` of the reader in this tab. */
     forTab: (tab: PageTab, pane: TabPane) => ({
       focused: tab.rel === focusRel,
       onToggle() {

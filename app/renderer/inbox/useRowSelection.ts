@@ -7,7 +7,7 @@ export interface RowSelection {
   /** May hold rows that are no longer listed. */
   selected: ReadonlySet<string>
   clear(): void
-  /** Like `toggleAllIn`, takes the ids in the order shown. */
+  /** Returns the handler for one row. The ids must stand in the order shown, as they must for `toggleAllIn`. */
   toggleIn(orderedIds: readonly string[]): (id: string, isShiftHeld: boolean) => void
   toggleAllIn(orderedIds: readonly string[]): () => void
 }

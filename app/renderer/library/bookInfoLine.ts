@@ -11,7 +11,7 @@ export function sourceHost(url: string | undefined): string | null {
   return address?.hostname.replace(/^www\./, '') || null
 }
 
-/** Everything that a card says about a source below its title. */
+/** Returns everything that a card says about a source below its title. */
 export function bookInfoLine(book: Pick<Book, 'sourceUrl' | 'format' | 'createdAt'>): string {
   const date = formatShortDate(book.createdAt)
   const added = date && i18n.t('materials:bookInfo.added', { date })

@@ -84,7 +84,7 @@ function requestFields({ thinking, toolChoice, ...options }: LlmRequestOptions):
   }
 }
 
-/** As the service documents it; any part may be missing. */
+/** The answer as the service documents it. Any part may be missing. */
 interface ServiceAnswer {
   choices?: Array<{
     finish_reason?: string

@@ -44,7 +44,7 @@ const BOOK_LIST_INDEX = `CREATE INDEX IF NOT EXISTS idx_books_list ON books (${B
 const KEEP_RAW_TEXT = `INSERT INTO content_raw (book_id, raw_text) VALUES (?, ?)
   ON CONFLICT (book_id) DO UPDATE SET raw_text = excluded.raw_text`
 
-/** Newest first. */
+/** Returns the sources, newest first. */
 export async function getAllBooks(): Promise<Book[]> {
   await execute(BOOK_LIST_INDEX).catch(() => {}) // without it the list is only slower
   const rows = await select<ListedRow>(

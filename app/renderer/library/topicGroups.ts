@@ -15,7 +15,7 @@ export function isRowOfTopicPage({ id }: Pick<TopicRow, 'id'>): boolean {
   return id.startsWith(PAGE_ROW_PREFIX)
 }
 
-/** Newest first. */
+/** Returns the rows, newest first. */
 export function getAllTopics(): Promise<TopicRow[]> {
   return listTopicsFromDb({ select })
 }

@@ -37,10 +37,10 @@ const EXAMPLES = {
 
 export interface TranslationAnswer {
   translation: string
-  /** Both are empty for a sentence. */
+  /** The part of speech and the explanation are empty for a sentence. */
   partOfSpeech: string
   explanation: string
-  /** Whether the end of the answer is missing. */
+  /** True if the end of the answer is missing. */
   truncated?: boolean
 }
 
@@ -159,7 +159,7 @@ interface TranslationRow {
   is_flashcard: number
 }
 
-/** Newest first. */
+/** Returns the source's translations, newest first. */
 export async function listBookTranslations(bookId: string): Promise<Translation[]> {
   const rows = await select<TranslationRow>('SELECT * FROM translations WHERE book_id = ? ORDER BY created_at DESC', [
     bookId,

@@ -16,7 +16,7 @@ export type ImportResult = { filePath: string } & (
 )
 
 interface BookState extends TranscriptionState {
-  /** Newest first. */
+  /** The sources, newest first. */
   books: readonly Book[]
   loading: boolean
   /** Whether `books` has been read from the database. */

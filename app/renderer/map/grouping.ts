@@ -61,7 +61,7 @@ export const classifyMapNodes = oncePerShape((map): ReadonlyMap<string, NodeClas
   return new Map(ids.map((id) => [id, verdicts.get(id) ?? { kind: 'member', topic: sole.get(id) ?? '' }]))
 })
 
-/** The node, its direct neighbours, and the sources of the excerpts among them. */
+/** Returns the node, its direct neighbours, and the sources of the excerpts among them. */
 export function nodeNeighbourhood(map: RelationMap, id: string): Set<string> {
   const edges = edgesByNode(map).get(id) ?? []
   const direct = [id, ...edges.map(({ source, target }) => (source === id ? target : source))]
@@ -69,7 +69,7 @@ export function nodeNeighbourhood(map: RelationMap, id: string): Set<string> {
   return new Set([...direct, ...direct.flatMap((node) => parents.get(node) ?? [])])
 }
 
-/** The topics and unassigned nodes that each unassigned node is linked to. Shared nodes count as unassigned. */
+/** Returns the topics and unassigned nodes that each unassigned node is linked to. Shared nodes count as unassigned. */
 function surroundingsOf(unassigned: readonly string[], map: RelationMap) {
   const [parents, sole, topics] = [satelliteParents(map), soleTopicMap(map), topicMemberSets(map)]
   const touched = new Map(unassigned.map((id) => [id, new Set(questionMembership(map).get(id))]))

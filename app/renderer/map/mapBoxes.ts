@@ -31,13 +31,13 @@ const CLUSTER_MIN_WIDTH = 200
 const CLUSTER_MIN_HEIGHT = 120
 const CLUSTER_CORNER = 12
 
-/** The importance of a kind of node: 1 for sources. Nodes of tier 3 have the small box. */
+/** Returns the importance of a kind of node: 1 for sources. Nodes of tier 3 have the small box. */
 export function mapNodeTier(type: MapNodeType): 1 | 2 | 3 {
   if (type === 'book') return 1
   return type === 'output' || type === 'excerpt' ? 2 : 3
 }
 
-/** The region round the members of a topic, or round `fallback` when it has none. */
+/** Returns the region round the members of a topic, or round `fallback` when it has none. */
 export function clusterBox(points: readonly Point[], fallback: Point): Box {
   let { x: left, y: top, x: right, y: bottom } = points[0] ?? fallback
   for (const { x, y } of points) {
@@ -53,7 +53,7 @@ export function clusterBox(points: readonly Point[], fallback: Point): Box {
   return { x, y, width, height, rx: CLUSTER_CORNER }
 }
 
-/** The middle of a region below its title. */
+/** Returns the middle of a region below its title. */
 export function clusterAnchor({ x, y, width, height }: Point & Size): Point {
   return { x: x + width / 2, y: y + (height + CLUSTER_HEADER) / 2 }
 }

@@ -13,7 +13,7 @@ export const MAP_CATEGORIES = [
 
 export const ALL_MAP_TYPES: ReadonlySet<MapNodeType> = new Set(MAP_CATEGORIES.map(({ type }) => type))
 
-/** The key of the text, in the namespace "map", that names this kind of node. */
+/** Returns the key of the text, in the namespace "map", that names this kind of node. */
 export function mapTypeLabelKey(type: MapNodeType) {
   const { key } = MAP_CATEGORIES.find((category) => category.type === type) ?? MAP_CATEGORIES[0]
   return `categories.${key}` as const

@@ -29,7 +29,7 @@ export const satellitesByBook = oncePerShape((map): ReadonlyMap<string, readonly
   return satellites
 })
 
-/** The positions of satellites, for the sources that have one in `positions`. */
+/** Returns the positions of satellites, for the sources that have one in `positions`. */
 export function placeExcerptSatellites(map: RelationMap, positions: Positions): Map<string, Point> {
   const points = new Map<string, Point>()
   for (const [book, satellites] of satellitesByBook(map)) {

@@ -10,7 +10,7 @@ import { OpenBookPicture } from './OpenBookPicture.tsx'
 import type { Materials } from './useMaterials.ts'
 import { useMaterialsFilterStore } from './useMaterialsFilterStore.ts'
 
-/** A little above the middle, where the eye looks first. */
+/** The message stands a little above the middle, where the eye looks first. */
 const centred = 'flex-1 pb-44'
 
 export function NoRows({ materials, rowHeight }: { materials: Materials; rowHeight: number }) {

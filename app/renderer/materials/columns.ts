@@ -4,7 +4,7 @@ export const columns = {
   select: 'w-7 shrink-0',
   tile: 'w-10 shrink-0',
   title: 'min-w-40 flex-1 pr-5',
-  /** Narrower beside an open sidebar. */
+  /** The column is narrower beside an open sidebar. */
   topic: 'w-60 min-w-0 pr-5 max-[760px]:hidden @max-4xl:w-[26%] @max-4xl:pr-2',
   added: 'w-19 shrink-0 text-right',
   /** A narrow table has only the menu here: a click on the title opens the source. */

@@ -9,7 +9,7 @@ import type { WikiPageEntry } from '../wiki/wikiIndex.ts'
 import type { FilterOption } from './MultiSelectFilter.tsx'
 import { UNCLASSIFIED_FILTER } from './materialList.ts'
 
-/** In the order of the menu. */
+/** The names of the formats, in the order of the menu. */
 const FORMAT_NAMES: Record<BookFormat, () => string> = {
   epub: () => i18n.t('materials:formatOption.epub'),
   pdf: () => 'PDF',

@@ -26,7 +26,7 @@ export interface PlatformAdapter {
   readonly shell: 'desktop' | 'browser'
   invoke: WindowBridge['invoke']
   listen<K extends EventName>(name: K, handler: (event: { payload: Events[K] }) => void): Promise<Unsubscribe>
-  /** The address under which the page may load a local file. */
+  /** Returns the address under which the page may load a local file. */
   convertFileSrc(path: string): string
   openDatabase(url: string): Promise<DbConnection>
   fetch: Fetch

@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react'
 import { KEY_PROVIDERS, type KeyProvider } from './keyProviders.ts'
 
 export interface KeyField {
-  /** What the field showed before the user touched it. */
+  /** The text of the field before the user touched it. */
   before: string
   text: string
   state: 'reading' | 'ready' | 'unreadable' | 'unsaved'
@@ -13,7 +13,7 @@ export interface KeyField {
 
 const READING: KeyField = { before: '', text: '', state: 'reading' }
 
-/** The key to write, which is empty to delete the stored one; null where nothing changed. */
+/** Returns the key to write, which is empty to delete the stored one; null where nothing changed. */
 function changedKey({ before, text }: KeyField): string | null {
   const key = text.trim()
   return text === before || key === before ? null : key

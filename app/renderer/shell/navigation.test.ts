@@ -36,7 +36,7 @@ const lake: RouteEntry = { page: 'wiki', rel: LAKE }
 const type: RouteEntry = { page: 'wiki', rel: TYPE }
 const note: RouteEntry = { page: 'outputDoc', rel: '输出/note.md' }
 const essays: RouteEntry = { page: 'reader', bookId: 'essays' }
-/** The topic with a source to open beside it. */
+/** Returns the route of the topic, with a source to open beside it. */
 const lakeWith = (bookId: string, position?: string) => ({
   ...lake,
   openBook: { bookId, position, seq: expect.any(Number) },

@@ -41,7 +41,7 @@ export const buttonVariants = cva(
 
 export type ButtonProps = Styled<ComponentProps<typeof BaseButton>> &
   VariantProps<typeof buttonVariants> & {
-    /** Under way: a spinner takes the icon's place and clicks do nothing, but the focus stays. */
+    /** The action is under way: a spinner takes the icon's place and clicks do nothing, but the focus stays. */
     busy?: boolean
   }
 

@@ -1,4 +1,5 @@
-// Ticked, empty, or a dash for "some of them". A native input, since long tables draw one in each row.
+// A checkbox: ticked, empty, or with a dash for "some of them". It is a native input, since long tables draw one in
+// each row.
 
 import { Check, Minus } from 'lucide-react'
 import type { ChangeEvent, ComponentProps } from 'react'
@@ -11,7 +12,7 @@ export interface CheckboxProps extends Omit<ComponentProps<'input'>, 'type' | 'r
 }
 
 const mark = 'pointer-events-none absolute size-3 stroke-3 text-paper peer-disabled:text-ink-4'
-// Created once, so that React skips them when a row is drawn again.
+// The marks are created once, so that React skips them when a row is drawn again.
 const marks = (
   <>
     <Check className={cn(mark, 'hidden peer-checked:not-peer-indeterminate:block')} />

@@ -13,9 +13,9 @@ const chipVariants = cva(
       variant: {
         default: 'bg-hover text-ink-2',
         current: 'bg-inverse text-paper [&>svg]:text-accent-line',
-        /** Nothing chosen yet. */
+        /** The dashed chip says that nothing is chosen yet. */
         empty: 'border-line-2 border-dashed text-ink-3',
-        /** In tables: no fill until the pointer is on the row, and the text in line with its column. */
+        /** A chip in a table has no fill until the pointer is on the row, and its text is in line with its column. */
         quiet: '-ml-2.5 text-ink-2 group-hover/row:bg-hover group-has-focus-visible/row:bg-hover',
       },
       interactive: { true: '', false: '' },

@@ -1,4 +1,4 @@
-// Nothing here yet: one bold sentence, and a grey one that says what to do.
+// Says that there is nothing here yet: one bold sentence, and a grey one that says what to do.
 
 import type { ReactNode } from 'react'
 import { cn } from './cn.ts'

@@ -5,7 +5,7 @@ import { Hint } from './Tooltip.tsx'
 
 export interface IconButtonProps extends Omit<ButtonProps, 'size' | 'aria-label' | 'aria-pressed'> {
   label: string
-  /** When the tooltip says more than the label, for example why the button is disabled. */
+  /** The tooltip, where it says more than the label, for example why the button is disabled. */
   hint?: string | undefined
   keys?: string | undefined
   hintSide?: 'top' | 'bottom' | 'left' | 'right'

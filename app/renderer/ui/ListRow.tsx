@@ -11,7 +11,7 @@ export interface ListRowProps extends Omit<useRender.ComponentProps<'button'>, '
   tile?: ReactNode
   title: string
   detail?: ReactNode
-  /** At the right end. */
+  /** What stands at the right end. */
   trailing?: ReactNode
   selected?: boolean
   dragged?: boolean

@@ -27,7 +27,7 @@ export function SkeletonRows({
   /** Read aloud while the rows load. */
   label: string
   rows?: number
-  /** As high as the real rows: 52 px in lists, 44 px in tables. */
+  /** The height of the real rows: 52 px in lists, 44 px in tables. */
   size?: 'default' | 'sm'
   className?: string
 }) {

@@ -4,10 +4,10 @@ export type Styled<Props> = Omit<Props, 'className'> & { className?: string | un
 
 export const focusRing = 'focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ring'
 
-/** For rows: a ring outside would be cut off by the list. */
+/** The focus ring of rows: the list would cut off a ring outside them. */
 export const focusRingInside = 'focus-visible:outline-2 focus-visible:-outline-offset-2 focus-visible:outline-ring'
 
-/** What opens beside its trigger: fades in and moves 4 px away from it. */
+/** The motion of what opens beside its trigger: it fades in and moves 4 px away from the trigger. */
 export const popupMotion =
   'transition-[opacity,translate] duration-150 ease-out motion-reduce:transition-none data-starting-style:opacity-0 data-ending-style:opacity-0 data-[side=bottom]:data-starting-style:-translate-y-1 data-[side=top]:data-starting-style:translate-y-1 data-[side=left]:data-starting-style:translate-x-1 data-[side=right]:data-starting-style:-translate-x-1'
 

@@ -50,7 +50,7 @@ test.each([
   ],
 ])('renaming: %s', (_name, typed, end, expected) => {
   const outcomes: Array<string | null> = []
-  // As in a list, the field goes away once it is done, and that blurs it.
+  // The field goes away once it is done, as in a list, and that blurs it.
   const field = show(<RenameField label="Name" value="Lakes" onDone={(name) => outcomes.push(name)} />)
   expect(document.activeElement).toBe(field)
   type(field, typed)

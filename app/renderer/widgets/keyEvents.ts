@@ -5,7 +5,7 @@ import { isInputMethodKey } from '../ui/inputMethod.ts'
 const TEXT_FIELDS =
   'input, textarea, select, [contenteditable="true"], [contenteditable="true"] *, [role="textbox"], [role="combobox"]'
 
-/** True for fields, buttons and links, in which keys move the cursor or press the control. */
+/** Returns true for fields, buttons and links, in which keys move the cursor or press the control. */
 export function isEditableTarget({ target }: Pick<Event, 'target'>): boolean {
   return isTextField(target) || matches(target, 'button, a')
 }
@@ -18,12 +18,12 @@ export function isInPopup({ target }: Pick<Event, 'target'>): boolean {
   return matches(target, ['dialog', 'alertdialog', 'menu'].map((role) => `[role="${role}"], [role="${role}"] *`).join())
 }
 
-/** True while the knowledge map covers the window. Nothing behind it may react to keys then. */
+/** Returns true while the knowledge map covers the window. Nothing behind it may react to keys then. */
 export function isFullMapOpen(): boolean {
   return document.querySelector('[data-knowledge-map="true"]') !== null
 }
 
-/** True while an input method composes text, when Enter, Escape and the arrow keys belong to it. */
+/** Returns true while an input method composes text, when Enter, Escape and the arrow keys belong to it. */
 export function isComposing(event: KeyboardEvent | { nativeEvent: KeyboardEvent }): boolean {
   return isInputMethodKey('nativeEvent' in event ? event.nativeEvent : event)
 }

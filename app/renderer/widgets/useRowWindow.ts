@@ -9,7 +9,7 @@ export interface RowWindow {
   scroller: RefObject<HTMLDivElement | null>
   onScroll: () => void
   rowHeight: number
-  /** Which rows to draw. */
+  /** The indexes of the rows to draw. */
   drawn: readonly number[]
   /** The row that the keyboard is at. */
   current: number

@@ -3,7 +3,7 @@
 import { findKeptText, forgetKeptText, type KeptText, keepText } from './keptTexts.ts'
 
 export interface TextKeeper {
-  /** Whether unsaved text of this page is waiting in the database. */
+  /** Returns whether unsaved text of this page is waiting in the database. */
   isKept(): boolean
   /** Finds the text that an earlier view of the page has left. */
   find(): Promise<KeptText | undefined>

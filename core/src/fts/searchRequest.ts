@@ -22,7 +22,7 @@ export function asksForNothing({ topK, chapterChunkIds }: ChunkSearchRequest): b
   return topK <= 0 || chapterChunkIds?.length === 0
 }
 
-/** The SQL condition on `chunk_id` that limits a search to the request's chapters. */
+/** Returns the SQL condition on `chunk_id` that limits a search to the request's chapters. */
 export function chapterCondition({ chapterChunkIds }: ChunkSearchRequest): { sql: string; params: string[] } {
   if (!chapterChunkIds) return { sql: '', params: [] }
   return {

@@ -22,7 +22,7 @@ export interface RerankWarnings {
 
 export interface EmbeddingClientSetup {
   send: SendRequest
-  /** The service's address, without a slash at the end. */
+  /** Returns the service's address, without a slash at the end. */
   baseUrl(): string
   /** Returns an empty text if there is no key. Never throws. */
   readKey(): Promise<string>

@@ -19,7 +19,7 @@ export interface NamedPlaces<Thing> {
   /** The word for the places, as it stands inside a sentence: "category". */
   noun: BothLanguages
   named: ReadonlyArray<{ name: string; has(thing: Thing): boolean }>
-  /** The name of the place that has the thing, or undefined if none has. */
+  /** Returns the name of the place that has the thing, or undefined if none has. */
   placeOf(thing: Thing): string | undefined
   /** Tells the model what to do about a thing that is elsewhere. */
   advice: BothLanguages

@@ -25,7 +25,7 @@ export interface AppContext {
   note?: string
 }
 
-/** The answer while the application is closed. */
+/** Returns the answer while the application is closed. */
 export function headlessAppContext(lang: UiLanguage, now = new Date()): AppContext {
   const note = pick(lang, {
     zh: 'app 没开，没有现场；用户说的「这个」「当前」要问清楚',

@@ -90,7 +90,7 @@ export function readActionArg<Name extends string>(
   })
 }
 
-/** Like `readActionArg`, for a tool with its own texts for a missing and an unknown action. */
+/** Does what `readActionArg` does, for a tool with its own texts for a missing and an unknown action. */
 export function readActionName<Name extends string>(
   args: ToolArgs,
   names: readonly Name[],
@@ -138,7 +138,7 @@ export function unusedArgs(args: ToolArgs, used: readonly string[]): string[] {
   )
 }
 
-/** Like `unusedArgs`, but leaves out empty values, since some models fill in every parameter of a tool. */
+/** Does what `unusedArgs` does, but leaves out empty values, since some models fill in every parameter of a tool. */
 export function unusedArgsWithValue(args: ToolArgs, used: readonly string[]): string[] {
   return unusedArgs(args, used).filter((name) => asStringArray(args[name]).length > 0)
 }

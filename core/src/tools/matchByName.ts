@@ -47,7 +47,7 @@ export interface NameMatch<Item> {
 
 type NameOf<Item> = (item: Item) => string
 
-/** The form in which names are compared. Some disks store "é" as two characters. */
+/** Returns the form in which names are compared. Some disks store "é" as two characters. */
 export function norm(text: string): string {
   return text.normalize('NFC').trim().toLowerCase()
 }
@@ -74,8 +74,8 @@ export function matchByName<Item>(
 }
 
 /**
- * For a call that changes something. `others` are the names of things of another kind: "AI" does not mean the feed "AI
- * Weekly" if there is a category "AI".
+ * Drops a match that may mean a thing of another kind. `others` are the names of those things: "AI" does not mean the
+ * feed "AI Weekly" if there is a category "AI". A call that changes something needs this.
  */
 export function unlessOtherIsNamed<Item>(
   match: NameMatch<Item>,
@@ -150,7 +150,7 @@ export function bigrams(text: string): string[] {
   return Array.from({ length: text.length - 1 }, (_, at) => text.slice(at, at + 2))
 }
 
-/** The similarity of two texts from 0 to 1, by the pairs of characters that both contain. */
+/** Returns the similarity of two texts from 0 to 1, by the pairs of characters that both contain. */
 export function dice(a: string, b: string): number {
   if (!a || !b) return 0
   const [left, right] = [bigrams(a), bigrams(b)]
@@ -185,7 +185,7 @@ export function ambiguousText(lang: UiLanguage, kind: string, query: string, nam
   })
 }
 
-/** The error text for a match without a hit. */
+/** Returns the error text for a match without a hit. */
 export function unmatchedText<Item>(
   lang: UiLanguage,
   kind: string,

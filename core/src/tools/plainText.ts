@@ -38,7 +38,7 @@ export function toPlainText(text: string): string {
   return reader.end()
 }
 
-/** Like `toPlainText`, for very long texts: works in slices, between which keys and clicks are handled. */
+/** Does what `toPlainText` does for very long texts: works in slices, between which keys and clicks are handled. */
 export async function toPlainTextInSlices(text: string): Promise<string> {
   const html = asHtml(text)
   const reader = textReader()

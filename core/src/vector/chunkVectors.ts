@@ -6,7 +6,7 @@ import { asksForNothing, type ChunkSearchRequest, chapterCondition, type ScoredC
 import { messageOf } from '../messageOf.ts'
 import { blobToF32, checkDim, cosineSimilarity, f32ToBlob } from './vectors.ts'
 
-/** About four megabytes, so that the vectors of a large book are never in memory all at once. */
+/** So many vectors take about four megabytes. Those of a large book are never in memory all at once. */
 const VECTORS_PER_READ = 1000
 
 export interface VectorRequest extends ChunkSearchRequest {

@@ -17,7 +17,7 @@ export function linkNamesOf(targets: readonly string[]): string[] {
   return [...new Set(targets.map(listedLinkName))].filter(Boolean)
 }
 
-/** Like `extractLinkNames`, but returns the targets as written, without alias and block id. */
+/** Does what `extractLinkNames` does, but returns the targets as written, without alias and block id. */
 export function extractLinkTargets(body: string): string[] {
   const targets = new Set<string>()
   function note(target: string): null {

@@ -25,7 +25,7 @@ export function ownedByTopic({ type }: { type: string }): boolean {
   return OWNED_PAGE_TYPES.some((owned) => owned === type)
 }
 
-/** True for concepts and entities. All topics can use such a page, whichever owns it. */
+/** Returns true for concepts and entities. All topics can use such a page, whichever owns it. */
 export function isKnowledgeType(type: string | null | undefined): type is KnowledgeKind {
   return type === 'concept' || type === 'entity'
 }

@@ -6,7 +6,7 @@ import { dialogFailure, type RunProgram, startingPlace } from './program.ts'
 import type { Dialogs, FileFilter } from './types.ts'
 
 export function kdialogDialogs(run: RunProgram): Dialogs {
-  /** What the user chose, null after a cancel. */
+  /** Returns what the user chose, or null after a cancel. */
   async function show(args: string[], title?: string): Promise<string | null> {
     const ending = await run('kdialog', title ? [`--title=${title}`, ...args] : args)
     // A question ends with 1 after its second button, with 2 when its window was closed.

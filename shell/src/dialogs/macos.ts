@@ -32,7 +32,7 @@ interface Request {
 }
 
 export function macDialogs(run: RunProgram): Dialogs {
-  /** The chosen paths, null after a cancel. */
+  /** Returns the chosen paths, or null after a cancel. */
   async function show(request: Request): Promise<string[] | null> {
     const ending = await run('/usr/bin/osascript', ['-l', 'JavaScript', '-e', SCRIPT, JSON.stringify(request)])
     if (ending.code !== 0) throw dialogFailure('osascript', ending)

@@ -31,7 +31,7 @@ export function dialogFailure(program: string, { code, errors }: Ending): Error 
   return new Error(`The dialog could not be shown: ${program} ended with code ${code}. ${errors.trim().slice(-500)}`)
 }
 
-/** The nearest existing folder of a path that may not exist, and the file name that the path suggests. */
+/** Returns the nearest existing folder of a path that may not exist, and the file name that the path suggests. */
 export async function startingPlace(path = ''): Promise<{ folder?: string; name: string }> {
   if (!isAbsolute(path)) return { name: basename(path) }
   if (await isFolder(path)) return { folder: path, name: '' }

@@ -29,9 +29,9 @@ export interface QuestionOptions {
 
 /** Each method rejects when the dialog could not be shown. Only the user's own cancel counts as one. */
 export interface Dialogs {
-  /** The chosen paths; empty when the user cancels. */
+  /** Returns the chosen paths; empty when the user cancels. */
   open(options: OpenOptions): Promise<string[]>
   save(options: SaveOptions): Promise<string | null>
-  /** True only for the OK button. */
+  /** Returns true only for the OK button. */
   ask(options: QuestionOptions): Promise<boolean>
 }

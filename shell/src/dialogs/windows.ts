@@ -94,7 +94,7 @@ if ($dialog.ShowDialog($owner) -eq 'OK') { Answer 'OK' }
 `
 
 export function windowsDialogs(run: RunProgram): Dialogs {
-  /** The lines of the answer; none after a cancel. */
+  /** Returns the lines of the answer; none after a cancel. */
   async function show(script: string, request: Record<string, string | boolean>): Promise<string[]> {
     const environment = { DIALOG_REQUEST: JSON.stringify(request) }
     const ending = await run('powershell.exe', ['-NoProfile', '-STA', '-Command', script], environment)

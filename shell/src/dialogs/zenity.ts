@@ -9,11 +9,11 @@ import type { Dialogs, FileFilter } from './types.ts'
 const CANCELLED = 100
 const environment = { ZENITY_CANCEL: `${CANCELLED}`, ZENITY_ESC: `${CANCELLED}` }
 
-// Stands between several paths; no path contains it.
+// The separator between several paths, which no path contains.
 const SEPARATOR = '/./'
 
 export function zenityDialogs(run: RunProgram): Dialogs {
-  /** What the user chose, null after a cancel. */
+  /** Returns what the user chose, or null after a cancel. */
   async function show(args: string[], title?: string): Promise<string | null> {
     const ending = await run('zenity', title ? [...args, `--title=${title}`] : args, environment)
     if (ending.code === CANCELLED) return null

@@ -2,7 +2,7 @@
 
 const LEVELS = 12
 
-/** Freezes a browser. */
+/** Returns a drawing that freezes a browser. */
 export function endlessSvg(): string {
   return svgOf(
     (level) => `<g id="l${level + 1}">${`<use href="#l${level}"/>`.repeat(10)}</g>`,
@@ -10,7 +10,7 @@ export function endlessSvg(): string {
   )
 }
 
-/** Takes hours also where the number of elements is limited. */
+/** Returns a drawing that takes hours also where the number of elements is limited. */
 export function endlessPattern(): string {
   const filled = (level: number) => `<path d="M0 0h64v64H0z" fill="url(#l${level})"/>`
   const patternOf = (level: number) => {

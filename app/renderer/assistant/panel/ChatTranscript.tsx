@@ -153,7 +153,7 @@ function ErrorNotice({ block: { errorKind, message } }: { block: BlockOf<'error'
   )
 }
 
-/** True when the last step has ended and the next has not begun. */
+/** Returns true when the last step has ended and the next has not begun. */
 function isBetweenSteps(last: ChatBlock | undefined): boolean {
   if (!last || last.kind === 'page') return true
   return last.kind === 'tool' ? last.status !== 'running' : last.kind === 'question' && last.done === true

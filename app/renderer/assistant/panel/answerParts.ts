@@ -7,8 +7,8 @@ import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
 export interface AnswerPart {
   kind: 'prose' | 'list' | 'table' | 'code'
   /**
-   * The pieces of the part: one block, a list's items, or a table's rows in batches, each with the table's head. Those
-   * of code are its plain lines.
+   * The pieces of the part: one block, a list's items, a table's rows in batches with the table's head in each, or the
+   * plain lines of code.
    */
   pieces: string[]
   /** The first number of a numbered list. */

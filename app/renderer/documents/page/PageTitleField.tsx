@@ -10,7 +10,10 @@ import { DOC_TITLE_CLASS } from './docCardClasses.ts'
 export interface PageTitleFieldProps
   extends Omit<ComponentProps<'input'>, 'aria-label' | 'value' | 'onChange' | 'title'> {
   title: string
-  /** `typed` is null when Enter was pressed on the title as it is. The typed title shows until this has settled. */
+  /**
+   * `typed` is null when Enter was pressed on the title as it is. The typed title shows until the returned promise has
+   * settled.
+   */
   onCommit(typed: string | null, byEnter: boolean): Promise<void>
 }
 

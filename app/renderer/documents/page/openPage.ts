@@ -28,7 +28,7 @@ export type ExternalChange = 'changed' | 'deleted'
 
 /** How a kind of page is saved that differs from the wiki's own. */
 export interface SavingRules {
-  /** The header of the page once the user has changed its body. */
+  /** Returns the header of the page once the user has changed its body. */
   editedHead?(head: string): string
   /** Unsaved text is merged into the file whoever changed it. Otherwise the user chooses, unless it was a tool. */
   mergesRewrites?: boolean
@@ -65,7 +65,7 @@ export interface OpenPage {
   /** Connects the editor that was made from the draft, so that it shows what others write. Returns the way to stop. */
   showIn(editor: ShownText): () => void
   isUnsaved(): boolean
-  /** Unsaved text of this page is waiting in the database. */
+  /** Returns whether unsaved text of this page is waiting in the database. */
   isTextKept(): boolean
   setPaused(isPaused: boolean): void
   flush(): Promise<boolean>
@@ -391,7 +391,7 @@ function recordConversion(root: string, rel: string, before: string, after: stri
   return rewritePageState(root, rel, { before, after }, (snapshot) => (snapshot === before ? after : snapshot))
 }
 
-/** A topic's research note has become a summary meanwhile, and must not be written back. */
+/** Returns whether the topic's research note has become a summary meanwhile, and must not be written back. */
 function wasNoteConverted(rel: string, { topic }: PageDraft, text: string): boolean {
   try {
     return topic !== null && !topic.noResearchNote && draftOfText(rel, text).topic?.noResearchNote === true

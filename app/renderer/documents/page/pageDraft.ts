@@ -34,7 +34,10 @@ export function splitPageText(text: string): PageTextParts {
   return { head, body, tail: text.slice(head.length + body.length) }
 }
 
-/** An older topic in markdown gives its native form. Throws for a topic that the editor cannot show whole. */
+/**
+ * Returns the draft of a page's text, for an older topic in markdown in its native form. Throws for a topic that the
+ * editor cannot show whole.
+ */
 export function draftOfText(rel: string, text: string): PageDraft {
   if (!isTopicRel(rel)) return { ...splitPageText(text), topic: null, fullText: text }
   const topic = toNativeTopicDoc(text)
@@ -51,7 +54,7 @@ export function changeDraft(draft: PageDraft, change: DraftChange): PageDraft {
   return { ...draft, head, topic, fullText: serializeNativeTopicDoc(topic) }
 }
 
-/** Whether an editor would show the same for both drafts. */
+/** Returns whether an editor would show the same for both drafts. */
 export function haveSameBody(a: PageDraft, b: PageDraft): boolean {
   return a.body.trimEnd() === b.body.trimEnd() && JSON.stringify(a.topic?.doc) === JSON.stringify(b.topic?.doc)
 }

@@ -30,7 +30,10 @@ export function useDocHeadings(body: HTMLElement | null): readonly DocHeading[] 
   return headings
 }
 
-/** The index of the last heading reached. At the end of a page that is the last of all, which may never get there. */
+/**
+ * Returns the index of the last heading reached. At the end of a page that is the last of all, which may never get
+ * there.
+ */
 export function useActiveHeading(
   headings: readonly DocHeading[],
   scrollRef: RefObject<HTMLElement | null>,
@@ -63,7 +66,7 @@ function headingsIn(body: HTMLElement): DocHeading[] {
     .filter(({ text }) => text !== '')
 }
 
-/** A review also shows the words and blocks that the page no longer has. */
+/** Returns the text without the words and blocks that only a review still shows. */
 function presentText(node: Node): string {
   if (!(node instanceof Element)) return node.textContent ?? ''
   return node.closest('.review-del, .review-del-block') ? '' : [...node.childNodes].map(presentText).join('')

@@ -125,8 +125,8 @@ export function usePageReview(
 }
 
 /**
- * The snapshot that belongs to `content`, or none while that is being read. A snapshot beside another text would show
- * the user's own words as the assistant's. `root` is null while the review is off.
+ * Returns the snapshot that belongs to `content`, or none while that is being read. A snapshot beside another text
+ * would show the user's own words as the assistant's. `root` is null while the review is off.
  */
 function useKnownSnapshot(root: string | null, pageKey: number, rel: string, content: string | null) {
   const key = root && `${root}\0${pageKey}`

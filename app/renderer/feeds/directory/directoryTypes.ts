@@ -10,7 +10,7 @@ export interface FeedDirectory {
 }
 
 export interface FeedDirectoryCategory {
-  /** The same in both languages. */
+  /** The id is the same in both languages. */
   id: string
   title: string
   titleEn?: string
@@ -30,5 +30,5 @@ export interface FeedDirectoryEntry {
   tags?: readonly DirectoryTag[]
 }
 
-/** Each has a label and a hint under `feeds:discover.tags`. */
+/** Each tag has a label and a hint under `feeds:discover.tags`. */
 export type DirectoryTag = 'paywall' | 'frequent' | 'wechat' | 'guarded' | 'unverified'

@@ -5,7 +5,7 @@ import { currentUiLanguage } from '../../i18n/index.ts'
 import type { FeedDirectory } from './directoryTypes.ts'
 import { SUGGESTED_FEEDS } from './suggestedFeeds.ts'
 
-/** Every entry, described in Chinese. */
+/** Returns every entry, described in Chinese. */
 export function loadFeedDirectory(): FeedDirectory {
   return SUGGESTED_FEEDS
 }

@@ -22,7 +22,7 @@ export interface InboxData {
   loading: boolean
   /** Items that arrived today and were not seen yet. */
   unseenTodayCount: number
-  /** When any feed was last fetched in this run. */
+  /** The time at which any feed was last fetched in this run. */
   lastFetchedAt: number | null
 }
 
@@ -79,9 +79,9 @@ export interface ItemMethods {
   /** Makes the item a source of the library; the book store does not have it until it loads again. */
   saveWithOrigin(itemId: string): Promise<SavedItemResult>
   unsave(itemId: string, status: FeedItemStatus): Promise<void>
-  /** The stored content, for `toShownHtml`; null when there is none. */
+  /** Returns the stored content, for `toShownHtml`; null when there is none. */
   readContent(itemId: string): Promise<string | null>
-  /** The stored content, else the article behind the link, which is fetched once and stored. Never rejects. */
+  /** Returns the stored content, else the article behind the link, which is fetched once and stored. Never rejects. */
   ensureContent(itemId: string): Promise<string | null>
 }
 

@@ -8,7 +8,7 @@ type Given<Whole> = Partial<Whole> & { id: string }
 export interface FeedSeed {
   folders?: ReadonlyArray<Given<FeedFolder>>
   feeds?: ReadonlyArray<Given<Feed>>
-  /** They belong to the first feed unless they say otherwise, and stand in the stream in this order. */
+  /** The items belong to the first feed unless they say otherwise, and stand in the stream in this order. */
   items?: ReadonlyArray<Given<FeedItem>>
 }
 

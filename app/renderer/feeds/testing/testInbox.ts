@@ -12,7 +12,7 @@ export async function resetInbox({ books, ...seed }: FeedSeed & { books?: Row[] 
   await resetFeeds(seed)
 }
 
-/** As `resetInbox`, but the library and the settings stay. */
+/** Does what `resetInbox` does, but keeps the library and the settings. */
 export async function resetFeeds(seed: FeedSeed): Promise<void> {
   pendingUnsubscribes.clear()
   keptItemIds.clear()

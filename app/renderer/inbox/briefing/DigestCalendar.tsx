@@ -51,7 +51,7 @@ function Month({ dates, openDates, activeDate, onPick }: DigestCalendarProps) {
   return (
     <Calendar
       mode="single"
-      // Otherwise a click on the selected day would pick no day at all.
+      // Without this, a click on the selected day would pick no day at all.
       required
       aria-label={t('calendar.pick')}
       language={currentUiLanguage()}

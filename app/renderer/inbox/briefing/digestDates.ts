@@ -20,12 +20,12 @@ export function formatWeekday(date: string): string {
   return weekdayFormats[currentUiLanguage()].format(localMidnight(date))
 }
 
-/** What tabs and lists call the briefing of a day. */
+/** Returns the name that tabs and lists give the briefing of a day. */
 export function digestName(date: string): string {
   return i18n.t('digest:tab', { date: formatMonthDay(date) })
 }
 
-/** The parts of a secondary line, without those that don't apply. */
+/** Returns the parts of a secondary line, without those that don't apply. */
 export function joinFacts(...facts: Array<string | false>): string {
   return facts.filter(Boolean).join(' · ')
 }
@@ -34,7 +34,7 @@ export function addDaysToKey(date: string, days: number): string {
   return localDate(localMidnight(date, days))
 }
 
-/** The Monday of the date's week. */
+/** Returns the Monday of the date's week. */
 export function weekStartKey(date: string): string {
   return addDaysToKey(date, -((new Date(localMidnight(date)).getDay() + 6) % 7))
 }

@@ -7,7 +7,7 @@ const MARKDOWN_LINK = /\[([^[\]]*)\]\([^)]*\)/g
 /** Citations before a punctuation mark, with the blank before them, which would otherwise stay before the mark. */
 const CLOSING_CITATIONS = /(?: ?\[\[(?:feed|book):[^\]]*\]\])+(?=[.,;:!?。，；：！？])/gi
 
-/** The first paragraph as plain text; empty when there are only headings, lists and quotations. */
+/** Returns the first paragraph as plain text; empty when there are only headings, lists and quotations. */
 export function digestLead(body: string): string {
   const blocks = body.split(/\n\s*\n/).map((block) => block.trim())
   const paragraph = blocks.find((block) => block !== '' && !NO_PARAGRAPH.test(block)) ?? ''

@@ -122,7 +122,7 @@ export function AddSourceDialog({ open, onOpenChange, folderId = null }: AddSour
             {t('addSource.advanced')}
             <ChevronRight className="size-3.5 transition-transform duration-150 group-aria-expanded:rotate-90" />
           </CollapsibleTrigger>
-          {/* Wider than its content, so that the field's halo is not cut off. */}
+          {/* The panel is wider than its content, so that the field's halo is not cut off. */}
           <CollapsibleContent className="-mx-1 px-1">
             <RssHubInstanceSetting />
           </CollapsibleContent>

@@ -23,7 +23,7 @@ const columns = {
 
 export interface DirectoryTableProps {
   rows: readonly DirectoryRow[]
-  /** What filters the rows. */
+  /** Changes with what filters the rows. The table is then shown from its top. */
   listKey: unknown
   folders: readonly FeedFolder[]
   selection: RowSelection

@@ -28,7 +28,7 @@ const columns = {
 
 export interface FeedManagerTableProps {
   rows: readonly FeedManageRow[]
-  /** What filters the rows. */
+  /** Changes with what filters the rows. The table is then shown from its top. */
   filterKey: unknown
   folders: readonly FeedFolder[]
   sort: FeedManageSort

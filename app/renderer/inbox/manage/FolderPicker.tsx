@@ -25,14 +25,14 @@ interface FolderListProps {
   /** Not called for the current folder. */
   onPick(folderId: string | null): void
   onCreate(name: string): void
-  /** Without it, folders cannot be renamed here. */
+  /** Renames a folder. If it is missing, folders cannot be renamed here. */
   onRename?: ((folderId: string, name: string) => void) | undefined
 }
 
 type Placement = Pick<ComponentProps<typeof PopoverContent>, 'side' | 'align' | 'anchor' | 'finalFocus'>
 
 export interface FolderPickerProps extends FolderListProps, Placement {
-  /** A button that opens it. Without one, give `anchor`, `open` and `onOpenChange`. */
+  /** The button that opens the picker. Without one, give `anchor`, `open` and `onOpenChange`. */
   trigger?: ReactElement
   open?: boolean
   onOpenChange?(open: boolean): void
@@ -137,7 +137,7 @@ function FolderList({ folders, current, hint, onPick, onCreate, onRename }: Fold
   )
 }
 
-/** Props for the list that keep its highlight on `defaultValue` until keys or the pointer move it. */
+/** Returns props for the list that keep its highlight on `defaultValue` until keys or the pointer move it. */
 function useHighlight(listed: readonly string[], defaultValue: string) {
   const [moved, setMoved] = useState<string | null>(null)
   const isUserMoving = useRef(false)

@@ -27,7 +27,7 @@ export interface FeedItemReaderProps extends ItemNeighbours {
   itemId: string
   /** The name of the list, for the breadcrumb of the full screen. */
   listLabel?: string | undefined
-  /** Inside a tab, where it has no header of its own. */
+  /** True inside a tab, where the item has no header of its own. */
   embedded?: boolean
   focus?: { focused: boolean; onToggle(): void } | undefined
   onOpenItem(itemId: string): void

@@ -92,7 +92,7 @@ export function StreamView({ stream, onAdd, onDiscover, ...rows }: StreamViewPro
   )
 }
 
-/** The days on which the chosen feeds have items, whatever the other filters say. */
+/** Returns the days on which the chosen feeds have items, whatever the other filters say. */
 function useItemDays({ feeds, folders, items, scope }: Stream): Set<number> {
   const chosen = useInboxStore((inbox) => inbox.filters.feedIds)
   return useMemo(() => {

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 
 export const STREAM_PAGE_SIZE = 100
 
-/** More than a tall window shows. */
+/** So many rows are more than a tall window shows. */
 const ROWS_AROUND_PLACE = 30
 
 /**

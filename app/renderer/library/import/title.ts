@@ -3,7 +3,7 @@
 export const UNTITLED_EPISODE = '未命名单集'
 const MAX_TITLE_LENGTH = 120
 
-/** How scanners and programs name what nobody has named. */
+/** The names that scanners and programs give to what nobody has named. */
 const LOW_INFO_TITLE_PREFIXES = ['扫描件', '文档', '未命名', 'scan', 'untitled', 'document', 'img', 'doc']
 
 /** Returns the first line, cut to a length that a list can show. */

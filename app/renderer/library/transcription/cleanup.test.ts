@@ -38,7 +38,7 @@ async function cleaned(count: number, ...answers: PreparedAnswer[]) {
   return { stored, batches }
 }
 
-/** The model's answer for the sentences from `first` on. */
+/** Returns the model's answer for the sentences from `first` on. */
 function answer(first: number, texts: readonly string[], paragraphs?: unknown): string {
   return JSON.stringify({ sentences: texts.map((text, i) => ({ idx: first + i, text })), paragraphs })
 }

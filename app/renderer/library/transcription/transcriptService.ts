@@ -17,9 +17,9 @@ export interface TranscriptSentence {
   idx: number
   startMs: number
   endMs: number
-  /** As it was recognised. */
+  /** The text as it was recognised. */
   text: string
-  /** With punctuation. */
+  /** The text with punctuation. */
   cleanText: string | null
   paragraph: number | null
   speakerId: number | null
@@ -68,7 +68,7 @@ export function findBlockAt(blocks: readonly TranscriptBlock[], positionMs: numb
   return begun
 }
 
-/** Minutes and seconds. Minutes go on counting past the hour. */
+/** Returns minutes and seconds. The minutes go on counting past the hour. */
 export function formatTimecode(ms: number): string {
   const seconds = Math.max(0, Math.floor(ms / 1000))
   return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':')

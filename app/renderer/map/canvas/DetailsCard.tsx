@@ -110,7 +110,7 @@ function Details({ node }: { node: RelationMapNode }) {
   )
 }
 
-/** The topic of a summary, or the source of an excerpt. */
+/** Returns the title of a summary's topic, or of an excerpt's source. */
 function mapParentTitle(graph: RelationMap, { id, type }: RelationMapNode): string | undefined {
   const parent = type === 'output' ? questionMembership(graph).get(id)?.[0] : satelliteParents(graph).get(id)
   return parent && nodesById(graph).get(parent)?.title

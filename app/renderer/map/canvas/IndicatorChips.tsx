@@ -63,7 +63,7 @@ function Chips({ centerId }: { centerId: string }) {
   )
 }
 
-/** The centre, then its direct neighbours, without satellites, since these lie beside their source. */
+/** Returns the centre, then its direct neighbours, without satellites, since these lie beside their source. */
 function useTargets(centerId: string) {
   const { t } = useTranslation('map')
   const scene = useMapState((state) => state.scene)
@@ -93,7 +93,10 @@ function useTargets(centerId: string) {
   )
 }
 
-/** The places of the buttons over the map, also of buttons outside this component, if they carry `data-map-control`. */
+/**
+ * Returns the places of the buttons over the map, also of buttons outside this component, if they carry
+ * `data-map-control`.
+ */
 function controlsBeside(layer: Element | null): Rect[] {
   const corner = layer?.parentElement?.getBoundingClientRect() ?? { x: 0, y: 0 }
   return [...document.querySelectorAll('[data-map-control]')].map((control) => {

@@ -9,7 +9,7 @@ const OVERLAP_EPSILON = 0.000001
 
 export interface PackedMap {
   shelves: readonly Shelf[]
-  /** The card of a topic, or of a member's topic. */
+  /** Returns the card of a topic, or of a member's topic. */
   cardOf(id: string): Card | undefined
   neighbours: ReadonlyMap<string, readonly string[]>
 }

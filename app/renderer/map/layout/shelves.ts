@@ -87,7 +87,7 @@ export function shelfGaps(shelves: readonly Shelf[]): Gap[] {
   return [{ y: first.top - SHELF_GAP / 2, top: -Infinity, bottom: first.top, right: first.right }, ...below]
 }
 
-/** The y at which a node of this height lies in the gap; null when it does not fit. */
+/** Returns the y at which a node of this height lies in the gap; null when it does not fit. */
 export function gapLine(gap: Gap, height: number): number | null {
   if (liesInGap(gap, gap.y, height)) return gap.y
   if (gap.top === -Infinity) return gap.bottom - height / 2 - LAYOUT_NODE_GAP

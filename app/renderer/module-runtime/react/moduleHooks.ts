@@ -12,7 +12,7 @@ const onState = subscriptionTo(STATE_EVENT)
 const onTexts = subscriptionTo(TEXTS_EVENT)
 const onTextEditing = subscriptionTo(TEXT_EDITING_EVENT)
 
-/** The saved state over the defaults of the first call. The setter replaces the whole saved state. */
+/** Returns the saved state over the defaults of the first call. The setter replaces the whole saved state. */
 export function useModuleState(defaults: ModuleState): [ModuleState, (update: StateUpdate) => void] {
   const [read] = useState(() => (): ModuleState => ({ ...defaults, ...quillmereModule.getState() }))
   const [state, show] = useState(read)

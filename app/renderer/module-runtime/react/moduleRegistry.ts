@@ -80,7 +80,9 @@ function ModuleToaster(props: sonner.ToasterProps) {
 
 let lastMissingComponent: string | null = null
 
-/** The component that the module last looked for in vain, with its package: an icon that a model invented, say. */
+/**
+ * Returns the component that the module last looked for in vain, with its package: an icon that a model invented, say.
+ */
 export const missingComponent = () => lastMissingComponent
 
 export function requireModule(specifier: string): object {

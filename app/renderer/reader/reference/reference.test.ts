@@ -28,7 +28,7 @@ function bookRef(...texts: string[]): BookClipboardRef {
   return { v: 1, kind: 'book', bookId: 'b1', blocks: texts.map((text) => ({ position: CFI, text })) }
 }
 
-/** The part of a copy event's clipboard data that is used; the test page has none of its own. */
+/** Returns the part of a copy event's clipboard data that is used; the test page has none of its own. */
 function clipboardData(entries: Record<string, string> = {}) {
   const data = new Map(Object.entries(entries))
   return {

@@ -23,7 +23,7 @@ export interface LegacyMigrationResult {
   skipped: number
 }
 
-/** Newest first, without the rows that were made for a topic's page. */
+/** Returns the groups, newest first, without the rows that were made for a topic's page. */
 export async function loadLegacyGroups(): Promise<LegacyGroup[]> {
   const rows = (await getAllTopics()).filter((row) => !isRowOfTopicPage(row))
   const booksOf = Map.groupBy(useBookStore.getState().books, ({ topicId }) => topicId)

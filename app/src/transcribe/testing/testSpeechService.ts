@@ -16,7 +16,7 @@ export interface SpeechService {
   readonly origin: string
   /** The method and path of each request, in order. */
   readonly requests: string[]
-  /** The sound of the last task: the uploaded bytes, or the address of an episode. */
+  /** Returns the sound of the last task: the uploaded bytes, or the address of an episode. */
   sound(): string | undefined
   /** Answers that replace the usual ones, by method and path. */
   readonly replaced: Map<string, Answer>

@@ -23,7 +23,7 @@ export interface PageCall {
   lang: UiLanguage
   wiki: PageMembers
   world: PageWorld
-  /** A note for the receipt, or null if the changes of these pages are committed. */
+  /** Returns a note for the receipt, or null if the changes of these pages are committed. */
   notCommittedNote(rels: readonly string[]): Promise<string | null>
 }
 

@@ -21,7 +21,7 @@ import { checkBlockIds, checkLinks, checkNoFrontmatter, fixLeadingTitle } from '
 import { resolvePage } from './pageLookup.ts'
 import { appendPassageTo, replaceSpan } from './passages.ts'
 
-/** For the replacement of a passage. Our own assistant adds `generator` to every call. */
+/** The arguments that replace a passage, and `generator`, which our own assistant adds to every call. */
 const USED_ARGS = ['title', 'kind', 'old_text', 'oldText', 'generator']
 
 interface Span {

@@ -27,7 +27,7 @@ import {
 
 export const MARK_ARGS = ['status', 'items', 'feed', 'feeds', 'category', 'categories', 'all', 'period', 'confirm']
 
-/** For a call that deletes nothing. Any other must give the whole short id. */
+/** The least length of a short id in a call that deletes nothing. Any other call must give the whole short id. */
 const SHORT_ID_MIN_LENGTH = 4
 const MARK_BATCH_SIZE = 2000
 const MARK_MAX_BATCHES = 25

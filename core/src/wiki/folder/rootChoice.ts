@@ -39,7 +39,7 @@ export async function wikiCheckRoot(root: string): Promise<RootConcerns> {
   }
 }
 
-/** True if the path is the folder or lies below it, whatever its capitals, links and final slash. */
+/** Returns true if the path is the folder or lies below it, whatever its capitals, links and final slash. */
 function holds(folder: BigIntStats, path: string): boolean {
   return [path, realpathOf(path)].some((way) => {
     for (let at = way; ; at = dirname(at)) {

@@ -68,14 +68,14 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
   }
 }
 
-/** `retryAfter` gives seconds or a date. */
+/** Returns the time until which the server wants to be left alone. `retryAfter` gives seconds or a date. */
 function endOfWait(retryAfter: string | null, now: number): number | null {
   if (!retryAfter) return null
   const end = /^\s*\d+\s*$/.test(retryAfter) ? now + Number(retryAfter) * 1000 : Date.parse(retryAfter)
   return end > now ? Math.min(end, now + WAIT_MAX_MS) : null
 }
 
-/** The newest entries; undated ones count as the oldest. */
+/** Returns the newest entries; undated ones count as the oldest. */
 export function limitFirstFetch(entries: readonly RawFeedEntry[]): readonly RawFeedEntry[] {
   if (entries.length <= FIRST_FETCH_LIMIT) return entries
   return entries

@@ -20,7 +20,7 @@ const LOOKS_LIKE_HTML = /<\/[a-z][a-z\d]*>|<(?:br|img)\b[^<>]*>/i
 export interface ParsedFeed {
   title: string
   siteUrl: string | null
-  /** In the order of the document. */
+  /** The entries in the order of the document. */
   entries: RawFeedEntry[]
 }
 

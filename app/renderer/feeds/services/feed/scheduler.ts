@@ -18,8 +18,8 @@ export interface RefreshScheduler {
   /** Runs a pass now, and from then on for as long as the page lives. */
   start(): void
   /**
-   * Runs a pass now; asked during one, it runs a further one and resolves after that. With `byHand`, the pass also
-   * takes feeds whose interval has not passed.
+   * Runs a pass now. If one is running already, another follows it, and the promise resolves after that. With `byHand`,
+   * the pass also takes feeds whose interval has not passed.
    */
   runOnce(options?: { byHand?: boolean }): Promise<void>
 }

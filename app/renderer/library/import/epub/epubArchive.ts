@@ -22,7 +22,7 @@ const STORED = 0
 
 export interface EpubArchive {
   has(path: string): boolean
-  /** The unpacked length, as the archive gives it. */
+  /** Returns the unpacked length, as the archive gives it. */
   sizeOf(path: string): number
   /** Fails when there is no such file, when it is damaged and when it is too large. */
   read(path: string): Promise<Uint8Array<ArrayBuffer>>

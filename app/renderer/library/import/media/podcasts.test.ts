@@ -25,7 +25,7 @@ beforeEach(() => {
 const COVER = `data:image/png;base64,${btoa('png')}`
 const resolve = (path: string) => resolvePodcastEpisode(site.origin + path)
 
-/** An episode's page with the data that it was made from. */
+/** Returns an episode's page with the data that it was made from. */
 const episodePage = (episode: object | null, head = '') => `<html><head>${head}</head><body><div id="__next"></div>
   <script id="__NEXT_DATA__" type="application/json">${JSON.stringify({ props: { pageProps: { episode } } })}</script></body></html>`
 

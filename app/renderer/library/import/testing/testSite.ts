@@ -15,10 +15,12 @@ interface Request {
 
 export interface TestSite {
   origin: string
-  /** By path. Any other path is answered with 404. */
+  /** The answers by path. Any other path is answered with 404. */
   answers: Record<string, Answer | ((request: Request) => Answer | Promise<Answer>)>
   requests: Request[]
-  /** The addresses of services as the main process hands them to the page, with `names` leading to this site. */
+  /**
+   * Returns the addresses of services as the main process hands them to the page, with `names` leading to this site.
+   */
   services(...names: ServiceName[]): ServiceAddresses
   close(): void
 }

@@ -49,7 +49,7 @@ const readLink = (path: string) => read({ type: 'path', path })
 const readCaptured = (url: string, html: string) =>
   read({ type: 'extension', path: url, extensionPayload: { url, title: 'Ada on X', html } })
 
-/** A post as the site draws it. */
+/** Returns a post as the site draws it. */
 const tweet = (handle: string, id: number, text: string, rest = '') => `
   <article data-testid="tweet"><a href="/explore">Trending</a><a href="/${handle}"><img src="https://pbs.twimg.com/profile/a.jpg"></a>
   <a href="/${handle}"><span>${handle === 'ada_reed' ? 'Ada Reed' : 'Somebody'}</span></a><a href="/${handle}">@${handle}</a>

@@ -25,7 +25,7 @@ const COVER: Limits = { maxBytes: 8 * 2 ** 20, timeoutMs: 15_000 }
 
 export interface WebPage {
   text: string
-  /** In lower case; empty where the server names none. */
+  /** The content type in lower case; empty where the server names none. */
   type: string
   /** The address to which the link has led in the end. */
   address: string

@@ -12,7 +12,7 @@ const LEGEND = [
   { key: 'conceptEntity', types: ['concept', 'entity'] },
 ] as const
 
-/** Centred on the origin. */
+/** Draws the glyph centred on the origin. */
 export function MapGlyph({ type, paint }: { type: MapNodeType; paint: Paint }) {
   const radius = MAP_GLYPH_RADII[type]
   const tip = radius * Math.SQRT2

@@ -54,7 +54,7 @@ export function labelVisibleAtScale(type: MapNodeType, scale: number, isSatellit
   return type === 'book' || (type === 'output' && scale >= SUMMARY_LABEL_SCALE)
 }
 
-/** The factor that keeps labels readable while the drawing shrinks: a third larger at most. */
+/** Returns the factor that keeps labels readable while the drawing shrinks: a third larger at most. */
 export function legibleLabelScale(scale: number): number {
   return clamp(1 / scale, 1, 1 / NEAR_SCALE)
 }

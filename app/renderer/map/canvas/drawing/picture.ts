@@ -180,7 +180,10 @@ function lineStroke({ edge, from, to, isCross }: SceneLine, emphasis: Emphasis):
   return { id, edge, from, to, grey: isCross ? 700 : 300, width: 1, opacity }
 }
 
-/** The line from a source to its satellite. Starts at the rim of the glyph, through which it would show when dimmed. */
+/**
+ * Returns the line from a source to its satellite. The line starts at the rim of the glyph, through which it would show
+ * when dimmed.
+ */
 function stemOf(place: SceneNode, scene: Scene, emphasis: Emphasis): Stroke | null {
   const source = place.parent ? sceneNode(scene, place.parent) : null
   if (!source) return null

@@ -117,9 +117,9 @@ export function createCamera({ getState: get, setState: set }: MapStore) {
 }
 
 /**
- * The view after zooming in from the cards of the far tier. The cards look the same at every scale, so the zoom starts
- * from the scale at which they end. They are not placed like the map either: where the map would be empty, the view
- * goes to the nearest region.
+ * Returns the view after zooming in from the cards of the far tier. The cards look the same at every scale, so the zoom
+ * starts from the scale at which they end. They are not placed like the map either: where the map would be empty, the
+ * view goes to the nearest region.
  */
 function viewBehindCards({ view, scene, size }: MapState, factor: number, from: Point, to: Point): View {
   const plain = zoomedView(view, (factor * MID_SCALE) / view.scale, from, to)
@@ -139,7 +139,7 @@ export function wholeMapView({ inputs, scene, size }: MapState): View | null {
   return fitViewToNodes([...scene.nodes.filter((node) => node !== null), ...corners], room)
 }
 
-/** The positions at which nodes would touch the region's corners, for `fitViewToNodes`. */
+/** Returns the positions at which nodes would touch the region's corners, for `fitViewToNodes`. */
 function cornersToFit({ x, y, width, height }: Rect): Point[] {
   const [insetX, insetY] = [MAP_NODE_WIDTH / 2, MAP_NODE_HEIGHT / 2]
   return [

@@ -14,7 +14,7 @@ const BORDER_GAP = 8
 /** The distance of a topic's title from the corner of its region. */
 const TITLE_ANCHOR = { x: 20, y: 24 }
 
-/** The card's top left corner on the screen. */
+/** Returns the card's top left corner on the screen. */
 export function detailsCardPlace(scene: Scene, id: string, view: View, canvas: Size, cardHeight: number): Point {
   const region = scene.regions.get(id)
   const anchor = region ? { x: region.x + TITLE_ANCHOR.x, y: region.y + TITLE_ANCHOR.y } : sceneNode(scene, id)

@@ -20,7 +20,7 @@ export interface FarGrid {
   maxOffset: number
 }
 
-/** The keys of the regions as they lie on the map, row by row; Unsorted comes last. */
+/** Returns the keys of the regions as they lie on the map, row by row; Unsorted comes last. */
 export function farCards({ regions }: Scene): string[] {
   const topics = [...regions].filter(([key]) => key !== UNSORTED_KEY)
   topics.sort(([, a], [, b]) => (Math.abs(a.y - b.y) < 1 ? a.x - b.x : a.y - b.y))
@@ -43,7 +43,7 @@ export function cardCell(place: number, columns: number): Rect {
   return { x, y, width: CARD_WIDTH, height: CARD_HEIGHT }
 }
 
-/** The members that get a dot on the card: sources first. */
+/** Returns the members that get a dot on the card: sources first. */
 export function cardMembers(scene: Scene, graph: RelationMap, key: string): SceneNode[] {
   const titleOf = (id: string) => nodesById(graph).get(id)?.title ?? ''
   return sceneNodes(scene, regionGroups(scene.shape).members.get(key))
@@ -51,7 +51,9 @@ export function cardMembers(scene: Scene, graph: RelationMap, key: string): Scen
     .slice(0, MAX_DOTS)
 }
 
-/** One line for each pair of topics that are linked, directly or between nodes that belong to one topic only. */
+/**
+ * Returns one line for each pair of topics that are linked, directly or between nodes that belong to one topic only.
+ */
 export function cardLinks(scene: Scene, cards: readonly string[], columns: number): Array<{ from: Point; to: Point }> {
   const places = new Map(cards.map((key, place) => [key, place]))
   function cardOf(id: string): number | undefined {

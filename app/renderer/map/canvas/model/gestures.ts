@@ -26,7 +26,7 @@ export type MapTarget = { kind: 'node' | 'region' | 'title' | 'card'; id: string
 interface Gesture {
   kind: 'pan' | 'drag' | 'none'
   hasMoved: boolean
-  /** For a drag: the map point where it began, and the positions of the dragged nodes at that time. */
+  /** The map point where a drag began, and the positions of the dragged nodes at that time. */
   grip: Point
   starts: ReadonlyArray<[string, Point]>
 }
@@ -62,7 +62,7 @@ export function createGestures(store: MapStore, camera: Camera, selection: Selec
     gesture = { kind, hasMoved: false, grip, starts }
   }
 
-  /** The ids of the nodes to drag; null when the whole map is panned. */
+  /** Returns the ids of the nodes to drag; null when the whole map is panned. */
   function draggedBy(target: MapTarget): string[] | null {
     const { scene, inputs } = get()
     if (!target || target.kind === 'card') return null

@@ -28,7 +28,7 @@ export interface IndicatorChip {
   top: number
   width: number
   edge: 'left' | 'right' | 'top' | 'bottom'
-  /** Towards the target, in degrees; 0 points to the right. */
+  /** The direction of the target in degrees; 0 points to the right. */
   angle: number
 }
 

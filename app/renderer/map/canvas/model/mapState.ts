@@ -76,7 +76,7 @@ export function isLocal(mode: MapMode): boolean {
   return mode === 'local' || mode === 'bare'
 }
 
-/** True for a summary without citations, which shows a hint instead of its map. */
+/** Returns true for a summary without citations, which shows a hint instead of its map. */
 export function isOutputEmpty({ citedRels }: MapInputs): boolean {
   return citedRels?.size === 0
 }
@@ -85,14 +85,14 @@ export function tierOf({ inputs, view }: MapState): DetailTier {
   return isLocal(inputs.mode) ? 'near' : tierAtScale(view.scale)
 }
 
-/** The selected topic, or `UNSORTED_KEY`, which stands out from the rest of a full map. */
+/** Returns the selected topic, or `UNSORTED_KEY`, which stands out from the rest of a full map. */
 export function focusedRegionOf({ inputs, scene, selectedId }: MapState): string | null {
   if (selectedId === null || isLocal(inputs.mode)) return null
   if (selectedId === UNSORTED_KEY) return scene.regions.has(UNSORTED_KEY) ? selectedId : null
   return sceneNode(scene, selectedId)?.type === 'question' ? selectedId : null
 }
 
-/** The node whose neighbours are highlighted: the hovered one, else the selected one. */
+/** Returns the node whose neighbours are highlighted: the hovered one, else the selected one. */
 export function activeIdOf({ inputs, scene, hoveredId, selectedId }: MapState): string | null {
   return [hoveredId, inputs.sharedHoverId, selectedId].find((id) => id !== null && scene.visible.has(id)) ?? null
 }

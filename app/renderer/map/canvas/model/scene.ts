@@ -84,7 +84,7 @@ export function buildScene(shape: RelationMap, visible: ReadonlySet<string>, pos
   return { ...scene, lines: shape.edges.map((edge) => lineOf(scene, edge)) }
 }
 
-/** The scene during a drag. Computes only the parts that the moved nodes affect. */
+/** Returns the scene during a drag. Computes only the parts that the moved nodes affect. */
 export function withMoves(before: Scene, moved: Positions): Scene {
   if (moved.size === 0) return before
   const { shape } = before
@@ -122,7 +122,7 @@ export function linesAt({ shape, lines }: Scene, id: string): SceneLine[] {
   return (placesOf(shape).ofEdges.get(id) ?? []).flatMap((place) => lines[place] ?? [])
 }
 
-/** The nodes that move when a region is dragged: the topic, its own members, and the nodes near it. */
+/** Returns the nodes that move when a region is dragged: the topic, its own members, and the nodes near it. */
 export function regionFollowers(shape: RelationMap, key: string): string[] {
   const { members, near } = regionGroups(shape)
   return [...(key === UNSORTED_KEY ? [] : [key]), ...(members.get(key) ?? []), ...(near.get(key) ?? [])]

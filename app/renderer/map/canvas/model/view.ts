@@ -34,7 +34,7 @@ export function toMap({ x, y }: Point, view: View): Point {
   return { x: (x - view.x) / view.scale, y: (y - view.y) / view.scale }
 }
 
-/** The part of the map that a canvas of this size shows, with `marginPx` more on every side. */
+/** Returns the part of the map that a canvas of this size shows, with `marginPx` more on every side. */
 export function shownRect(view: View, { width, height }: Size, marginPx = 0): Rect {
   const corner = toMap({ x: -marginPx, y: -marginPx }, view)
   return { ...corner, width: (width + 2 * marginPx) / view.scale, height: (height + 2 * marginPx) / view.scale }

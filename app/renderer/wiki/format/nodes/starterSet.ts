@@ -35,7 +35,7 @@ const paragraph: Partial<NodeConfig> = {
   parseMarkdown: (token, helpers) => ({ type: 'paragraph', content: helpers.parseInline(token.tokens ?? []) }),
   renderMarkdown(node, helpers) {
     const text = writeInline(node.content, helpers)
-      .replace(/^[ \t]+(?!\n)/, '') // would make code of the paragraph
+      .replace(/^[ \t]+(?!\n)/, '') // the indentation would make code of the paragraph
       .replace(/(?<![ \t\n])[ \t\n]+$/, '')
       .replace(/^[ \t]*\n/gm, '\\\n') // an empty line would end it
     return withBlockId(text, node)

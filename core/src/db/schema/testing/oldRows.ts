@@ -130,7 +130,7 @@ export async function missingFrom(db: TestDatabase, written: readonly WrittenRow
   )
 }
 
-/** The tables that migrations made, without those that the full-text index keeps for itself. */
+/** Returns the tables that migrations made, without those that the full-text index keeps for itself. */
 export const tablesOf = (db: TestDatabase) =>
   db.connection.select<{ name: string; sql: string }>(
     `SELECT name, sql FROM sqlite_master
