@@ -49,7 +49,8 @@ export default defineConfig({
           expect,
           hookTimeout: testTimeout,
           setupFiles: [patientWaits, 'test/ownScreen.ts'],
-          // After the rest, and few at a time: each is a whole browser, and only five can have a loopback server.
+          // These tests run after the rest, and few at a time: each is a whole browser, and only five can have a
+          // loopback server.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

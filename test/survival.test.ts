@@ -22,7 +22,7 @@ const NOTES = '输出/Notes.md'
 const LONG = '输出/Long.md'
 const FEEDS = ['ice', 'silt', 'tides']
 const ITEMS_PER_FETCH = 20
-/** Long enough for a kill to fall into its write. */
+/** The text is long enough for a kill to fall into its write. */
 const FILLING = '湖水 and silt. '.repeat(1000).trim()
 
 const pageOf = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`

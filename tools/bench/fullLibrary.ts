@@ -16,7 +16,7 @@ const [SOURCES, PAGES, TOPICS, FEEDS, ITEMS] = [10_000, 5000, 100, 200, 20_000]
 const MAX_TIMES_BROWSER = 1.6
 /** Half a minute after a start the page is busy once more, for 0.3 s, which does not count as idle time. */
 const SETTLE_MS = 45_000
-/** Long enough for the feed scheduler to look once for feeds that are due. */
+/** The time is long enough for the feed scheduler to look once for feeds that are due. */
 const IDLE_MS = 60_000
 /** The unit of a process's times in /proc. */
 const TICK_MS = 10

@@ -96,7 +96,7 @@ function TopicAssignDialog({ bookIds, onCancel, onNewTopic, onFinish }: TopicAss
   const [picked, setPicked] = useState<string | null>(null)
   const [isMoving, setIsMoving] = useState(false)
   const name = useId()
-  // Computed from the index until the user picks, since the index may be loaded after the dialog has opened.
+  // The choice follows the index until the user picks, since the index may be loaded after the dialog has opened.
   const chosen = picked ?? commonTopicOf(bookIds, index)
   const groups = findTopicsByStatus(index, typed)
 

@@ -17,7 +17,7 @@ export interface ItemFocus {
 
 export interface FeedsHeaderProps {
   label: string
-  /** In focus mode, called after focus mode has ended. */
+  /** Called for a click on the label; in focus mode, after focus mode has ended. */
   onLabelClick?: (() => void) | undefined
   focus?: ItemFocus | null | undefined
   actions?: ReactNode

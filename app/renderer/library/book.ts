@@ -30,7 +30,7 @@ export interface Book {
   /** Null until the source is opened for the first time. */
   firstOpenedAt: number | null
   progress?: BookProgress | undefined
-  /** Only for transcripts: whether there is text to read yet. */
+  /** True once a transcript has a text to read; missing for other formats. */
   transcriptReady?: boolean
 }
 
@@ -50,7 +50,7 @@ export interface BookDetails {
 
 const tablesById = new WeakMap<readonly Book[], ReadonlyMap<string, Book>>()
 
-/** Built once for each list: the store replaces its list and never changes one. */
+/** Returns the books by id. The table is made once for each list: the store replaces its list and never changes one. */
 export function booksById(books: readonly Book[]): ReadonlyMap<string, Book> {
   const table = tablesById.get(books) ?? new Map(books.map((book) => [book.id, book]))
   tablesById.set(books, table)

@@ -6,7 +6,7 @@ import { saveSetting } from '../db/settings.ts'
 export interface ReaderSettings {
   /** A value for the CSS property `font-family`. */
   fontFamily: string
-  /** In pixels. */
+  /** The size in pixels. */
   fontSize: number
 }
 

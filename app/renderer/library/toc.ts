@@ -5,7 +5,7 @@ import type { TocEntry } from './book.ts'
 export interface TocRow {
   entry: TocEntry
   depth: number
-  /** Its place in the list. */
+  /** The entry's place in the list. */
   index: number
 }
 

@@ -27,7 +27,7 @@ export interface FilterOption {
 export interface MultiSelectFilterProps {
   label: string
   icon: ReactNode
-  /** In pixels. */
+  /** The width of the menu in pixels. */
   width: number
   options: readonly FilterOption[]
   selected: readonly string[]

@@ -39,7 +39,7 @@ export function ApiKeySettingsDialog({ open, onOpenChange }: { open: boolean; on
   )
 }
 
-/** Mounted at each opening, so that everything is read again. */
+/** The form is mounted at each opening, so that everything is read again. */
 function SettingsForm({
   isSaving,
   onSaving,

@@ -110,7 +110,9 @@ const levels = [
   'h-7 pt-px pl-11.5 text-ink-2 text-small',
 ]
 
-/** Hidden until the pointer or the focus is on the row, but always within reach of the Tab key. */
+/**
+ * The classes of what is hidden until the pointer or the focus is on the row, but always within reach of the Tab key.
+ */
 const revealed =
   'pointer-events-none absolute right-4 flex items-center gap-1 opacity-0 group-hover/row:pointer-events-auto group-hover/row:static group-hover/row:opacity-100 group-has-focus-visible/row:pointer-events-auto group-has-focus-visible/row:static group-has-focus-visible/row:opacity-100'
 

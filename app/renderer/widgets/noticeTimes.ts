@@ -3,5 +3,5 @@
 /** The time of a notice that only confirms what the user has just done. */
 export const CONFIRMATION_MS = 1500
 
-/** Long enough to read the notice, to decide, and to reach its button by key. */
+/** The time is long enough to read the notice, to decide, and to reach its button by key. */
 export const ACTION_NOTICE_MS = 10_000

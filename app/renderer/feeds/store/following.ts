@@ -10,7 +10,10 @@ import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts
 import type { FeedMethods } from './inboxState.ts'
 import type { Refreshing } from './refreshing.ts'
 
-/** Enough for a few feeds that respond. One that does not would delay the notice, and its Undo, for 15 s. */
+/**
+ * The wait is long enough for a few feeds that respond. One that does not would delay the notice, and its Undo, for 15
+ * s.
+ */
 const FIRST_FETCH_WAIT_MS = 1500
 
 const feedDiscoveryModule = () => import('../feedDiscovery.ts')

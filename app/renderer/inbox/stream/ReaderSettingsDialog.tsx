@@ -17,7 +17,7 @@ export function ReaderSettingsDialog({ open, onOpenChange }: { open: boolean; on
   )
 }
 
-/** Mounted at each opening, so that the keys are read again. */
+/** The settings are mounted at each opening, so that the keys are read again. */
 function Settings({ onDone }: { onDone(): void }) {
   const { settings, setFontFamily, setFontSize } = useReaderSettings()
   const keys = useKeyDrafts('feed', i18n.t('settings:keychainSaveFailed'))

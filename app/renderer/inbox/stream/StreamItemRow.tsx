@@ -76,7 +76,7 @@ export const StreamItemRow = memo(function StreamItemRow(props: StreamItemRowPro
         </RowReveal>
       </div>
       <div className="max-w-200">
-        {/* Its ::after makes the whole row open the item. */}
+        {/* The button's ::after makes the whole row open the item. */}
         <button
           type="button"
           onClick={() => callbacks.onOpenItem(item.id)}

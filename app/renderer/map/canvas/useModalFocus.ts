@@ -9,7 +9,7 @@ const FOCUSABLE = 'button:not(:disabled), input:not(:disabled), [tabindex="0"]'
 export function useModalFocus(isModal: boolean) {
   const [focus] = useState(createFocusReturn)
   const focusedBefore = useRef<Element | null>(null)
-  // Read while rendering, since the dialog has taken the focus by the time an effect runs.
+  // The focus is read while rendering, since the dialog has taken it by the time an effect runs.
   if (!isModal) focusedBefore.current = null
   else focusedBefore.current ??= document.activeElement
   useLayoutEffect(() => (isModal ? focus.enter(focusedBefore.current) : undefined), [isModal, focus])

@@ -76,7 +76,7 @@ export function createHeldLayout(root: string) {
   }
 
   async function layOut(own: Run): Promise<void> {
-    // Read only once: from then on, every change of what is stored is made here or reported to `apply`.
+    // The stored layout is read only once: from then on, every change of it is made here or reported to `apply`.
     const stored = hasRead ? NOTHING_STORED : await read(own)
     if (!stored || run !== own) return
     if (!hasRead) saved = stored

@@ -52,7 +52,7 @@ interface UpdateStepsProps {
   onClose: () => void
 }
 
-/** Mounted at each opening, so that it starts from the beginning. */
+/** The steps are mounted at each opening, so that they start from the beginning. */
 function UpdateSteps({ update, isDownloading, onDownloading, onPostpone, onClose }: UpdateStepsProps) {
   const { t } = useTranslation('app')
   const [progress, setProgress] = useState({ downloaded: 0, total: 0 })

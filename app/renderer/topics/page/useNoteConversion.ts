@@ -31,7 +31,8 @@ async function convertNote({ root, rel }: TopicRef): Promise<void> {
     // Words that an earlier visit could not save are in no file, and would be missing in the summary.
     const hasKeptText = Boolean(await findKeptText(root, rel))
     if (hasKeptText && !(await saveOpenPages(root, [rel]))) throw new Error(i18n.t('page:topic.noteMigrateFailed'))
-    // Otherwise the open page might first save a markdown note as a native document, which would respell the summary.
+    // Without this hold, the open page might first save a markdown note as a native document, which would respell the
+    // summary.
     await holdPageWrites(root, rel)
     const converted = await convertResearchNote(root, rel).finally(() => releasePageWrites(root, rel))
     const outputRel = converted?.outputRel

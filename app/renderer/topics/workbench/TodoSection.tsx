@@ -55,7 +55,7 @@ export function TodoSection({ onOpenTopic }: { onOpenTopic(rel: string): void })
           onRetry={reload}
         />
       )}
-      {/* Hidden rather than unmounted, so that an open dialog stays when the file is unreadable for a moment. */}
+      {/* The list is hidden, not unmounted, so that an open dialog stays when the file is unreadable for a moment. */}
       <div hidden={status === 'error'}>{root !== null && <TodoLists root={root} onOpenTopic={onOpenTopic} />}</div>
     </section>
   )

@@ -38,7 +38,7 @@ export function moveRelationsIntoBody(text: string, type: WikiPageType, isTopic:
     ? (typeof ownTopic === 'string' && unwrapLinkName(ownTopic)) || (parents.find(isTopic) ?? parents[0])
     : undefined
 
-  // After the five known keys, whatever else the block holds: it is about to be deleted.
+  // The five known keys come first, then whatever else the block holds, since it is about to be deleted.
   const all = typeof relations === 'string' ? [relations] : Object.values(relations).flat()
   const related = new Map<string, string>()
   for (const name of [...Object.values(known).flat(), ...all].map(unwrapLinkName)) {

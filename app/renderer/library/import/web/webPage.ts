@@ -17,7 +17,7 @@ interface Limits {
   timeoutMs: number
 }
 
-/** Far more than any page or feed that can be read. */
+/** The limit is far above any page or feed that can be read. */
 export const TEXT_MAX_BYTES = 32 * 2 ** 20
 const TEXT: Limits = { maxBytes: TEXT_MAX_BYTES, timeoutMs: 60_000 }
 /** A cover is stored with its source, never drawn larger than a page, and can be done without. */

@@ -21,7 +21,7 @@ const SIDES = ['below', 'above', 'right', 'left'] as const
 export interface Label {
   text: string
   side: (typeof SIDES)[number]
-  /** In map coordinates. */
+  /** The label's box in map coordinates. */
   box: Rect
 }
 

@@ -148,7 +148,10 @@ export function TopicList({ topics, view, Card, cells, drag, className, cellClas
   )
 }
 
-/** Measured whenever anything scrolls, the list's size changes, or the home is drawn again and may have moved it. */
+/**
+ * The cells are measured whenever anything scrolls, the list's size changes, or the home is drawn again and may have
+ * moved them.
+ */
 function useCellsInSight(topics: readonly WikiPageEntry[], view: TopicsView) {
   const [element, list] = useState<HTMLElement | null>(null)
   const [start, setStart] = useState(0)
