@@ -264,6 +264,7 @@ describe('reading an item', () => {
     [{ item: '1', digest: 'latest' }, 'either item or digest, not both'],
     [{ item: ' ' }, 'action=read needs item, for example'],
     [{ digest: '2026-02-30' }, 'Unrecognized date "2026-02-30"'],
+    [{ digest: 'yesterday' }, /yesterday was \d{4}-\d{2}-\d{2}\), or pass latest for/],
   ])('reading %j is refused', async (args, text) => {
     await resetTools({ ...FEEDS, items: many('lakes', 150) })
     await expect(read(args)).rejects.toThrow(text)

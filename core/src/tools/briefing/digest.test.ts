@@ -66,7 +66,8 @@ test('the date argument must be an existing day; without it, today is meant', ()
     expect(() => digestDateArg(raw, NOW, 'en')).toThrow(
       new McpToolError(`Unrecognized date "${raw}": write it as YYYY-MM-DD (e.g. 2026-03-09); omit it for today.`),
     )
-  expect(() => digestDateArg('昨天', NOW, 'zh')).toThrow('date「昨天」认不出来')
+  expect(() => digestDateArg('昨天', NOW, 'zh')).toThrow(/^date「昨天」认不出来.*昨天是 2026-03-08。$/)
+  expect(() => digestDateArg('Yesterday', NOW, 'en')).toThrow(/omit it for today\. Yesterday was 2026-03-08\.$/)
 })
 
 test('the outline holds the opening and the first sentence of each section, without citations', () => {

@@ -88,16 +88,23 @@ export function localMidnight(date: string, daysLater = 0): number {
   return new Date(year, month - 1, day + daysLater).getTime()
 }
 
+/** The dates for a model that has written a word such as "yesterday" in place of one. */
+export function latestDays(now: number): { today: string; yesterday: string } {
+  const today = localDate(now)
+  return { today, yesterday: localDate(localMidnight(today, -1)) }
+}
+
 /** Reads the tool argument `date`. Returns today's date if it is missing. */
 export function digestDateArg(raw: unknown, now = Date.now(), lang: UiLanguage = 'zh'): string {
   const text = typeof raw === 'string' ? raw.trim() : ''
-  const today = localDate(now)
+  const { today, yesterday } = latestDays(now)
   if (!text) return today
   if (isDigestDate(text)) return text
+  const isYesterday = ['yesterday', '昨天'].includes(text.toLowerCase())
   throw new McpToolError(
     pick(lang, {
-      zh: `date「${text}」认不出来：写成 YYYY-MM-DD（如 ${today}），不传就是今天。`,
-      en: `Unrecognized date "${text}": write it as YYYY-MM-DD (e.g. ${today}); omit it for today.`,
+      zh: `date「${text}」认不出来：写成 YYYY-MM-DD（如 ${today}），不传就是今天。${isYesterday ? `昨天是 ${yesterday}。` : ''}`,
+      en: `Unrecognized date "${text}": write it as YYYY-MM-DD (e.g. ${today}); omit it for today.${isYesterday ? ` Yesterday was ${yesterday}.` : ''}`,
     }),
   )
 }

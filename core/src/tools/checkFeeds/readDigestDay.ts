@@ -2,12 +2,12 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { isoTime, type ToolResult } from '../args.ts'
-import { DIGEST_WORDING, type DigestFile, digestDateArg, localDate, parseDigestFile } from '../briefing/digest.ts'
+import { DIGEST_WORDING, type DigestFile, isDigestDate, latestDays, localDate, parseDigestFile } from '../briefing/digest.ts'
 import { digestOutline } from '../briefing/digestOutline.ts'
 import { loadDigestWindow, windowPeriod } from '../briefing/digestWindow.ts'
 import { norm } from '../matchByName.ts'
 import type { ToolDeps } from '../toolDeps.ts'
-import { pick } from '../toolError.ts'
+import { pick, toolError } from '../toolError.ts'
 import { PAST_DIGEST_LIMIT } from './limits.ts'
 import { pullDueFeeds } from './pullDueFeeds.ts'
 
@@ -23,10 +23,12 @@ export async function readDigestDay(
   lang: UiLanguage,
   now = Date.now(),
 ): Promise<ToolResult> {
+  const isLatest = norm(day) === 'latest'
+  if (!isLatest) checkDay(day, now, lang)
   const dataNote = await pullDueFeeds(deps, lang)
   const entries = await deps.listDigests()
   const newestFirst = entries.toReversed()
-  const date = norm(day) === 'latest' ? (newestFirst[0]?.date ?? localDate(now)) : digestDateArg(day, now, lang)
+  const date = isLatest ? (newestFirst[0]?.date ?? localDate(now)) : day
   const file = entries.some((entry) => entry.date === date) ? await loadDigest(date, deps) : null
   const { prev, window, items } = await loadDigestWindow(date, entries, deps, now)
   const previous = prev && (await loadDigest(prev.date, deps))
@@ -45,6 +47,15 @@ export async function readDigestDay(
     data_note: dataNote,
     note: pick(lang, stateNote(date, file)) + pick(lang, materialNote(period, items.length, dataNote === undefined)),
   }
+}
+
+function checkDay(day: string, now: number, lang: UiLanguage): void {
+  if (isDigestDate(day)) return
+  const { today, yesterday } = latestDays(now)
+  throw toolError(lang, {
+    zh: `date「${day}」认不出来：digest 要写成 YYYY-MM-DD（今天是 ${today}，昨天是 ${yesterday}），最近一份速递传 latest。`,
+    en: `Unrecognized date "${day}": write digest as YYYY-MM-DD (today is ${today}, yesterday was ${yesterday}), or pass latest for the most recent briefing.`,
+  })
 }
 
 async function loadDigest(date: string, deps: ToolDeps): Promise<DigestFile | null> {
