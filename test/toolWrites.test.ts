@@ -13,6 +13,7 @@ const OPEN = '输出/Open.md'
 const COMPOSED = '输出/Composed.md'
 const THAW = 'concepts/Thaw.md'
 const TIDES = '输出/Tides.md'
+const WAVES = '输出/Waves.md'
 const REMOVED = '输出/Removed.md'
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
 
@@ -27,6 +28,7 @@ beforeAll(async () => {
       [OPEN]: text('Start.', 'End.'),
       [COMPOSED]: text('The lake.', 'End.'),
       [TIDES]: text(htmlModule('High tide', '<p>old</p>\n<p>old</p>')),
+      [WAVES]: text(htmlModule('Waves', '<p>old</p>')),
       [THAW]: 'Above.\n\nMine\n\nBelow.\n',
       [REMOVED]: text('Start.', 'The lake.', 'End.'),
     },
@@ -178,6 +180,21 @@ test("in a module's code and title the caret stays where it is while a tool chan
   await page.keyboard.type('34')
   const written = htmlModule('34High tides', '<p>new</p>\n<p>old</p>12\n<p>old</p>')
   await expect.poll(() => wiki.read(TIDES), PATIENCE).toBe(text(written))
+})
+
+test('a tool replaces the code of a module only once it has read what the user typed there', async () => {
+  const change = (code: string) => callTool('edit_page', { action: 'edit', title: 'Waves', module: 'm1', code })
+  const read = () => callTool('browse_topics', { action: 'read', title: 'Waves', module: 'm1' })
+  await wiki.open('Waves')
+  await press('Edit code')
+  await read()
+  await wiki.app.page.getByLabel('Module code').press('Control+End')
+  await wiki.app.page.keyboard.type(' mine')
+  await expect(change('<p>new</p>')).rejects.toThrow('you have not read that version')
+  expect(wiki.read(WAVES)).toBe(text(htmlModule('Waves', '<p>old</p> mine')))
+  expect(await read()).toMatchObject({ code: '<p>old</p> mine' })
+  await change('<p>new</p> mine')
+  expect(wiki.read(WAVES)).toBe(text(htmlModule('Waves', '<p>new</p> mine')))
 })
 
 test('a tool removes the paragraph in which the user types: its words can be put back after the next keys', async () => {

@@ -71,6 +71,12 @@ export function parseIndentedModuleFence(raw: string): ParsedModuleFence | null 
   return parseModuleFence(indent === 0 ? raw : raw.split('\n').map(withoutIndent(indent)).join('\n'))
 }
 
+/** Returns the code that the module runs. It is empty for a malformed fence. */
+export function sourceInFence(raw: string): string {
+  const attrs = parseIndentedModuleFence(raw)?.attrs
+  return attrs ? textOrEmpty(attrs[sourceKey(attrs.format)]) : ''
+}
+
 /** Returns the fence at the very start of `src`, which may be indented by spaces. */
 export function matchIndentedModuleFence(src: string): string | null {
   const lines = linesOf(src)

@@ -159,6 +159,11 @@ export interface WikiPageDeps {
   writeWikiPage(rel: string, text: string, base: string, removed: RemovedPart): Promise<boolean>
   /** Deletes a page. Rejects unless its text is committed. `affected` are the titles of the pages that linked to it. */
   deleteWikiPage(rel: string, permit: DeletionPermit): Promise<{ affected: string[] }>
+  /**
+   * The code of modules that the user typed and that no tool has read to its end since. No tool may replace it. Whoever
+   * returns a module's code takes it out.
+   */
+  unreadTypedCode: Pick<Set<string>, 'has' | 'delete'>
   /** Returns the names that a page's modules can import. */
   readModuleExports(): Promise<ModuleExports>
 }

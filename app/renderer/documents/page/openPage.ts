@@ -14,6 +14,7 @@ import { inQueueOfOpenPage } from '../../wiki/changePage.ts'
 import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
 import { rewriteBetween } from '../../wiki/pages/pageRewrites.ts'
 import { wasWrittenByTool } from '../../wiki/pages/toolWrites.ts'
+import { noteTypedCode } from '../../wiki/pages/typedCode.ts'
 import { isPageHeld } from '../../wiki/pageWriteHolds.ts'
 import { rewritePageState } from '../../wiki/review/pageState.ts'
 import { createTextKeeper } from '../../wiki/textKeeper.ts'
@@ -288,6 +289,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       merges: null,
     }
     keeper.forget()
+    noteTypedCode(content, text)
     const recording = isEdited
       ? recordUserSave(root, rel, merges?.text ?? content, text, merges?.edits)
       : recordConversion(root, rel, content, text)

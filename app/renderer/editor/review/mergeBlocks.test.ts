@@ -73,6 +73,26 @@ test('a module keeps the state that it set meanwhile, unless the rewrite changed
   )
 })
 
+test.each([
+  ['another line', { html: 'a1\nb\nc' }, { html: 'a\nb\nc2', state: {} }, [{ html: 'a1\nb\nc2', state: {} }]],
+  ['the title', { html: 'a\nb1\nc' }, { title: 'New' }, [{ html: 'a\nb1\nc', title: 'New' }]],
+  ['another of its texts', { texts: { x: 'X1', y: 'Y' } }, { texts: { x: 'X' } }, [{ texts: { x: 'X1' } }]],
+  ['the same line', { html: 'a\nb1\nc' }, { html: 'b2' }, [{ html: 'a\nb1\nc' }, { html: 'b2' }]],
+  [
+    'its language',
+    { html: 'a1\nb\nc' },
+    { format: 'react', code: 'd' },
+    [{ html: 'a1\nb\nc' }, { format: 'react', code: 'd' }],
+  ],
+])(
+  'a module in which the user types and a tool changes %s keeps the words of both',
+  (_name, ours, theirs, expected) => {
+    const old = { format: 'html', title: 'Old', html: 'a\nb\nc', code: '', state: { n: 1 }, texts: { x: 'X', y: 'Y' } }
+    const chart = (changed: object) => ({ type: 'interactiveModule', attrs: { ...old, ...changed } })
+    expect(mergeRewrittenBlocks([chart({})], [chart(ours)], [chart(theirs)])).toEqual(expected.map(chart))
+  },
+)
+
 test('unchanged blocks keep the ids that they have now', () => {
   const cited = { ...block('A'), attrs: { blockId: 'abc123' } }
   const page = [cited, block('b')]

@@ -16,6 +16,7 @@ import { wordTokens } from '../../wiki/review/wordTokens.ts'
 import { textOf } from './blockTexts.ts'
 import { withBothEdits } from './carryLeafEdits.ts'
 import { canMergeContainers, isContainer, type MergeContent, mergeContainer } from './mergeContainers.ts'
+import { mergeModule } from './mergeModule.ts'
 
 type Blocks = readonly EditorNode[]
 
@@ -207,7 +208,8 @@ function mergePair(versions: Versions<EditorNode>, kind: MergeKind, mergeContent
   if (ourText === text) return [theirs]
   if (canMergeContainers(versions)) return mergeContainer(versions, mergeContent)
   if (kind === 'review' && !hasOwnWords(theirs, base, ours)) return [ours]
-  const block = withBothEdits(versions)
+  const isModule = [base, ours, theirs].every(({ type }) => type === 'interactiveModule')
+  const block = isModule ? mergeModule(versions, kind === 'review') : withBothEdits(versions)
   if (block) return [block]
   const ourIds = new Set(citableBlocksIn(ours).flatMap(({ attrs }) => attrs?.blockId ?? []))
   const others = withoutBlockIds(theirs, ourIds)

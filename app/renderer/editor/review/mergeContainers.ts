@@ -104,6 +104,7 @@ function itemsFor(type: string, { content = [] }: EditorNode): Blocks {
   })
 }
 
-function mergedValue<T>(base: T, ours: T, theirs: T): T {
+/** Returns the user's value where the user changed it. */
+export function mergedValue<T>(base: T, ours: T, theirs: T): T {
   return JSON.stringify(ours) === JSON.stringify(base) ? theirs : ours
 }

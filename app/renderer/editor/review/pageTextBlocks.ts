@@ -11,9 +11,10 @@ import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { canonicalNodeJson } from '../../wiki/review/blockChanges.ts'
-import { mergeLists, type Versions } from '../../wiki/review/mergeLists.ts'
+import type { Versions } from '../../wiki/review/mergeLists.ts'
 import { type Blocks, liveReviewChanges, mergeReviewBlocks, mergeRewrittenBlocks } from './mergeBlocks.ts'
 import { isContainer } from './mergeContainers.ts'
+import { mergeLines } from './mergeLines.ts'
 
 interface KnownText {
   text: string
@@ -23,8 +24,6 @@ interface KnownText {
   write?: LoadedBody['write']
 }
 
-/** Comparing the lines of a longer page could fill the window's memory. It is merged by its blocks, which are fewer. */
-const LINE_DIFF_MAX_CELLS = 20_000_000
 /** Reading a long page takes a noticeable time, and every keep and save under review needs the texts of the last. */
 const REMEMBERED_TEXTS = 4
 let remembered: KnownText[] = []
@@ -83,18 +82,6 @@ export function mergeRewrittenText(base: string, typed: string, rewritten: strin
     // The caller lets the user choose a version.
     return null
   }
-}
-
-/** Returns null where both sides changed the same lines. */
-function mergeLines({ base, ours, theirs }: Versions<string>): string | null {
-  const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+/g) ?? []
-  const [lines, ourLines, theirLines] = [linesOf(base), linesOf(ours), linesOf(theirs)]
-  if (lines.length * Math.max(ourLines.length, theirLines.length) > LINE_DIFF_MAX_CELLS) return null
-  const merged = mergeLists(
-    { base: lines, ours: ourLines, theirs: theirLines },
-    { textOf: (line) => line, unchanged: ({ base }) => base, conflict: () => null, joinsNeighbours: true },
-  )
-  return merged?.join('') ?? null
 }
 
 /**

@@ -10,6 +10,7 @@ import { createKnowledgePage } from '../../wiki/pages/knowledgePages.ts'
 import { treeFileTitles } from '../../wiki/pages/pageNames.ts'
 import { holdNewPictures } from '../../wiki/pages/toolPictures.ts'
 import { deletePageForTool } from '../../wiki/pages/toolWrites.ts'
+import { unreadTypedCode } from '../../wiki/pages/typedCode.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
@@ -77,6 +78,8 @@ export const pageDeps: WikiPageDeps = {
     await refreshWikiTreeAndIndex()
     return { affected: (backlinks.get(rel) ?? []).map((linking) => byRel.get(linking)?.title ?? titleOfRel(linking)) }
   },
+
+  unreadTypedCode,
 
   readModuleExports: async () => (await fetch(MODULE_EXPORTS_PATH)).json(),
 }

@@ -138,7 +138,9 @@ export async function readModule(page: WikiPageInfo, asked: string, browsing: Br
       en: `The code block of module ${id} is malformed (its info string is not valid single-line JSON), so its attributes cannot be read. You can delete its placeholder line with edit and write a new one.`,
     })
   }
-  const { text: code, note: pagingNote, ...paging } = askedPiece(asString(attrs[sourceKey(attrs.format)]), browsing)
+  const source = asString(attrs[sourceKey(attrs.format)])
+  const { text: code, note: pagingNote, ...paging } = askedPiece(source, browsing)
+  if (!paging.has_more) browsing.deps.unreadTypedCode?.delete(source)
   const editHint = pick(lang, {
     zh: `改这个模块用 edit_page(action="edit", title, module="${id}", code=…)，只传要改的字段；state 和 texts 默认保留。写法按「交互模块写作规范」skill 来。`,
     en: `To change this module use edit_page(action="edit", title, module="${id}", code=…), passing only what changes; state and texts are kept by default. Follow the "interactive-modules" skill for how to write it.`,

@@ -15,7 +15,7 @@ import { collapseModules, moduleId, moduleListText, reindent } from '../modules/
 import { moduleTitleLabel } from '../modules/moduleIssues.ts'
 import { pick, toolError } from '../toolError.ts'
 import { andCommitted, changeBody } from './changeBody.ts'
-import { checkModuleAttrs, checkModuleCompiles, editableTextWarnings } from './moduleChecks.ts'
+import { checkCodeWasRead, checkModuleAttrs, checkModuleCompiles, editableTextWarnings } from './moduleChecks.ts'
 import { flag, type PageCall, titleArg } from './pageCall.ts'
 import { resolvePage } from './pageLookup.ts'
 
@@ -43,6 +43,7 @@ export async function editModule(call: PageCall): Promise<ToolResult> {
     const { attrs, described } = applyChanges(current, changes)
     const hasNewSource = changes.source !== undefined
     checkModuleAttrs(attrs, lang)
+    if (hasNewSource) checkCodeWasRead(fence.raw, id, page.title, call)
     if (hasNewSource || changes.format) await checkModuleCompiles(attrs, call)
 
     const written = reindent(serializeModuleFence(attrs as Partial<ModuleAttrs>), ' '.repeat(leadingSpaces(fence.raw)))

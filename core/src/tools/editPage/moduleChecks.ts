@@ -1,7 +1,13 @@
 // Checks a page's modules: new ones must be well-formed and compile, and old ones must not get lost.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
-import { countModuleFenceOpens, findModuleFences, parseIndentedModuleFence, sourceKey } from '../../wikiModuleFence.ts'
+import {
+  countModuleFenceOpens,
+  findModuleFences,
+  parseIndentedModuleFence,
+  sourceInFence,
+  sourceKey,
+} from '../../wikiModuleFence.ts'
 import {
   MODULE_ATTR_KEYS,
   MODULE_SOURCE_LIMIT,
@@ -142,5 +148,18 @@ export function checkModulesKept(before: string, after: string, removed: number,
   throw toolError(lang, {
     zh: `改完之后少了 ${lost} 个自定义模块（多半在引用块里，读出来是原样代码）。模块不能这样被连带删掉：把那段模块代码原样留着再试；确实要删，先跟用户确认，再用 edit 精确删掉那一段。`,
     en: `The change drops ${lost} custom module(s) (most likely inside a quote, where they are read as raw code). Modules cannot be removed as a side effect: keep that module code as it is and try again; if it really should go, confirm with the user and then remove exactly that block with edit.`,
+  })
+}
+
+/**
+ * Refuses to replace code that the user has typed since a tool last read it. The new code may have been written out of
+ * the old one for a minute.
+ */
+export function checkCodeWasRead(fence: string, id: string, title: string, { wiki, lang }: PageCall): void {
+  if (!wiki.unreadTypedCode.has(sourceInFence(fence))) return
+  const read = `browse_topics(action="read", title="${title}", module="${id}")`
+  throw toolError(lang, {
+    zh: `用户改过「${title}」里模块 ${id} 的代码，你还没有读到，直接替换会丢掉用户写的内容。本次没有改任何东西。先用 ${read} 重新读一遍，在用户的这一版上改好再试。`,
+    en: `The user has changed the code of module ${id} in "${title}", and you have not read that version: replacing it would lose what they wrote. Nothing was changed. Read it again with ${read}, make your change in the user's version and retry.`,
   })
 }

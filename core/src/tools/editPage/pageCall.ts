@@ -40,6 +40,7 @@ export async function beginCall(
     createWikiPage: requireApp(deps.createWikiPage, action, lang),
     writeWikiPage: requireApp(deps.writeWikiPage, action, lang),
     deleteWikiPage: requireApp(deps.deleteWikiPage, action, lang),
+    unreadTypedCode: requireApp(deps.unreadTypedCode, action, lang),
     readModuleExports: requireApp(deps.readModuleExports, action, lang),
   }
   const names = asStringArray([args.title, args.topic, args.titles])

@@ -2,6 +2,7 @@
 // moves modules as placeholder lines. Only the replacement of a passage can delete one.
 
 import type { UiLanguage } from '../../language.ts'
+import { findModuleFences } from '../../wikiModuleFence.ts'
 import { asString, requiredArg, type ToolResult, unusedArgsWithValue } from '../args.ts'
 import {
   ANY_PLACEHOLDER_RE,
@@ -15,7 +16,7 @@ import { checkPicturesKept, unfoldPictures } from '../modules/pictureFold.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
 import { expandBookRefs } from './bookRefs.ts'
 import { andCommitted, changeBody } from './changeBody.ts'
-import { checkModulesKept, checkNewModules, rejectPlaceholders } from './moduleChecks.ts'
+import { checkCodeWasRead, checkModulesKept, checkNewModules, rejectPlaceholders } from './moduleChecks.ts'
 import { type PageCall, titleArg } from './pageCall.ts'
 import { checkBlockIds, checkLinks, checkNoFrontmatter, fixLeadingTitle } from './pageChecks.ts'
 import { resolvePage } from './pageLookup.ts'
@@ -42,6 +43,9 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
     const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), call)
     const replaced = replaceSpan(folded.text, span, withLineEnds(quoted), newText)
     const removed = modulesMissingFrom(replaced, folded.modules, lang)
+    if (findModuleFences(newText).length > 0) {
+      for (const { id, raw } of removed) checkCodeWasRead(raw, id, page.title, call)
+    }
     const fixed = fixLeadingTitle(expandModules(replaced, folded, lang), page.title, lang)
     checkNoFrontmatter(fixed.body, lang, body)
     checkLinks(fixed.body, world.pages, lang, body)
@@ -156,11 +160,11 @@ function occurrences(text: string, needle: string): Span[] {
   return found
 }
 
-function modulesMissingFrom(text: string, modules: FoldedModules, lang: UiLanguage): { id: string; label: string }[] {
+function modulesMissingFrom(text: string, modules: FoldedModules, lang: UiLanguage) {
   const present = new Set(placeholderIds(text))
   return [...modules]
     .filter(([id]) => !present.has(id))
-    .map(([id, { title }]) => ({ id, label: moduleTitleLabel(title, lang).trimStart() || id }))
+    .map(([id, { title, raw }]) => ({ id, raw, label: moduleTitleLabel(title, lang).trimStart() || id }))
 }
 
 function checkPlaceholdersKept(text: string, modules: FoldedModules, lang: UiLanguage): void {
