@@ -100,7 +100,7 @@ test.each(['en', 'zh'] as const)(
         deps.writeWikiPage(NOTES, 'New.\n', files[NOTES] ?? '', 'all'),
         deps.deleteWikiPage(NOTES, PERMIT),
         deps.setPagesTopic([NOTES], 'Rivers').then((errors) => Promise.reject(errors.get(NOTES))),
-        deps.setTopicStatus(LAKES, '已解答'),
+        deps.setTopicStatus(LAKES, '未解答'),
         deps.renameTopic(topic, 'Ponds'),
         deps.moveBooksToTopic({ bookIds: ['ponds'], topicId: null, addRel: LAKES, removeRels: [] }),
         deps.setPagesTopic([SILT], 'Lakes'),

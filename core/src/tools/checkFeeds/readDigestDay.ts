@@ -2,7 +2,14 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { isoTime, type ToolResult } from '../args.ts'
-import { DIGEST_WORDING, type DigestFile, isDigestDate, latestDays, localDate, parseDigestFile } from '../briefing/digest.ts'
+import {
+  DIGEST_WORDING,
+  type DigestFile,
+  isDigestDate,
+  latestDays,
+  localDate,
+  parseDigestFile,
+} from '../briefing/digest.ts'
 import { digestOutline } from '../briefing/digestOutline.ts'
 import { loadDigestWindow, windowPeriod } from '../briefing/digestWindow.ts'
 import { norm } from '../matchByName.ts'
