@@ -6,8 +6,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApplication, startApplication } from './application.ts'
 
@@ -50,7 +49,7 @@ beforeAll(async () => {
   env = { QUILLMERE_YOUTUBE_URL: address, QUILLMERE_WECHAT_PICTURES_URL: address }
   const home = mkdtempSync(join(tmpdir(), 'quillmere-articles-'))
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await database.insert('settings', [{ key: 'ui_language', value: 'en' }])
   for (const { text, ...book } of SOURCES) {
     await database.insert('books', [

@@ -3,8 +3,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type EpubOptions, epub } from '../tools/books.ts'
 import { type RunningApplication, startApplication } from './application.ts'
@@ -50,7 +49,7 @@ let app: RunningApplication
 beforeAll(async () => {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-pages-'))
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await database.insert('settings', [{ key: 'ui_language', value: 'en' }])
   for (const [title, options] of Object.entries(books)) {
     const file = join(home, `${title}.epub`)

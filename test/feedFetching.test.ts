@@ -3,8 +3,7 @@
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { openFeedSite, rssText } from '../app/renderer/feeds/testing/feedSite.ts'
 import { seedFeeds } from '../app/renderer/feeds/testing/testFeeds.ts'
@@ -35,7 +34,7 @@ test('a start stores the items of due feeds although others are silent, broken o
 
   const home = mkdtempSync(join(tmpdir(), 'quillmere-test-'))
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await seedFeeds(database, {
     feeds: [
       ...['silent', 'broken', 'hostile', 'long', 'noise'].map((id) => ({

@@ -3,8 +3,7 @@
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApplication, startApplication } from './application.ts'
 
@@ -13,7 +12,7 @@ let app: RunningApplication
 beforeAll(async () => {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-interface-'))
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await database.insert('feed_folders', [{ id: 'f', name: 'Lakes', sort_order: 0, created_at: 1 }])
   await database.insert('feeds', [{ id: 'a', title: 'A', url: 'a', folder_id: 'f', created_at: 1 }])
   await database.insert('settings', [{ key: 'ui_language', value: 'zh' }])

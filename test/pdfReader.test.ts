@@ -3,8 +3,7 @@
 import { mkdirSync, mkdtempSync, renameSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type PdfPage, pdf } from '../tools/pdfs.ts'
 import { type RunningApplication, startApplication } from './application.ts'
@@ -30,7 +29,7 @@ beforeAll(async () => {
   }))
   writeFileSync(file, pdf(pages))
   mkdirSync(join(home, 'data'))
-  const { connection, insert } = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const { connection, insert } = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await insert('settings', [{ key: 'ui_language', value: 'en' }])
   await insert('books', [{ id: 'ponds', title: 'Ponds', format: 'pdf', file_path: file, created_at: 1 }])
   await insert('reading_progress', [{ book_id: 'ponds', cfi_position: 'page:31', progress_percent: 52 }])

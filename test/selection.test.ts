@@ -3,8 +3,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { type ChatService, startChatService } from '@quillmere/core/testing/testChatService.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { epub } from '../tools/books.ts'
@@ -18,7 +17,7 @@ beforeAll(async () => {
   const file = join(home, 'ponds.epub')
   writeFileSync(file, epub({ title: 'The Ponds', pages: ['<p>Sky water.</p><p>It needs no fence.</p>'] }))
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await database.insert('books', [{ id: 'ponds', title: 'The Ponds', file_path: file, created_at: 1 }])
   await database.insert('settings', [{ key: 'ui_language', value: 'zh' }])
   database.connection.close()

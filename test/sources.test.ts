@@ -3,8 +3,7 @@
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type RunningApplication, startApplication } from './application.ts'
 
@@ -13,7 +12,7 @@ let app: RunningApplication
 beforeAll(async () => {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-sources-'))
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   const books = Array.from({ length: 500 }, (_, n) => ({
     id: `b${n}`,
     file_path: `${n}`,

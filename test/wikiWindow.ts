@@ -4,8 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Row } from '@quillmere/core/db/connection.ts'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import type { Locator, Page } from 'playwright-core'
 import { type RunningApplication, type StartOptions, startApplication } from './application.ts'
@@ -37,7 +36,7 @@ export async function homeWithWiki({ files = {}, rows = {}, language = 'en' }: W
   for (const [rel, content] of Object.entries(files)) write(rel, content)
 
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await database.insert('settings', [
     { key: 'ui_language', value: language },
     { key: 'wiki_root', value: root },

@@ -4,8 +4,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Row } from '@quillmere/core/db/connection.ts'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { createNodeToolDeps } from '@quillmere/core/node/toolDeps.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { execute } from './dispatch.ts'
@@ -21,7 +20,7 @@ async function closedApplication() {
   write('questions/Lakes.md', '---\nkind: question\n---\n')
   write('输出/Why ice floats.md', '---\ntopic: "[[Lakes]]"\n---\nIt is lighter.\n')
 
-  const database = await databaseAt(latestSchemaVersion())
+  const database = await newestDatabase()
   await database.insert('settings', [
     { key: 'ui_language', value: 'en' },
     { key: 'wiki_root', value: root },

@@ -5,8 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BatchStatement } from '@quillmere/core/db/connection.ts'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { buildCountUpdatesQuery, buildSearchItemsQuery } from '@quillmere/core/tools/feedQueries.ts'
 import type { Page } from 'playwright-core'
 import { buildListItemsQuery } from '../../app/renderer/feeds/feedStatements.ts'
@@ -158,7 +157,7 @@ async function count(page: Page, rows: string): Promise<number> {
 async function homeWithFeeds(origin: string, items: number, contentHtml: string): Promise<string> {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   const now = Date.now()
   await database.connection.execute('BEGIN')
   await database.insert('settings', [{ key: 'ui_language', value: 'en' }])

@@ -3,8 +3,7 @@
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import { startApplication } from '../../test/application.ts'
 import type { Measurement } from './measurement.ts'
 import { median } from './median.ts'
@@ -68,7 +67,7 @@ async function openTable(): Promise<number> {
 async function homeWithSources(): Promise<string> {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
   mkdirSync(join(home, 'data'))
-  const { connection, insert } = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const { connection, insert } = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await connection.execute('BEGIN')
   await insert('settings', [{ key: 'ui_language', value: 'en' }])
   await insert(

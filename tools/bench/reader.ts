@@ -3,8 +3,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { latestSchemaVersion } from '@quillmere/core/db/migrations.ts'
-import { databaseAt } from '@quillmere/core/db/testing/databaseAt.ts'
+import { newestDatabase } from '@quillmere/core/db/testing/databaseAt.ts'
 import type { Page } from 'playwright-core'
 import { startApplication } from '../../test/application.ts'
 import { epub } from '../books.ts'
@@ -55,7 +54,7 @@ export async function readerSpeed(): Promise<Measurement[]> {
 async function homeWithBooks(books: Record<string, Uint8Array>): Promise<string> {
   const home = mkdtempSync(join(tmpdir(), 'quillmere-bench-'))
   mkdirSync(join(home, 'data'))
-  const database = await databaseAt(latestSchemaVersion(), join(home, 'data', 'tarnel-qox.db'))
+  const database = await newestDatabase(join(home, 'data', 'tarnel-qox.db'))
   await database.insert('settings', [{ key: 'ui_language', value: 'en' }])
   for (const [title, bytes] of Object.entries(books)) {
     const file = join(home, `${title}.epub`)

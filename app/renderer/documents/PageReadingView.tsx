@@ -12,9 +12,9 @@ import { DocumentShell } from './DocumentShell.tsx'
 import { PageTitleWithMeta, TopicTitleBlock } from './PageTitles.tsx'
 import { DOC_SCROLL_CLASS } from './page/docCardClasses.ts'
 import { PageDocumentBody, type PageDocumentBodyProps, useReviewNotes } from './page/PageDocumentBody.tsx'
-import { useSharedPage } from './page/SharedByTopicsBanner.tsx'
 import { UnsavedTextBanner } from './page/UnsavedTextBanner.tsx'
 import type { PageDocument } from './page/usePageDocument.ts'
+import { useSharedPage } from './page/useSharedPage.tsx'
 import type { DocumentShellProps, OpenInShell, TopicShellProps } from './shellProps.ts'
 
 export interface PageReadingViewProps

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { databaseAt, type TestDatabase } from '../db/testing/databaseAt.ts'
+import { newestDatabase, type TestDatabase } from '../db/testing/databaseAt.ts'
 import { ftsTokenize } from '../fts/chunkTokens.ts'
 import { updateChunkContextsBatch, writeChapterPhase1 } from './chapterChunks.ts'
 
 let db: TestDatabase
 
 beforeEach(async () => {
-  db = await databaseAt(107)
+  db = await newestDatabase()
   await db.insert('books', [{ id: 'book', file_path: 'b', title: 'B', created_at: 1 }])
 })
 afterEach(() => vi.restoreAllMocks())

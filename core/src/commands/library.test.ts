@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
-import { databaseAt, type TestDatabase } from '../db/testing/databaseAt.ts'
+import { newestDatabase, type TestDatabase } from '../db/testing/databaseAt.ts'
 import { deleteBookWithDegrade, deleteTopicWithDegrade, moveBookToTopic } from './library.ts'
 
 let db: TestDatabase
 
 /** Two topics, each with a book and a map; "light" has one more map, deleted earlier. Each book has its own map. */
 beforeEach(async () => {
-  db = await databaseAt(107)
+  db = await newestDatabase()
   const at = { created_at: 1, updated_at: 1 }
   await db.insert('topics', [
     { id: 'light', name: 'Light', ...at },

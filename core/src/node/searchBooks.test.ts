@@ -1,5 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { databaseAt } from '../db/testing/databaseAt.ts'
+import { newestDatabase } from '../db/testing/databaseAt.ts'
 import { backfillChunkFts } from '../fts/chunkIndex.ts'
 import { setEntryFactory, setHandedKeys } from '../keychain/keychain.ts'
 import { FILLER, storeBook } from '../retrieval/testing/testBooks.ts'
@@ -14,7 +14,7 @@ afterAll(() => service.close())
 vi.stubEnv('QUILLMERE_SILICONFLOW_URL', service.url)
 vi.spyOn(console, 'warn').mockImplementation(() => {})
 
-const { connection: db } = await databaseAt(107)
+const { connection: db } = await newestDatabase()
 const passages = [FILLER, 'the sun rises', { text: 'light through a prism', cfi_start: null }]
 await storeBook(db, 'long', [{ title: 'Optics', passages }])
 await storeBook(db, 'short', [{ passages: ['rain', 'rock'] }])

@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
-import { latestSchemaVersion } from '../db/migrations.ts'
-import { databaseAt } from '../db/testing/databaseAt.ts'
+import { newestDatabase } from '../db/testing/databaseAt.ts'
 import { makeTestFolder } from '../wiki/folder/testing/testFolder.ts'
 import type { FolderFiles } from '../wiki/folder/testing/testFolderTypes.ts'
 import { isHeldAddress } from '../wiki/toolAddresses.ts'
@@ -10,7 +9,7 @@ import { createNodeToolDeps, NO_WIKI_ROOT } from './toolDeps.ts'
 async function open(files: FolderFiles = {}) {
   const wiki = makeTestFolder(files)
   onTestFinished(wiki.dispose)
-  const { connection, insert } = await databaseAt(latestSchemaVersion())
+  const { connection, insert } = await newestDatabase()
   const set = (key: string, value: string) =>
     connection.execute('INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)', [key, value])
   await set('wiki_root', wiki.root)

@@ -1,14 +1,13 @@
 import { expect, test } from 'vitest'
 import type { Row } from '../db/connection.ts'
-import { latestSchemaVersion } from '../db/migrations.ts'
-import { databaseAt } from '../db/testing/databaseAt.ts'
+import { newestDatabase } from '../db/testing/databaseAt.ts'
 import { feedQueries } from './feedQueries.ts'
 import type { FeedItemQuery } from './records.ts'
 
 const ids = (records: ReadonlyArray<{ id: string }>) => records.map(({ id }) => id)
 
 async function queriesOn(items: Row[]) {
-  const { connection, insert } = await databaseAt(latestSchemaVersion())
+  const { connection, insert } = await newestDatabase()
   await insert(
     'feeds',
     ['lakes', 'print', 'empty'].map((id) => ({ id, title: id, url: id, created_at: 1 })),

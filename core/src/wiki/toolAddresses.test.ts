@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
-import { latestSchemaVersion } from '../db/migrations.ts'
-import { databaseAt } from '../db/testing/databaseAt.ts'
+import { newestDatabase } from '../db/testing/databaseAt.ts'
 import { allowAddress, holdNewAddresses, isHeldAddress } from './toolAddresses.ts'
 
 const MINE = 'https://h.test/mine.png'
 
 async function held(before: string, after: string, addresses: string[], others: string[] = []): Promise<string[]> {
-  const { connection } = await databaseAt(latestSchemaVersion())
+  const { connection } = await newestDatabase()
   await holdNewAddresses(connection, before, after, others)
   const answers = await Promise.all(addresses.map((address) => isHeldAddress(connection, address)))
   connection.close()
@@ -33,7 +32,7 @@ test('a picture that the page or another page had keeps loading, also when the t
 })
 
 test('an allowed address is not held again when it is copied, and a longer one that begins with it stays held', async () => {
-  const { connection } = await databaseAt(latestSchemaVersion())
+  const { connection } = await newestDatabase()
   const [first, second] = ['https://a.test/x', 'https://a.test/x)y']
   const page = `![](${first}) ![](<${second}>)`
   await holdNewAddresses(connection, '', page)

@@ -12,6 +12,6 @@ export interface TestDatabase {
 const databaseModule = '@quillmere/core/db/testing/databaseAt.ts'
 
 export async function openTestDatabase(): Promise<TestDatabase> {
-  const { databaseAt } = await import(databaseModule)
-  return databaseAt(109)
+  const { newestDatabase } = await import(databaseModule)
+  return newestDatabase()
 }

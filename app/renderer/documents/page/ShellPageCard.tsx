@@ -12,9 +12,9 @@ import { CollapsibleOutline } from './DocOutline.tsx'
 import { PageDocumentBody, useReviewNotes } from './PageDocumentBody.tsx'
 import type { PagePeekPaneProps } from './PagePeekPane.tsx'
 import { PageTitleField } from './PageTitleField.tsx'
-import { useSharedPage } from './SharedByTopicsBanner.tsx'
 import { ShellPageHead } from './ShellPageHead.tsx'
 import { usePageDocument } from './usePageDocument.ts'
+import { useSharedPage } from './useSharedPage.tsx'
 import { useShownEntry } from './useShownEntry.ts'
 
 export interface ShellPageCardProps extends PagePeekPaneProps {

@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { MIGRATIONS } from '../migrations.ts'
+import { latestSchemaVersion, MIGRATIONS } from '../migrations.ts'
 import {
   isSelfManaged,
   parseAddColumnStatements,
@@ -18,7 +18,7 @@ import { LIVE_TABLES, type LiveTable } from '../testing/liveTables.ts'
 import type { Migration } from './migration.ts'
 import { missingFrom, tablesOf, type WrittenRow, writeLibrary, writeToEveryTable } from './testing/oldRows.ts'
 
-const NEWEST = 109
+const NEWEST = latestSchemaVersion()
 
 const warnings: unknown[] = []
 beforeEach(() => {

@@ -1,8 +1,8 @@
-// For tests: a real database as it stood at an older version, to be filled with rows of that time and brought forward.
+// For tests: a real database of the newest schema, or as it stood at an older version, to be brought forward.
 
 import type { DbConnection, Row } from '../connection.ts'
 import { migrate } from '../migrate.ts'
-import { MIGRATIONS } from '../migrations.ts'
+import { latestSchemaVersion, MIGRATIONS } from '../migrations.ts'
 import { openNodeSqlite } from '../node.ts'
 
 export interface TestDatabase {
@@ -11,6 +11,10 @@ export interface TestDatabase {
   /** Returns all rows of a table, in the order of its first columns. */
   rows(table: string): Promise<Row[]>
   migrateTo(version: number): Promise<void>
+}
+
+export function newestDatabase(path?: string): Promise<TestDatabase> {
+  return databaseAt(latestSchemaVersion(), path)
 }
 
 export async function databaseAt(version: number, path = ':memory:'): Promise<TestDatabase> {

@@ -16,7 +16,7 @@ import type { PageDocument } from './usePageDocument.ts'
 
 const CHIP_TITLE_LENGTH = 12
 
-export interface SharedByTopicsBannerProps {
+interface SharedByTopicsBannerProps {
   users: ReadonlyArray<{ rel: string; title: string }>
   editing: boolean
   bannerRef?: Ref<HTMLFieldSetElement> | undefined
@@ -24,7 +24,7 @@ export interface SharedByTopicsBannerProps {
   onOpenTopic(rel: string): void
 }
 
-export function SharedByTopicsBanner({ users, editing, bannerRef, onToggle, onOpenTopic }: SharedByTopicsBannerProps) {
+function SharedByTopicsBanner({ users, editing, bannerRef, onToggle, onOpenTopic }: SharedByTopicsBannerProps) {
   const { t } = useTranslation('page')
   const howMany = users.length > 1 ? 'Many' : users.length === 1 ? 'One' : 'None'
   return (
