@@ -121,6 +121,30 @@ test.each([
   },
 )
 
+test('a word is selected after a double click beside the page, and the keyboard extends it without turning back', async () => {
+  const { page } = app
+  await open('English')
+  const frame = page.locator('[data-embedded-reader] iframe').first()
+  const state = () =>
+    frame.evaluate((element) => {
+      const { contentDocument } = element as HTMLIFrameElement
+      return [contentDocument?.getSelection()?.toString(), contentDocument?.documentElement.scrollLeft]
+    })
+  // The first lines of this page belong to a paragraph that began on the page before.
+  await page.keyboard.press('ArrowRight')
+  const { x, y, width } = (await frame.boundingBox()) as { x: number; y: number; width: number }
+  await expect.poll(state).toEqual(['', width])
+
+  await page.mouse.dblclick(x + width + 60, y + 200)
+  await page.mouse.dblclick(x + width / 2, y + 15)
+  await page.getByRole('toolbar', { name: 'Selection' }).waitFor()
+  const [word] = await state()
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.waitForTimeout(300) // the browser scrolls a moment later
+  expect(await state()).toEqual([expect.stringMatching(`^${word}..$`), width])
+})
+
 test('a hostile book runs no script, fetches nothing and cannot replace the page', async () => {
   const { page } = app
   const asked: string[] = []

@@ -50,6 +50,7 @@ test.each<[what: string, changes: Partial<ReaderKeys>, key: string, outcome: str
   ['turns back', {}, 'PageUp', 'previous, taken'],
   ['turns a page', {}, ' ', 'next, taken'],
   ['turns back', {}, ' ', 'previous, taken', { shiftKey: true }],
+  ['extends the selection', {}, 'ArrowRight', 'left', { shiftKey: true }],
   ['belongs to the system', {}, 'ArrowLeft', 'left', { altKey: true }],
   ['scrolls where the text is not paged', { isPaged: false }, ' ', 'left'],
   ['moves in the open contents', open, 'ArrowDown', 'left'],

@@ -62,5 +62,7 @@ const BACKWARD = new Set(['ArrowLeft', 'ArrowUp', 'PageUp'])
 function directionOf({ key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): 'next' | 'previous' | undefined {
   if (ctrlKey || metaKey || altKey) return undefined
   if (key === ' ') return shiftKey ? 'previous' : 'next'
+  // With Shift, the arrows extend the selection.
+  if (shiftKey && key.startsWith('Arrow')) return undefined
   return FORWARD.has(key) ? 'next' : BACKWARD.has(key) ? 'previous' : undefined
 }

@@ -31,12 +31,13 @@ export function EpubReaderArea({ vm }: { vm: ReaderViewModel }) {
   }
 
   return (
+    // A selection around the frame of a book would keep the user from selecting inside it.
     // biome-ignore lint/a11y/noStaticElementInteractions: only brings up what the keyboard reaches anyway
     <div
       ref={vm.readerAreaRef}
       onMouseMove={followPointer}
       onMouseLeave={leave}
-      className="relative isolate h-full overflow-hidden"
+      className="relative isolate h-full select-none overflow-hidden"
       style={{ background: vm.themeBg, ...columnPlace(vm) }}
     >
       <div

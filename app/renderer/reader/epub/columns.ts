@@ -2,6 +2,7 @@
 
 import type { ReaderSettings } from '../../library/readerSettings.ts'
 import type { PageLayout, PageSize } from './pageLayout.ts'
+import { boxOf } from './pageText.ts'
 import { applyReaderTheme, impose, READER_BACKGROUND } from './readerTheme.ts'
 
 export class Columns implements PageLayout {
@@ -17,9 +18,10 @@ export class Columns implements PageLayout {
     this.#root = document.documentElement
     this.#body = document.body
     document.addEventListener('scroll', () => {
+      if (Math.abs(this.#scrolled - this.#page * this.#pitch) < 1) return
       // The browser also scrolls after a drag that has left the frame, which must not turn the page.
       const isDragging = this.#root.matches(':active')
-      const page = isDragging ? this.#page : Math.round(this.#scrolled / this.#pitch)
+      const page = isDragging ? this.#page : (this.#pageOfSelection() ?? Math.round(this.#scrolled / this.#pitch))
       const isMoved = page !== this.#page
       this.show(page)
       if (isMoved) onMoved()
@@ -94,6 +96,18 @@ export class Columns implements PageLayout {
     const [x, y] = [left + width / 2, top + height / 2]
     const middle = { right: x, left: this.#size.width - x, down: y }[this.#flow]
     return Math.floor((this.#scrolled + middle) / this.#pitch)
+  }
+
+  /**
+   * Returns the page that holds the end of a selection which the keyboard extends. In a paragraph that began on an
+   * earlier page, the browser scrolls back to that one.
+   */
+  #pageOfSelection(): number | undefined {
+    const { activeElement } = this.#body.ownerDocument
+    const selection = this.#body.ownerDocument.getSelection()
+    if (activeElement !== this.#body || !selection?.focusNode || selection.isCollapsed) return undefined
+    const box = boxOf(selection.focusNode, Math.max(0, selection.focusOffset - 1))
+    return box && this.pageAt(box)
   }
 
   get #pitch(): number {

@@ -29,7 +29,10 @@ export function attachFrameSelection(document: Document, listeners: SelectionLis
   const listening = new AbortController()
   const { signal } = listening
   // The browser updates the selection after the event.
-  document.addEventListener('mouseup', () => requestAnimationFrame(() => arbiter.mouseUp(capture())), { signal })
+  const release = () => requestAnimationFrame(arbiter.mouseUp)
+  // A press outside the frame may end in it, and has only closed the bubble.
+  const press = () => document.addEventListener('mouseup', release, { signal, once: true })
+  document.addEventListener('mousedown', press, { signal })
   document.addEventListener(
     'selectionchange',
     () => {

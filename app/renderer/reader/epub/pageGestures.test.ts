@@ -53,36 +53,41 @@ test('a tap that takes a selection away turns no page', () => {
 })
 
 test('a selection is reported once when it is finished, by mouse or by keyboard, unless it was taken away', async () => {
-  let selected: string | null = 'a word'
+  let selected: string | null = 'a'
   const arbiter = createSelectionArbiter({
     capture: () => selected,
     onFinished: (text) => log.push(text),
     onCleared: () => log.push('cleared'),
   })
-  arbiter.mouseUp('a')
+  arbiter.mouseUp()
   await vi.advanceTimersByTimeAsync(100)
+  selected = 'a word'
   arbiter.selectionChange()
-  arbiter.mouseUp('a word')
+  arbiter.mouseUp()
   expect([arbiter.isPending, log]).toEqual([true, []])
   await vi.advanceTimersByTimeAsync(1000)
   expect([arbiter.isPending, log]).toEqual([false, ['a word']])
 
   arbiter.selectionChange()
-  arbiter.mouseUp('a word')
+  arbiter.mouseUp()
   await vi.advanceTimersByTimeAsync(210)
   expect([arbiter.isPending, log.splice(1)]).toEqual([false, ['a word']])
-  arbiter.mouseUp('a word')
+  arbiter.mouseUp()
   arbiter.cleared()
   await vi.advanceTimersByTimeAsync(1000)
   expect(log.splice(1)).toEqual(['cleared'])
 
-  for (selected of ['a word m', 'a word more']) arbiter.selectionChange()
-  await vi.advanceTimersByTimeAsync(349)
+  for (selected of ['a word m', 'a word mo']) arbiter.selectionChange()
+  await vi.advanceTimersByTimeAsync(300)
+  selected = 'a word more' // while the report is on its way
+  arbiter.selectionChange()
+  await vi.advanceTimersByTimeAsync(49)
   expect(log).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(1)
   arbiter.selectionChange()
   arbiter.cleared()
-  arbiter.mouseUp(null)
+  selected = null
+  arbiter.mouseUp()
   await vi.advanceTimersByTimeAsync(1000)
   expect(log).toEqual(['a word', 'a word more', 'cleared'])
 })

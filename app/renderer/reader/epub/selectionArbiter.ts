@@ -4,10 +4,10 @@ const REPORT_DELAY_MS = 150
 /** A selection made by keyboard counts as finished when it has not changed for this long. */
 const SETTLE_DELAY_MS = 200
 
-export interface SelectionArbiter<Capture> {
+export interface SelectionArbiter {
   /** True while a selection is about to be reported. */
   readonly isPending: boolean
-  mouseUp(capture: Capture | null): void
+  mouseUp(): void
   selectionChange(): void
   cleared(): void
   dispose(): void
@@ -17,7 +17,7 @@ export function createSelectionArbiter<Capture>(handlers: {
   capture: () => Capture | null
   onFinished: (capture: Capture) => void
   onCleared: () => void
-}): SelectionArbiter<Capture> {
+}): SelectionArbiter {
   let reportTimer: ReturnType<typeof setTimeout> | undefined
   let settleTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -27,13 +27,15 @@ export function createSelectionArbiter<Capture>(handlers: {
     reportTimer = undefined
   }
 
-  function report(capture: Capture | null): void {
-    if (!capture) return
+  function report(): void {
+    if (!handlers.capture()) return
     // A selection made with the mouse has changed just before the button was released, and would settle once more.
     cancel()
     reportTimer = setTimeout(() => {
       reportTimer = undefined
-      handlers.onFinished(capture)
+      // The keyboard may have extended the selection meanwhile.
+      const capture = handlers.capture()
+      if (capture) handlers.onFinished(capture)
     }, REPORT_DELAY_MS)
   }
 
@@ -45,9 +47,7 @@ export function createSelectionArbiter<Capture>(handlers: {
     selectionChange() {
       if (reportTimer !== undefined) return
       clearTimeout(settleTimer)
-      settleTimer = setTimeout(() => {
-        if (reportTimer === undefined) report(handlers.capture())
-      }, SETTLE_DELAY_MS)
+      settleTimer = setTimeout(report, SETTLE_DELAY_MS)
     },
     cleared() {
       cancel()
