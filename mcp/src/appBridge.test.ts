@@ -71,7 +71,7 @@ test.each<[string, string, (response: ServerResponse) => void, string]>([
 test.each([
   ['check_feeds', '工具「check_feeds」等待 Quillmere 应答超时（超过 1 秒）。'],
   ['manage_topics', '导入仍在后台进行，稍后在主题页查看结果。'],
-])('the wait for an answer to %s that never ends is given up in time', async (tool, text) => {
+])('a call of %s whose answer never ends is given up in time', async (tool, text) => {
   await startApp((response) => response.write('{"ok":'))
   await expect(callApp(tool, {}, 500)).rejects.toThrow(text)
 })

@@ -3,13 +3,9 @@
 
 import { diffRuns } from '../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../wiki/review/wordTokens.ts'
+import { LINE_DIFF_MAX_CELLS } from './review/mergeLines.ts'
 import { sharedEnds } from './review/sharedEnds.ts'
 import { TOKEN_DIFF_MAX_CELLS } from './review/wordDiff.ts'
-
-/**
- * The largest comparison by lines: beyond it, a page that was rewritten as a whole could take the memory of the window.
- */
-const LINE_DIFF_MAX_CELLS = 20_000_000
 
 export function replaceFieldText(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   const { value, selectionDirection, scrollTop, scrollHeight } = field

@@ -170,7 +170,7 @@ describe('edit', () => {
     expect(wiki.read(MEMORY)).toBe('\n---\nplain words\n---\n\nRest.\n')
   })
 
-  test('a pasted picture is read as a short placeholder and is kept by every edit that keeps it', async () => {
+  test('a pasted picture is read as a short placeholder, and stays in the page as long as its placeholder does', async () => {
     const picture = `data:image/png;base64,${'iVBOR+/'.repeat(100_000)}==`
     const wiki = await start({ [MEMORY]: `${HEAD}\nBefore.\n\n![Owl](${picture})\n` })
     const read = await callTool('browse_topics', { action: 'read', title: 'Memory' })

@@ -174,7 +174,7 @@ describe('delete', () => {
   })
 })
 
-test('a topic is neither deleted nor emptied under the exact name of a page', async () => {
+test('a name that only a page has exactly neither deletes nor empties a topic with a similar name', async () => {
   wiki = await resetTools({ ...SEED, files: { ...SEED.files, 'concepts/Thoughts.md': page('Rivers') } })
   const similar = 'Similar names: Unsorted thoughts'
   await expect(manage('delete', { topic: 'Thoughts' })).rejects.toThrow(similar)
@@ -375,7 +375,7 @@ describe('move', () => {
     expect(wiki.calls.filter(({ command }) => command === 'wiki_write_file')).toHaveLength(2)
   })
 
-  test('sources that could not be carried are failed rows, and stay where they were', async () => {
+  test('sources that could not be moved are listed as failed, and stay where they were', async () => {
     wiki.fail('wiki_write_file')
     const result = await manage('move', { topic: 'Rivers', from_topic: 'Unsorted' })
     expect([outcomes(result), sourcesByTopic(wiki)]).toEqual([['failed'], FILED])

@@ -1,10 +1,10 @@
 // A menu that opens from a button. The destructive entry stands last, after a line.
 
 import { Menu } from '@base-ui/react/menu'
-import { type MenuContentProps, MenuPopup } from './Menu.tsx'
 
 export {
   MenuCheckboxItem as DropdownMenuCheckboxItem,
+  MenuContent as DropdownMenuContent,
   MenuGroup as DropdownMenuGroup,
   MenuItem as DropdownMenuItem,
   MenuLabel as DropdownMenuLabel,
@@ -20,25 +20,3 @@ export const DropdownMenu = Menu.Root
 export const DropdownMenuPortal = Menu.Portal
 export const DropdownMenuTrigger = Menu.Trigger
 export const DropdownMenuSub = Menu.SubmenuRoot
-
-export function DropdownMenuContent({
-  side = 'bottom',
-  align = 'start',
-  sideOffset = 4,
-  alignOffset = 0,
-  ...props
-}: MenuContentProps) {
-  return (
-    <Menu.Portal>
-      <Menu.Positioner
-        side={side}
-        align={align}
-        sideOffset={sideOffset}
-        alignOffset={alignOffset}
-        className="z-menu outline-none"
-      >
-        <MenuPopup {...props} />
-      </Menu.Positioner>
-    </Menu.Portal>
-  )
-}

@@ -90,11 +90,11 @@ export function MenuSubTrigger({ className, children, ...props }: Styled<Compone
   )
 }
 
-export function MenuSubContent({
-  side = 'right',
+export function MenuContent({
+  side = 'bottom',
   align = 'start',
-  sideOffset = 6,
-  alignOffset = -4,
+  sideOffset = 4,
+  alignOffset = 0,
   ...props
 }: MenuContentProps) {
   return (
@@ -110,4 +110,8 @@ export function MenuSubContent({
       </Menu.Positioner>
     </Menu.Portal>
   )
+}
+
+export function MenuSubContent(props: MenuContentProps) {
+  return <MenuContent side="right" sideOffset={6} alignOffset={-4} {...props} />
 }

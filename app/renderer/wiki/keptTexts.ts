@@ -27,7 +27,7 @@ const inTurn = serialQueue()
  * pages.
  */
 let known: readonly KeptText[] | undefined
-/** The changes since the start while the database could not be read. */
+/** The changes made since the start, as long as the database could not be read. */
 let unreadChanges: Change[] = []
 /** False while the database lacks a change, as on a full disk. */
 let isStored = true

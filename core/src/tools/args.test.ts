@@ -18,7 +18,7 @@ test.each([
   [' 0x10 ', 16, 16],
   ['1e3', 50, 50],
   ...['', ' ', null, true, [5], '12abc', 'Infinity'].map((value) => [value, 500, 500]),
-])('%j is the count %d and the span %d', (value, count, span) => {
+])('the argument %j is read as the count %d or as the span %d', (value, count, span) => {
   expect([countArg(value, 500, 50), spanArg(value, 500, 50)]).toEqual([count, span])
 })
 

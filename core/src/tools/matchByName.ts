@@ -34,7 +34,7 @@ const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[
  */
 export type NameUse = 'read' | 'write' | 'remove'
 
-/** The uses of functions that only a changing call needs. */
+/** For functions that serve only calls that change something. */
 export type ChangingUse = Exclude<NameUse, 'read'>
 
 export interface NameMatch<Item> {

@@ -93,7 +93,7 @@ describe('the marks', () => {
     expect(editor.view.dom.querySelector('[onerror], [href^=javascript]')).toBeNull()
   })
 
-  test('a removed block loads no picture whose address only the browser takes for one on the web', async () => {
+  test('a removed block loads no picture from the web, even if only a browser can read its address', async () => {
     const { editor } = reviewOf('a\n\n![](<\u0001https://h.test/x>) ![](<h\ttps://h.test/x>) ![](data:,x)', 'a')
     const loading = () => [...editor.view.dom.querySelectorAll('img[src]')].map((image) => image.getAttribute('src'))
     await expect.poll(loading).toEqual(['data:,x'])

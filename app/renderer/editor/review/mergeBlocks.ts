@@ -74,7 +74,7 @@ function mergeBlocks(versions: Versions<Blocks>, kind: MergeKind): EditorNode[] 
     unchanged: ({ base, ours, theirs }) =>
       isReview || JSON.stringify(theirs) === JSON.stringify(base) ? ours : theirs,
     conflict: (range) => mergeConflict(range, kind, (content) => mergeBlocks(content, kind)),
-    // What the user has put back beside another edit must not come back once more.
+    // Otherwise, what the user puts back beside another edit would appear twice.
     joinsNeighbours: isReview,
     isReview,
   })

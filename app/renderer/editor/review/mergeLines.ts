@@ -2,10 +2,10 @@
 
 import { mergeLists, type Versions } from '../../wiki/review/mergeLists.ts'
 
-/** Comparing the lines of a longer page could fill the window's memory. It is merged by its blocks, which are fewer. */
-const LINE_DIFF_MAX_CELLS = 20_000_000
+/** The largest comparison by lines: a larger one could fill the window's memory. */
+export const LINE_DIFF_MAX_CELLS = 20_000_000
 
-/** Returns null where both sides changed the same lines. */
+/** Returns null where both sides changed the same lines, and for a very long text. */
 export function mergeLines({ base, ours, theirs }: Versions<string>): string | null {
   const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+/g) ?? []
   const [lines, ourLines, theirLines] = [linesOf(base), linesOf(ours), linesOf(theirs)]

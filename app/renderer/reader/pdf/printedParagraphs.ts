@@ -77,7 +77,7 @@ const USUAL_SIZE = 0.2
 
 /** The number of lines before and after an indent that tell what it means. */
 const NEARBY_LINES = 8
-/** The weight of a line that ends within a sentence: it tells as much about an indent as so many others. */
+/** A line that ends within a sentence tells as much about an indent as this many other lines. */
 const WITHIN_SENTENCE = 3
 const BULLET = /^[•◦▪▫‣∙·●○■□➢✓*]/u
 const NUMBER = /^(?:[-–—]|[([]?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)\]]|[（(]?[一二三四五六七八九十\d]{1,3}[）)、])\s*\S/iu

@@ -114,7 +114,7 @@ describe('chapters', () => {
     [['4.xhtml', 'none.xhtml', '0.xhtml'], 'a.4.0 a.0.0 a.0.1', 'complete chapter_fully_read'],
     [['0.xhtml', '1.xhtml'], 'a.0.0 a.0.1 a.1.0 a.1.1', 'partial structural_sample'],
     [['split.xhtml', '4.xhtml'], 'a.2.0 a.4.0', 'partial structural_sample'],
-  ])('%j are read as %s, %s', async (hrefs, ids, verdict) => {
+  ])('reading the chapters %j returns the passages "%s" with the verdict "%s"', async (hrefs, ids, verdict) => {
     const [first = '', ...more] = hrefs.map((href) => `chapter:a:${href}`)
     expect(await read(first, ...more)).toMatchObject({ ids, verdict })
   })

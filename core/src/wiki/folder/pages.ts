@@ -103,7 +103,7 @@ export interface DeleteOptions extends WriteOptions {
   renamedTo?: string | undefined
 }
 
-/** Returns the older markdown that was deleted together with a topic's twin, or null. */
+/** Deletes all files of a page. Returns the older markdown that lay beside a topic's twin, or null. */
 export async function wikiDeleteFile(
   root: string,
   rel: string,

@@ -17,7 +17,7 @@ export const GLYPH_LIFT = 8
 export interface SceneNode extends Point {
   id: string
   type: MapNodeType
-  /** The source of a satellite. */
+  /** The source on which an excerpt hangs. Such an excerpt is called a satellite. */
   parent: string | undefined
   soleTopic: string | undefined
 }
