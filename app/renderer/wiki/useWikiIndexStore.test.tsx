@@ -107,7 +107,7 @@ describe('a full refresh', () => {
 describe('work that is asked for soon', () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
 
-  test('work that is asked for soon is merged, and reads each page once and never the folder', async () => {
+  test('several delayed refreshes become one, which reads each changed page once and not the whole folder', async () => {
     wiki.write(SNOW, 'Whiter.\n')
     for (const rel of [ICE, ICE, SNOW]) {
       store().updatePageSoon(rel)
@@ -122,7 +122,7 @@ describe('work that is asked for soon', () => {
     ['a full refresh was asked for too', () => store().refreshSoon()],
     ['the page is gone', () => wiki.remove(ICE)],
     ['the user chose another folder', async () => Object.assign(wiki, await resetWiki())],
-  ])('work that is asked for soon reads the whole folder when %s', async (_, happen) => {
+  ])('a delayed refresh of one page reads the whole folder when %s', async (_, happen) => {
     store().updatePageSoon(ICE)
     await happen()
     wiki.write('concepts/Rain.md', 'Wet.\n')

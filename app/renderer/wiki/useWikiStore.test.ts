@@ -44,7 +44,7 @@ test('the listing of a folder that the user has left is not shown', async () => 
   expect(store().tree.map(({ name }) => name)).toEqual(['chosen.md'])
 })
 
-test('every noted write is heard once, also several in one millisecond', () => {
+test('the listener is called once for each write by others, also for several in one millisecond', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const heard: ExternalWrite[] = []

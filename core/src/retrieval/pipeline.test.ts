@@ -127,7 +127,7 @@ describe('several books', () => {
   const b = { vectors: 'b1=0.9 b2=0.8', words: 'bB=3' }
   const s = { chars: 10, vectors: 's1=0.1' }
 
-  test('the books take turns, and short ones follow whole, unless more than three are searched', async () => {
+  test('hits alternate between the books; short books follow with their whole text if at most three are searched', async () => {
     const plain = { rerank: false, topK: 2 }
     expect((await search({ s, a, b }, {}, plain)).ids).toBe('b1 a1 a2 bB sW0 sW1')
     expect((await search({ s, a, b, c: {} }, {}, plain)).ids).toBe('b1 a1 s1 a2 bB')

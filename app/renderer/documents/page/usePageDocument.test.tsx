@@ -166,7 +166,7 @@ test('typing draws the view only once, yet the view and the index get the last l
   await waitFor(() => expect(applyDraft).toHaveBeenLastCalledWith(REL, 'Old. New.\n'))
 })
 
-test('two noted writes in a row reach both pages', async () => {
+test('when the program changes two open pages in a row, both show their new text', async () => {
   const lakes = await openText('Old.\n')
   const rivers = await open(OTHER)
   wiki.write(REL, 'One.\n')
@@ -191,7 +191,7 @@ test('a read that returns after the user began to type does not replace the typi
 test.each([
   ['keepLocalVersion', 'Mine, more.'],
   ['loadExternalVersion', 'Theirs, again.'],
-] as const)('a change that nobody noted is not overwritten until the user chooses: %s', async (choice, body) => {
+] as const)('a change by another program is not overwritten until the user chooses: %s', async (choice, body) => {
   const view = await openText('Old.\n')
   wiki.write(REL, 'Theirs.\n')
   view.type('Mine.')

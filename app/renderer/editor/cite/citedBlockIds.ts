@@ -60,7 +60,7 @@ export function withBlockId(transaction: Transaction, position: number, blockId:
   return transaction.setNodeAttribute(position, 'blockId', blockId).setMeta('addToHistory', false)
 }
 
-/** Returns the block's id, which is another one if it had one already. Null if the block is not found. */
+/** Gives the block the quote's id, unless it has one. Returns the id that it has now, or null if it is not found. */
 function ensureEditorBlockId({ state, view, isEditable }: Editor, quote: Quote): string | null {
   const found = copyOf(quote, citableNodes(state.doc), ({ node }) => node.toJSON())
   if (!found || found.node.attrs.blockId) return found?.node.attrs.blockId ?? null

@@ -79,7 +79,7 @@ test('a press on the page closes the contents and does nothing else there', asyn
   expect([closed, clicked.mock.calls.length]).toEqual([1, 1])
 })
 
-test('a press on the button that opened the contents, or on an entry, is not taken for one beside them', () => {
+test('the contents close after a press beside them, but not after one on an entry or on the button that opened them', () => {
   const press = (target: Element | null) =>
     act(() => void target?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true })))
   press(document.querySelector('[data-toc-trigger]'))

@@ -59,7 +59,7 @@ test('an old folder is brought up to date in the background, and nothing in its 
   expect(steps.indexOf('wiki_commit')).toBeLessThan(steps.indexOf('wiki_create_file'))
 })
 
-test('while a rebase of the user is open, its older pages stay where they are', async () => {
+test('older pages are not moved while the user has an unfinished rebase in the folder', async () => {
   const wiki = await resetWiki({ 'sources/N.md': 'One' })
   wiki.git('init')
   wiki.write('.git/rebase-merge/done', '')

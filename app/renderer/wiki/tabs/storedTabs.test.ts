@@ -66,7 +66,7 @@ test('a rename changes every stored layout; the page keeps its own unless the ne
   expect([stored('b'), stored('inbox')]).toEqual(['M x*', 'M b*'])
 })
 
-test('tabs that may not open again are closed where they were in front, and nowhere else', () => {
+test('tabs are closed in the stored layouts that show them in front, and stay in the others', () => {
   saveTabsState('pageTabs:a', tabsFrom('M x b* |> c*'))
   saveTabsState('pageTabs:b', tabsFrom('M* b | x*'))
   saveTabsState('pageTabs:inbox', tabsFrom('M* a'))

@@ -147,7 +147,7 @@ function storeSeen(deps: ToolDeps, lang: UiLanguage): Store {
   return (itemIds) => setFeedItemsStatus(itemIds, 'seen')
 }
 
-/** Refuses a period that has no effect on named items, and items together with `all`. */
+/** Returns the function that deletes items. Refuses a period beside named items, and items beside `all`. */
 function storeDeleted(
   args: ToolArgs,
   scope: FeedScope,

@@ -6,7 +6,7 @@ import { pipeGit } from './runGit.ts'
 
 export interface GitIndex {
   hasConflicts: boolean
-  /** Git records the commits of repositories inside the folder, as the user's `git add` does. */
+  /** True if git records commits of repositories inside the folder, which the user's own `git add` may have added. */
   hasRepositories: boolean
   /** The input for `git update-index` so that it records the folder as it is, without repositories inside it. */
   changes: Buffer
