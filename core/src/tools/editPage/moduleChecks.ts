@@ -152,8 +152,8 @@ export function checkModulesKept(before: string, after: string, removed: number,
 }
 
 /**
- * Refuses to replace code that the user has typed since a tool last read it. The new code may have been written out of
- * the old one for a minute.
+ * Refuses to replace code that the user has typed since a tool last read it: the model has written the new code without
+ * knowing what the user typed.
  */
 export function checkCodeWasRead(fence: string, id: string, title: string, { wiki, lang }: PageCall): void {
   if (!wiki.unreadTypedCode.has(sourceInFence(fence))) return
