@@ -12,7 +12,7 @@ export interface SelectionListeners {
 }
 
 export interface FrameSelection {
-  /** Returns whether there is a selection, or one is about to be reported. */
+  /** Returns whether the page shows a selection, or one is about to be reported. */
   isBusy(): boolean
   detach(): void
 }
@@ -52,12 +52,19 @@ export function attachFrameSelection(document: Document, listeners: SelectionLis
     { signal },
   )
   return {
-    isBusy: () => arbiter.isPending || hasSelection(),
+    isBusy: () => arbiter.isPending || (hasSelection() && isSelectionInView(document)),
     detach() {
       listening.abort()
       arbiter.dispose()
     },
   }
+}
+
+/** A selection stays where it is when the page is turned. */
+function isSelectionInView(document: Document): boolean {
+  const { clientWidth, clientHeight } = document.defaultView?.frameElement as HTMLElement
+  const box = document.getSelection()?.getRangeAt(0).getBoundingClientRect()
+  return box !== undefined && box.right > 0 && box.left < clientWidth && box.bottom > 0 && box.top < clientHeight
 }
 
 function captureSelection(document: Document, cfiOf: (range: Range) => string): ReaderSelection | null {

@@ -13,7 +13,8 @@ export function keepDragOnPage(document: Document): () => void {
     const { innerWidth, innerHeight } = document.defaultView as Window
     const [x, y] = [inside(clientX, innerWidth), inside(clientY, innerHeight)]
     const selection = document.getSelection()
-    if ((x === clientX && y === clientY) || !selection?.rangeCount) return
+    // A click at the edge selects nothing, and may have turned the page.
+    if ((x === clientX && y === clientY) || !selection || selection.isCollapsed) return
     const caret = document.caretPositionFromPoint(x, y)
     if (caret) selection.extend(caret.offsetNode, caret.offset)
   }

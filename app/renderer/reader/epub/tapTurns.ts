@@ -7,6 +7,8 @@ import { isText } from './pageText.ts'
  * The wait for the second press. Most double clicks press again sooner, and a longer wait would be felt at every turn.
  */
 const SECOND_PRESS_MS = 150
+/** The longest time between two taps of a user who is leafing through the book. */
+const LEAFING_MS = 500
 
 export class TapTurns {
   readonly #turn: (step: 1 | -1) => void
@@ -14,6 +16,7 @@ export class TapTurns {
   #waiting: ReturnType<typeof setTimeout> | undefined
   /** The last tap, if it has turned the page and the button was not pressed since. */
   #turned: { word: string | null } | null = null
+  #leafingEnds = Number.NEGATIVE_INFINITY
 
   constructor(turn: (step: 1 | -1) => void, select: (cfiRange: string) => void) {
     this.#turn = turn
@@ -22,12 +25,17 @@ export class TapTurns {
 
   /** Turns the page after a tap. `word` is the CFI range of the word under the pointer. */
   tap(step: 1 | -1, word: string | null): void {
-    const turn = () => {
+    const turn = (word: string | null) => {
       this.#turned = { word }
       this.#turn(step)
     }
-    if (word) this.#waiting = setTimeout(turn, SECOND_PRESS_MS)
-    else turn()
+    // After quick taps beside the text, the word is only what the next page happens to show there.
+    if (word && performance.now() > this.#leafingEnds) {
+      this.#waiting = setTimeout(() => turn(word), SECOND_PRESS_MS)
+    } else {
+      this.#leafingEnds = performance.now() + LEAFING_MS
+      turn(null)
+    }
   }
 
   /** Returns whether the browser must select nothing: the text under the pointer is not the one that was clicked. */
