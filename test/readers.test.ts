@@ -260,6 +260,22 @@ test('a PDF uses our own fonts, is no scan because of its cover, and Control+A s
   expect(await page.getByText('This PDF is a scan').count()).toBe(0)
 })
 
+test.each([
+  ['Essay', /^0 Standing/],
+  ['Survey.pdf', 'Page 2 begins'],
+])('in "%s" the actions follow a selection that the keyboard changes', async (title, words) => {
+  await open(title)
+  await page.locator('[data-page-keys]').press('Home')
+  await page.getByText(words).dblclick({ position: { x: 25, y: 10 } })
+  await button('Translate').waitFor()
+  await page.keyboard.press('Shift+ArrowLeft')
+  await page.waitForTimeout(200) // the actions stay as they are until the key is released
+  const selected = (await page.evaluate(() => getSelection()?.toString())) ?? ''
+  expect(selected).toMatch(/^(Standin|Pag)$/)
+  await button('Translate').click()
+  await page.getByRole('region', { name: 'Translate' }).getByText(selected, { exact: true }).waitFor()
+})
+
 test('a PDF that claims a million pages opens, and says that they are not all shown', async () => {
   await open('Million.pdf')
   await page.getByText('Only the first 20000 are shown').waitFor()

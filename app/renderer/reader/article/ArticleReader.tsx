@@ -5,6 +5,7 @@ import { type ClipboardEvent, type ReactNode, type Ref, useImperativeHandle, use
 import { useTranslation } from '../../i18n/index.ts'
 import { paraPosition, parseReaderPosition } from '../../library/position.ts'
 import { ScrollArea } from '../../ui/index.ts'
+import { afterSelectingKey } from '../selection/selectingKeys.ts'
 import type { FormatReaderProps, NonEpubReaderHandle } from '../types.ts'
 import { useScrollFocus } from '../useScrollFocus.ts'
 import { YoutubePlayer } from '../video/YoutubePlayer.tsx'
@@ -59,14 +60,12 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
   )
   useScrollFocus(scroller, () => text.current)
 
-  function finishSelection(): void {
-    const select = () => {
-      const passage = scroller.current && selectedPassage(scroller.current, place.current())
-      if (passage) onSelect(passage)
-    }
-    // The browser updates the selection after the event.
-    window.addEventListener('mouseup', () => setTimeout(select), { once: true })
+  function select(): void {
+    const passage = scroller.current && selectedPassage(scroller.current, place.current())
+    if (passage) onSelect(passage)
   }
+  // The browser updates the selection after the event.
+  const finishSelection = () => setTimeout(select)
   function copy(event: ClipboardEvent<HTMLElement>): void {
     if (book.id.startsWith('feed:')) return // the item is not in the library yet, so nothing can cite it
     const hasCopied = copyParagraphs(event.clipboardData, event.currentTarget, book.id, place.current())
@@ -80,7 +79,8 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
       viewport={{
         ref: scroller,
         tabIndex: 0,
-        onMouseDown: finishSelection,
+        onMouseDown: () => window.addEventListener('mouseup', finishSelection, { once: true }),
+        onKeyDown: ({ nativeEvent }) => afterSelectingKey(nativeEvent, finishSelection),
         className: 'outline-none',
       }}
       className="h-full bg-paper text-ink-read"

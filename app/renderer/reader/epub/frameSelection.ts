@@ -62,9 +62,9 @@ export function attachFrameSelection(document: Document, listeners: SelectionLis
 
 /** A selection stays where it is when the page is turned. */
 function isSelectionInView(document: Document): boolean {
-  const { clientWidth, clientHeight } = document.defaultView?.frameElement as HTMLElement
+  const { innerWidth, innerHeight } = document.defaultView as Window
   const box = document.getSelection()?.getRangeAt(0).getBoundingClientRect()
-  return box !== undefined && box.right > 0 && box.left < clientWidth && box.bottom > 0 && box.top < clientHeight
+  return box !== undefined && box.right > 0 && box.left < innerWidth && box.bottom > 0 && box.top < innerHeight
 }
 
 function captureSelection(document: Document, cfiOf: (range: Range) => string): ReaderSelection | null {

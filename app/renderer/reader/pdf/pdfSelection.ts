@@ -1,9 +1,10 @@
 // The selection on the pages of a PDF: its position, its text, and what is copied.
 
-import { type ClipboardEvent, type MouseEvent, type RefObject, useSyncExternalStore } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, type RefObject, useSyncExternalStore } from 'react'
 import { pagePosition } from '../../library/position.ts'
 import { writeSelectionRef } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
+import { afterSelectingKey } from '../selection/selectingKeys.ts'
 import type { ReaderPosition, ReaderSelection } from '../types.ts'
 import type { HasWord } from './documentWords.ts'
 import { printedLines } from './printedLines.ts'
@@ -45,15 +46,19 @@ export function selectionHandlers(bookId: string, hasWord: HasWord, onSelect: (s
       scroller.focus({ preventScroll: true })
       followDrag(scroller, nativeEvent)
     }
-    // After the event the browser updates the selection and sends scroll events, which would close the action bar.
-    const finish = () => {
-      waiting = requestAnimationFrame(() => {
-        if (isTextMissing(scroller)) return finish()
-        const passage = selectedPassage(scroller, hasWord)
-        if (passage) onSelect(passage)
-      })
-    }
-    window.addEventListener('mouseup', finish, { once: true })
+    window.addEventListener('mouseup', () => finish(scroller), { once: true })
+  }
+  function onKeyDown({ currentTarget, nativeEvent }: KeyboardEvent<HTMLElement>): void {
+    afterSelectingKey(nativeEvent, () => finish(currentTarget))
+  }
+  /** After the event the browser updates the selection and sends scroll events, which would close the action bar. */
+  function finish(scroller: HTMLElement): void {
+    cancelAnimationFrame(waiting)
+    waiting = requestAnimationFrame(() => {
+      if (isTextMissing(scroller)) return finish(scroller)
+      const passage = selectedPassage(scroller, hasWord)
+      if (passage) onSelect(passage)
+    })
   }
   function onCopy(event: ClipboardEvent<HTMLElement>): void {
     const selection = getSelection()
@@ -61,7 +66,7 @@ export function selectionHandlers(bookId: string, hasWord: HasWord, onSelect: (s
     const text = position && selection ? selectedParagraphs(event.currentTarget, selection, hasWord) : undefined
     if (position && writeSelectionRef(event.clipboardData, selection, bookId, position, text)) event.preventDefault()
   }
-  return { onMouseDown, onCopy }
+  return { onMouseDown, onKeyDown, onCopy }
 }
 
 function selectedPassage(scroller: HTMLElement, hasWord: HasWord): ReaderSelection | null {

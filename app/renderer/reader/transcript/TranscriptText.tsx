@@ -24,7 +24,7 @@ export interface TranscriptTextProps {
 export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextProps) {
   const pane = useRef<HTMLDivElement>(null)
   const scroller = useRef<HTMLDivElement>(null)
-  const { isTaken, close, startSelecting } = useTextSelection(book.id, scroller)
+  const { isTaken, close, startSelecting, selectByKey } = useTextSelection(book.id, scroller)
   const rememberPlace = useSteadyPlace(scroller, blocks)
   useScrollFocus(scroller)
   const parts = useMemo(() => inParts(blocks), [blocks])
@@ -62,6 +62,7 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
     tabIndex: 0,
     className: 'outline-none',
     onMouseDown: startSelecting,
+    onKeyDown: selectByKey,
     onScroll() {
       close()
       rememberPlace()

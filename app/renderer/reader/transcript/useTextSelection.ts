@@ -1,9 +1,10 @@
 // Shows the action bar when the user selects words in a transcript. A press elsewhere closes the bar, and only the next
 // press plays the recording.
 
-import { type RefObject, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useRef } from 'react'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 import { selectionAnchor } from '../selection/placement.ts'
+import { afterSelectingKey } from '../selection/selectingKeys.ts'
 
 export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement | null>) {
   const { offerActions, closeBubble } = useTranslationStore.getState()
@@ -15,9 +16,10 @@ export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement
   }
   function startSelecting(): void {
     close()
-    // The browser updates the selection after the event.
-    window.addEventListener('mouseup', () => setTimeout(readSelection), { once: true })
+    window.addEventListener('mouseup', finishSelection, { once: true })
   }
+  // The browser updates the selection after the event.
+  const finishSelection = () => setTimeout(readSelection)
 
   function readSelection(): void {
     const selection = getSelection()
@@ -36,6 +38,7 @@ export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement
   return {
     close,
     startSelecting,
+    selectByKey: ({ nativeEvent }: KeyboardEvent) => afterSelectingKey(nativeEvent, finishSelection),
     /** Returns whether a click has made a selection or closed its action bar, and so must not play the recording. */
     isTaken: () => hasClosed.current || getSelection()?.isCollapsed === false,
   }
