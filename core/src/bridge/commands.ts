@@ -64,7 +64,7 @@ export interface Commands {
   backfill_chunk_fts: { args: { bookId: string }; result: number }
   /** Stores all vectors or none. */
   write_chunk_embeddings_batch: { args: { embeddings?: readonly ChunkEmbedding[] }; result: null }
-  /** Throws for a folder that must not be a wiki. Returns true if it holds other files: then ask the user first. */
+  /** Throws for a folder that must not be a wiki. Returns what the user must be asked about first. */
   wiki_check_root: { args: { root: string }; result: RootConcerns }
   /** Gives a folder the guide and the page folders that it lacks. */
   wiki_seed: { args: { root: string; lang?: string }; result: null }

@@ -88,7 +88,7 @@ export function localMidnight(date: string, daysLater = 0): number {
   return new Date(year, month - 1, day + daysLater).getTime()
 }
 
-/** The dates for a model that has written a word such as "yesterday" in place of one. */
+/** Returns the dates to name to a model that has written a word such as "yesterday" in place of one. */
 export function latestDays(now: number): { today: string; yesterday: string } {
   const today = localDate(now)
   return { today, yesterday: localDate(localMidnight(today, -1)) }
