@@ -22,7 +22,9 @@ export function takeFirstPage(tools: DevTools, onOther?: (url: string) => void):
     tools.on('Target.detachedFromTarget', ({ sessionId }) => {
       if (sessionId === first) closed.resolve()
     })
-    tools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId } }) => {
+    tools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, url } }) => {
+      // The developer tools of a development build are a page too, and can open before the one that they belong to.
+      if (url.startsWith('devtools:')) return
       if (first) {
         closeOtherPage(tools, targetId, onOther).catch(() => {}) // it may have gone by itself
         return
