@@ -89,6 +89,16 @@ test('an inserted link keeps its distance from a word, and shows the title of wh
   )
 })
 
+test('an inserted link leaves what is selected', async () => {
+  const editorRef = createRef<WikiEditorHandle>()
+  const page = await mountEditor('My own words.\n\n![map](a.png)', { editorRef })
+  await page.run(() => page.editor.commands.setTextSelection({ from: 4, to: 7 }))
+  await page.run(() => editorRef.current?.insertWikiLink('AI'))
+  await page.run(() => page.editor.commands.setNodeSelection(page.editor.state.doc.firstChild?.nodeSize ?? 0))
+  await page.run(() => editorRef.current?.insertWikiLink('Bo'))
+  expect(page.text()).toBe('My own [[AI]] words.\n\n![map](a.png)\n\n[[Bo]]')
+})
+
 test('a block is located at every new request; one in a quote is given up after four tries', async () => {
   const onLocated = vi.fn()
   const page = await mountEditor('[[Other#^abc123]]\n\n- item ^abc123\n\n> quoted ^def456\n', { onLocated })

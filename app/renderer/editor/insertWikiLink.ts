@@ -21,11 +21,12 @@ export function insertWikiLink(editor: Editor, target: string, alias?: string): 
     attrs: wikiLinkAttrs(target, alias ?? (title === linkableName(target) ? null : title)),
   }
 
-  // A link or picture before the caret counts as a word.
-  const { nodeBefore } = editor.state.selection.$from
+  // The button is outside the page, so selected text stays. A link or picture before the caret counts as a word.
+  const { $to } = editor.state.selection
+  const { nodeBefore } = $to
   const startsWord = !nodeBefore || nodeBefore.type.name === 'hardBreak' || /\s$/.test(nodeBefore.text ?? '')
   const content = startsWord ? [link] : [{ type: 'text', text: ' ' }, link]
-  editor.chain().focus().insertContent(content).run()
+  editor.chain().focus().insertContentAt($to.pos, content).run()
 }
 
 export function wikiLinkAttrs(target: string, title: string | null | undefined) {

@@ -3,7 +3,7 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Editor } from '@tiptap/core'
-import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { useEffect, useRef } from 'react'
@@ -68,14 +68,15 @@ export function CiteSessionStarter({ editor, page, isPicking, onPickerClosed }: 
 }
 
 /**
- * Puts the block in place of the selection, and the caret into an empty paragraph below it: the user's next words
- * belong neither to the block nor to what follows it. Returns where its top-level block starts.
+ * Puts the block behind the selection, which stays, and the caret into an empty paragraph below it: the user's next
+ * words belong neither to the block nor to what follows it. Returns where its top-level block starts.
  */
 export function insertCitedBlock(view: EditorView, block: EditorNode): number | null {
   const { schema, selection, tr } = view.state
+  const { $to } = selection
   const node = schema.nodeFromJSON(block)
-  const beside = edgeAt(selection, node)
-  if (beside === null) tr.replaceSelection(new Slice(Fragment.from(node), 0, 0))
+  const beside = placeBeside($to, node)
+  if (beside === null) tr.replaceRange($to.pos, $to.pos, new Slice(Fragment.from(node), 0, 0))
   else tr.insert(beside, node)
 
   let position: number | null = null
@@ -98,15 +99,17 @@ export function insertCitedBlock(view: EditorView, block: EditorNode): number | 
 }
 
 /**
- * Returns the place outside a text when the caret is at one of its ends: splitting a heading there would leave an empty
- * one.
+ * Returns the place outside a table, whose cells hold no blocks in the file, and outside a text when the caret is at one
+ * of its ends: splitting a heading there would leave an empty one.
  */
-function edgeAt({ $from, empty }: Selection, node: Node): number | null {
-  const { parent, parentOffset } = $from
-  if (!empty || $from.depth === 0 || parent.childCount === 0) return null
+function placeBeside(caret: ResolvedPos, node: Node): number | null {
+  for (let depth = 1; depth <= caret.depth; depth++)
+    if (caret.node(depth).type.name === 'table') return caret.after(depth)
+  const { parent, parentOffset } = caret
+  if (caret.depth === 0 || parent.childCount === 0) return null
   const isAtStart = parentOffset === 0
   if (!isAtStart && parentOffset < parent.content.size) return null
-  const index = $from.index(-1) + (isAtStart ? 0 : 1)
-  if (!$from.node(-1).canReplaceWith(index, index, node.type)) return null
-  return isAtStart ? $from.before() : $from.after()
+  const index = caret.index(-1) + (isAtStart ? 0 : 1)
+  if (!caret.node(-1).canReplaceWith(index, index, node.type)) return null
+  return isAtStart ? caret.before() : caret.after()
 }

@@ -250,6 +250,19 @@ describe('a citation', () => {
     await page.run(() => page.editor.commands.insertContent('mine'))
     expect(page.text()).toBe(expected)
   })
+
+  const table = '| a | b |\n| --- | --- |\n| two | c |'
+  test.each([
+    ['a word', 'One two three', `One two\n\n${cited('A')}\n\nmine\n\nthree`],
+    ['the last word', 'One two\n\nEnd', `One two\n\n${cited('A')}\n\nmine\n\nEnd`],
+    ['a cell', `${table}\n\nEnd`, `${table}\n\n${cited('A')}\n\nmine\n\nEnd`],
+  ])('a citation stands behind the selected words and keeps them: %s', async (_name, body, expected) => {
+    const page = await mountEditor(body)
+    await select(page, 'two')
+    await page.run(() => insertCitedBlock(page.editor.view, passage('A')))
+    await page.run(() => page.editor.commands.insertContent('mine'))
+    expect(page.text()).toBe(expected)
+  })
 })
 
 test('a citing session takes no passage from its own page, and ends when its editor is gone', () => {
