@@ -37,6 +37,10 @@ test.each([
   ],
   ['the paragraph itself is gone', 'One.\n\nTwo‸.\n\nThree.', 'One.\n\nThree.', 'One.\n\nx\n\nThree.'],
   ['the item itself is gone', '- one\n- two‸\n- three', '- one\n- three', '- one\n- x\n- three'],
+  ['its item becomes a paragraph', '- one\n- two‸\n- two', '- one\n\ntwo\n\n- two', '- one\n\ntwox\n\n- two'],
+  ['its quote becomes text, in other words', '> One.\n>\n> 湖水‸冷', 'One.\n\n冬天湖水很冷', 'One.\n\n冬天湖水x很冷'],
+  ['its paragraph becomes an item', 'One\n\nTwo ‸', '- One\n- Two', '- One\n- Two x'],
+  ['something else takes the place of its item', '- one\n- two‸', '- one\n\nthree', '- one\n- x\n\nthree'],
   ['the heading becomes a paragraph', '## One‸ two', 'One two', 'Onex two'],
 ])('the caret stays while another writer changes %s', (_name, before, after, typed) => {
   expect(typeAfter(before, after)).toBe(typed)

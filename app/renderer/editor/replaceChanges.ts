@@ -3,10 +3,11 @@
 
 import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { ReplaceStep } from '@tiptap/pm/transform'
+import { type Mapping, ReplaceStep } from '@tiptap/pm/transform'
 import { diffRuns } from '../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../wiki/review/wordTokens.ts'
 import { blanksAtEnd, matchNodes, storedKey } from './matchNodes.ts'
+import { newPlaceOfParagraph, paragraphsIn } from './movedParagraph.ts'
 
 /** Part of a paragraph that is replaced as a whole: a word, a blank, or a node such as a link. */
 interface Piece {
@@ -15,35 +16,53 @@ interface Piece {
   to: number
 }
 
+/** The caret of a user who is typing. */
+interface Caret {
+  readonly $head: ResolvedPos
+  /** The new document. */
+  readonly wanted: Node
+  /** Which of the new paragraphs is the caret's own, if that is taken out here and put in elsewhere. */
+  newPlace?: number | undefined
+}
+
 /**
  * Changes the document of `tr` into `wanted`, but keeps what no file can hold: blanks at the end of a paragraph, and
- * the empty line in which the user is about to write. `isTyping` says that the next keys go to the caret. Where its
- * paragraph is removed it then gets an empty line of its own, so that they join no other paragraph.
+ * the empty line in which the user is about to write. `isTyping` says that the next keys go to the caret. It follows its
+ * paragraph into a list or a quote. Where that is removed it gets an empty line of its own, so that they join no other
+ * paragraph.
  */
 export function replaceChanges(tr: Transaction, wanted: Node, isTyping: boolean): void {
   const { selection } = tr
   const isCaret = selection instanceof TextSelection && selection.empty
-  replaceChildren(tr, tr.doc, wanted, 0, isTyping && isCaret ? selection.head : null)
+  const caret: Caret | null = isTyping && isCaret ? { $head: selection.$head, wanted } : null
+  replaceChildren(tr, tr.doc, wanted, 0, caret)
+  if (caret) moveCaret(tr, caret)
   if (!(selection instanceof TextSelection) || tr.selectionSet || !tr.docChanged) return
+  follow(tr, selection, tr.mapping)
+}
+
+function follow(tr: Transaction, { $anchor, $head }: Selection, changes: Mapping): void {
   // The caret stays before words that are added right there.
-  const follow = ({ pos, parentOffset }: ResolvedPos) => tr.doc.resolve(tr.mapping.map(pos, parentOffset > 0 ? -1 : 1))
-  tr.setSelection(TextSelection.between(follow(selection.$anchor), follow(selection.$head)))
+  const now = ({ pos, parentOffset }: ResolvedPos) => tr.doc.resolve(changes.map(pos, parentOffset > 0 ? -1 : 1))
+  tr.setSelection(TextSelection.between(now($anchor), now($head)))
 }
 
 /**
  * Changes the children of `old` into those of `wanted`. `start` is where the content of `old` begins. The last change
  * is made first, so the positions before it hold.
  */
-function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number, caret: number | null): void {
+function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number, caret: Caret | null): void {
   const [nodes, newNodes] = [old.children, wanted.children]
   const starts = [start]
   for (const { nodeSize } of nodes) starts.push((starts.at(-1) ?? start) + nodeSize)
   const startOf = (index: number) => starts[index] ?? start
-  const caretIndex = caret === null ? -1 : nodes.findIndex((_node, index) => caret < startOf(index + 1))
+  const caretIndex = caret === null ? -1 : nodes.findIndex((_node, index) => caret.$head.pos < startOf(index + 1))
   const holdsNewLine = caretIndex > 0 && isEmptyTextblock(nodes[caretIndex])
 
   function replace(from: number, to: number, content: readonly Node[]): void {
-    const losesCaret = from <= caretIndex && caretIndex < to
+    const holdsCaret = from <= caretIndex && caretIndex < to
+    if (caret && holdsCaret) caret.newPlace = newPlaceOfParagraph(caret.$head, caret.wanted)
+    const losesCaret = holdsCaret && caret?.newPlace === undefined
     replaceRange(tr, startOf(losesCaret ? caretIndex + 1 : from), startOf(to), content)
     if (!losesCaret) return
     if (!holdsNewLine) leaveLine(tr, old, caretIndex, startOf(caretIndex))
@@ -63,7 +82,7 @@ function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number
   replace(0, end, newNodes.slice(0, newEnd))
 }
 
-function replaceNode(tr: Transaction, old: Node, wanted: Node, position: number, caret: number | null): void {
+function replaceNode(tr: Transaction, old: Node, wanted: Node, position: number, caret: Caret | null): void {
   if (old === wanted || storedKey(old) === storedKey(wanted)) return
   if (old.isTextblock) replaceWords(tr, old, wanted, position + 1)
   else if (!old.isLeaf) replaceChildren(tr, old, wanted, position + 1, caret)
@@ -74,6 +93,21 @@ function replaceNode(tr: Transaction, old: Node, wanted: Node, position: number,
   for (const [name, value] of Object.entries(wanted.attrs)) {
     if (JSON.stringify(value) !== JSON.stringify(old.attrs[name])) tr.setNodeAttribute(position, name, value)
   }
+}
+
+/**
+ * Puts the caret into its paragraph at the new place. The paragraph first gets its old words, so that the caret stays
+ * where it was among them while the others change.
+ */
+function moveCaret(tr: Transaction, { $head, newPlace = -1 }: Caret): void {
+  const moved = paragraphsIn(tr.doc)[newPlace]
+  if (!moved) return
+  const start = moved.position + 1
+  replaceRange(tr, start, start + moved.node.content.size, $head.parent.children)
+  const caret = TextSelection.create(tr.doc, start + $head.parentOffset)
+  const stepsBefore = tr.steps.length
+  replaceWords(tr, $head.parent, moved.node, start)
+  follow(tr, caret, tr.mapping.slice(stepsBefore))
 }
 
 function replaceWords(tr: Transaction, old: Node, wanted: Node, start: number): void {
