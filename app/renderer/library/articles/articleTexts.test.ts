@@ -49,6 +49,13 @@ test.each([
   expect([textToArticleHtml(text), toShownHtml(toStoredText(text))]).toEqual([html, html])
 })
 
+test('the short lines of a novel stand one below the other, but a sentence that was broken to fit a column is whole', () => {
+  const novel = `第一章 湖\r\n\r\n他说：\r\n　　“湖水绿了。”\r\n“走吧。”\r\n${LONG.slice(0, -5)}\r\n里面的东西。`
+  expect(textToArticleHtml(novel, { keepsLines: true })).toBe(
+    `<p>第一章 湖<br>他说：<br>“湖水绿了。”<br>“走吧。”</p><p>${LONG.slice(0, -5)}里面的东西。</p>`,
+  )
+})
+
 test('a long list of words opens as fast as any other text', () => {
   const words = Array.from({ length: 100_000 }, (_, index) => `word ${index}`)
   expect(textToArticleHtml(words.join('\n'))).toBe(`<p>${words.join(' ')}</p>`)

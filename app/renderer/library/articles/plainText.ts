@@ -4,6 +4,8 @@
 const HEADING = /^\d+\s*[|｜.]/
 /** A shorter line ends a sentence that was broken to fit a column. */
 const SHORT_LINE = 25
+const INDENT = /^(\u3000|\t| {2})/
+const SENTENCE_END = /[。！？…”」』]$/
 /** Quotes and dashes count as Latin or Chinese according to their neighbours. */
 const LATIN_END = /[\p{Script=Latin}!-~][\s”’…–—]*$/u
 const LATIN_START = /^[“‘…–—]*[\p{Script=Latin}!-~]/u
@@ -17,24 +19,34 @@ export function toStoredText(text: string): string {
   return text.includes('<') ? textToArticleHtml(text) : text
 }
 
-export function textToArticleHtml(text: string): string {
+/**
+ * A short line joins the paragraph before it. In novels most lines are short without belonging together: `keepsLines`
+ * shows them one below the other. They stay one paragraph, because stored positions count these.
+ */
+export function textToArticleHtml(text: string, { keepsLines = false } = {}): string {
   const parts: string[] = []
   let paragraph: string[] = []
+  let isSetOff = false
   function endParagraph(): void {
-    if (paragraph.length > 0) parts.push(`<p>${escapeHtml(joinLines(paragraph))}</p>`)
+    if (paragraph.length > 0) parts.push(`<p>${escapeHtml(joinLines(paragraph)).replaceAll('\n', '<br>')}</p>`)
     paragraph = []
   }
-  for (const line of linesOf(text)) {
+  for (const written of text.split(/\r\n?|\n/)) {
+    const line = written.trim()
+    isSetOff ||= !line || INDENT.test(written)
+    if (!line) continue
     const before = paragraph.at(-1)
     if (HEADING.test(line)) {
       endParagraph()
       parts.push(`<h3>${escapeHtml(line)}</h3>`)
     } else if (before !== undefined && (/[：:]$/.test(before) || line.length < SHORT_LINE)) {
-      paragraph.push(line)
+      const isOwnLine = keepsLines && (isSetOff || SENTENCE_END.test(before))
+      paragraph.push(isOwnLine ? `\n${line}` : line)
     } else {
       endParagraph()
       paragraph = [line]
     }
+    isSetOff = false
   }
   endParagraph()
   return parts.join('')
