@@ -94,7 +94,13 @@ test('after a failed transcription an episode can be imported again, read along 
       isInSecondParagraph: currentTime >= 20,
     }))
   await open()
-  await page.getByText('Why is it green? Because of phosphorus.').click()
+  // A double click only selects, and Escape only closes what then stands beside the word.
+  await page.getByText('Why is it green? Because of phosphorus.').dblclick()
+  await page.getByRole('toolbar', { name: 'Selection' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('toolbar', { name: 'Selection' }).waitFor({ state: 'detached' })
+  expect(await sound()).toEqual({ paused: true, isInSecondParagraph: false })
+  await page.getByText('Why is it green? Because of phosphorus.').click({ position: { x: 10, y: 10 } })
   await expect.poll(sound).toEqual({ paused: false, isInSecondParagraph: true })
   await spoken.getByText('Why is it green?').waitFor()
 

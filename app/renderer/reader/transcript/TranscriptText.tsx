@@ -1,6 +1,6 @@
 // The paragraphs of a recording. The one that is being spoken is marked and kept in view.
 
-import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useMemo, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { Book } from '../../library/book.ts'
 import { findBlockAt, type TranscriptBlock } from '../../library/transcription/transcriptService.ts'
 import { ScrollArea } from '../../ui/index.ts'
@@ -12,6 +12,9 @@ import { useSteadyPlace } from './useSteadyPlace.ts'
 import { isBubbleOpen, useTextSelection } from './useTextSelection.ts'
 
 const PART_SENTENCES = 100
+
+/** A click on a word may be the first of a double click, which only selects it. */
+const SECOND_PRESS_MS = 250
 
 export interface TranscriptTextProps {
   book: Book
@@ -41,9 +44,19 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
     isSettled.current = true
   }, [nowMs])
 
+  const seeking = useRef<number>(undefined)
+  useEffect(() => () => clearTimeout(seeking.current), [])
+  function press(): void {
+    clearTimeout(seeking.current)
+    startSelecting()
+  }
   function play({ target }: MouseEvent): void {
-    const block = (target as Element).closest<HTMLElement>('[data-start]')
-    if (block && !isTaken()) onSeek(Number(block.dataset.start))
+    const element = target as Element
+    const block = element.closest<HTMLElement>('[data-start]')
+    if (!block || isTaken()) return
+    const seek = () => onSeek(Number(block.dataset.start))
+    if (element.closest('button')) seek()
+    else seeking.current = window.setTimeout(seek, SECOND_PRESS_MS)
   }
 
   /** Moves the focus by the arrow keys from one time button to another: the Tab key reaches only one of them. */
@@ -61,7 +74,7 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
     ref: scroller,
     tabIndex: 0,
     className: 'outline-none',
-    onMouseDown: startSelecting,
+    onMouseDown: press,
     onKeyDown: selectByKey,
     onScroll() {
       close()
