@@ -5,7 +5,8 @@ const LONE_QUOTE = String.raw`"(?![^"\n]*")|'(?![^'\n]*')`
 /** The pattern of the braces with all that is in them. A "}" between quotes does not end them. */
 export const DIRECTIVE_ATTRS = String.raw`\{(?:[^}"'\n]|${QUOTED}|${LONE_QUOTE})*\}`
 
-const ATTRIBUTE = /([a-z][\w-]*)[ \t]*=[ \t]*(?:"([^"]*)"|'([^']*)'|([^\s"'{}]+))/gi
+/** A name is short: one of any length would be looked for anew at each of its letters. */
+const ATTRIBUTE = /([a-z][\w-]{0,50})[ \t]{0,50}=[ \t]*(?:"([^"]*)"|'([^']*)'|([^\s"'{}]+))/gi
 
 /** Returns the values by name. If a name occurs twice, the later value counts. */
 export function parseDirectiveAttrs(text: string): Record<string, string> {

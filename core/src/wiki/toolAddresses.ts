@@ -8,8 +8,11 @@ import type { DbConnection } from '../db/connection.ts'
 const WEB_ADDRESS = /^(?:https?:|\/\/)/i
 /** In markdown, an address stands after one of these signs. */
 const BEGINNING = /(?<=^|[\s(<:])(?:https?:|\/\/)/gi
-/** A picture with a web address as it is usually written. An unusual one may ask for a click that was not needed. */
-const PLAIN_PICTURE = /!\[[^\]\n]*\]\(((?:https?:|\/\/)[^\s()<>]+)[\s)]/gi
+/**
+ * A picture with a web address as it is usually written. An unusual one, such as one with a description without end, may
+ * ask for a click that was not needed.
+ */
+const PLAIN_PICTURE = /!\[[^\]\n]{0,1000}\]\(((?:https?:|\/\/)[^\s()<>]+)[\s)]/gi
 
 /**
  * SQL that is true for an address that a tool has brought and the user has not allowed. An address ends at a bracket.

@@ -171,7 +171,7 @@ test('a key converts only the block that it changed', () => {
 
 describe('a page with thousands of marks', () => {
   // Comparing each mark with all the others would take minutes.
-  test.each(['*a ', '**a *b ', '~~a ', '_a ', '$$a$$ ', '**中，', '!', '- '])(
+  test.each(['*a ', '**a *b ', '~~a ', '_a ', '$$a$$ ', '**中，', '!', '- ', '[a](', '\\[', 'a\n-|-\n'])(
     'thousands of marks survive an edit: %j',
     (marks) => {
       const body = `${marks.repeat(200_000 / marks.length)}end\n\nA **bold** word`

@@ -1,30 +1,40 @@
 // The markdown parser, set up so that it drops nothing and tells where each top-level block stands in the text. The
 // dialect's own constructs are added by the nodes that they become.
 
-import { INLINE_MATH } from '@quillmere/core/wiki/math.ts'
-import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
 import { Lexer, Marked, type MarkedOptions, type marked, type Token, Tokenizer, type TokensList } from 'marked'
 import { asBlockTokens } from './blockTokens.ts'
 import { hasCjk, maskCjkPunctuation } from './cjkEmphasis.ts'
-import { guardCellPipes } from './tableRows.ts'
+import { maskedText } from './maskedText.ts'
+import { beginsTable, guardCellPipes } from './tableRows.ts'
 
-const LINK_OR_FORMULA = new RegExp(`${wikiLinkRegExp().source}|${INLINE_MATH.source}`, 'g')
 const FOOTNOTE = /^ {0,3}\[\^/
 const NEVER = /(?!)/
 /** The parser's own rule takes a first item for text when only one blank follows its marker, as in "1. ". */
 const LIST_START = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/
-/**
- * A backslash and the sign that it escapes. In code it escapes nothing: "`C:\`" ends there, and what is bold
- * behind it stays bold. The parser also unescapes addresses and titles with this rule, and puts the group in place of
- * the whole match.
- */
+/** The parser's own rule, which ends a paragraph where a table begins, reads all rows of that table each time. */
+const PARAGRAPH = new RegExp(
+  Lexer.rules.block.gfm.paragraph.source.replace(
+    `(?:\\n${Lexer.rules.block.gfm.table.source.split(String.raw`(?:\| *)?)(?:\n`)[1]}`,
+    String.raw`(?:\n|$)`,
+  ),
+)
+/** A backslash and the sign that it escapes, for addresses and titles. */
 const ESCAPE = /\\((?!`)[\p{P}\p{S}]|(?<!`[^`]*)`)/gu
+/** The parser also masks escaped signs with this rule, which `maskedText` does instead. */
+const UNESCAPING_ONLY = Object.assign(new RegExp(ESCAPE), {
+  exec: () => null,
+  [Symbol.replace]: (text: string, group: string) => text.replace(ESCAPE, group),
+})
 
 const MARKS = /[*_~]+/g
 /**
  * The most comparisons in one paragraph, which take up to 60 ms. One with 500 pairs of marks can hold 200 single ones.
  */
 const COMPARISONS_MAX = 200_000
+/** What the parser reads of a link before it looks for the closing parenthesis. Group 1: the address and its title. */
+const LINK_OPENING = /^!?\[(?:[^\][]|\[[^\][]*\])*\]\(\s*(\S*(?:\s+\([^)]*)?)/
+/** The most signs that may be read in vain in one paragraph, for links that are never closed. It takes about 100 ms. */
+const UNCLOSED_MAX = 50_000_000
 /**
  * The deepest nesting, since each level reads all that it holds anew. Marks below it are text, lists and quotes source.
  */
@@ -39,8 +49,9 @@ const ENDLESS_ADDRESS = /^(?:(?:https?|ftp):\/\/|www\.)\S{5000}/i
 
 /** Returns a parser whose lexer wraps each top-level block in a token "sourceBlock" with the offset `start`. */
 export function createPageParser(): typeof marked {
-  const parser = new Marked({ hooks: { emStrongMask: maskLinksAndFormulas } })
-  parser.setOptions({ tokenizer: new PageTokenizer() })
+  const tokenizer = new PageTokenizer()
+  const parser = new Marked({ hooks: { emStrongMask: (text) => maskedText(text, tokenizer.pageLexer.linkLabels) } })
+  parser.setOptions({ tokenizer })
   // The markdown manager asks for the type of the global parser, of which it uses only what an instance has too.
   return Object.assign(parser, { Lexer: PageLexer }) as unknown as typeof marked
 }
@@ -54,10 +65,13 @@ export function plainInlineTokens(text: string): Token[] {
 }
 
 class PageLexer extends Lexer {
+  /** The labels of the link definitions that were read so far. */
+  readonly linkLabels = new Set<string>()
   /**
-   * The marks in the text that is being read: their number, how often they were compared in vain, how deep they nest.
+   * The marks in the text that is being read: their number, how often they were compared in vain, how deep they nest,
+   * and the signs that were read for links without an end.
    */
-  private marks = { count: 0, comparisons: 0, nesting: 0 }
+  private marks = { count: 0, comparisons: 0, nesting: 0, unclosed: 0 }
   private blockNesting = 0
 
   constructor(options: MarkedOptions) {
@@ -66,9 +80,16 @@ class PageLexer extends Lexer {
     const rules = options.tokenizer?.rules
     if (!rules) return
     rules.other = { ...rules.other, listIsTask: NEVER }
-    rules.block = { ...rules.block, list: LIST_START }
+    rules.block = { ...rules.block, list: LIST_START, paragraph: PARAGRAPH }
     const { url, text } = rules.inline
-    rules.inline = { ...rules.inline, anyPunctuation: ESCAPE, url: withShortMailbox(url), text: withShortMailbox(text) }
+    rules.inline = {
+      ...rules.inline,
+      anyPunctuation: UNESCAPING_ONLY,
+      reflinkSearch: NEVER,
+      blockSkip: NEVER,
+      url: withShortMailbox(url),
+      text: withShortMailbox(text),
+    }
   }
 
   override lex(text: string): TokensList {
@@ -96,7 +117,7 @@ class PageLexer extends Lexer {
 
   override inlineTokens(text: string, tokens?: Token[]): Token[] {
     const around = this.marks
-    this.marks = { count: text.match(MARKS)?.length ?? 0, comparisons: 0, nesting: around.nesting + 1 }
+    this.marks = { count: text.match(MARKS)?.length ?? 0, comparisons: 0, nesting: around.nesting + 1, unclosed: 0 }
     try {
       return super.inlineTokens(text, tokens)
     } finally {
@@ -115,12 +136,21 @@ class PageLexer extends Lexer {
     if (!found && /^[*_~]+[^*_~\s]/.test(opening)) marks.comparisons += marks.count
     return found
   }
+
+  /** Runs `find` within a limit, past which links are plain text: one without an end is read to the paragraph's end. */
+  findLink<Found>(text: string, find: () => Found | undefined): Found | undefined {
+    const { marks } = this
+    if (marks.unclosed > UNCLOSED_MAX) return undefined
+    const found = find()
+    if (!found) marks.unclosed += LINK_OPENING.exec(text)?.[1]?.length ?? 0
+    return found
+  }
 }
 
 class PageTokenizer extends Tokenizer {
   private lastMask = { plain: '', masked: '' }
 
-  private get pageLexer(): PageLexer {
+  get pageLexer(): PageLexer {
     return this.lexer as PageLexer
   }
 
@@ -142,11 +172,15 @@ class PageTokenizer extends Tokenizer {
 
   /** The parser cuts off the cells that a row has too many. */
   override table(text: string) {
-    const raw = this.rules.block.table.exec(text)?.[0]
+    const raw = beginsTable(text) && this.rules.block.table.exec(text)?.[0]
     if (!raw) return undefined
     const guarded = guardCellPipes(raw)
     const table = super.table(guarded ?? raw)
     return table && (guarded === null ? retyped('wikiRawBlock', raw) : { ...table, raw })
+  }
+
+  override link(text: string) {
+    return this.pageLexer.findLink(text, () => super.link(text))
   }
 
   /** A citation can follow a bare address directly. */
@@ -182,6 +216,7 @@ class PageTokenizer extends Tokenizer {
     while (!FOOTNOTE.test(text.slice(length))) {
       const definition = super.def(text.slice(length))
       if (!definition) break
+      this.pageLexer.linkLabels.add(definition.tag)
       this.lexer.tokens.links[definition.tag] ??= { href: definition.href, title: definition.title }
       length += definition.raw.length
       if (definition.raw.endsWith('\n\n')) break
@@ -206,9 +241,4 @@ function retyped(type: string, raw: string): never {
 function characterBefore(text: string, before: string): string {
   const [inside = ''] = text.slice(0, 6).replace(/^[*~]+/, '')
   return hasCjk(before + inside) ? '' : before
-}
-
-/** Masks links and formulas, in which a "*" or "_" ends no emphasis. */
-function maskLinksAndFormulas(text: string): string {
-  return text.replace(LINK_OR_FORMULA, (found) => `[${'a'.repeat(found.length - 2)}]`)
 }
