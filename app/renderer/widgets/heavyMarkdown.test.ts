@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hasTooManyMarks } from './tooManyMarks.ts'
+import { isHeavyMarkdown } from './heavyMarkdown.ts'
 
 test.each([
   ['thousands of nested quotes, which end in an error', `${'>'.repeat(5000)} a`, true],
@@ -10,8 +10,9 @@ test.each([
     true,
   ],
   ['thousands of closing brackets', ']'.repeat(5000), true],
+  ['a paragraph without end', 'a:b\n'.repeat(20_000), true],
   ['long rules, a table and code', `${'-'.repeat(200)}\n\n${'| - '.repeat(90)}|\n\n${' '.repeat(200)}a > b`, false],
   ['a list with hundreds of links', '- [a](b) and [[c]]\n'.repeat(300), false],
 ])('the read-only view leaves out only what would hold it up: %s', (_name, markdown, expected) => {
-  expect(hasTooManyMarks(markdown)).toBe(expected)
+  expect(isHeavyMarkdown(markdown)).toBe(expected)
 })

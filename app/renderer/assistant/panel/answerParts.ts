@@ -2,7 +2,7 @@
 // parts change, so the work for a new piece does not grow with the answer.
 
 import { Lexer, type MarkedToken } from 'marked'
-import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
+import { isHeavyMarkdown } from '../../widgets/heavyMarkdown.ts'
 
 export interface AnswerPart {
   kind: 'prose' | 'list' | 'table' | 'code'
@@ -15,8 +15,10 @@ export interface AnswerPart {
   start?: number
   /** True when the part defines a link or a footnote, which any other part may use. */
   hasDefinition: boolean
-  /** True when any one piece has too many marks to be parsed. */
-  hasTooManyMarks: boolean
+  /** True when any one piece would take too long to parse. */
+  isHeavy: boolean
+  /** The number of list items, table rows or other blocks to draw. */
+  blockCount: number
 }
 
 const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
@@ -55,7 +57,8 @@ function partOf(token: MarkedToken): AnswerPart {
   return {
     ...part,
     hasDefinition: prose.some((piece) => DEFINITION.test(piece)),
-    hasTooManyMarks: prose.some(hasTooManyMarks),
+    isHeavy: prose.some(isHeavyMarkdown),
+    blockCount: token.type === 'table' ? token.rows.length : part.pieces.length,
   }
 }
 
