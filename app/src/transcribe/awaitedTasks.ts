@@ -1,7 +1,7 @@
 // Remembers each task that the service has accepted, and so charges for, until its text is stored. Whoever asks for the
 // same recording meanwhile, also after a restart, waits for that task and pays for no second one.
 
-import { AWAITED_TASK } from '@quillmere/core/bridge/transcription.ts'
+import { AWAITED_TASK } from '@quillmere/core/awaitedTranscription.ts'
 import { dbExecute, dbSelect } from '../db/index.ts'
 
 /** The age at which a task is given up: the service keeps no result for so long. */

@@ -1,11 +1,5 @@
 // The data about transcripts that the main process and the interface exchange.
 
-/**
- * The first part of a setting's key; the fingerprint of the recording follows. The setting holds the running task as
- * JSON, in which `bookId` names the source that waits for the text.
- */
-export const AWAITED_TASK = 'awaited_transcription:'
-
 /** One spoken sentence. */
 export interface TranscriptSegment {
   /** The sentence's number: from 0, without gaps. */

@@ -1,8 +1,8 @@
 // Waits again for the transcriptions that the end of an earlier run cut off: the service has gone on with them, and
 // they are paid for. Nothing new is submitted.
 
-import { AWAITED_TASK } from '@quillmere/core/bridge/transcription.ts'
-import { select } from '../../db/query.ts'
+import { AWAITED_TASK, FORGET_TASKS_OF_DELETED_BOOKS } from '@quillmere/core/awaitedTranscription.ts'
+import { execute, select } from '../../db/query.ts'
 import { getAllBooks } from '../libraryService.ts'
 import { useBookStore } from '../useBookStore.ts'
 
@@ -17,6 +17,7 @@ export function startResumingTranscriptions(): () => void {
 }
 
 export async function resumeTranscriptions(): Promise<void> {
+  await execute(FORGET_TASKS_OF_DELETED_BOOKS)
   const rows = await select<{ bookId: string }>(
     "SELECT json_extract(value, '$.bookId') AS bookId FROM settings WHERE key GLOB ?",
     [`${AWAITED_TASK}*`],

@@ -116,10 +116,15 @@ test('a transcription without progress is given up, but a text that comes later 
   expect([recording()?.transcriptReady, status().isRunning]).toEqual([true, false])
 })
 
-test('a start waits again for the recordings whose task is still running, and submits no other', async () => {
+test('a start waits again for the recordings whose task is still running, and forgets those of deleted ones', async () => {
   await resetLibrary(['lakes', 'ponds'].map((id) => ({ id, format: 'transcript', media_path: `/talks/${id}.mp3` })))
-  await database.insert('settings', [{ key: 'awaited_transcription:4f1d', value: '{"id":"t1","bookId":"lakes"}' }])
+  await database.insert('settings', [
+    { key: 'awaited_transcription:4f1d', value: '{"id":"t1","bookId":"lakes"}' },
+    { key: 'awaited_transcription:90aa', value: '{"id":"t2","bookId":"deleted"}' },
+  ])
   await resumeTranscriptions()
+  const keys = (await database.rows('settings')).map(({ key }) => key)
+  expect(keys.filter((key) => String(key).startsWith('awaited'))).toEqual(['awaited_transcription:4f1d'])
   expect([...library().transcribingIds]).toEqual(['lakes'])
   await vi.waitFor(() => expect(jobs).toHaveLength(1))
   jobs[0]?.resolve([])
