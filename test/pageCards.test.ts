@@ -8,6 +8,7 @@ import { pageOfTopic, topicFile } from './topicFolder.ts'
 import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 
 const PATIENCE = { timeout: 15_000 }
+const heldPicture = 'http://127.0.0.1:9/held.png'
 const prose = Array.from({ length: 30 }, (_, line) => `Line ${line}.`).join('\n\n')
 
 let wiki: WikiWindow
@@ -18,11 +19,15 @@ beforeAll(async () => {
     files: {
       ...topicFile('Lakes'),
       ...topicFile('Rivers'),
-      '输出/Phosphorus.md': pageOfTopic('Lakes', `## Inflow\n\n${prose}\n\n#### Rain\n\n${prose}\n\n## Mud\n\nLast.`),
+      '输出/Phosphorus.md': pageOfTopic(
+        'Lakes',
+        `## Inflow\n\n${prose}\n\n#### Rain ![](${heldPicture}) on $km^2$\n\n${prose}\n\n## Mud ![](lost.png)\n\nLast.`,
+      ),
       '输出/Weeds.md': pageOfTopic('Lakes', 'Weeds.'),
       '输出/Currents.md': pageOfTopic('Rivers', 'See [[Turnover]].'),
       'concepts/Turnover.md': pageOfTopic('Lakes', 'Twice a year.'),
     },
+    rows: { tool_addresses: [{ address: heldPicture }] },
   })
   page = wiki.app.page
   await page.setViewportSize({ width: 1280, height: 800 })
@@ -91,7 +96,7 @@ test('the outline follows the text and the scrolling, and floats in a narrow car
     outline
       .locator('button[title]')
       .evaluateAll((rows) => rows.map((row) => `${row.textContent} ${row.style.paddingLeft}`))
-  await expect.poll(indents, PATIENCE).toEqual(['Inflow 10px', 'Rain 34px', 'Mud 10px'])
+  await expect.poll(indents, PATIENCE).toEqual(['Inflow 10px', 'Rain on km^2 34px', 'Mud 10px'])
   for (const heading of ['Rain', 'Mud']) {
     await outline.getByRole('button', { name: heading }).click()
     await outline.locator('[aria-current]', { hasText: heading }).waitFor()

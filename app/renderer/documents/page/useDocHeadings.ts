@@ -62,14 +62,19 @@ function isTypingInProse({ type, target }: MutationRecord): boolean {
 
 function headingsIn(body: HTMLElement): DocHeading[] {
   return [...body.querySelectorAll<HTMLElement>(HEADINGS)]
-    .map((element) => ({ element, text: presentText(element).trim(), level: Number(element.tagName[1]) }))
+    .map((element) => ({ element, text: ownText(element).replace(/\s+/g, ' ').trim(), level: Number(element.tagName[1]) }))
     .filter(({ text }) => text !== '')
 }
 
-/** Returns the text without the words and blocks that only a review still shows. */
-function presentText(node: Node): string {
+/**
+ * Returns the heading's own words. The page also holds what a review has deleted, notes in place of pictures, and every
+ * formula three times, once as its source.
+ */
+function ownText(node: Node): string {
   if (!(node instanceof Element)) return node.textContent ?? ''
-  return node.closest('.review-del, .review-del-block') ? '' : [...node.childNodes].map(presentText).join('')
+  if (node.closest('.review-del, .review-del-block, [data-picture-note]')) return ''
+  if (node.matches('.katex')) return node.querySelector('annotation')?.textContent ?? ''
+  return [...node.childNodes].map(ownText).join('')
 }
 
 function areSame(a: readonly DocHeading[], b: readonly DocHeading[]): boolean {

@@ -52,6 +52,7 @@ function HeldPicture({ address }: { address: string }) {
   return (
     <button
       type="button"
+      data-picture-note
       title={address}
       onClick={load}
       className={cn(FRAME, focusRing, 'hover:bg-hover hover:text-ink active:bg-press')}
@@ -101,7 +102,7 @@ function Placeholder({ alt, failed }: { alt?: string; failed: boolean }) {
   const { t } = useTranslation('editor')
   const unavailable = alt ? t('image.unavailableNamed', { alt }) : t('image.unavailable')
   return (
-    <span className={FRAME}>
+    <span data-picture-note className={FRAME}>
       {failed && <ImageOff size={14} />}
       <span className="truncate">{failed ? unavailable : t('image.loading')}</span>
     </span>
