@@ -1,6 +1,7 @@
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { finishWork } from '../../platform/ending.ts'
 import { appContextTabSets } from '../../tools/appContext.ts'
 import { confirmAction } from '../../widgets/confirmAction.ts'
 import { registerPageWriter } from '../../wiki/pageWriteHolds.ts'
@@ -72,6 +73,17 @@ test('the stored layout is neither restored nor overwritten before the index kno
   expect(appContextTabSets()).toMatchObject([{ mainRel: 'M', focusedRel: 'b' }])
   act(() => root.render(null))
   expect(appContextTabSets()).toEqual([])
+})
+
+test.each([
+  ['the user leaves its page', () => act(() => root.render(null))],
+  ['the application ends', finishWork],
+  ['the window becomes narrow', () => setWide(false)],
+])('a tab is remembered although %s right after it was opened', async (_what, happen) => {
+  show('M a*')
+  act(() => tabs.openPeek('b'))
+  await happen()
+  expect(storedLine()).toBe('M a b*')
 })
 
 test('a narrow window shows the main page alone, and a wide one brings the tabs back', async () => {

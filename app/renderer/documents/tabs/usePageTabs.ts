@@ -3,6 +3,7 @@
 
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useWideLayout } from '../../navigation/useLayoutStore.ts'
+import { useDelayedSave } from '../../platform/useDelayedSave.ts'
 import { registerAppContextTabs } from '../../tools/appContext.ts'
 import { canClosePages } from '../../wiki/leavingPages.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
@@ -49,6 +50,7 @@ export function usePageTabs(mainRel: string, options: PageTabsOptions = {}): Pag
   const { storageKey, pageExists, anyWidth = false } = options
   const { state, apply, dispatch } = useGuardedTabs(mainRel)
   const enabled = useTabsInUse(useWideLayout() || anyWidth, state)
+  const { schedule, flush } = useDelayedSave(TABS_PERSIST_DELAY_MS)
   const [restoredKey, setRestoredKey] = useState<string | null>(null)
   const restored = storageKey === undefined || restoredKey === storageKey
 
@@ -72,10 +74,9 @@ export function usePageTabs(mainRel: string, options: PageTabsOptions = {}): Pag
   }, [enabled, restored, storageKey, mainRel, pageExists, apply])
 
   useEffect(() => {
-    if (!enabled || !restored || storageKey === undefined) return
-    const timer = setTimeout(saveTabsState, TABS_PERSIST_DELAY_MS, storageKey, state)
-    return () => clearTimeout(timer)
-  }, [enabled, restored, storageKey, state])
+    if (enabled && restored && storageKey !== undefined) schedule(() => saveTabsState(storageKey, state))
+    else void flush()
+  }, [enabled, restored, storageKey, state, schedule, flush])
 
   const [owner] = useState(() => ({}))
   useEffect(() => registerAppContextTabs(mainRel, enabled ? state : null, owner), [mainRel, enabled, state, owner])

@@ -2,8 +2,10 @@
 
 import { useEffect } from 'react'
 import type { BookProgress } from '../../library/book.ts'
+import { useDelayedSave } from '../../platform/useDelayedSave.ts'
 import type { EpubLocation } from '../types.ts'
-import { useDelayedSave } from './useDelayedSave.ts'
+
+export const PROGRESS_SAVE_DELAY_MS = 2000
 
 export interface EpubProgress {
   location: EpubLocation | null
@@ -15,7 +17,7 @@ export interface EpubProgress {
 
 /** Returns the function that saves at once. */
 export function useEpubProgressSaver({ location, bookId, chapterLabel, saveProgress }: EpubProgress): () => void {
-  const { schedule, flush } = useDelayedSave()
+  const { schedule, flush } = useDelayedSave(PROGRESS_SAVE_DELAY_MS)
   useEffect(() => {
     // A location without a CFI must not replace one that can be found again.
     if (!location?.cfi) return

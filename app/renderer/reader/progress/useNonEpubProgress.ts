@@ -3,8 +3,9 @@
 import { useCallback, useEffect, useRef } from 'react'
 import type { Book, BookProgress } from '../../library/book.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
+import { useDelayedSave } from '../../platform/useDelayedSave.ts'
 import type { ReaderPosition } from '../types.ts'
-import { useDelayedSave } from './useDelayedSave.ts'
+import { PROGRESS_SAVE_DELAY_MS } from './useEpubProgressSaver.ts'
 
 /** The percentage from which a text counts as finished, since its last lines rarely reach the top of the window. */
 const FINISHED_PERCENT = 95
@@ -19,7 +20,7 @@ export interface NonEpubProgress {
 
 /** Follows the position of a source. Does nothing for an EPUB, whose pages report theirs by themselves. */
 export function useNonEpubProgress(book: Book | undefined): NonEpubProgress {
-  const { schedule, flush } = useDelayedSave()
+  const { schedule, flush } = useDelayedSave(PROGRESS_SAVE_DELAY_MS)
   const bookId = book && book.format !== 'epub' ? book.id : undefined
   const isNew = !book?.progress?.progressPercent
   const hasBegun = useRef(false)
