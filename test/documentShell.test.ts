@@ -164,7 +164,6 @@ test("a topic's source opens in the topic's tabs from any screen, and so does a 
   await page.getByRole('button', { name: 'Sources', exact: true }).click()
   await page.getByText('On Ice', { exact: true }).click()
   await expectStrips('On Ice*')
-  await page.waitForFunction(() => localStorage['pageTabs:questions/Lakes.md']?.includes('book:ice'))
   await wiki.open('Mud')
   await expectStrips('On Ice Mud*')
 })
@@ -331,7 +330,6 @@ test('a title that is still being typed is kept when its tab is closed by key', 
 test('the tab of a deleted source keeps its title, and a link to the source says that it is gone', async () => {
   wiki.write('输出/Cold.md', pageOfTopic('Lakes', 'It began with [[book:ice|the ice]].'))
   await openTopicWith('Cold', 'On Ice')
-  await page.waitForFunction(() => localStorage['pageTabs:questions/Lakes.md']?.includes('book:ice'))
   await page.getByRole('button', { name: 'Sources', exact: true }).click()
   const row = page.getByRole('row', { name: 'On Ice' })
   await row.hover()

@@ -78,8 +78,6 @@ function writerInto(root: string): WikiWindow['write'] {
 /** Returns the button that opens the page. */
 export async function findOnMap(page: Page, title: string): Promise<Locator> {
   const home = await showTopicsHome(page)
-  // The screen starts anew once the folder is known, which takes a busy machine a while after a start.
-  await home.getByRole('button', { name: /^(New topic|新建主题)$/, disabled: false }).waitFor()
   const toggle = home.getByRole('button', { name: /^(Map|地图)$/ })
   if ((await toggle.getAttribute('aria-pressed')) === 'false') await toggle.click()
   await home.getByRole('combobox').fill(title)

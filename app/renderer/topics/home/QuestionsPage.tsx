@@ -22,8 +22,11 @@ export interface QuestionsPageProps {
 
 export function QuestionsPage(props: QuestionsPageProps) {
   const root = useWikiRoot()
+  // The folder is not known yet right after the start. What the user does meanwhile counts for the first one.
+  const [firstRoot, setFirstRoot] = useState(root)
+  if (firstRoot === null && root !== null) setFirstRoot(root)
   // The key resets the selection and the open dialogs when the user chooses another wiki folder.
-  return <Home key={root} root={root} {...props} />
+  return <Home key={root === firstRoot ? 'first' : root} root={root} {...props} />
 }
 
 function Home({ root, onOpenPage, onOpenBook, onOpenWorkbenchHome }: QuestionsPageProps & { root: string | null }) {
