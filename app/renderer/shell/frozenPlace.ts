@@ -49,9 +49,15 @@ export function tellOfFrozenPlace(): () => void {
   if (left !== null) tell(JSON.parse(left))
 
   let hasLeft = false
+  let notesBegun = 0
+  let noteStored = 0
   async function note(): Promise<void> {
+    const number = ++notesBegun
     const place = JSON.stringify(await shownPlace())
-    if (!hasLeft) storeForWindow(SHOWN_KEY, place)
+    // The title of an old item is read from the database, which can take longer than the note of the next place.
+    if (hasLeft || number < noteStored) return
+    noteStored = number
+    storeForWindow(SHOWN_KEY, place)
   }
   const stopFollowing = onAppContextChange(() => void note())
   void note()
