@@ -100,6 +100,15 @@ async function open(title: string): Promise<void> {
   await page.getByText(title, { exact: true }).click()
 }
 
+/** Opens the menu of the source and closes it, which gives the focus to the menu's button. */
+async function closeMenu(title: string, close: () => Promise<void>): Promise<void> {
+  await button(`More actions: ${title}`).click()
+  await page.getByRole('menu').waitFor()
+  await close()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+}
+const pressEscape = () => page.keyboard.press('Escape')
+
 /** Returns the frame of the book's page that is in sight. No script of the test may run inside it. */
 const bookFrame = () => page.locator('[data-embedded-reader] iframe').filter({ visible: true })
 
@@ -141,6 +150,7 @@ test('after a click into a book the page keys work in every chapter, and a web l
   await button('Contents').click()
   await button('Page 1').click()
   await expect.poll(inBook, PATIENCE).toEqual(['One'])
+  await closeMenu('Chapters.epub', pressEscape)
   await turnTo('Two')
 })
 
@@ -226,24 +236,31 @@ test('form fields with the names of DOM properties, deep nesting and a link in a
   await turnTo('Drawing', 'ArrowLeft')
 })
 
-test.each(['Essay', 'Survey.pdf'])('the page keys scroll "%s" after a press on a reading tool', async (title) => {
+test.each(['Essay', 'Survey.pdf'])('the page keys scroll "%s" after a press on a tool or in a menu', async (title) => {
   await open(title)
   const text = page.locator('[data-page-keys]')
+  const expectFocus = () =>
+    expect.poll(() => text.evaluate((element) => element === document.activeElement), PATIENCE).toBe(true)
   async function expectScrolling(): Promise<void> {
-    await expect.poll(() => text.evaluate((element) => element === document.activeElement), PATIENCE).toBe(true)
     const before = await text.evaluate(({ scrollTop }) => scrollTop)
     await page.keyboard.press('PageDown')
     await expect.poll(() => text.evaluate(({ scrollTop }) => scrollTop), PATIENCE).toBeGreaterThan(before + 300)
   }
   await text.waitFor()
   await button('Focus mode').click()
+  await expectFocus()
   await expectScrolling()
-  await page.keyboard.press('Escape')
+  await pressEscape()
+  await closeMenu(title, pressEscape)
+  await expectScrolling()
+  await closeMenu(title, () => page.getByRole('menuitem', { name: 'Copy ID' }).click())
+  await expectScrolling()
   if (title !== 'Essay') return
   await button('Reading settings').click()
   await page.getByRole('dialog').waitFor()
-  await page.keyboard.press('Escape')
+  await pressEscape()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await expectFocus()
   await expectScrolling()
 })
 

@@ -18,6 +18,26 @@ export function isInPopup({ target }: Pick<Event, 'target'>): boolean {
   return matches(target, ['dialog', 'alertdialog', 'menu'].map((role) => `[role="${role}"], [role="${role}"] *`).join())
 }
 
+/**
+ * Returns true for a key that the text in front may use to scroll or to turn a page, although the focus may be elsewhere.
+ * A button that was pressed, or whose menu was closed, keeps the focus but uses only the space bar and Enter.
+ */
+export function isFreeForText(event: KeyboardEvent): boolean {
+  const { key, target, defaultPrevented } = event
+  if (defaultPrevented || isTextField(target) || isInPopup(event) || isFullMapOpen()) return false
+  return !(key === ' ' && isEditableTarget(event)) && !isInScroller(target)
+}
+
+function isInScroller(target: EventTarget | null): boolean {
+  let element = target instanceof Element ? target : null
+  while (element && !canScroll(element)) element = element.parentElement
+  return element !== null
+}
+
+function canScroll(element: Element): boolean {
+  return element.scrollHeight > element.clientHeight && /auto|scroll/.test(getComputedStyle(element).overflowY)
+}
+
 /** Returns true while the knowledge map covers the window. Nothing behind it may react to keys then. */
 export function isFullMapOpen(): boolean {
   return document.querySelector('[data-knowledge-map="true"]') !== null

@@ -62,7 +62,11 @@ function isTypingInProse({ type, target }: MutationRecord): boolean {
 
 function headingsIn(body: HTMLElement): DocHeading[] {
   return [...body.querySelectorAll<HTMLElement>(HEADINGS)]
-    .map((element) => ({ element, text: ownText(element).replace(/\s+/g, ' ').trim(), level: Number(element.tagName[1]) }))
+    .map((element) => ({
+      element,
+      text: ownText(element).replace(/\s+/g, ' ').trim(),
+      level: Number(element.tagName[1]),
+    }))
     .filter(({ text }) => text !== '')
 }
 

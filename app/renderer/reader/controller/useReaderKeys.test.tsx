@@ -65,6 +65,16 @@ test.each<[what: string, changes: Partial<ReaderKeys>, key: string, outcome: str
   expect(press(document.body, key, more)).toBe(outcome)
 })
 
+test('a button that was pressed last keeps only the space bar', () => {
+  const button = document.body.appendChild(document.createElement('button'))
+  act(() => root.render(<Reader />))
+  expect(['PageDown', 'ArrowLeft', ' '].map((key) => press(button, key))).toEqual([
+    'next, taken',
+    'previous, taken',
+    'left',
+  ])
+})
+
 test('a dialog over the reader has its keys to itself', () => {
   document.body.insertAdjacentHTML('beforeend', '<div role="dialog"><p></p></div>')
   const text = document.querySelector('p') as Element

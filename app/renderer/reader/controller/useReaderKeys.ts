@@ -2,7 +2,7 @@
 // pages.
 
 import { useEffect, useEffectEvent } from 'react'
-import { isEditableTarget, isInPopup } from '../../widgets/keyEvents.ts'
+import { isFreeForText, isInPopup } from '../../widgets/keyEvents.ts'
 
 export interface ReaderKeys {
   /** True for the one of several open readers to which the keys belong. */
@@ -30,8 +30,7 @@ export function useReaderKeys(keys: ReaderKeys): void {
   })
   const turn = useEffectEvent((event: KeyboardEvent) => {
     const direction = directionOf(event)
-    if (!direction || !keys.active || !keys.isPaged || keys.tocOpen || event.defaultPrevented) return
-    if (isEditableTarget(event) || isInPopup(event)) return
+    if (!direction || !keys.active || !keys.isPaged || keys.tocOpen || !isFreeForText(event)) return
     event.preventDefault()
     if (direction === 'next') keys.goNext()
     else keys.goPrev()

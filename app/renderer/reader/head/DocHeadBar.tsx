@@ -27,7 +27,7 @@ export function DocHeadBar({ left, tools, className }: { left: ReactNode; tools:
 
 /**
  * Gives the focus back to the text after a click. The clicked tool would keep it, and get it again from the settings
- * when they close, and the page keys would no longer scroll.
+ * when they close, and the arrow keys and the space bar would no longer scroll.
  */
 function leaveKeysWithText(event: MouseEvent): void {
   const text = event.currentTarget.closest('article')?.querySelector<HTMLElement>('[data-page-keys]')
