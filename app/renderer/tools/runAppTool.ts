@@ -5,6 +5,7 @@ import { isToolName, type ToolName, unknownToolText } from '@quillmere/core/tool
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { McpToolError } from '@quillmere/core/tools/toolError.ts'
 import { appToolDeps } from './deps/appToolDeps.ts'
+import { withNewNames } from './newNamesText.ts'
 
 type RunTool = (args: Record<string, unknown>, deps: ToolDeps) => Promise<unknown>
 
@@ -27,7 +28,12 @@ export async function runAppTool(
   deps: ToolDeps = appToolDeps,
 ): Promise<unknown> {
   if (!isToolName(tool)) throw new McpToolError(unknownToolText(tool))
-  return (await TOOL_LOADERS[tool]())(args, deps)
+  const run = await TOOL_LOADERS[tool]()
+  try {
+    return await run(args, deps)
+  } catch (error) {
+    throw error instanceof McpToolError ? new McpToolError(withNewNames(error.message, args)) : error
+  }
 }
 
 export async function listAppTools(deps: ToolDeps = appToolDeps): Promise<{ tools: readonly ToolDef[] }> {

@@ -1,16 +1,26 @@
-// The new paths of pages that were renamed since the start, for whoever looked a page up just before.
+// The new paths of pages that were renamed since the start, for whoever knows one by its old name.
 
 import { pageWriteKey } from '../changePage.ts'
 
-const newRels = new Map<string, string>()
+interface Renamed {
+  root: string
+  rel: string
+  newRel: string
+}
+
+const renames = new Map<string, Renamed>()
 
 export function noteNewName(root: string, rel: string, newRel: string): void {
-  newRels.delete(pageWriteKey(root, newRel))
-  newRels.set(pageWriteKey(root, rel), newRel)
+  renames.delete(pageWriteKey(root, newRel))
+  renames.set(pageWriteKey(root, rel), { root, rel, newRel })
 }
 
 /** Returns the present path of a page that was renamed, maybe several times; undefined for any other. */
 export function newRelOf(root: string, rel: string): string | undefined {
-  const newRel = newRels.get(pageWriteKey(root, rel))
+  const newRel = renames.get(pageWriteKey(root, rel))?.newRel
   return newRel === undefined ? undefined : (newRelOf(root, newRel) ?? newRel)
+}
+
+export function formerRels(root: string): string[] {
+  return [...renames.values()].filter((renamed) => renamed.root === root).map(({ rel }) => rel)
 }
