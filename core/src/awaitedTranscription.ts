@@ -7,6 +7,5 @@
  */
 export const AWAITED_TASK = 'awaited_transcription:'
 
-/** Run this after a source was deleted, and at the start: a task can be accepted while its source is being deleted. */
-export const FORGET_TASKS_OF_DELETED_BOOKS = `DELETE FROM settings
-  WHERE key GLOB '${AWAITED_TASK}*' AND json_extract(value, '$.bookId') NOT IN (SELECT id FROM books)`
+/** The age at which a task is given up: the service keeps no result for so long. */
+export const TASK_LIFE_MS = 2 * 86_400_000

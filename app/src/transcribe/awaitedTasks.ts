@@ -1,11 +1,8 @@
 // Remembers each task that the service has accepted, and so charges for, until its text is stored. Whoever asks for the
 // same recording meanwhile, also after a restart, waits for that task and pays for no second one.
 
-import { AWAITED_TASK } from '@quillmere/core/awaitedTranscription.ts'
+import { AWAITED_TASK, TASK_LIFE_MS } from '@quillmere/core/awaitedTranscription.ts'
 import { dbExecute, dbSelect } from '../db/index.ts'
-
-/** The age at which a task is given up: the service keeps no result for so long. */
-const LIFE_MS = 2 * 86_400_000
 
 interface AwaitedTask {
   id: string
@@ -26,7 +23,7 @@ export async function findTask(source: string): Promise<{ id: string; isOld: boo
   const [row] = await dbSelect<{ value: string }>('SELECT value FROM settings WHERE key = ?', [AWAITED_TASK + source])
   if (!row) return null
   const { id, submittedAt }: AwaitedTask = JSON.parse(row.value)
-  return { id, isOld: Date.now() - submittedAt > LIFE_MS }
+  return { id, isOld: Date.now() - submittedAt > TASK_LIFE_MS }
 }
 
 /** Returns the source under which a task for this book was submitted: an episode may have moved to another address. */

@@ -57,14 +57,6 @@ beforeEach(async () => {
     await db.insert('paragraph_chunks', [{ id: book, book_id: book, chapter_chunk_id: book, text: 'text' }])
     await db.insert('chunk_fts', [{ tokens: 'text', chunk_id: book, book_id: book }])
   }
-  const awaitedBy = (bookId: string) => ({
-    key: `awaited_transcription:recording of ${bookId}`,
-    value: JSON.stringify({ id: 'task', bookId }),
-  })
-  await db.insert('settings', [
-    { key: 'ui_language', value: 'en' },
-    ...['optics', 'letters', 'deleted earlier'].map(awaitedBy),
-  ])
 })
 
 /** Returns a short summary of the rows that each table still has for a book or a project. */
@@ -99,12 +91,6 @@ test('deleting a book deletes its text and hides it in every map', async () => {
   })
   expect(await remains('book_id', 'letters')).toEqual(others)
   expect((await db.rows('books')).map(({ id }) => id)).toEqual(['letters'])
-})
-
-test('no transcription is awaited for a deleted book', async () => {
-  await deleteBookWithDegrade(db.connection, 'optics')
-  const keys = (await db.rows('settings')).map(({ key }) => key)
-  expect(keys.toSorted()).toEqual(['awaited_transcription:recording of letters', 'ui_language'])
 })
 
 test('deleting a topic deletes all its maps and keeps its books', async () => {
@@ -145,7 +131,7 @@ test('moving a deleted book, or moving a book to a deleted topic, changes nothin
 })
 
 test.each([
-  ['deleting a book', 'DELETE ON settings', () => deleteBookWithDegrade(db.connection, 'optics')],
+  ['deleting a book', 'DELETE ON books', () => deleteBookWithDegrade(db.connection, 'optics')],
   ['deleting a topic', 'DELETE ON topics', () => deleteTopicWithDegrade(db.connection, 'light')],
   [
     'moving a book',

@@ -1,7 +1,6 @@
 // Deletes a source or a topic from the library, or moves a source to another topic. Earlier releases drew maps of
 // them in tables without references, so each operation changes many tables, in one transaction.
 
-import { FORGET_TASKS_OF_DELETED_BOOKS } from '../awaitedTranscription.ts'
 import { type Executor, inTransaction } from '../db/transaction.ts'
 import { chunkFtsTableExists } from '../fts/chunkIndex.ts'
 
@@ -26,7 +25,6 @@ export async function deleteBookWithDegrade(db: Executor, bookId: string): Promi
       'DELETE FROM books WHERE id = ?',
     ]
     for (const sql of statements) await db.execute(sql, [bookId])
-    await db.execute(FORGET_TASKS_OF_DELETED_BOOKS)
   })
 }
 

@@ -1,7 +1,7 @@
 // Waits again for the transcriptions that the end of an earlier run cut off: the service has gone on with them, and
 // they are paid for. Nothing new is submitted.
 
-import { AWAITED_TASK, FORGET_TASKS_OF_DELETED_BOOKS } from '@quillmere/core/awaitedTranscription.ts'
+import { AWAITED_TASK, TASK_LIFE_MS } from '@quillmere/core/awaitedTranscription.ts'
 import { execute, select } from '../../db/query.ts'
 import { getAllBooks } from '../libraryService.ts'
 import { useBookStore } from '../useBookStore.ts'
@@ -17,7 +17,7 @@ export function startResumingTranscriptions(): () => void {
 }
 
 export async function resumeTranscriptions(): Promise<void> {
-  await execute(FORGET_TASKS_OF_DELETED_BOOKS)
+  await forgetOldTasksOfDeletedBooks()
   const rows = await select<{ bookId: string }>(
     "SELECT json_extract(value, '$.bookId') AS bookId FROM settings WHERE key GLOB ?",
     [`${AWAITED_TASK}*`],
@@ -27,4 +27,13 @@ export async function resumeTranscriptions(): Promise<void> {
   for (const book of await getAllBooks()) {
     if (awaited.has(book.id) && !book.transcriptReady) void useBookStore.getState().runTranscription(book)
   }
+}
+
+/** Until a task is old, its text serves whoever imports the deleted recording again. */
+async function forgetOldTasksOfDeletedBooks(): Promise<void> {
+  await execute(
+    `DELETE FROM settings WHERE key GLOB ? AND json_extract(value, '$.submittedAt') < ?
+      AND json_extract(value, '$.bookId') NOT IN (SELECT id FROM books)`,
+    [`${AWAITED_TASK}*`, Date.now() - TASK_LIFE_MS],
+  )
 }

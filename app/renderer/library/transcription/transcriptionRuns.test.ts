@@ -116,15 +116,16 @@ test('a transcription without progress is given up, but a text that comes later 
   expect([recording()?.transcriptReady, status().isRunning]).toEqual([true, false])
 })
 
-test('a start waits again for the recordings whose task is still running, and forgets those of deleted ones', async () => {
+test('a start waits again for the recordings whose task is still running, and forgets the old tasks of deleted ones', async () => {
   await resetLibrary(['lakes', 'ponds'].map((id) => ({ id, format: 'transcript', media_path: `/talks/${id}.mp3` })))
-  await database.insert('settings', [
-    { key: 'awaited_transcription:4f1d', value: '{"id":"t1","bookId":"lakes"}' },
-    { key: 'awaited_transcription:90aa', value: '{"id":"t2","bookId":"deleted"}' },
-  ])
+  const awaited = (bookId: string, days: number) => ({
+    key: `awaited_transcription:${bookId} ${days}`,
+    value: JSON.stringify({ id: 'task', bookId, submittedAt: Date.now() - days * 86_400_000 }),
+  })
+  await database.insert('settings', [awaited('lakes', 3), awaited('deleted', 1), awaited('deleted', 3)])
   await resumeTranscriptions()
-  const keys = (await database.rows('settings')).map(({ key }) => key)
-  expect(keys.filter((key) => String(key).startsWith('awaited'))).toEqual(['awaited_transcription:4f1d'])
+  const keys = (await database.rows('settings')).map(({ key }) => String(key).split(':')[1])
+  expect(keys.filter(Boolean).toSorted()).toEqual(['deleted 1', 'lakes 3'])
   expect([...library().transcribingIds]).toEqual(['lakes'])
   await vi.waitFor(() => expect(jobs).toHaveLength(1))
   jobs[0]?.resolve([])
