@@ -21,19 +21,30 @@ const MAX_DEPTH = 200
  */
 const MAX_XML_DEPTH = 500
 
+/** Names of other entities count as text: XML does not know them. */
+const BARE_AMPERSAND = /&(?!(?:amp|lt|gt|quot|apos|#\d+|#x[\da-f]+);)/gi
+
 export function parseHtml(html: string): Document {
   return withoutShadowingNames(new DOMParser().parseFromString(withoutDeepNesting(html), 'text/html'))
 }
 
 /**
- * Parses XHTML and other XML. A page that is not well-formed is read as HTML; any other such text gives a document with
- * a `parsererror`.
+ * Parses XHTML and other XML. A page that is not well-formed is read as HTML. Any other such text is forgiven its bare
+ * "&", as in a title; otherwise it gives a document with a `parsererror`.
  */
 export function parseXhtml(text: string): Document {
-  const document = withoutShadowingNames(new DOMParser().parseFromString(text, 'application/xhtml+xml'))
-  // Many pages were only ever tried in programs that forgive such mistakes.
-  const isBrokenPage = document.querySelector('parsererror') && /<html[\s>]/i.test(text)
-  return isBrokenPage || isDeeperThan(MAX_XML_DEPTH, document.documentElement) ? parseHtml(text) : document
+  // Many books were only ever tried in programs that forgive such mistakes.
+  const isPage = /<html[\s>]/i.test(text)
+  const strict = parseXml(text)
+  const document = isBroken(strict) && !isPage ? parseXml(text.replace(BARE_AMPERSAND, '&amp;')) : strict
+  const needsHtml = (isPage && isBroken(document)) || isDeeperThan(MAX_XML_DEPTH, document.documentElement)
+  return needsHtml ? parseHtml(text) : document
+}
+
+const isBroken = (document: Document) => document.querySelector('parsererror') !== null
+
+function parseXml(text: string): Document {
+  return withoutShadowingNames(new DOMParser().parseFromString(text, 'application/xhtml+xml'))
 }
 
 function isDeeperThan(levels: number, element: Element): boolean {

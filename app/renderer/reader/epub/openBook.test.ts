@@ -84,6 +84,17 @@ test('a file that a book lists once more for each heading is read once', async (
   expect(book.sections.map(({ isLinear }) => isLinear)).toEqual([true, false, true, false])
 })
 
+test('a book whose pages are all set aside can be read', async () => {
+  const book = await open({
+    pages: ['One'],
+    archiveFiles: {
+      'book/package.opf': `<package xmlns="http://www.idpf.org/2007/opf"><metadata/>
+        <manifest><item id="a" href="page-1.xhtml"/></manifest><spine><itemref idref="a" linear="no"/></spine></package>`,
+    },
+  })
+  expect(book.sections.map(({ isLinear }) => isLinear)).toEqual([true])
+})
+
 test('a page holds its pictures, styles and fonts from the book, and no scripts or content from the web', async () => {
   const book = await open({
     language: 'ja',

@@ -58,6 +58,8 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
   const packageUrl = BOOK_URL + encodeURI(packagePath)
   const contentsUrl = URL.parse(navPath || ncxPath, packageUrl)?.href ?? packageUrl
 
+  // A book whose pages are all set aside has no others to read.
+  const isAllAside = spine.every(({ linear }) => linear === 'no')
   const byPath = new Map<string, BookSection>()
   const sections = spine.map(({ id, idref, linear, properties = [] }, index) => {
     const { href = '', properties: more = [] } = manifest[idref ?? ''] ?? {}
@@ -72,7 +74,7 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
       isFixed: layout.endsWith('pre-paginated'),
       cfiBase: new EpubCFI().generateChapterComponent(spineNodeIndex, index, id),
       // Some books list a file once more for each of its headings.
-      isLinear: linear !== 'no' && archive.has(path) && !byPath.has(path),
+      isLinear: (linear !== 'no' || isAllAside) && archive.has(path) && !byPath.has(path),
     }
     if (!byPath.has(path)) byPath.set(path, section)
     return section

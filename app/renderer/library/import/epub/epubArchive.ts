@@ -42,16 +42,19 @@ interface Entry {
 
 export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TOTAL_BYTES): Promise<EpubArchive> {
   const entries = await readEntries(source)
+  // On the systems where many books are made, the case of a file's name does not matter.
+  const byAnyCase = new Map([...entries].map(([path, entry]) => [path.toLowerCase(), entry]))
+  const find = (path: string) => entries.get(path) ?? byAnyCase.get(path.toLowerCase())
   let totalBytes = 0
   /** Files that turn out to be too large or damaged count, too: unpacking them took as long. */
   function count(bytes: number): void {
     totalBytes += bytes
   }
   return {
-    has: (path) => entries.has(path),
-    sizeOf: (path) => entries.get(path)?.length ?? 0,
+    has: (path) => find(path) !== undefined,
+    sizeOf: (path) => find(path)?.length ?? 0,
     async read(path) {
-      const entry = entries.get(path)
+      const entry = find(path)
       if (!entry) throw parseFailed(`the EPUB has no file ${path}`)
       const limit = Math.min(MAX_FILE_BYTES, maxTotalBytes - totalBytes)
       if (entry.length > limit) throw tooLarge()
@@ -91,7 +94,8 @@ async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
     if (needsPassword) throw parseFailed('the EPUB is protected')
     const nameLength = view.getUint16(at + 28, true)
     const nameEnd = at + ENTRY.length + nameLength
-    entries.set(names.decode(directory.subarray(at + ENTRY.length, nameEnd)), {
+    const name = names.decode(directory.subarray(at + ENTRY.length, nameEnd))
+    entries.set(name.replaceAll('\\', '/'), {
       method: view.getUint16(at + 10, true),
       packedLength: view.getUint32(at + 20, true),
       length: view.getUint32(at + 24, true),

@@ -118,6 +118,15 @@ test('a book that names the wrong encoding is read all the same', async () => {
   expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ title: '湖' })
 })
 
+test('a book is read although its title has a bare "&" and its files are named as on another system', async () => {
+  const archiveFiles = {
+    'book/package.opf': describedBy('').replace('湖', 'Salt & Water&nbsp;&#8211; &lt;1&gt;'),
+    'book/page-1.xhtml': null,
+    'Book\\Page-1.xhtml': '<html><body>Text</body></html>',
+  }
+  expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ title: 'Salt & Water&nbsp;– <1>' })
+})
+
 const encryptedWith = (algorithm: string): Files => ({
   'META-INF/encryption.xml': `<encryption xmlns:enc="http://www.w3.org/2001/04/xmlenc#"><enc:EncryptedData>
     <enc:EncryptionMethod Algorithm="${algorithm}"/></enc:EncryptedData></encryption>`,
