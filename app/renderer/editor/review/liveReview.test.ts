@@ -144,6 +144,10 @@ describe('keeping and undoing in the editor', () => {
       const [from = 0, to] = blockStarts(editor.state.doc).slice(index)
       editor.view.dispatch(editor.state.tr.delete(from, to ?? from))
     }
+  const moveFirstBlockToEnd: Act = ({ editor }) => {
+    const { doc, tr } = editor.state
+    editor.view.dispatch(tr.insert(doc.content.size, doc.child(0)).delete(0, doc.child(0).nodeSize))
+  }
 
   test.each<[string, string[], string[], Act[], string[]]>([
     [
@@ -188,6 +192,13 @@ describe('keeping and undoing in the editor', () => {
       ['The lake is cold.', '## Rivers', 'The river is warm.'],
       [typeAt(18, ' Mine.'), rejectAll],
       ['The lake is cold. Mine.', 'The river is warm.'],
+    ],
+    [
+      'a paragraph that the assistant has moved is moved back past a rewritten heading',
+      ['## Lake', '## Rivers', 'The river is warm', 'The lake is cold'],
+      ['The lake is cold', '## Lake, in the winter', '## Rivers', 'The river is warm'],
+      [moveFirstBlockToEnd, rejectAll],
+      ['## Lake', '## Rivers', 'The river is warm', 'The lake is cold'],
     ],
   ])("the user's own words are there once after rejecting when %s", (_name, before, after, acts, expected) => {
     const review = reviewOf(`${before.join('\n\n')}\n`, `${after.join('\n\n')}\n`)

@@ -9,6 +9,7 @@ import { type ChangeKind, groupChanges } from '../../wiki/review/blockChanges.ts
 import { mergeLists, type Versions } from '../../wiki/review/mergeLists.ts'
 import { comparedBlock, textOf } from './blockTexts.ts'
 import { carryLeafEdits } from './carryLeafEdits.ts'
+import { lostBlocks } from './lostBlocks.ts'
 import { type MergeKind, mergeConflict } from './mergeConflict.ts'
 
 export type Blocks = readonly EditorNode[]
@@ -66,17 +67,30 @@ export function mergeRewrittenBlocks(base: Blocks, ours: Blocks, theirs: Blocks)
   return mergeBlocks(isApart ? versions : carryLeafEdits(versions), 'rewrite')
 }
 
-function mergeBlocks(versions: Versions<Blocks>, kind: MergeKind): EditorNode[] {
+/** `mustStay` holds blocks of a snapshot that stand in the result whatever the user has written. */
+function mergeBlocks(
+  versions: Versions<Blocks>,
+  kind: MergeKind,
+  mustStay: ReadonlySet<EditorNode> = new Set(),
+): EditorNode[] {
   const isReview = kind === 'review'
+  const conflicts: Array<Versions<Blocks>> = []
+  const settled: EditorNode[] = []
   const merged = mergeLists(versions, {
     textOf,
     // A module's new state is no edit, but going back on it would show as a change of the assistant.
     unchanged: ({ base, ours, theirs }) =>
       isReview || JSON.stringify(theirs) === JSON.stringify(base) ? ours : theirs,
-    conflict: (range) => mergeConflict(range, kind, (content) => mergeBlocks(content, kind)),
+    conflict(range) {
+      const blocks = mergeConflict(range, kind, (content) => mergeBlocks(content, kind), mustStay)
+      conflicts.push(range)
+      settled.push(...blocks)
+      return blocks
+    },
     // Otherwise, what the user puts back beside another edit would appear twice.
     joinsNeighbours: isReview,
     isReview,
   })
-  return merged ?? []
+  const lost = isReview && mustStay.size === 0 ? lostBlocks(settled, conflicts) : new Set<EditorNode>()
+  return lost.size === 0 ? (merged ?? []) : mergeBlocks(versions, kind, lost)
 }

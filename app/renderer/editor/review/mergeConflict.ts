@@ -15,6 +15,7 @@ import { diffRuns, equalItems } from '../../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../../wiki/review/wordTokens.ts'
 import { textOf } from './blockTexts.ts'
 import { withBothEdits } from './carryLeafEdits.ts'
+import { countsIn, missingWords, totalOf } from './lostBlocks.ts'
 import { canMergeContainers, isContainer, type MergeContent, mergeContainer } from './mergeContainers.ts'
 import { mergeModule } from './mergeModule.ts'
 
@@ -43,15 +44,21 @@ interface Side {
  * Pairs the blocks that both sides wrote alike, and those that were made from the same one. The others stand between
  * them in their places.
  */
-export function mergeConflict(range: Versions<Blocks>, kind: MergeKind, mergeContent: MergeContent): EditorNode[] {
+export function mergeConflict(
+  range: Versions<Blocks>,
+  kind: MergeKind,
+  mergeContent: MergeContent,
+  mustStay: ReadonlySet<EditorNode>,
+): EditorNode[] {
   const { base, ours, theirs } = range
   // The review's cards ask what became of the snapshot's blocks, and both have to pair the same ones.
   const versionsIn = (blocks: Blocks) =>
     kind === 'review' ? inverse(partnersOf(blocks, base), base.length) : partnersOf(base, blocks)
   const [our, their] = [sideOf(base, ours, versionsIn(ours)), sideOf(base, theirs, versionsIn(theirs))]
-  const pairs = pairsOf(base, our, their)
+  const pairs = pairsOf(base, our, their).filter(([, place]) => !mustStay.has(theirs[place] as EditorNode))
   const isOurBlockLeft = ({ from, isChanged }: SideBlock) => isChanged || versionIn(their, from)?.isChanged === false
   function isTheirBlockLeft({ block, from, isChanged }: SideBlock): boolean {
+    if (mustStay.has(block)) return true
     const [old, version] = [base[from ?? -1], versionIn(our, from)]
     if (kind === 'rewrite' || !old || version?.isChanged === false) return isChanged
     return isChanged && hasOwnWords(block, old, version?.block)
@@ -153,7 +160,7 @@ function editedParts(
     const [first, old] = [ours.blocks[place], theirs.blocks[theirPlace]]
     if (!first || !old?.isChanged || isContainer(old.block)) continue
     const missingIn = (parts: readonly SideBlock[]) =>
-      missingWords(countsIn([old.block]), countsIn(parts.map(({ block }) => block)))
+      totalOf(missingWords(countsIn([old.block]), countsIn(parts.map(({ block }) => block))))
     let parts = [first]
     const [start, end] = [(pairs[index - 1]?.[0] ?? -1) + 1, pairs[index + 1]?.[0]]
     for (const next of ours.blocks.slice(start, end)) {
@@ -175,15 +182,7 @@ function holdsAllWords(merged: Blocks, { base, ours, theirs }: Versions<Blocks>)
   for (const word of new Set([...old.keys(), ...now.keys()])) {
     wanted.set(word, (wanted.get(word) ?? 0) + (now.get(word) ?? 0) - (old.get(word) ?? 0))
   }
-  return missingWords(wanted, countsIn(merged)) === 0
-}
-
-function missingWords(wanted: ReadonlyMap<string, number>, found: ReadonlyMap<string, number>): number {
-  return [...wanted].reduce((sum, [word, count]) => sum + Math.max(0, count - (found.get(word) ?? 0)), 0)
-}
-
-function countsIn(blocks: Blocks): Map<string, number> {
-  return countsOf(blocks.map(wordsOfNode).join('\n'))
+  return missingWords(wanted, countsIn(merged)).size === 0
 }
 
 /** Sorts by place. In the same place the user's block comes first, unless the user put it in between two blocks. */

@@ -143,6 +143,11 @@ function countedWords<Block extends object>(block: Block, wordsOf: (block: Block
   return words
 }
 
+/** Returns how often each word stands in the node. A node's words are counted only once. */
+export function wordCountsOf(node: EditorNode): ReadonlyMap<string, number> {
+  return countedWords(node, wordsOfNode).counts
+}
+
 /** Returns the node's text, and what its links, pictures and formulas are made of. */
 export function wordsOfNode({ text, attrs, content }: EditorNode): string {
   if (text !== undefined) return text
