@@ -21,15 +21,15 @@ interface Caret {
   readonly $head: ResolvedPos
   /** The new document. */
   readonly wanted: Node
-  /** Which of the new paragraphs is the caret's own, if that is taken out here and put in elsewhere. */
+  /** The number of the caret's paragraph among the new ones, if it is taken out here and put in elsewhere. */
   newPlace?: number | undefined
 }
 
 /**
  * Changes the document of `tr` into `wanted`, but keeps what no file can hold: blanks at the end of a paragraph, and
- * the empty line in which the user is about to write. `isTyping` says that the next keys go to the caret. It follows its
- * paragraph into a list or a quote. Where that is removed it gets an empty line of its own, so that they join no other
- * paragraph.
+ * the empty line in which the user is about to write. `isTyping` says that the next keys go to the caret. The
+ * caret then follows its paragraph into a list or a quote. If the paragraph is removed, the caret gets an empty line, so
+ * that the next words join no other paragraph.
  */
 export function replaceChanges(tr: Transaction, wanted: Node, isTyping: boolean): void {
   const { selection } = tr

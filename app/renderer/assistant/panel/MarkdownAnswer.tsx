@@ -30,7 +30,7 @@ const COMPONENTS: Components = {
 
 /** Splitting the answer compares each line with those below it, where any two could begin a table. */
 const LINES_MAX = 20_000
-/** Each takes up to 0.3 ms to parse and draw. */
+/** A block takes up to 0.3 ms to parse and draw. */
 const BLOCKS_MAX = 5000
 
 const Children = ({ children }: { children?: ReactNode }) => children

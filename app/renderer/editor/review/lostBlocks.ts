@@ -36,7 +36,7 @@ export function lostBlocks(merged: Blocks, ranges: ReadonlyArray<Versions<Blocks
   return lost
 }
 
-/** Returns how often each word is wanted more often than it was found. */
+/** Returns how many of each wanted word were not found. */
 export function missingWords(wanted: Counts, found: Counts): Map<string, number> {
   const missing = new Map<string, number>()
   for (const [word, count] of wanted) {

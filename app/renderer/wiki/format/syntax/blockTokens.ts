@@ -65,7 +65,7 @@ export function blockTokenizer({ name, opening, match, inner }: BlockSyntax): Ma
       return { text, isBlock, signsLeft: text.length - (found?.index ?? text.length) }
     }
   }
-  /** Where tables end the paragraphs, thousands of these lie before the same stop. */
+  /** The stop that was found last. The parser asks again at each table, and thousands can lie before the same stop. */
   let last = search('')
   return {
     name,
