@@ -3,6 +3,7 @@
 import type { AnyExtension } from '@tiptap/core'
 import { Placeholder } from '@tiptap/extensions'
 import { i18n } from '../i18n/index.ts'
+import { caretLine } from './caretLine.ts'
 import { citingTopicRel, libraryOf } from './editorLibrary.ts'
 import type { LatestProps } from './editorProps.ts'
 import { listTypeInputRules } from './menus/listTypeInputRules.ts'
@@ -47,6 +48,7 @@ export function editorExtensions(
     typedAtoms,
     tableKeys,
     blockCaret,
+    caretLine,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),
     ...(latest.current.reviewMark ? [reviewMarks.configure({ mark: latest.current.reviewMark })] : []),
     ...(latest.current.fragment ? [] : [reviewLive]),

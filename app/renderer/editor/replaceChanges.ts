@@ -6,6 +6,7 @@ import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { type Mapping, ReplaceStep } from '@tiptap/pm/transform'
 import { diffRuns } from '../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../wiki/review/wordTokens.ts'
+import { noteCaretLine } from './caretLine.ts'
 import { blanksAtEnd, matchNodes, storedKey } from './matchNodes.ts'
 import { newPlaceOfParagraph, paragraphsIn } from './movedParagraph.ts'
 
@@ -36,7 +37,8 @@ export function replaceChanges(tr: Transaction, wanted: Node, isTyping: boolean)
   const isCaret = selection instanceof TextSelection && selection.empty
   const caret: Caret | null = isTyping && isCaret ? { $head: selection.$head, wanted } : null
   replaceChildren(tr, tr.doc, wanted, 0, caret)
-  if (caret) moveCaret(tr, caret)
+  if (caret?.newPlace !== undefined) moveCaret(tr, caret.$head, caret.newPlace)
+  else if (tr.selectionSet) noteCaretLine(tr)
   if (!(selection instanceof TextSelection) || tr.selectionSet || !tr.docChanged) return
   follow(tr, selection, tr.mapping)
 }
@@ -99,7 +101,7 @@ function replaceNode(tr: Transaction, old: Node, wanted: Node, position: number,
  * Puts the caret into its paragraph at the new place. The paragraph first gets its old words, so that the caret stays
  * where it was among them while the others change.
  */
-function moveCaret(tr: Transaction, { $head, newPlace = -1 }: Caret): void {
+function moveCaret(tr: Transaction, $head: ResolvedPos, newPlace: number): void {
   const moved = paragraphsIn(tr.doc)[newPlace]
   if (!moved) return
   const start = moved.position + 1

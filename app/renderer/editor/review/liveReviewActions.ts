@@ -4,6 +4,7 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { citableBlocksIn, nodeWithCarriedIds } from '../../wiki/review/carryBlockIds.ts'
+import { dropCaretLine } from '../caretLine.ts'
 import { blockStarts, getLiveReview, type LiveReview, setActiveReviewChange } from './liveReview.ts'
 import { applyLiveChange, type LiveReviewChange } from './mergeBlocks.ts'
 
@@ -35,6 +36,7 @@ export function liveReviewActions(editor: Editor, live: Pick<LiveReview, 'onAcce
 
 /** Only the changed blocks are replaced, so the others keep their ids, the caret and their running modules. */
 function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => boolean): void {
+  dropCaretLine(editor)
   const { changes, merged } = getLiveReview(editor.state)
   const { tr, doc, schema } = editor.state
   const starts = blockStarts(doc)
