@@ -43,6 +43,13 @@ export function replaceChanges(tr: Transaction, wanted: Node, isTyping: boolean)
   follow(tr, selection, tr.mapping)
 }
 
+/** Puts the caret back into its paragraph after `tr` has replaced the blocks around it. */
+export function returnCaret(tr: Transaction, { $head }: Selection): void {
+  if (!tr.mapping.mapResult($head.pos).deletedAcross) return
+  const newPlace = newPlaceOfParagraph($head, tr.doc)
+  if (newPlace !== undefined) moveCaret(tr, $head, newPlace)
+}
+
 function follow(tr: Transaction, { $anchor, $head }: Selection, changes: Mapping): void {
   // The caret stays before words that are added right there.
   const now = ({ pos, parentOffset }: ResolvedPos) => tr.doc.resolve(changes.map(pos, parentOffset > 0 ? -1 : 1))

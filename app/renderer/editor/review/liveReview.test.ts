@@ -115,6 +115,21 @@ describe('the marks', () => {
 })
 
 describe('keeping and undoing in the editor', () => {
+  test.each([
+    ['- Bo\n- mine\n- AI', '- mine\n- AI', '- Bo\n- minex\n- AI'],
+    ['- Bo\n- mine\n\nEnd', '- Bo\n\nmine\n\nEnd', '- Bo\n- minex\n\nEnd'],
+    ['The lake is mine now', 'The ice is mine', 'The lake is minex now'],
+  ])('after "Reject all" the user types on where the caret stood: %j', (snapshot, text, typed) => {
+    const { editor, actions, save } = reviewOf(snapshot, text)
+    editor.state.doc.descendants((node, position) => {
+      const place = node.text?.indexOf('mine') ?? -1
+      if (place >= 0) editor.commands.setTextSelection(position + place + 'mine'.length)
+    })
+    actions.revertAll()
+    editor.commands.insertContent('x')
+    expect(save()).toBe(typed)
+  })
+
   test('rejecting all keeps ids and typed words, and is one step of its own to take back', () => {
     const { editor, actions, changes, save } = reviewOf('A\n\nB\n\nC\n\nD\n', 'A ^aaa111\n\nb ^bbb222\n\nD\n\nx\n')
     editor.view.dispatch(editor.state.tr.insertText('typed ', 1))

@@ -3,8 +3,10 @@
 
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
+import { TextSelection } from '@tiptap/pm/state'
 import { citableBlocksIn, nodeWithCarriedIds } from '../../wiki/review/carryBlockIds.ts'
 import { dropCaretLine } from '../caretLine.ts'
+import { returnCaret } from '../replaceChanges.ts'
 import { blockStarts, getLiveReview, type LiveReview, setActiveReviewChange } from './liveReview.ts'
 import { applyLiveChange, type LiveReviewChange } from './mergeBlocks.ts'
 
@@ -38,7 +40,7 @@ export function liveReviewActions(editor: Editor, live: Pick<LiveReview, 'onAcce
 function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => boolean): void {
   dropCaretLine(editor)
   const { changes, merged } = getLiveReview(editor.state)
-  const { tr, doc, schema } = editor.state
+  const { tr, doc, schema, selection } = editor.state
   const starts = blockStarts(doc)
   const knownIds = new Set(merged.flatMap(citableBlocksIn).map(({ attrs }) => attrs?.blockId))
   for (const { oldNode, newNode, curIndex } of changes.filter(isChosen).toReversed()) {
@@ -47,5 +49,6 @@ function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => b
     const to = newNode ? from + doc.child(curIndex).nodeSize : from
     tr.replaceWith(from, to, restored ? schema.nodeFromJSON(restored) : [])
   }
+  if (selection instanceof TextSelection) returnCaret(tr, selection)
   if (tr.docChanged) editor.view.dispatch(closeHistory(tr))
 }
