@@ -2,6 +2,7 @@
 // elsewhere in the page.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
+import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { blockPartners, haveCommonWords, wordsOfNode } from '../../wiki/review/blockPartners.ts'
 import type { Versions } from '../../wiki/review/mergeLists.ts'
 import { textOf } from './blockTexts.ts'
@@ -42,11 +43,23 @@ export function carryLeafEdits(versions: Versions<Blocks>): Versions<Blocks> {
 
 /** Returns the paragraph with the edits of both; null when words would be lost unless both versions stay. */
 export function withBothEdits(versions: Versions<EditorNode>): EditorNode | null {
-  const [ourForm, theirForm] = [versions.ours, versions.theirs].map(({ type, attrs }) =>
-    JSON.stringify([type, { ...attrs, blockId: null }]),
-  )
-  const content = ourForm === theirForm ? mergeWords(versions) : null
-  return content && { ...versions.ours, content }
+  const { base, ours, theirs } = versions
+  const [form, ourForm, theirForm] = [base, ours, theirs].map(formOf)
+  if (ourForm === theirForm) {
+    const content = mergeWords(versions)
+    return content && { ...ours, content }
+  }
+  // Where one side has only made a heading of the paragraph, or the other way round, the words are those of the other.
+  const [shaped, worded] = ourForm === form ? [theirs, ours] : [ours, theirs]
+  const isOnlyShaped = JSON.stringify(shaped.content) === JSON.stringify(base.content) && formOf(worded) === form
+  const isText = [shaped, worded].every(({ type, content }) => canHaveBlockId(type) && content?.length)
+  return isOnlyShaped && isText
+    ? { ...shaped, attrs: { ...shaped.attrs, blockId: ours.attrs?.blockId }, content: worded.content ?? [] }
+    : null
+}
+
+function formOf({ type, attrs }: EditorNode): string {
+  return JSON.stringify([type, { ...attrs, blockId: null }])
 }
 
 /** Returns the blocks that hold no others, in the order of the page. */

@@ -1,5 +1,5 @@
-// Finds old blocks that the merge of a review has lost. When the user moves, splits or joins paragraphs, an old block can
-// look like one that the user deleted or put back. Only the count of all words shows that it is neither.
+// Finds blocks that a merge has lost. When the user moves, splits or joins paragraphs, a block of the other side can look
+// like one that the user deleted or wrote as well. Only the count of all words shows that it is neither.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { wordCountsOf } from '../../wiki/review/blockPartners.ts'
@@ -9,8 +9,8 @@ type Blocks = readonly EditorNode[]
 type Counts = ReadonlyMap<string, number>
 
 /**
- * `merged` is what became of the ranges that both sides changed. Returns the old blocks with the words that it lacks,
- * except those that the user deleted.
+ * `merged` is what became of the ranges that both sides changed. Returns the blocks of `theirs` with the words that it
+ * lacks, except those that the user deleted.
  */
 export function lostBlocks(merged: Blocks, ranges: ReadonlyArray<Versions<Blocks>>): ReadonlySet<EditorNode> {
   const theirs = ranges.flatMap((range) => range.theirs)

@@ -64,6 +64,17 @@ test.each([
   expect(mergeRewrittenBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
 })
 
+test('a paragraph stands there once when one side made a heading of it and the other changed its words', () => {
+  const heading = (text: string) => ({ ...block(text), type: 'heading', attrs: { level: 2 } })
+  const [base, changed] = ['The lake is cold', 'The lake is deep']
+  const merge = (ours: EditorNode, theirs: EditorNode) => mergeRewrittenBlocks([block(base)], [ours], [theirs])
+  expect([merge(heading(base), block(changed)), merge(block(changed), heading(base))]).toMatchObject([
+    [heading(changed)],
+    [heading(changed)],
+  ])
+  expect(mergeReviewBlocks([block(changed)], [heading(changed)], [block(base)])).toMatchObject([heading(base)])
+})
+
 test('a module keeps the state that it set meanwhile, unless the rewrite changed that module', () => {
   const clock = (ticks: number, html = '') => ({ type: 'interactiveModule', attrs: { html, state: { ticks } } })
   const merge = (theirs: ReturnType<typeof clock>) =>

@@ -67,7 +67,7 @@ export function mergeRewrittenBlocks(base: Blocks, ours: Blocks, theirs: Blocks)
   return mergeBlocks(isApart ? versions : carryLeafEdits(versions), 'rewrite')
 }
 
-/** `mustStay` holds blocks of a snapshot that stand in the result whatever the user has written. */
+/** `mustStay` holds blocks of `theirs` that stand in the result whatever the user has written. */
 function mergeBlocks(
   versions: Versions<Blocks>,
   kind: MergeKind,
@@ -91,6 +91,6 @@ function mergeBlocks(
     joinsNeighbours: isReview,
     isReview,
   })
-  const lost = isReview && mustStay.size === 0 ? lostBlocks(settled, conflicts) : new Set<EditorNode>()
+  const lost = mustStay.size === 0 ? lostBlocks(settled, conflicts) : new Set<EditorNode>()
   return lost.size === 0 ? (merged ?? []) : mergeBlocks(versions, kind, lost)
 }
