@@ -140,6 +140,20 @@ describe('keeping and undoing in the editor', () => {
     expect(save()).toBe('typed A ^aaa111\n\nB ^bbb222\n\nC\n\nD\n')
   })
 
+  test.each([
+    ['Bo mine\n\nAI', 'Bo\n\nAI'],
+    ['- Bo mine\n- AI', '- Bo\n- AI'],
+    ['> Bo mine\n>\n> AI', '> Bo\n>\n> AI'],
+    ['| Bo mine | AI |\n| --- | --- |', '| Bo | AI |\n| --- | --- |'],
+  ])('a blank typed behind a paragraph that the assistant has shortened doubles nothing: %j', (snapshot, text) => {
+    const { editor, actions, save } = reviewOf(snapshot, text)
+    editor.state.doc.descendants((node, position) => {
+      if (node.text === 'Bo') editor.view.dispatch(editor.state.tr.insertText(' ', position + 2))
+    })
+    actions.revertAll()
+    expect(save()).toBe(snapshot)
+  })
+
   const MINE = 'The lake is cold in winter, as I saw myself'
   const TABLE = '| a | b |\n| --- | --- |\n| ice | snow |'
   const LONGER = { mine: MINE.replace('cold', 'very cold'), table: TABLE.replace('snow', 'deep snow') }

@@ -109,11 +109,22 @@ export function canonicalNodeJson(node: EditorNode): string {
 function comparedNode({ attrs, content, ...node }: EditorNode, isCitable: boolean): EditorNode {
   const ignored = isCitable && canHaveBlockId(node.type) ? 'blockId' : SOURCE_ATTRIBUTES[node.type]
   const keptAttrs = Object.entries(attrs ?? {}).filter(([key]) => key !== ignored)
+  const keptContent = withoutBlanksAtEnd(node.type, content ?? [])
   return {
     ...node,
     ...(keptAttrs.length > 0 && { attrs: Object.fromEntries(keptAttrs) }),
-    ...(content && { content: content.map((child) => comparedNode(child, isCitable && isListNodeType(node.type))) }),
+    ...(keptContent.length > 0 && {
+      content: keptContent.map((child) => comparedNode(child, isCitable && isListNodeType(node.type))),
+    }),
   }
+}
+
+/** A blank that the user has typed behind a paragraph is no change: it does not reach the file. */
+function withoutBlanksAtEnd(type: string, content: EditorNode[]): EditorNode[] {
+  const last = content.at(-1)
+  if (type === 'codeBlock' || !last?.text || !/\s$/.test(last.text)) return content
+  const text = last.text.trimEnd()
+  return [...content.slice(0, -1), ...(text ? [{ ...last, text }] : [])]
 }
 
 function runsBetween(oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffRun[] {
