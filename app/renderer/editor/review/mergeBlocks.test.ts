@@ -64,6 +64,11 @@ test.each([
   expect(mergeRewrittenBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
 })
 
+test('a paragraph stands there once when a tool takes out the very word at which the user types on', () => {
+  const [base, ours, theirs] = ['The lake is co', 'The lake is cold', 'The lake is'].map((text) => [block(text)])
+  expect(mergeRewrittenBlocks(base ?? [], ours ?? [], theirs ?? [])).toEqual(ours)
+})
+
 test('a paragraph stands there once when one side made a heading of it and the other changed its words', () => {
   const heading = (text: string) => ({ ...block(text), type: 'heading', attrs: { level: 2 } })
   const [base, changed] = ['The lake is cold', 'The lake is deep']

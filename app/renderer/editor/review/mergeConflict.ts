@@ -210,6 +210,8 @@ function mergePair(versions: Versions<EditorNode>, kind: MergeKind, mergeContent
   const isModule = [base, ours, theirs].every(({ type }) => type === 'interactiveModule')
   const block = isModule ? mergeModule(versions, kind === 'review') : withBothEdits(versions)
   if (block) return [block]
+  // The other side has only taken words out, right where the user types on. Its version would say the rest twice.
+  if (['paragraph', 'heading'].includes(theirs.type) && !hasOwnWords(theirs, base, ours)) return [ours]
   const ourIds = new Set(citableBlocksIn(ours).flatMap(({ attrs }) => attrs?.blockId ?? []))
   const others = withoutBlockIds(theirs, ourIds)
   // A review shows what was removed before what took its place, and brings it back there.
