@@ -130,6 +130,7 @@ test('a word is selected after a double click beside the page, and the keyboard 
       const { contentDocument } = element as HTMLIFrameElement
       return [contentDocument?.getSelection()?.toString(), contentDocument?.documentElement.scrollLeft]
     })
+  await frame.hover() // waits until the cover has gone
   // The first lines of this page belong to a paragraph that began on the page before.
   await page.keyboard.press('ArrowRight')
   const { x, y, width } = (await frame.boundingBox()) as { x: number; y: number; width: number }
@@ -141,8 +142,16 @@ test('a word is selected after a double click beside the page, and the keyboard 
   const [word] = await state()
   await page.keyboard.press('Shift+ArrowRight')
   await page.keyboard.press('Shift+ArrowRight')
-  await page.waitForTimeout(300) // the browser scrolls a moment later
+  await page.waitForTimeout(600) // the browser scrolls, and the actions follow, a moment later
   expect(await state()).toEqual([expect.stringMatching(`^${word}..$`), width])
+
+  // On the next page the selection is out of sight, and a click at its very edge only turns the page.
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(async () => (await state())[1]).toBe(2 * width)
+  await page.mouse.click(x + width - 1, y + 1)
+  await expect.poll(state).toEqual(['', 3 * width])
+  await page.waitForTimeout(100)
+  expect(await state()).toEqual(['', 3 * width])
 })
 
 test('a hostile book runs no script, fetches nothing and cannot replace the page', async () => {
