@@ -177,6 +177,10 @@ describe('keeping and undoing in the editor', () => {
     const { doc, tr } = editor.state
     editor.view.dispatch(tr.insert(doc.content.size, doc.child(0)).delete(0, doc.child(0).nodeSize))
   }
+  const addItem: Act = ({ editor }) => {
+    const item = { type: 'listItem', content: [{ type: 'paragraph', content: [{ type: 'text', text: 'mine' }] }] }
+    editor.commands.insertContentAt(editor.state.doc.content.size - 1, item)
+  }
 
   test.each<[string, string[], string[], Act[], string[]]>([
     [
@@ -228,6 +232,20 @@ describe('keeping and undoing in the editor', () => {
       ['The lake is cold', '## Lake, in the winter', '## Rivers', 'The river is warm'],
       [moveFirstBlockToEnd, rejectAll],
       ['## Lake', '## Rivers', 'The river is warm', 'The lake is cold'],
+    ],
+    [
+      'the assistant has taken an item out of a list, and the user adds one behind it',
+      ['- swim\n- read\n- shop'],
+      ['read', '- shop'],
+      [addItem, rejectAll],
+      ['- swim\n- read\n- shop', '- mine'],
+    ],
+    [
+      'the assistant has cut a list in two, and the user adds an item to the end',
+      ['- 游泳\n- 读书\n- 买菜'],
+      ['- 游泳', '读书', '- 买菜'],
+      [addItem, rejectAll],
+      ['- 游泳\n- 读书\n- 买菜', '- mine'],
     ],
   ])("the user's own words are there once after rejecting when %s", (_name, before, after, acts, expected) => {
     const review = reviewOf(`${before.join('\n\n')}\n`, `${after.join('\n\n')}\n`)

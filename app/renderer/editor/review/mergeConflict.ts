@@ -64,11 +64,15 @@ export function mergeConflict(
     return isChanged && hasOwnWords(block, old, version?.block)
   }
 
-  function mergeWith(accepted: ReadonlySet<SideBlock>): EditorNode[] {
+  /** `cut` holds the lists of which only what the user wrote in them stays. */
+  function mergeWith(accepted: ReadonlySet<SideBlock>, cut: ReadonlyMap<SideBlock, EditorNode[]>): EditorNode[] {
     const merged: EditorNode[] = []
     let [next, theirNext] = [0, 0]
     for (const [place, theirPlace] of [...pairs, [ours.length, theirs.length] as const]) {
-      const ourOwn = our.blocks.slice(next, place).filter((block) => accepted.has(block) || isOurBlockLeft(block))
+      const ourOwn = our.blocks
+        .slice(next, place)
+        .filter((block) => accepted.has(block) || isOurBlockLeft(block))
+        .flatMap((side) => cut.get(side)?.map((block) => ({ ...side, block })) ?? side)
       const theirOwn = their.blocks.slice(theirNext, theirPlace).filter(isTheirBlockLeft)
       merged.push(...inOrder(ourOwn, theirOwn))
       const [ourBlock, theirBlock] = [our.blocks[place], their.blocks[theirPlace]]
@@ -87,8 +91,9 @@ export function mergeConflict(
   }
 
   const parts = kind === 'review' ? editedParts(our, their, pairs) : new Set<SideBlock>()
-  const merged = mergeWith(parts)
-  return parts.size === 0 || holdsAllWords(merged, range) ? merged : mergeWith(new Set())
+  const cut = kind === 'review' ? cutOffLists(range, our, their) : new Map<SideBlock, EditorNode[]>()
+  const merged = mergeWith(parts, cut)
+  return parts.size + cut.size === 0 || holdsAllWords(merged, range) ? merged : mergeWith(new Set(), new Map())
 }
 
 function sideOf(base: Blocks, blocks: Blocks, versions: Partners): Side {
@@ -171,6 +176,21 @@ function editedParts(
     if (isSplit && parts.some(({ isChanged }) => isChanged)) for (const part of parts) edited.add(part)
   }
   return edited
+}
+
+/**
+ * Returns each list that the assistant has cut off an old one, if the user has edited it, with what the user wrote there:
+ * its other items come back in the old list.
+ */
+function cutOffLists({ base, theirs }: Versions<Blocks>, ours: Side, other: Side): Map<SideBlock, EditorNode[]> {
+  const cut = new Map<SideBlock, EditorNode[]>()
+  const wordsBack = countsIn(theirs)
+  for (const side of ours.blocks) {
+    const old = base[side.from ?? -1]
+    if (!old || !side.isChanged || !isContainer(old) || versionIn(other, side.from)) continue
+    if (missingWords(countsIn([old]), wordsBack).size === 0) cut.set(side, ownParts(side.block, old))
+  }
+  return cut
 }
 
 /**
