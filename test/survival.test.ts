@@ -120,10 +120,10 @@ test.each(Array.from({ length: ROUNDS }, () => MOMENTS).flat())(
   `a kill among all writers while %s is being written, seed ${seed}`,
   async (_what, dir, name) => {
     await wiki.open('Notes')
-    await editor().getByText('Typed:').click()
-    await editor()
-      .getByText('Typed:')
-      .evaluate((line) => getSelection()?.collapse(line, line.childNodes.length))
+    // After a kill right behind a save, the line can be under review, with its old version above it.
+    const line = editor().getByText('Typed:').last()
+    await line.click()
+    await line.evaluate((line) => getSelection()?.collapse(line, line.childNodes.length))
     const writers = startWriters()
     const laggards = () => Object.entries(writers).filter(([, { done, doneBefore }]) => done === doneBefore)
     await expect.poll(laggards).toEqual([])
