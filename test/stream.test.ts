@@ -248,8 +248,7 @@ test('saving can be undone, and an excerpt saves the item and opens it in the li
 })
 
 test('a citation in a page opens its item', async () => {
-  await wiki.open('Lakes')
-  await page().getByRole('main').getByText('Winter', { exact: true }).first().click()
+  await wiki.open('Winter')
   await page().locator('[data-feed-citation="Reeds"]').click()
   await reader('Reeds').getByText('Paragraph 0 of Reeds.').waitFor()
 })
