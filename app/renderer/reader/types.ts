@@ -72,7 +72,7 @@ export interface ResizeOverlayStyle {
   pillBorder: string
 }
 
-export interface ReaderViewModel extends GlassStyles {
+interface ShownSource {
   book: Book | undefined
   /** The cover and the contents; empty until they are read. */
   details: BookDetails
@@ -80,7 +80,10 @@ export interface ReaderViewModel extends GlassStyles {
   embedded: EmbeddedReader
   /** The file of an EPUB. Null for other formats, and when the file cannot be reached. */
   source: BookSource | null
+}
 
+/** The reading settings, and the panel in which the user changes them. */
+export interface SettingsPanelState {
   readerSettings: ReaderSettings
   fontFamily: string
   fontSize: number
@@ -97,25 +100,38 @@ export interface ReaderViewModel extends GlassStyles {
   /** These two functions fail when the key was not stored. */
   handleSaveApiKey: () => Promise<void>
   handleSaveProxyToken: () => Promise<void>
+}
 
+interface ContentsPanelState {
   tocOpen: boolean
   setTocOpen: (open: boolean) => void
   /** The contents entry that the page belongs to. */
   activeHref: string | null
   chapterLabel: string
   displayToAnchor: (href: string) => Promise<void>
+}
 
+/** The pages of an EPUB. */
+interface PagedBook {
   containerRef: RefObject<HTMLDivElement | null>
   ready: boolean
   error: string | null
   location: EpubLocation | null
   goNext: () => void
   goPrev: () => void
+}
 
+interface ReaderLook extends GlassStyles {
   themeBg: string
   themeFg: string
   coverPhase: CoverPhase
   isResizing: boolean
+  readerAreaRef: RefObject<HTMLDivElement | null>
+  contentAreaRef: RefObject<HTMLDivElement | null>
+}
+
+/** The controls that appear over the pages of a book with the pointer. */
+interface PointerControls {
   navVisible: boolean
   showNav: () => void
   scheduleHide: () => void
@@ -125,9 +141,10 @@ export interface ReaderViewModel extends GlassStyles {
   hideLeftBtn: () => void
   showRightBtn: () => void
   hideRightBtn: () => void
-  readerAreaRef: RefObject<HTMLDivElement | null>
-  contentAreaRef: RefObject<HTMLDivElement | null>
+}
 
+/** The selected passage, and what the user can do with it. */
+interface SelectedPassage {
   bubble: TranslationBubbleState
   handleSelected: (selection: ReaderSelection) => void
   handleActionBarTranslate: () => void
@@ -138,10 +155,23 @@ export interface ReaderViewModel extends GlassStyles {
   handleSaveTranslation: () => void
   handleRetryTranslation: () => void
   closeBubble: () => void
+}
 
+/** A PDF or an article. */
+interface ScrolledSource {
   nonEpubReaderRef: RefObject<NonEpubReaderHandle | null>
-  /** The last percent that a PDF or an article reported. */
+  /** The last percent that the reader reported. */
   nonEpubProgress: number
   nonEpubCurPage: number
   handleNonEpubProgress: (position: ReaderPosition, percent: number) => void
 }
+
+export interface ReaderViewModel
+  extends ShownSource,
+    SettingsPanelState,
+    ContentsPanelState,
+    PagedBook,
+    ReaderLook,
+    PointerControls,
+    SelectedPassage,
+    ScrolledSource {}

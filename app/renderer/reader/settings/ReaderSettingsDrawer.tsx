@@ -1,11 +1,11 @@
 // The reading settings of one open source.
 
 import { Sheet } from '../../ui/index.ts'
-import type { ReaderViewModel } from '../types.ts'
+import type { SettingsPanelState } from '../types.ts'
 import { ReaderSettingsPanel } from './ReaderSettingsPanel.tsx'
 import { ReaderSettingsSheet } from './ReaderSettingsSheet.tsx'
 
-export function ReaderSettingsDrawer({ vm }: { vm: ReaderViewModel }) {
+export function ReaderSettingsDrawer({ vm }: { vm: SettingsPanelState }) {
   return (
     <Sheet open={vm.settingsOpen} onOpenChange={(open) => vm.setSettingsOpen(open)}>
       <ReaderSettingsSheet>
