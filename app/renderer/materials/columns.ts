@@ -1,4 +1,5 @@
-// The widths that the table's head and its rows share.
+// The widths of the table's columns. Each column has a cell in the head (`TableHead`), in a source's row (`MaterialRow`)
+// and in the grey rows that stand there while the library loads (`NoRows`).
 
 export const columns = {
   select: 'w-7 shrink-0',
