@@ -178,7 +178,11 @@ export async function fetchTranscription(url: string, intervalMs = POLL_INTERVAL
 async function downloadResult(url: string, intervalMs: number): Promise<string> {
   for (let tries = 1; ; tries++) {
     try {
-      return (await ask(url, RESULT_FAILED)).body
+      const { status, body } = await ask(url, RESULT_FAILED)
+      // A refusal may be JSON, too, and would pass for a recording without speech: the paid task would be forgotten.
+      if (status >= 400)
+        throw new Error(tr(`${RESULT_FAILED.zh}: HTTP ${status}`, `${RESULT_FAILED.en}: HTTP ${status}`))
+      return body
     } catch (error) {
       if (tries === RESULT_MAX_TRIES) throw error
       await wait(intervalMs)

@@ -223,19 +223,25 @@ test.each<[string, string, number, unknown, string]>([
   20_000,
 )
 
-/** Drops the connection so many times, then answers as usual. */
-function dropping(route: string, times: number): void {
+/** Fails so many times, by default with a dropped connection, then answers as usual. */
+function failing(route: string, times: number, fail = (response: ServerResponse) => void response.destroy()): void {
   let left = times
   service.replaced.set(route, (response) => {
     if (--left === 0) service.replaced.delete(route)
-    response.destroy()
+    fail(response)
   })
 }
 const submissions = () => service.requests.filter((request) => request === SUBMIT).length
 
 test('a dropped connection ends no transcription, and no second one is submitted', async () => {
-  dropping(TASK, 3)
-  dropping('GET /result', 2)
+  failing(TASK, 3)
+  failing('GET /result', 2)
+  expect((await podcast()).segments).toEqual(SEGMENTS)
+  expect(submissions()).toBe(1)
+})
+
+test('a storage that cannot hand out the result yet is asked again, and no second transcription is paid for', async () => {
+  failing('GET /result', 2, (response) => void response.writeHead(503).end('{"code":"ServiceUnavailable"}'))
   expect((await podcast()).segments).toEqual(SEGMENTS)
   expect(submissions()).toBe(1)
 })
