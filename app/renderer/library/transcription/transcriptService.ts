@@ -1,6 +1,7 @@
 // The text of a recording as paragraphs with their times, and the place where listening was left off.
 
-import { execute, select } from '../../db/query.ts'
+import { select } from '../../db/query.ts'
+import { readSetting, saveSetting } from '../../db/settings.ts'
 import { isLatinSeam } from '../articles/plainText.ts'
 
 export interface TranscriptBlock {
@@ -78,14 +79,10 @@ const positionKey = (bookId: string) => `transcript_pos:${bookId}`
 
 /** Returns milliseconds; 0 when no position is stored. */
 export async function getTranscriptPosition(bookId: string): Promise<number> {
-  const [row] = await select<{ value: string }>('SELECT value FROM settings WHERE key = ?', [positionKey(bookId)])
-  const position = Number(row?.value)
+  const position = Number(await readSetting(positionKey(bookId)))
   return Number.isFinite(position) && position > 0 ? position : 0
 }
 
 export async function saveTranscriptPosition(bookId: string, positionMs: number): Promise<void> {
-  await execute(
-    'INSERT INTO settings (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
-    [positionKey(bookId), String(Math.round(positionMs))],
-  )
+  await saveSetting(positionKey(bookId), String(Math.round(positionMs)))
 }
