@@ -121,16 +121,22 @@ test('a failed request says why, and only web addresses are allowed', async () =
   await expect(start('1', 'data:,x')).rejects.toThrow('不支持的地址：data:,x')
 })
 
-test('the downloads of a closed page are stopped', async () => {
-  const closed = new Promise((resolve) => {
-    answers['/endless'] = (_request, response) => {
-      const timer = setInterval(() => response.write('more'), 5)
-      response.on('close', () => resolve(clearInterval(timer)))
+test('the requests of a closed page are stopped, also those that no server has answered', async () => {
+  const open = new Set<string>()
+  for (const path of ['/endless', '/silent']) {
+    answers[path] = (_request, response) => {
+      open.add(path)
+      if (path === '/endless') response.write('more')
+      response.on('close', () => open.delete(path))
     }
-  })
+  }
   await start('1', '/endless')
+  const unanswered = start('2', '/silent')
+  await vi.waitFor(() => expect(open.size).toBe(2))
   page.alive = false
-  await closed
+  channels.removePage(page)
+  await expect(unanswered).rejects.toThrow()
+  await vi.waitFor(() => expect(open.size).toBe(0))
 })
 
 test('a slow server never runs into a time limit', async () => {

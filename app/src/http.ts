@@ -16,16 +16,20 @@ const requestRecord = record<HttpRequest>({
   body: (value, name) => optional(bytes)(value, name) ?? null,
 })
 
-/** The controllers of all running requests, kept until the end of their bodies. */
-const inflight = new Map<string, AbortController>()
+/** All running requests, kept until the end of their bodies. */
+const inflight = new Map<string, { page: Page; abort: AbortController }>()
 
 export function registerHttpProxy(channels: Channels): void {
   channels.handle('velto:http:start', (page, id, request) =>
     start(page, text(id, 'id'), requestRecord(request, 'request')),
   )
   channels.on('velto:http:abort', (_page, id) => {
-    inflight.get(id)?.abort()
+    inflight.get(id)?.abort.abort()
     inflight.delete(id)
+  })
+  // The page's time limits have gone with it, so a request to a silent server would stay open for good.
+  channels.onPageGone(() => {
+    for (const { page, abort } of inflight.values()) if (!page.alive) abort.abort()
   })
 }
 
@@ -38,7 +42,7 @@ function onlyHttp(url: string): void {
 async function start(page: Page, id: string, request: HttpRequest): Promise<HttpResponseHead> {
   onlyHttp(request.url)
   const abort = new AbortController()
-  inflight.set(id, abort)
+  inflight.set(id, { page, abort })
   const response = await send(request, abort.signal).catch((error) => {
     inflight.delete(id)
     throw new Error(messageWithReason(error), { cause: error })
@@ -56,10 +60,7 @@ async function start(page: Page, id: string, request: HttpRequest): Promise<Http
 /** Streams one body to the page: its chunks, then one end or one error. */
 async function pump(page: Page, id: string, body: ReadableStream<Uint8Array>): Promise<void> {
   try {
-    for await (const chunk of body) {
-      if (!page.alive) return // leaving the loop also ends the download
-      page.send('velto:http:chunk', id, chunk)
-    }
+    for await (const chunk of body) page.send('velto:http:chunk', id, chunk)
     page.send('velto:http:end', id)
   } catch (error) {
     page.send('velto:http:error', id, messageWithReason(error))
