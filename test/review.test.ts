@@ -21,6 +21,7 @@ beforeAll(async () => {
       text('Start.', 'The lake is cold.', 'Mine.', 'Kept.', 'End.'),
       text('Start.', 'The lake is very cold.', 'Mine.', 'Kept.', 'The End.'),
     ],
+    '输出/Back.md': [text('Start.', '## swim deep'), text('Start.', 'calm', '## deep')],
     '输出/Narrow.md': [text('One.', 'Two.', 'Three.'), text('One ^abc123', 'Three.', 'Four.')],
     'concepts/Long.md': [text(...LONG, 'Old.'), text(...LONG, 'New.')],
     'concepts/Cited.md': [text(...WRAPPING), text(...WRAPPING.with(300, '- First\n- Cited ^abc123'))],
@@ -146,6 +147,27 @@ test('a change that is reverted right after its paragraph was moved leaves the o
   await expect
     .poll(() => wiki.read(rel).split(/\n+/).slice(3, -1).sort(), PATIENCE)
     .toEqual(['End.', 'Kept.', 'Mine.', 'Start.', 'The lake is cold.'])
+})
+
+test('"Reject all" leaves no card beside words that are just being typed, and Control+Z brings the cards back', async () => {
+  const { keyboard } = wiki.app.page
+  const rel = '输出/Back.md'
+  await wiki.open('Back')
+  await expectCards('Added: calm', 'Removed “swim”')
+  await typeAfter('deep', ' lake')
+  await button('Reject all').click()
+  await expectFile(rel, 'Start.', '## swim deep lake')
+  await expectCards()
+
+  await typeAfter('Start.', ' Mine.')
+  await expectFile(rel, 'Start. Mine.', '## swim deep lake')
+  await keyboard.press('Control+z')
+  await keyboard.press('Control+z')
+  await expectCards('Added: calm', 'Removed “swim”')
+  await expectFile(rel, 'Start.', 'calm', '## deep lake')
+  await keyboard.press('Control+Shift+z')
+  await expectCards()
+  await expectFile(rel, 'Start.', '## swim deep lake')
 })
 
 test('a page that is not being edited is reviewed block by block', async () => {

@@ -6,12 +6,13 @@ import type { EditorState, Selection, Transaction } from '@tiptap/pm/state'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { i18n } from '../i18n/index.ts'
 import { finishBeforeEnding } from '../platform/ending.ts'
-import type { LatestProps, ShownText } from './editorProps.ts'
+import type { EditorChange, LatestProps, ShownText } from './editorProps.ts'
 import { matchNodes, storedKey } from './matchNodes.ts'
 import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
 import { replaceChanges } from './replaceChanges.ts'
+import { takesRejectionBack } from './review/rejectionStep.ts'
 import { withSteadyLine } from './steadyLine.ts'
 import { wordEnd } from './wordEnd.ts'
 
@@ -58,15 +59,15 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
           return
         }
         word = null
-        report(isModuleState)
+        report({ isModuleState, takesRejectionBack: takesRejectionBack(transaction) })
       },
     })
     // The next word can begin at the very moment when the last one ends.
     editor.view.dom.addEventListener('compositionstart', reportWord)
     const stopFinishing = finishBeforeEnding(reportWord)
 
-    function report(isModuleState: boolean): void {
-      if (!latest.current.readOnly) content.report(editor.state.doc, latest.current, { isModuleState })
+    function report(change: EditorChange): void {
+      if (!latest.current.readOnly) content.report(editor.state.doc, latest.current, change)
     }
 
     function beginWord(before: Node): UnfinishedWord {
@@ -80,7 +81,7 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
     function reportWord(): void {
       if (!word) return
       word = null
-      report(false)
+      report({ isModuleState: false })
     }
 
     function update(text: Parameters<ShownText['update']>[0]): Promise<void> | null {

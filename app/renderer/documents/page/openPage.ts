@@ -86,7 +86,10 @@ interface Standing {
   readonly isEdited: boolean
   /** The draft after the user's last edit, until that is written. A background change is no such edit. */
   readonly unwrittenEdit: PageDraft | null
-  /** The merges since the last save: the text that the latest one gave, and what the user had edited before each. */
+  /**
+   * The merges since the last save: the text that the latest one gave, and what the user had edited before each. A
+   * rejection that is taken back is one too, since it brings the assistant's words into the text.
+   */
   readonly merges: { readonly text: string; readonly edits: readonly UserEdit[] } | null
 }
 
@@ -224,17 +227,22 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
   /** Carries the unsaved edits over into the file's new text. False when the user has to choose instead. */
   function mergeInto(text: string, { fullText: typed }: PageDraft): boolean {
     const { rel, content } = getState()
-    const { merges } = standing
     if (!mergesRewrites && !wasWrittenByTool(root, rel, text)) return false
     const mergedText = mergeRewrittenText(content, typed, text, rel)
     if (mergedText === null) return false
-    const edits = [...(merges?.edits ?? []), { base: merges?.text ?? content, text: typed }]
+    const edits = editsUntil(typed)
     const draft = markedAsEdited(draftOfText(rel, mergedText))
     if (takeIn(text, draft)) {
       noteEdited()
       standing = { ...standing, merges: { text: draft.fullText, edits } }
     }
     return true
+  }
+
+  /** Returns the user's edits since the last save, of which the newest gave the text `typed`. */
+  function editsUntil(typed: string): UserEdit[] {
+    const { merges } = standing
+    return [...(merges?.edits ?? []), { base: merges?.text ?? getState().content, text: typed }]
   }
 
   function markedAsEdited(draft: PageDraft): PageDraft {
@@ -286,7 +294,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       ...standing,
       fileText: text,
       unwrittenEdit: isAllWritten ? null : standing.unwrittenEdit,
-      merges: null,
+      merges: standing.merges === merges ? null : standing.merges,
     }
     keeper.forget()
     noteTypedCode(content, text)
@@ -350,13 +358,18 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       if (!draft || error !== null) return
       standing = { ...standing, isEdited: true }
       const changed = changeDraft(draft, change)
+      const edited = isBackground || changed.fullText === draft.fullText ? changed : markedAsEdited(changed)
       setState({
-        draft: isBackground || changed.fullText === draft.fullText ? changed : markedAsEdited(changed),
+        draft: edited,
         editorChanges: fromEditor ? editorChanges + 1 : editorChanges,
       })
       if (isBackground) return autosave.noteChange()
       noteEdited()
       autosave.noteEdit()
+      if (!fromEditor?.takesRejectionBack) return
+      standing = { ...standing, merges: { text: edited.fullText, edits: editsUntil(draft.fullText) } }
+      // The cards come back with the save.
+      void autosave.flush()
     },
     showIn(shown) {
       editor = shown

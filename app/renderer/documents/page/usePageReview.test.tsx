@@ -113,6 +113,21 @@ test('a change that is kept while a save is under way stays kept, and the typed 
   expect([shown.at(-1), await storedSnapshot()]).toEqual(['c', page('a typed C')])
 })
 
+test('a rejection that is taken back while it is being saved leaves its change to review', async () => {
+  const { result, shown } = await openChanged(page('A B'), page('a B'))
+  const gate = Promise.withResolvers<void>()
+  wiki.before('wiki_write_file', () => gate.promise)
+  await act(() => result.current.setDraft(page('A B')))
+  const saving = result.current.flush()
+  await waitFor(() => expect(result.current.saveState).toBe('saving'))
+  await act(() => result.current.setDraft(page('a B'), { isModuleState: false, takesRejectionBack: true }))
+  gate.resolve()
+  await act(() => saving)
+  await act(() => result.current.flush())
+  await waitFor(() => expect(shown.at(-1)).toBe('a'))
+  expect([wiki.read(REL), await storedSnapshot()]).toEqual([page('a B'), page('A B')])
+})
+
 test('a link that a rename rewrote is not taken for a change', async () => {
   const [before, after] = [page('a [[Old]]'), page('a [[New]]')]
   const { result, shown } = await openChanged(page('A [[Old]]'), before)

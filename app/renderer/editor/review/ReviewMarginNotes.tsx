@@ -19,7 +19,7 @@ import { differenceOf, type ReviewChange } from '../../wiki/review/blockChanges.
 import { withSteadyLine } from '../steadyLine.ts'
 import { getLiveReview, type LiveReview, type LiveReviewState, setLiveReviewConfig } from './liveReview.ts'
 import { type LiveReviewActions, liveReviewActions } from './liveReviewActions.ts'
-import type { LiveReviewChange } from './mergeBlocks.ts'
+import { type LiveReviewChange, liveReviewChanges } from './mergeBlocks.ts'
 import { ReviewBar } from './ReviewBar.tsx'
 import { ReviewCard, ReviewDot } from './ReviewCard.tsx'
 import { noteTops, REVIEW_DOTS_WIDTH, REVIEW_NOTES_WIDTH, uniqueKeys } from './reviewLayout.ts'
@@ -39,16 +39,7 @@ interface ReviewMarginNotesProps {
 export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNotesProps) {
   const { base, snapshot, busy } = live
   const latest = useLatest(live)
-  const actions = useMemo((): LiveReviewActions => {
-    const now = liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) })
-    async function revert(changeId: string): Promise<void> {
-      // The user's edits are saved first. Saved together, a paragraph that the user has moved and one that was reverted
-      // there would look like a deletion, and the user's version of it would be gone.
-      await latest.current.save()
-      now.revert(changeId)
-    }
-    return { ...now, revert }
-  }, [editor, latest])
+  const actions = useReviewActions(editor, latest)
   useLayoutEffect(
     () => withSteadyLine(editor.view, () => setLiveReviewConfig(editor, { base, snapshot })),
     [editor, base, snapshot],
@@ -59,8 +50,10 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
   const finished = useLiveReview(editor, ({ config, changes }) => (changes.length === 0 ? config : null))
   const reported = useRef<typeof finished>(null)
   useEffect(() => {
-    const { config, merged } = getLiveReview(editor.state)
+    const { config, merged, current } = getLiveReview(editor.state)
     if (!finished || finished !== config || reported.current === config) return
+    // An edit that is not saved yet reaches the snapshot with its save, and the user may still take it back.
+    if (liveReviewChanges(finished.base, current).length > 0) return
     reported.current = config
     latest.current.onAccept(merged, true)
   }, [editor, finished, latest])
@@ -103,6 +96,7 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
 export function LiveReviewBar({ editor, live, bar = true }: { editor: Editor; live: LiveReview; bar?: boolean }) {
   const hasChanges = useLiveReview(editor, ({ changes }) => changes.length > 0)
   const latest = useLatest(live)
+  const actions = useReviewActions(editor, latest)
   const { busy } = live
   const [canAcceptAll, canCollapse] = [live.onAcceptAll !== undefined, live.onCollapse !== undefined]
   const shown = useMemo(
@@ -111,13 +105,32 @@ export function LiveReviewBar({ editor, live, bar = true }: { editor: Editor; li
         bar={bar}
         busy={busy}
         onAcceptAll={canAcceptAll ? () => latest.current.onAcceptAll?.() : undefined}
-        onRevertAll={() => liveReviewActions(editor, latest.current).revertAll()}
+        onRevertAll={actions.revertAll}
         onCollapse={canCollapse ? () => latest.current.onCollapse?.() : undefined}
       />
     ),
-    [editor, bar, busy, canAcceptAll, canCollapse, latest],
+    [actions, bar, busy, canAcceptAll, canCollapse, latest],
   )
   return hasChanges ? shown : null
+}
+
+function useReviewActions(editor: Editor, latest: RefObject<LiveReview>): LiveReviewActions {
+  return useMemo(() => {
+    const now = liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) })
+    // The user's edits are saved first. Saved together, a paragraph that the user has moved and one that was reverted
+    // there would look like a deletion, and the user's version of it would be gone. The second save ends the review,
+    // which gives the text the room of the notes.
+    async function saveAround(reject: () => void): Promise<void> {
+      await latest.current.save()
+      reject()
+      await latest.current.save()
+    }
+    return {
+      ...now,
+      revert: (changeId) => void saveAround(() => now.revert(changeId)),
+      revertAll: () => void saveAround(now.revertAll),
+    }
+  }, [editor, latest])
 }
 
 /** Returns a ref to the latest `live`, since the page view passes new handlers at every key. */

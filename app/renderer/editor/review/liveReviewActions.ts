@@ -9,6 +9,7 @@ import { dropCaretLine } from '../caretLine.ts'
 import { returnCaret } from '../replaceChanges.ts'
 import { blockStarts, getLiveReview, type LiveReview, setActiveReviewChange } from './liveReview.ts'
 import { applyLiveChange, type LiveReviewChange } from './mergeBlocks.ts'
+import { markRejection } from './rejectionStep.ts'
 
 export interface LiveReviewActions {
   accept(changeId: string): void
@@ -50,5 +51,9 @@ function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => b
     tr.replaceWith(from, to, restored ? schema.nodeFromJSON(restored) : [])
   }
   if (selection instanceof TextSelection) returnCaret(tr, selection)
-  if (tr.docChanged) editor.view.dispatch(closeHistory(tr))
+  if (!tr.docChanged) return
+  markRejection(tr)
+  editor.view.dispatch(closeHistory(tr))
+  // Otherwise, words typed right afterwards would be undone together with the rejection.
+  editor.view.dispatch(closeHistory(editor.state.tr))
 }
