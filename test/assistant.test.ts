@@ -27,6 +27,8 @@ const shown = (text: string) => chat.transcript.getByText(text).waitFor()
 const expectLines = (...expected: string[]) =>
   expect.poll(async () => (await chat.transcript.innerText()).split(/\n+/), PATIENCE).toEqual(expected)
 
+const expectUnsent = (text: string) => expect.poll(() => chat.composer.inputValue(), PATIENCE).toBe(text)
+
 async function enterKey(key: string): Promise<void> {
   await chat.panel.getByLabel('DeepSeek API Key', { exact: true }).fill(key)
   await page().keyboard.press('Enter')
@@ -205,7 +207,22 @@ test('a message that had not reached the model before Stop or a reload is back i
   await page().reload()
   await hangUp.promise
   await chat.disc.click()
-  expect(await chat.composer.inputValue()).toBe('And the feeds')
+  await expectUnsent('And the feeds')
+})
+
+test('what the user has written into the questions of the assistant is back in the composer after Stop', async () => {
+  const questions = [{ question: 'Which lake?', options: ['Tai', 'Erie'] }, { question: 'Why?' }, { question: 'When?' }]
+  await chat.beginChat({ toolCalls: [['ask_user', { questions }]] })
+  await chat.composer.fill('')
+  await chat.say('Plan a survey')
+  await chat.panel.getByRole('radio', { name: 'Tai' }).click()
+  const ownAnswer = chat.panel.getByPlaceholder('Write your own…')
+  await ownAnswer.fill('It is deep')
+  await ownAnswer.press('Enter')
+  await ownAnswer.fill('In spring')
+  await button('Stop').click()
+  await expectUnsent('It is deep\n\nIn spring')
+  await chat.composer.fill('')
 })
 
 test('the model reads a message that is sent during its turn after the current step', async () => {
@@ -408,5 +425,5 @@ test('a stored chat can be found, renamed, continued and deleted, and an unsent 
   await chat.panel.waitFor({ state: 'detached' })
   await page().reload()
   await chat.disc.click()
-  expect(await chat.composer.inputValue()).toBe('Another half')
+  await expectUnsent('Another half')
 })

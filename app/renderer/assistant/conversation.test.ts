@@ -4,7 +4,10 @@
 import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
 import type { AgentEvent, ChatQuote, HistoryItem } from '@quillmere/core/agent/protocol.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { readSetting } from '../db/settings.ts'
+import { openTestDatabase } from '../db/testing/testDatabase.ts'
 import { browserPlatform } from '../platform/browser.ts'
+import { finishWork } from '../platform/ending.ts'
 import { type PlatformAdapter, setPlatform } from '../platform/index.ts'
 import { chooseModel, init, newChat, openSession, retryAfterKey, send, stop } from './conversation.ts'
 import { useAgentStore } from './useAgentStore.ts'
@@ -27,12 +30,20 @@ async function invoke(command: string, args: { open?: string; text?: string; att
 
 const endTurn = (aborted = false) => emit({ type: 'done', aborted, tokens: 0, cost: 0 })
 const take = () => emit({ type: 'message_taken' })
-const unsent = () => localStorage.getItem('velto.agent.unsentText')
+/** Returns what the composer would hold after a restart. */
+async function unsent(): Promise<string | null> {
+  await finishWork()
+  return readSetting('agent_unsent_text')
+}
 const shown = () => state().blocks.map((block) => ('text' in block ? block.text : block.kind))
+
+const database = await openTestDatabase()
+vi.stubGlobal('velto', {})
 
 beforeEach(async () => {
   setPlatform({
     ...browserPlatform,
+    openDatabase: async () => database.connection,
     invoke: invoke as PlatformAdapter['invoke'],
     async listen(_name, handler) {
       emit = (payload) => handler({ payload } as never)
@@ -109,12 +120,12 @@ test('after a refused key the message is sent again with its files, and shows in
   take()
   emit({ type: 'error', kind: 'invalid_key', message: '401' })
   endTurn()
-  expect(unsent()).toBe('One')
+  expect(await unsent()).toBe('One')
   await retryAfterKey()
   take()
   expect(calls.slice(2)).toEqual(['start new.jsonl', 'send One notes.txt'])
   expect(state().blocks).toEqual([{ kind: 'user', text: 'One', files: [att], quote }])
-  expect(unsent()).toBe('')
+  expect(await unsent()).toBe('')
 })
 
 test('a message that waits for a key returns to the composer when the user leaves the chat', async () => {
@@ -144,11 +155,11 @@ async function steerHalfAnAnswer(): Promise<void> {
 
 test('messages sent during an answer are kept until the model reads them, and then stand below it', async () => {
   await steerHalfAnAnswer()
-  expect(unsent()).toBe('Two\n\nThree')
+  expect(await unsent()).toBe('Two\n\nThree')
   take()
   take()
   emit({ type: 'text', delta: 'Both.' })
-  expect([shown(), unsent()]).toEqual([['One', 'Ice floats.', 'Two', 'Three', 'Both.'], ''])
+  expect([shown(), await unsent()]).toEqual([['One', 'Ice floats.', 'Two', 'Three', 'Both.'], ''])
 })
 
 test('the next try replaces both parts of a failed answer that a message had split', async () => {

@@ -23,7 +23,6 @@ import {
   addOutgoing,
   composedMessage,
   heldMessage,
-  keepUnsentText,
   moveToEnd,
   NOTHING_HELD,
   releaseHeldMessage,
@@ -32,6 +31,7 @@ import {
   takeBack,
   titleOf,
 } from './messages.ts'
+import { keepUnsentText } from './unsentText.ts'
 import { type AgentState, type ChatMessage, type OutgoingMessage, useAgentStore } from './useAgentStore.ts'
 
 /** The events that only a running turn sends. */
@@ -53,10 +53,10 @@ let chatChange: Promise<unknown> | null = null
 export async function init(): Promise<void> {
   if (agentEventsSubscribed) return
   agentEventsSubscribed = true
-  keepUnsentText()
   // After a reload of the window the old turn would go on unseen, and nobody could stop it or answer its questions.
   inTurn(host.closeAgentSession).catch(warn)
   await host.onAgentEvent(applyEvent)
+  await keepUnsentText().catch(warn)
   set({ model: await readAgentModel() })
 }
 
@@ -89,6 +89,7 @@ export function answerConfirm(id: string, allow: boolean): void {
 }
 
 export function answerQuestion(id: string, answers: Answer[] | null): void {
+  set({ ownAnswers: '' })
   changeBlocks((block) => (block.kind === 'question' && block.id === id ? { ...block, answers, done: true } : block))
   host.answerAgent(id, answers).catch(warn)
 }

@@ -2,7 +2,6 @@
 
 import { type AgentAttachment, modelCanRead } from '@quillmere/core/agent/attachments.ts'
 import { convertFileSrc } from '../platform/index.ts'
-import { readStored, store } from '../platform/pageStorage.ts'
 import { type BlockOf, withoutMessages } from './chatBlocks.ts'
 import {
   type AgentState,
@@ -11,8 +10,6 @@ import {
   type OutgoingMessage,
   useAgentStore,
 } from './useAgentStore.ts'
-
-const UNSENT_TEXT_KEY = 'velto.agent.unsentText'
 
 export const NOTHING_HELD = { pendingText: null, pendingAttachments: [], pendingQuote: null } as const
 
@@ -45,8 +42,14 @@ export function removeOutgoing(message: OutgoingMessage): void {
   useAgentStore.setState(({ outgoing }) => ({ outgoing: outgoing.filter((other) => other !== message) }))
 }
 
-/** Moves messages that the model has never read from the transcript back to the composer. */
+/**
+ * Moves messages that the model has never read from the transcript back to the composer, and with them what the user has
+ * written into questions that can no longer be answered.
+ */
 export function takeBack(messages: readonly OutgoingMessage[]): void {
+  const { ownAnswers } = useAgentStore.getState()
+  useAgentStore.setState({ ownAnswers: '' })
+  returnToComposer({ text: ownAnswers, attachments: [], quote: null })
   for (const message of messages.toReversed()) {
     useAgentStore.setState(({ blocks }) => ({ blocks: withoutMessages(blocks, [message.block]) }))
     removeOutgoing(message)
@@ -92,20 +95,11 @@ export function releaseHeldMessage(): void {
   if (held) returnToComposer(held)
 }
 
-/** Keeps the composer's text, and messages that no chat's file holds yet, for the composer after a restart. */
-export function keepUnsentText(): void {
-  useAgentStore.setState({ draftText: readStored(UNSENT_TEXT_KEY) ?? '' })
-  useAgentStore.subscribe(({ pendingText, outgoing, draftText }, before) => {
-    if (pendingText !== before.pendingText || outgoing !== before.outgoing || draftText !== before.draftText)
-      store(UNSENT_TEXT_KEY, joined(pendingText, ...outgoing.map(({ text }) => text), draftText))
-  })
-}
-
 function draftOf(att: AgentAttachment): DraftAttachment {
   const preview = att.kind === 'image' ? convertFileSrc(att.path) : undefined
   return { key: att.id, name: att.name, kind: att.kind, status: 'done', att, preview }
 }
 
-function joined(...texts: Array<string | null>): string {
+export function joined(...texts: Array<string | null>): string {
   return texts.filter(Boolean).join('\n\n')
 }

@@ -66,6 +66,8 @@ export interface AgentState {
   pendingText: string | null
   pendingAttachments: readonly AgentAttachment[]
   pendingQuote: ChatQuote | null
+  /** What the user has written into the open questions, in their own words and not yet sent. */
+  ownAnswers: string
   /** The message that is being written: its text, quote and files. */
   draftText: string
   quote: ChatQuote | null
@@ -94,6 +96,7 @@ export const useAgentStore = create<AgentState>(() => ({
   pendingText: null,
   pendingAttachments: [],
   pendingQuote: null,
+  ownAnswers: '',
   draftText: '',
   quote: null,
   drafts: [],
@@ -110,6 +113,7 @@ export function askAbout(quote: ChatQuote): void {
 }
 
 export const clearQuote = () => set({ quote: null })
+export const setOwnAnswers = (ownAnswers: string) => set({ ownAnswers })
 export const setDraftText = (draftText: string) => set({ draftText })
 export const setPanelOpen = (panelOpen: boolean) =>
   set(panelOpen ? { panelOpen, outcome: null } : { panelOpen, preview: null })

@@ -8,7 +8,7 @@ import { Button, cn, focusRingInside, Input } from '../../ui/index.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
 import type { Answer, BlockOf } from '../chatBlocks.ts'
 import { answerQuestion } from '../conversation.ts'
-import { focusComposer } from '../useAgentStore.ts'
+import { focusComposer, setOwnAnswers } from '../useAgentStore.ts'
 import { onFirstClick } from './firstClick.ts'
 import { ExpandableStep } from './steps.tsx'
 
@@ -39,8 +39,10 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
   const isLast = index === questions.length - 1
 
   function change(next: Partial<Progress>): void {
-    progressOf.set(questions, { ...progress, ...next })
-    setProgress({ ...progress, ...next })
+    const changed = { ...progress, ...next }
+    progressOf.set(questions, changed)
+    setProgress(changed)
+    setOwnAnswers(ownWordsIn(questions, changed))
   }
 
   function finish(all: Answer[] | null): void {
@@ -127,6 +129,13 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
       </div>
     </fieldset>
   )
+}
+
+function ownWordsIn(questions: readonly Question[], { answers, ownAnswer }: Progress): string {
+  const given = answers.flatMap((answer, index) =>
+    [answer ?? []].flat().filter((text) => !questions[index]?.options?.includes(text)),
+  )
+  return [...given, ownAnswer].filter(Boolean).join('\n\n')
 }
 
 export function AnsweredQuestions({ block: { questions, answers } }: { block: BlockOf<'question'> }) {
