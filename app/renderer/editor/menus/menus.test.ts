@@ -24,6 +24,7 @@ describe('the slash menu', () => {
     ['in an empty line', '', 15],
     ['after a link', '[[Abacus]]', 15],
     ['in a numbered list, without modules', '1. [[Abacus]]', 14],
+    ['in a table cell, with only what a cell can hold', '| a |\n| --- |\n| |', 4],
     ['not after a letter', 'and', 0],
     ['not after a bold letter', '**and**', 0],
     ['not in code', '```\n\n```', 0],

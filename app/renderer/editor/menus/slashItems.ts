@@ -36,6 +36,8 @@ interface SlashItem {
   keywords: readonly string[]
   /** The kinds of page for which the item is offered; all of them when absent. */
   kinds?: readonly EditorKind[]
+  /** True when the item is also offered in a table, whose cells hold only lines of text in the page's file. */
+  worksInTable?: true
   /** Adds its steps to the chain that deletes what was typed, so that one undo takes back both. */
   steps?(chain: ChainedCommands): void
   /** Runs once that chain has run. */
@@ -55,6 +57,7 @@ export const SLASH_ITEMS: readonly SlashItem[] = [
     group: 'text',
     icon: Type,
     keywords: ['正文', '段落', 'text', 'zw', 'dl', 'paragraph', 'plain'],
+    worksInTable: true,
     steps: (chain) => chain.setParagraph(),
   },
   {
@@ -125,6 +128,7 @@ export const SLASH_ITEMS: readonly SlashItem[] = [
     group: 'block',
     icon: Image,
     keywords: ['图片', 'image', 'img', 'tp', 'picture', 'photo'],
+    worksInTable: true,
     afterwards: ({ editor }) => openImageUrlPrompt(editor),
   },
   {
@@ -163,6 +167,7 @@ export const SLASH_ITEMS: readonly SlashItem[] = [
     group: 'relation',
     icon: Quote,
     keywords: ['引用', '引用段落', '出处', '摘录', 'cite', 'quote', 'yy', 'cc', 'reference', 'citation'],
+    worksInTable: true,
     afterwards: ({ onCite }) => onCite(),
   },
   {
@@ -170,6 +175,7 @@ export const SLASH_ITEMS: readonly SlashItem[] = [
     group: 'relation',
     icon: Link,
     keywords: ['链接', '页面', 'link', 'page', 'lj', 'wiki', 'wikilink'],
+    worksInTable: true,
     steps: (chain) => chain.insertContent({ type: 'text', text: LINK_TRIGGER }),
   },
 ]
@@ -178,11 +184,12 @@ export const SLASH_ITEMS: readonly SlashItem[] = [
 export function filterSlashItems(
   query: string,
   kind: EditorKind,
-  { inOrderedList = false } = {},
+  { inOrderedList = false, inTable = false } = {},
 ): LocalizedSlashItem[] {
   const wanted = query.trim().toLowerCase()
   const offered = SLASH_ITEMS.filter(
-    ({ id, kinds }) => (!kinds || kinds.includes(kind)) && !(inOrderedList && id === 'interactiveModule'),
+    ({ id, kinds, worksInTable }) =>
+      (!kinds || kinds.includes(kind)) && !(inOrderedList && id === 'interactiveModule') && (worksInTable || !inTable),
   )
   const { starting = [], containing = [] } = Object.groupBy(offered, (item) => {
     const terms = searchTermsOf(item)

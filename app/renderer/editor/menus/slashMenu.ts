@@ -2,6 +2,7 @@
 
 import { Extension } from '@tiptap/core'
 import { type EditorState, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { isInTable } from '@tiptap/pm/tables'
 import { findSuggestionMatch, Suggestion } from '@tiptap/suggestion'
 import type { EditorKind } from '../editorProps.ts'
 import { SlashMenuList } from './SlashMenuList.tsx'
@@ -22,7 +23,10 @@ export function createSlashMenu(
     addProseMirrorPlugins() {
       const { editor } = this
       const itemsFor = (query: string) =>
-        filterSlashItems(query, getKind(), { inOrderedList: editor.isActive('orderedList') })
+        filterSlashItems(query, getKind(), {
+          inOrderedList: editor.isActive('orderedList'),
+          inTable: isInTable(editor.state),
+        })
       return [
         Suggestion<LocalizedSlashItem, LocalizedSlashItem>({
           editor,

@@ -64,6 +64,16 @@ describe('a table', () => {
     },
   )
 
+  test.each(['+ 5', '# 7', '--- ', '[ ] a', '``` a'])(
+    'a cell keeps "%s" as it was typed, since its line in the file can hold no block',
+    async (typed) => {
+      const page = await mountEditor('| a |\n| --- |\n| c |')
+      await page.placeCaret('c')
+      await page.type(typed)
+      expect(page.text()).toBe(`| a |\n| --- |\n| ${typed}c |`)
+    },
+  )
+
   test('a table drops its selection at Escape; with the caret outside, only "Add row" works', async () => {
     const page = await mountEditor(TABLE)
     await page.run(() => select.column(page.editor))

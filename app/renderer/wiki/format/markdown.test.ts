@@ -166,20 +166,25 @@ describe('a typed line that opens a block takes nothing of what follows', () => 
   )
 })
 
-test('merged cells move no cell into another column, and code in a cell stays code', () => {
+test('merged cells move no cell into another column, and code in a cell stays code, but a heading becomes text', () => {
   const cell = (words: string, attrs = {}): EditorNode => ({
     type: 'tableCell',
     attrs,
     content: [paragraph(text(words))],
   })
-  const code = { type: 'tableCell', content: [{ type: 'codeBlock', content: [text('a\nb')] }] }
+  const heading = { type: 'heading', attrs: { level: 3 }, content: [text('Head')] }
+  const code = { type: 'tableCell', content: [heading, { type: 'codeBlock', content: [text('a\nb')] }] }
   const rows = [
     [cell('wide', { colspan: 2 }), cell('z')],
     [cell('tall', { rowspan: 2 }), cell('1'), cell('z1')],
     [cell('2'), code],
   ]
   const written = docToMarkdown(doc({ type: 'table', content: rows.map((content) => ({ type: 'tableRow', content })) }))
-  expect(written.split('\n').slice(2)).toEqual(['| wide |  | z |', '| tall | 1 | z1 |', '|  | 2 | `a`<br>`b` |'])
+  expect(written.split('\n').slice(2)).toEqual([
+    '| wide |  | z |',
+    '| tall | 1 | z1 |',
+    '|  | 2 | Head<br>`a`<br>`b` |',
+  ])
 })
 
 test("a backslash in a picture's address or title only escapes the sign behind it", () => {

@@ -10,6 +10,7 @@ import type {
 } from '@tiptap/core'
 import { ListItem, TaskItem, TaskList } from '@tiptap/extension-list'
 import { parseBlocks, TASK_BOX, writeChildren } from '../syntax/blockTokens.ts'
+import { keepTextInTables } from './textInTables.ts'
 
 /** Blocks that would take a directly following line for their own. */
 const OPEN_ENDED = new Set(['blockquote', 'table', 'wikiRawBlock'])
@@ -52,9 +53,11 @@ export const WikiTaskList = TaskList.extend({
   renderMarkdown: writeItems,
 })
 
-export const WikiTaskItem = TaskItem.extend({
-  renderMarkdown: (node, helpers) => writeItem('- ', node.attrs?.checked ? '[x] ' : '[ ] ', node, helpers),
-}).configure({ nested: true })
+export const WikiTaskItem = keepTextInTables(
+  TaskItem.extend({
+    renderMarkdown: (node, helpers) => writeItem('- ', node.attrs?.checked ? '[x] ' : '[ ] ', node, helpers),
+  }).configure({ nested: true }),
+)
 
 function parseItems(list: MarkdownToken, helpers: MarkdownParseHelpers): JSONContent[] {
   return (list.items ?? []).map((item) => {

@@ -19,6 +19,7 @@ import { EMPHASIS_SPELLINGS, type EmphasisName, needsTag } from '../syntax/empha
 import { writeInline } from '../syntax/inlineWriter.ts'
 import { emphasisRules } from './emphasisRules.ts'
 import { BULLET_LIST_MARKDOWN, ORDERED_LIST_MARKDOWN } from './lists.ts'
+import { keepTextInTables } from './textInTables.ts'
 
 const UNDERLINED_MAX = 10_000
 
@@ -116,6 +117,7 @@ export const WikiStarterSet = StarterKit.extend({
     return (this.parent?.() ?? []).map((extension) => {
       const change = CHANGES[extension.name]
       const changed = change ? (extension as Node).extend(change as Partial<NodeConfig>) : extension
+      if (extension.type === 'node') return keepTextInTables(changed as Node)
       return extension.name === 'underline' ? withoutSearch(changed as Mark) : changed
     })
   },

@@ -65,12 +65,13 @@ function cellsByColumn({ content = [] }: JSONContent): Row[] {
   return rows
 }
 
-/** Writes a cell. It has no room for a fence, so each line of code becomes a code span. */
+/** Writes a cell, which holds only lines of text: a heading gets no hashes, and a line of code becomes a code span. */
 function cellMarkdown({ content = [] }: JSONContent, helpers: MarkdownRendererHelpers): string {
   const codeLines = (code: JSONContent) => plainTextOf(code).split('\n').filter(Boolean).map(codeSpan).join('\n')
   // A backslash alone, with another line below, is how a paragraph spells an empty line.
   const textLines = (text = '') => text.replaceAll('\n\n', '\n').replace(/^\\\n/gm, '\n')
   return content
+    .map((child) => (child.type === 'heading' ? { ...child, type: 'paragraph' } : child))
     .map((child, index) =>
       child.type === 'codeBlock' ? codeLines(child) : textLines(helpers.renderChild?.(child, index)),
     )
