@@ -32,6 +32,16 @@ test('signs that markdown takes for no emphasis survive typing and pasting', asy
   expect(page.text()).toBe('a * b * c, _own_name, `__init__`, **bold**')
 })
 
+test('Tab indents code, and does not lead out of a list whose item has nowhere to go', async () => {
+  const page = await mountEditor('```\ncode\n```\n\n- item')
+  const tab = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true, cancelable: true })
+  await page.placeCaret('code')
+  await page.press('Tab')
+  await page.placeCaret('item')
+  await page.run(() => page.editor.view.dom.dispatchEvent(tab))
+  expect([page.text(), tab.defaultPrevented]).toEqual(['```\n    code\n```\n\n- item', true])
+})
+
 test('a native document is reported as a document', async () => {
   const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
   const onDocumentChange = vi.fn()

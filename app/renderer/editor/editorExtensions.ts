@@ -14,6 +14,7 @@ import { splitBlockIds } from './nodes/splitBlockIds.ts'
 import { typedAtoms } from './nodes/typedAtoms.ts'
 import { reviewLive } from './review/liveReview.ts'
 import { reviewMarks } from './review/reviewDecorations.ts'
+import { tabKey } from './tabKey.ts'
 import { blockCaret } from './tables/blockCaret.ts'
 import { tableKeys } from './tables/tableActions.ts'
 
@@ -48,6 +49,7 @@ export function editorExtensions(
     typedAtoms,
     tableKeys,
     blockCaret,
+    tabKey,
     caretLine,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),
     ...(latest.current.reviewMark ? [reviewMarks.configure({ mark: latest.current.reviewMark })] : []),

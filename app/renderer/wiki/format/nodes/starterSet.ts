@@ -124,6 +124,7 @@ export const WikiStarterSet = StarterKit.extend({
 }).configure({
   trailingNode: false,
   listItem: false,
+  codeBlock: { enableTabIndentation: true },
   link: {
     openOnClick: false,
     autolink: false,
