@@ -21,13 +21,20 @@ export function showUndoNotice({
   failureText,
   durationMs = ACTION_NOTICE_MS,
 }: UndoNotice): string | number {
+  const action = { label: i18n.t('page:undo'), onClick }
+
   async function onClick(): Promise<void> {
     try {
       // The text that an Undo restores may exist only in memory, so the application must not end before.
       await awaitedByEnding(Promise.resolve(undo()))
     } catch (error) {
-      toast.error(errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed')))
+      // For the same reason the user can try again, with time to mend the cause.
+      toast.error(errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed')), {
+        duration: Infinity,
+        action,
+        cancel: { label: i18n.t('topics:errors.gotIt'), onClick() {} },
+      })
     }
   }
-  return toast.success(message, { duration: durationMs, action: { label: i18n.t('page:undo'), onClick } })
+  return toast.success(message, { duration: durationMs, action })
 }

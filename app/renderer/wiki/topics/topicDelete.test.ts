@@ -91,12 +91,22 @@ test('a topic with an unreadable page is deleted without Undo, even if the intro
   expect([await deleteTopicFiles(wiki.root, TOPIC), wiki.files()]).toEqual([{ backups: null, intros: [] }, OTHERS])
 })
 
-test('a restore leaves a new page of the same name alone, restores the rest, and says so', async () => {
+test('a restore leaves a new page of the same name alone, and brings back the old one once the name is free', async () => {
   const before = contents()
   const { backups, intros } = await deleteTopicFiles(wiki.root, TOPIC)
+  const [offered, failed] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+  showUndoNotice({ message: '', undo: () => restoreTopicFiles(wiki.root, backups ?? [], intros) })
+  const undo = async (notice: typeof offered) => {
+    const action = notice.mock.lastCall?.[1]?.action as Action
+    await action.onClick(null as never)
+  }
   wiki.write('输出/Young.md', 'New.')
-  await expect(restoreTopicFiles(wiki.root, backups ?? [], intros)).rejects.toThrow('输出/Young.md')
+  await undo(offered)
+  expect(failed.mock.lastCall?.[0]).toContain('输出/Young.md')
   expect(contents()).toEqual({ ...before, '输出/Young.md': 'New.' })
+  wiki.remove('输出/Young.md')
+  await undo(failed)
+  expect([contents(), failed.mock.calls.length]).toEqual([before, 1])
 })
 
 test('quitting waits for a deletion, and for its Undo', async () => {

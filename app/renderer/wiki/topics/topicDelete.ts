@@ -102,7 +102,10 @@ async function recreatePages(root: string, backups: readonly PageBackup[]): Prom
       await createFile(root, rel, text, { commit: false, olderMarkdown })
       // The page's review state outlived it: what was pending is pending again.
       await markUserRewrite(root, rel, { before: text, after: text }).catch(() => {})
-    }).catch((error) => failures.push(error))
+    }).catch(async (error) => {
+      // An earlier attempt may have restored this page and failed at another.
+      if ((await readFile(root, rel).catch(() => null)) !== text) failures.push(error)
+    })
   }
   if (backups[0]) await commitPages(root, `wiki: 新建 ${backups[0].rel}`)
   return failures
