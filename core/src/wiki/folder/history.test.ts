@@ -119,6 +119,7 @@ describe('while the user merges, rebases or the like, nothing is committed and t
     ['revert', ['revert', 'HEAD~1']],
     ['bisect', ['bisect', 'start']],
     ['conflicts', ['merge', '--squash', 'other']],
+    ['checkout without a branch', ['checkout', 'HEAD~1']],
   ])('%s', async (name, args) => {
     const folder = folderForTest({ 'a.md': 'one' })
     // The repository's `.git` is a file, as in a second work tree or a submodule.
@@ -140,4 +141,13 @@ describe('while the user merges, rebases or the like, nothing is committed and t
     expect(await refusal(folder, 'b.md', 'a part')).toContain(name)
     expect([folder.git('rev-parse', 'HEAD'), folder.git('status', '--porcelain', 'b.md')]).toEqual([head, '?? b.md'])
   })
+})
+
+test('commits go on without a branch where the user has committed in that way before', async () => {
+  const folder = folderForTest({ 'a.md': 'text' })
+  await wikiCommit(folder.root)
+  folder.git('checkout', '--detach')
+  folder.git('-c', 'user.name=a', '-c', 'user.email=a', 'commit', '--allow-empty', '-m', 'theirs')
+  folder.write('a.md', 'typed')
+  expect([(await wikiCommit(folder.root)).state, folder.git('show', 'HEAD:a.md')]).toEqual(['held', 'typed'])
 })

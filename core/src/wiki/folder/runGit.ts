@@ -4,7 +4,7 @@ import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { forgetGitRun, noteGitRun } from './gitLocks.ts'
 
-const READING_COMMANDS = ['config', 'diff', 'ls-files', 'rev-parse']
+const READING_COMMANDS = ['config', 'diff', 'for-each-ref', 'ls-files', 'rev-parse']
 
 /** Git failed and did not say why. */
 export class SilentGitError extends Error {

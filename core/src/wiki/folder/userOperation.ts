@@ -1,7 +1,7 @@
 // While the user merges, rebases or the like, the application must not commit: that would end the merge with conflict
 // markers in the pages, or add a commit where the user will leave it behind.
 
-import { lstatSync } from 'node:fs'
+import { lstatSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { BothLanguages } from '../../language.ts'
 import { present } from './pathGuard.ts'
@@ -17,6 +17,11 @@ const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
   ['sequencer', { zh: '拣选或还原（cherry-pick、revert）', en: 'a cherry-pick or revert' }],
   ['BISECT_LOG', { zh: '二分查找（bisect）', en: 'a bisect' }],
 ]
+/** The user looks at an earlier version, for example. Words that were committed there would leave the folder with it. */
+const NO_BRANCH: BothLanguages = {
+  zh: '检出了某个提交，不在任何分支上（detached HEAD）',
+  en: 'a checkout without a branch (detached HEAD)',
+}
 /** A stash or a squashed merge has no such file. Its conflicts show only in git's index. */
 export const CONFLICTS: BothLanguages = { zh: '有冲突的改动', en: 'a change with conflicts' }
 
@@ -25,5 +30,12 @@ export async function openUserOperation(root: string): Promise<BothLanguages | n
   const gitDir = lstatSync(join(root, '.git')).isDirectory()
     ? join(root, '.git')
     : resolve(root, await runGit(root, ['rev-parse', '--git-dir']))
-  return OPERATIONS.find(([file]) => present(join(gitDir, file)))?.[1] ?? null
+  const operation = OPERATIONS.find(([file]) => present(join(gitDir, file)))?.[1]
+  return operation ?? ((await hasLeftBranch(root, gitDir)) ? NO_BRANCH : null)
+}
+
+/** Returns false if commits without a branch are there already: the user works that way, as some do in submodules. */
+async function hasLeftBranch(root: string, gitDir: string): Promise<boolean> {
+  if (readFileSync(join(gitDir, 'HEAD'), 'utf8').startsWith('ref:')) return false
+  return (await runGit(root, ['for-each-ref', '--count=1', '--contains=HEAD', 'refs/heads'])) !== ''
 }
