@@ -80,6 +80,9 @@ test('if a topic has a native document, that is read and written instead of the 
   const { root } = folder
   await wikiWriteFile(root, 'questions/a.md', native('one'), { base: 'older' })
   expect([await wikiReadFile(root, 'questions/a.md'), folder.read('questions/a.md')]).toEqual([native('one'), 'older'])
+  const fromOtherEditor = `\uFEFF${native('two')}`
+  folder.write('questions/a.tiptap.json', fromOtherEditor)
+  expect(await wikiReadFile(root, 'questions/a.md')).toBe(fromOtherEditor)
 
   await expect(wikiWriteFile(root, 'questions/a.md', 'text')).rejects.toThrow("Markdown can't be written")
   await expect(wikiWriteFile(root, 'questions/a.md', 'text', { base: 'older' })).rejects.toThrow(STALE_WRITE_PREFIX)

@@ -170,17 +170,22 @@ function checkBase(page: Page, base: string | undefined): void {
 
 function isTopicDocument(content: string): boolean {
   try {
-    return JSON.parse(content)?.format === NATIVE_TOPIC_FORMAT
+    return parseDocument(content)?.format === NATIVE_TOPIC_FORMAT
   } catch {
     return false
   }
+}
+
+/** The trimming also takes off a byte-order mark, which JSON does not allow and some editors add. */
+function parseDocument(content: string) {
+  return JSON.parse(content.trimStart())
 }
 
 /** Checks only the outer shape: the interface knows what a document may hold. */
 function validateTopicDocument(content: string): void {
   let value: { format?: unknown; version?: unknown; head?: unknown; doc?: { type?: unknown; content?: unknown } } | null
   try {
-    value = JSON.parse(content)
+    value = parseDocument(content)
   } catch (error) {
     throw failedTo('主题原生文档 JSON 损坏', 'Topic document JSON is corrupted', error)
   }
