@@ -23,6 +23,7 @@ const PLAIN_REASONS: Record<string, BothLanguages> = {
   EROFS: { zh: '文件夹是只读的', en: 'the folder is read-only' },
   EACCES: NO_PERMISSION,
   EPERM: NO_PERMISSION,
+  ENAMETOOLONG: { zh: '名称太长', en: 'the name is too long' },
 }
 
 /** The message says first what could not be done, then why. */

@@ -44,6 +44,11 @@ test('a wiki folder that is missing or not chosen is an error', async () => {
   expect(await refusals(join(folderForTest().root, 'gone'), 'a.md')).toEqual(['Failed to read wiki root folder'])
 })
 
+test.skipIf(process.platform === 'win32')('a name that the disk cannot take is refused in plain words', async () => {
+  const rel = `${'🌉'.repeat(80)}.md`
+  await expect(wikiCreateFile(folderForTest().root, rel, '')).rejects.toThrow(/: the name is too long$/)
+})
+
 test.runIf(hasLinks)('no link leads out of the folder; one that stays inside is followed and kept', async () => {
   const outside = folderForTest({ 'secret.md': 'secret', 'a.png': 'png' })
   const folder = folderForTest({ 'questions/real.md': 'old' })
