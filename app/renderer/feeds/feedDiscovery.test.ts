@@ -8,6 +8,12 @@ import { openFeedSite, rssText } from './testing/feedSite.ts'
 const site = await openFeedSite()
 const { origin } = site
 const FEED = rssText({ title: 'Lakes' })
+/** Returns what was found, without the feed itself. */
+async function discover(...typed: Parameters<typeof discoverFeed>) {
+  const found = await discoverFeed(...typed)
+  delete found?.answer
+  return found
+}
 const link = (type: string, href: string, title = '') =>
   `<link rel="alternate" type="${type}" href="${href}" title="${title}">`
 
@@ -17,7 +23,7 @@ beforeEach(() => void Object.assign(site, { answers: {}, requests: [] }))
 
 test('the address of a feed is accepted as it is, also when its server sends the feed as plain text', async () => {
   site.answers['/a'] = [200, 'text/plain', FEED]
-  expect(await discoverFeed(` ${origin}/a `)).toEqual({ feedUrl: `${origin}/a` })
+  expect(await discover(` ${origin}/a `)).toEqual({ feedUrl: `${origin}/a` })
 })
 
 test('a page leads to every feed that it announces, each once, also after a redirect', async () => {
@@ -31,7 +37,7 @@ test('a page leads to every feed that it announces, each once, also after a redi
     'application/json',
     '{"version": "https://jsonfeed.org/version/1", "title": "Lakes", "items": []}',
   ]
-  expect(await discoverFeed(`${origin}/old`)).toEqual({
+  expect(await discover(`${origin}/old`)).toEqual({
     feedUrl: `${origin}/blog/rss`,
     iconUrl: `${origin}/blog/i.png`,
     candidates: [{ url: `${origin}/blog/rss`, title: 'Posts' }, { url: `${origin}/json` }],
@@ -40,13 +46,13 @@ test('a page leads to every feed that it announces, each once, also after a redi
 
 test('the usual paths of a site are tried in turn when its page announces no feed', async () => {
   site.answers['/blog/post?a'] = site.answers['/feed'] = link('application/json+oembed', '/embed')
-  expect(await discoverFeed(`${origin}/blog/post?a`)).toBeNull()
+  expect(await discover(`${origin}/blog/post?a`)).toBeNull()
   site.answers['/rss.xml'] = site.answers['/atom.xml'] = FEED
-  expect(await discoverFeed(`${origin}/blog/post?a`)).toEqual({
+  expect(await discover(`${origin}/blog/post?a`)).toEqual({
     feedUrl: `${origin}/rss.xml`,
     iconUrl: `${origin}/favicon.ico`,
   })
-  expect(await discoverFeed(`${origin}/missing`)).toEqual({ feedUrl: `${origin}/rss.xml` })
+  expect(await discover(`${origin}/missing`)).toEqual({ feedUrl: `${origin}/rss.xml` })
 })
 
 test('a site that does not respond is requested only once', async () => {
@@ -54,15 +60,14 @@ test('a site that does not respond is requested only once', async () => {
   vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout(20))
   site.answers['/'] = null
   const counted = vi.fn(fetch)
-  expect(await discoverFeed(origin, counted)).toBeNull()
+  expect(await discover(origin, counted)).toBeNull()
   expect(counted).toHaveBeenCalledOnce()
 })
 
 test('an address without a scheme is opened over https, and only web addresses are requested', async () => {
   const answering = vi.fn<Fetch>(async () => new Response(FEED))
-  expect(await discoverFeed('lakes.example/feed', answering)).toEqual({ feedUrl: 'https://lakes.example/feed' })
-  for (const address of ['file:///etc/feed.xml', 'two words', ''])
-    expect(await discoverFeed(address, answering)).toBeNull()
+  expect(await discover('lakes.example/feed', answering)).toEqual({ feedUrl: 'https://lakes.example/feed' })
+  for (const address of ['file:///etc/feed.xml', 'two words', '']) expect(await discover(address, answering)).toBeNull()
   expect(answering).toHaveBeenCalledOnce()
 })
 
@@ -74,7 +79,7 @@ test('an address without a scheme is opened without encryption where the site ha
     if (String(url).startsWith('https:')) throw noEncryption
     return new Response(FEED)
   }
-  expect(await discoverFeed('lakes.example/feed', fetchPlain)).toEqual({ feedUrl: 'http://lakes.example/feed' })
+  expect(await discover('lakes.example/feed', fetchPlain)).toEqual({ feedUrl: 'http://lakes.example/feed' })
   const reasons: string[] = []
   await discoverFeed('https://lakes.example/feed', fetchPlain, (reason) => reasons.push(reason))
   expect(reasons).toEqual(['The site offers no encrypted connection'])

@@ -25,6 +25,8 @@ export interface FeedCandidate {
 
 export interface FeedDiscovery {
   feedUrl: string
+  /** The feed itself, if it was requested to find out that it is one. */
+  answer?: FeedAnswer
   iconUrl?: string | undefined
   /** Given only when the page announces several feeds; the first is `feedUrl`. */
   candidates?: FeedCandidate[]
@@ -67,7 +69,7 @@ export async function discoverFeed(
     answer = await open(address)
   }
   if (!answer) onUnreachable?.(fetchFailureText(failure))
-  if (answer && looksLikeFeed(answer) && (await isFeed(answer))) return { feedUrl: address }
+  if (answer && looksLikeFeed(answer) && (await isFeed(answer))) return { feedUrl: address, answer }
 
   const page = answer && openPage(answer.text, answer.address)
   const iconUrl = page ? iconOf(page) : undefined
@@ -76,7 +78,8 @@ export async function discoverFeed(
 
   for (const path of FEED_PATH_CANDIDATES) {
     const feedUrl = new URL(path, address).href
-    if (await isFeed(await request(feedUrl))) return { feedUrl, iconUrl }
+    const answer = await request(feedUrl)
+    if (answer && (await isFeed(answer))) return { feedUrl, answer, iconUrl }
   }
   return null
 }

@@ -4,8 +4,10 @@ import { messageOf } from '@quillmere/core/messageOf.ts'
 import { i18n } from '../../i18n/index.ts'
 import { platformFetch } from '../../platform/index.ts'
 import type { Feed, FeedImportEntry } from '../feed.ts'
+import type { FeedDiscovery } from '../feedDiscovery.ts'
 import { insertFeed, setFeedFolder } from '../feedRepo.ts'
 import { isRsshubUrl, resolveFeedUrl } from '../rsshub.ts'
+import type { FeedAnswer } from '../services/feed/feedRequest.ts'
 import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts'
 import type { FeedMethods } from './inboxState.ts'
 import type { Refreshing } from './refreshing.ts'
@@ -53,19 +55,22 @@ export function following(
   return {
     async addFeed(address, folderId = null) {
       refuseFollowed(address.trim())
-      const found = isRsshubUrl(address)
-        ? { feedUrl: address.trim(), iconUrl: undefined }
+      const found: FeedDiscovery | null = isRsshubUrl(address)
+        ? { feedUrl: address.trim() }
         : await (await feedDiscoveryModule()).discoverFeedOrFail(address)
       if (!found) throw new Error(i18n.t('feeds:errors.noPublicFeed'))
       const url = found.feedUrl
-      const { title, siteUrl } = await describeFeed(url)
+      const { requestText } = await import('../services/feed/feedRequest.ts')
+      // One answer gives the title and the first items, or the error that the feed then shows.
+      const answer = found.answer ?? requestText(resolveFeedUrl(url), platformFetch)
+      const { title, siteUrl } = await describeFeed(url, answer)
 
       refuseFollowed(url)
       if (await reclaim(url, folderId)) await reload()
       const feed = followedAt(url) ?? (await insertFeed({ title, url, siteUrl, folderId }))
       await feeds.load()
       storeIcon(feed, found.iconUrl).catch(() => {}) // the feed then shows its title's first letter
-      await fetchAndShow(feed)
+      await fetchAndShow(feed, answer)
       return followedAt(url) ?? feed
     },
 
@@ -107,13 +112,14 @@ async function reclaim(url: string, folderId: string | null): Promise<string | n
 }
 
 /** Reads the feed's title and site. Throws only for a route: any other address was checked by the discovery. */
-async function describeFeed(url: string): Promise<Pick<Feed, 'title' | 'siteUrl'>> {
-  const [{ requestText }, { parseFeedAnswer }] = await Promise.all([
-    import('../services/feed/feedRequest.ts'),
-    import('../services/feed/parseFeed.ts'),
-  ])
+async function describeFeed(
+  url: string,
+  answer: FeedAnswer | Promise<FeedAnswer>,
+): Promise<Pick<Feed, 'title' | 'siteUrl'>> {
   try {
-    return await parseFeedAnswer(await requestText(resolveFeedUrl(url), platformFetch))
+    const received = await answer
+    const { parseFeedAnswer } = await import('../services/feed/parseFeed.ts')
+    return await parseFeedAnswer(received)
   } catch (error) {
     if (isRsshubUrl(url)) throw new Error(i18n.t('feeds:errors.rssHubFailed', { reason: messageOf(error) }))
     return { title: new URL(url).hostname, siteUrl: null }

@@ -8,6 +8,7 @@ import { invoke } from '../../platform/index.ts'
 import type { Feed, FeedPatch } from '../feed.ts'
 import { listDueFeeds, listForeignIcons, updateFeed } from '../feedRepo.ts'
 import { archiveOlderThan, createItemIndexes, unmarkSavedOfDeletedBooks } from '../itemRepo.ts'
+import type { RefreshOptions } from '../services/feed/fetchFeed.ts'
 import { createRefreshScheduler, type RefreshScheduler } from '../services/feed/scheduler.ts'
 import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts'
 import type { LoadMethods } from './inboxState.ts'
@@ -18,8 +19,8 @@ const LATER_GATHER_MS = 4000
 
 export interface Refreshing {
   methods: LoadMethods
-  /** Fetches one feed and shows what that brought. */
-  fetchAndShow(feed: Feed): Promise<void>
+  /** Fetches one feed, unless its answer is given, and shows what that brought. */
+  fetchAndShow(feed: Feed, answer?: RefreshOptions['answer']): Promise<void>
 }
 
 export function refreshing(inbox: Inbox): Refreshing {
@@ -51,10 +52,10 @@ export function refreshing(inbox: Inbox): Refreshing {
     gathered.patches.set(feedId, { ...gathered.patches.get(feedId), ...patch })
   }
 
-  async function refreshFeedInStore(feed: Feed): Promise<void> {
+  async function refreshFeedInStore(feed: Feed, answer?: RefreshOptions['answer']): Promise<void> {
     if (pendingUnsubscribes.has(feed.id)) return
     const { refreshFeed } = await import('../services/feed/fetchFeed.ts')
-    const { added, outcome } = await refreshFeed(feed, { repo: { updateFeed: recordOutcome } })
+    const { added, outcome } = await refreshFeed(feed, { answer, repo: { updateFeed: recordOutcome } })
     fetched = { added: fetched.added + added, failed: fetched.failed + Number(outcome === 'failed') }
     set({ lastFetchedAt: Date.now() })
     gathered.haveItemsChanged ||= added > 0
@@ -64,8 +65,8 @@ export function refreshing(inbox: Inbox): Refreshing {
     }, gatherMs)
   }
 
-  async function fetchAndShow(feed: Feed): Promise<void> {
-    await refreshFeedInStore(feed)
+  async function fetchAndShow(feed: Feed, answer?: RefreshOptions['answer']): Promise<void> {
+    await refreshFeedInStore(feed, answer)
     await showGathered()
   }
 

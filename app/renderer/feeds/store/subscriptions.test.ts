@@ -73,6 +73,20 @@ test('a site without a feed and a route that fails add nothing; a route that wor
   expect(titles('items')).toContain('Floods')
 })
 
+test.each([
+  ['pasted', '/pond'],
+  ['announced by a page', '/page'],
+  ['found at the usual path of its site', '/'],
+  ['a route', 'rsshub://pond'],
+])('a feed that is %s is requested once', async (_name, typed) => {
+  saveRsshubInstance(origin)
+  site.answers['/page'] = `<link rel="alternate" type="application/rss+xml" href="${publish('pond', 'Frogs')}">`
+  publish('feed', 'Frogs')
+  await inbox().addFeed(typed.startsWith('/') ? origin + typed : typed)
+  expect(titles('items')).toContain('Frogs')
+  expect(site.requests.filter(({ url }) => url === '/pond' || url === '/feed')).toHaveLength(1)
+})
+
 test('an announced feed that is down is added under the name of its host, with its error', async () => {
   site.answers['/'] = '<link rel="alternate" type="application/rss+xml" href="/down">'
   await inbox().addFeed(origin)

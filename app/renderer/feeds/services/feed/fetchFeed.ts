@@ -7,7 +7,7 @@ import type { Feed, FeedItemStatus, ParsedFeedItem } from '../../feed.ts'
 import { updateFeed } from '../../feedRepo.ts'
 import { insertItemsIgnore, readStoredArticles, readStoredEntries, type StoredArticle } from '../../itemRepo.ts'
 import { resolveFeedUrl } from '../../rsshub.ts'
-import { requestText } from './feedRequest.ts'
+import { type FeedAnswer, requestText } from './feedRequest.ts'
 import { fetchFailureText } from './fetchFailure.ts'
 import { guidOf, normalizeFeedItem, publishedTimeOf, type RawFeedEntry } from './normalizeFeedItem.ts'
 import { parseFeedAnswer } from './parseFeed.ts'
@@ -28,6 +28,8 @@ export interface FeedFetchResult {
 
 export interface RefreshOptions {
   fetch?: Fetch
+  /** The answer to a request that was made just now; the feed is then not requested again. */
+  answer?: FeedAnswer | Promise<FeedAnswer> | undefined
   repo?: Partial<FetchRepo>
   now?: () => number
 }
@@ -39,10 +41,11 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
   const success = () => ({ lastFetchedAt: now(), lastError: null, failCount: 0, waitUntil: null })
   let waitUntil: number | null = null
   try {
-    const answer = await requestText(resolveFeedUrl(feed.url), fetch, {
-      ...(feed.etag && { 'If-None-Match': feed.etag }),
-      ...(feed.lastModified && { 'If-Modified-Since': feed.lastModified }),
-    })
+    const answer = await (options.answer ??
+      requestText(resolveFeedUrl(feed.url), fetch, {
+        ...(feed.etag && { 'If-None-Match': feed.etag }),
+        ...(feed.lastModified && { 'If-Modified-Since': feed.lastModified }),
+      }))
     const { ok, status, headers } = answer
     if (status === 304) {
       await repo.updateFeed(feed.id, success())
