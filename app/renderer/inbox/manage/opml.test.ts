@@ -4,16 +4,26 @@ import { buildOpml, parseOpmlFeeds } from './opml.ts'
 
 test('an imported feed goes into the folder of its outermost named group, and gets the best title it has', () => {
   const text = `<OPML><body>
-    <outline text="" title="Top" XMLURL=" a " htmlurl="site"/>
+    <outline text="" title="Top" XMLURL=" http://a.test " htmlurl="site"/>
     <outline><outline title="Outer">
-      <outline text="Inner"><outline xmlUrl="b"><outline text="R&amp;D" title="no" xmlUrl="c"/></outline></outline>
+      <outline text="Inner"><outline xmlUrl="http://b.test">
+        <outline text="R&amp;D" title="no" xmlUrl="http://c.test"/>
+      </outline></outline>
     </outline></outline>
   </body></OPML>`
   expect(parseOpmlFeeds(text)).toEqual([
-    { title: 'Top', url: 'a', siteUrl: 'site' },
-    { title: 'b', url: 'b', folder: 'Outer' },
-    { title: 'R&D', url: 'c', folder: 'Outer' },
+    { title: 'Top', url: 'http://a.test', siteUrl: 'site' },
+    { title: 'http://b.test', url: 'http://b.test', folder: 'Outer' },
+    { title: 'R&D', url: 'http://c.test', folder: 'Outer' },
   ])
+})
+
+test('only addresses that can be fetched are imported, among them those inside the others', () => {
+  const outlines = ['javascript:alert(1)', 'file:///etc/feed.xml', '/feed', 'RSSHUB://lakes', 'HTTPS://a.test/feed']
+    .map((url) => `<outline text="Feed" xmlUrl="${url}">`)
+    .join('')
+  const text = `<opml><body>${outlines}${'</outline>'.repeat(5)}</body></opml>`
+  expect(parseOpmlFeeds(text).map(({ url }) => url)).toEqual(['RSSHUB://lakes', 'HTTPS://a.test/feed'])
 })
 
 test.each([

@@ -2,7 +2,9 @@
 
 import { generateOpml, type Opml, ParseError, parseOpml } from 'feedsmith'
 import type { Feed, FeedFolder, FeedImportEntry } from '../../feeds/feed.ts'
+import { resolveFeedUrl } from '../../feeds/rsshub.ts'
 import { effectiveFolderId } from '../../feeds/scope.ts'
+import { webAddress } from '../../feeds/services/feed/feedRequest.ts'
 
 /** The title of an exported file is the same whatever the interface's language. */
 const OPML_TITLE = 'Velto订阅源'
@@ -19,10 +21,13 @@ const EMPTY_OPML = `<?xml version="1.0" encoding="utf-8"?>
 
 type Outline = Opml.Outline<string>
 
-/** Throws the parser's message when the text is not OPML. */
+/**
+ * Leaves out the feeds with an address that can never be fetched. Throws the parser's message when the text is not
+ * OPML.
+ */
 export function parseOpmlFeeds(text: string): FeedImportEntry[] {
   try {
-    return entriesOf(parseOpml(text).body?.outlines)
+    return entriesOf(parseOpml(text).body?.outlines).filter(({ url }) => webAddress(resolveFeedUrl(url)))
   } catch (error) {
     // The parser refuses a valid document without feeds as if it were another format.
     if (error instanceof ParseError && /<opml[\s/>]/i.test(text)) return []
