@@ -24,6 +24,7 @@ import { SAVED_KEY_SHOW_MS, useKeyDrafts } from './useKeyDrafts.ts'
 import { useLocateTarget } from './useLocateTarget.ts'
 import { useReaderKeys } from './useReaderKeys.ts'
 import { useReaderViewportGuards } from './useReaderViewportGuards.ts'
+import { useSavedHighlights } from './useSavedHighlights.ts'
 import { useSelectionActions } from './useSelectionActions.ts'
 
 const NO_DETAILS = { coverData: null, toc: [] }
@@ -168,19 +169,6 @@ function usePageTurns({ next, prev }: EpubRendition) {
     }
   }
   return { goNext: () => void turn(next), goPrev: () => void turn(prev) }
-}
-
-function useSavedHighlights(bookId: string, { ready, addHighlight }: EpubRendition): void {
-  const { allTranslations, loadBookTranslations } = useTranslationStore()
-  useEffect(() => {
-    if (ready) loadBookTranslations(bookId).catch((error) => console.warn('[reader] no saved translations:', error))
-  }, [ready, bookId, loadBookTranslations])
-  useEffect(() => {
-    if (!ready) return
-    for (const translation of allTranslations) {
-      if (translation.bookId === bookId && translation.cfiPosition) addHighlight(translation.cfiPosition)
-    }
-  }, [ready, bookId, allTranslations, addHighlight])
 }
 
 function useNonEpubReader(book: Book | undefined) {

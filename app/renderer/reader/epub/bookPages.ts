@@ -86,6 +86,7 @@ export class BookPages {
   }
 
   addHighlight(cfiRange: string): void {
+    if (this.#highlights.has(cfiRange)) return
     this.#highlights.add(cfiRange)
     // The highlights are drawn together: an opened book gets all of them one after another.
     if (!this.#isDrawingSoon) queueMicrotask(() => this.#drawHighlights())
