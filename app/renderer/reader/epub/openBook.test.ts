@@ -70,6 +70,19 @@ test('links find their section from a page, from the contents file and from the 
   }
 })
 
+test.each([
+  ['before a line break', 'p', 1, 'Ice'],
+  ['between two lines', 'p', 2, 'Ice'],
+  ['at the start of the next paragraph', 'p + p', 0, 'Icemelts'],
+])('a passage that ends %s is found again whole', async (_name, endsIn, offset, passage) => {
+  const book = await open({ pages: ['<p>Ice<br/>melts</p><p><b>late</b></p>'] })
+  const { document } = await book.loadPage(section(book))
+  const range = document.createRange()
+  range.setStart(document.querySelector('p') as Element, 0)
+  range.setEnd(document.querySelector(endsIn) as Element, offset)
+  expect(String(book.rangeOf(book.cfiOf(section(book), range), document))).toBe(passage)
+})
+
 test('a file that a book lists once more for each heading is read once', async () => {
   const spine = ['page-1.xhtml', 'page-1.xhtml#two', 'page-2.xhtml', 'gone.xhtml']
   const items = spine.map((href, index) => `<item id="i${index}" href="${href}" media-type="application/xhtml+xml"/>`)

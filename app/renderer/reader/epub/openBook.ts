@@ -8,6 +8,7 @@ import { readDocument, readPackaging } from '../../library/import/epub/epubPacka
 import type { BookSource } from '../../library/import/source.ts'
 import { decodeAddress, pathOf } from './bookAddress.ts'
 import { drawnSizeOf } from './fixedPage.ts'
+import { endingInTexts } from './pageText.ts'
 import { type BookPage, createPageMaker } from './preparePage.ts'
 
 export interface BookSection {
@@ -113,7 +114,8 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
       const bytes = await archive.read(pathOf(url))
       return textLength(decodeText(bytes, namedEncoding('', bytes)))
     },
-    cfiOf: ({ cfiBase }, place) => new EpubCFI(place, cfiBase).toString(),
+    cfiOf: ({ cfiBase }, place) =>
+      new EpubCFI('startContainer' in place ? endingInTexts(place) : place, cfiBase).toString(),
     rangeOf(target, document) {
       try {
         return new EpubCFI(target).toRange(document)

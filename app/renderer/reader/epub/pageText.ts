@@ -41,6 +41,26 @@ function boxesOf(node: Node, from = 0): ArrayLike<DOMRect> {
   return range.getClientRects()
 }
 
+/**
+ * Returns the range with both its ends inside texts, as a CFI needs them. The browser often ends a selection between two
+ * elements, such as after a line.
+ */
+export function endingInTexts(range: Range): Range {
+  const { commonAncestorContainer: around, startContainer, endContainer } = range
+  if (isText(startContainer) && isText(endContainer)) return range
+  const walker = (around.ownerDocument as Document).createTreeWalker(around, NodeFilter.SHOW_TEXT, (text) =>
+    range.intersectsNode(text) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_REJECT,
+  )
+  const first = walker.nextNode() as Text | null
+  if (!first) return range
+  let last = first
+  for (let text = walker.nextNode(); text; text = walker.nextNode()) last = text as Text
+  const ending = range.cloneRange()
+  if (!isText(startContainer)) ending.setStart(first, 0)
+  if (!isText(endContainer)) ending.setEnd(last, last.length)
+  return ending
+}
+
 export function isText(node: Node): node is Text {
   return node.nodeType === Node.TEXT_NODE
 }
