@@ -31,7 +31,7 @@ export function EpubReaderArea({ vm }: { vm: ReaderViewModel }) {
   }
 
   return (
-    // A selection around the frame of a book would keep the user from selecting inside it.
+    // A selection around the frame of a book would lie over its whole page.
     // biome-ignore lint/a11y/noStaticElementInteractions: only brings up what the keyboard reaches anyway
     <div
       ref={vm.readerAreaRef}
