@@ -1,26 +1,23 @@
-import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { extensionTokenPath } from '@quillmere/core/paths.ts'
+import { serveOnLoopback } from '@quillmere/core/testing/loopbackServer.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { AppBridgeError, appNotRunning, callApp, isAppRunning } from './appBridge.ts'
 
 async function startApp(answer: (response: ServerResponse, call: unknown) => void) {
   const dataDir = mkdtempSync(join(tmpdir(), 'bridge-'))
-  const server = createServer(async (request, response) => {
+  const { port, close: stop } = await serveOnLoopback(async (request, response) => {
     if (request.url === '/ping') response.end()
     else if (request.headers['x-import-token'] !== 'secret') response.writeHead(401).end()
     else answer(response, await json(request))
-  }).listen(0, '127.0.0.1')
-  await once(server, 'listening')
+  })
   vi.stubEnv('QUILLMERE_DATA_DIR', dataDir)
-  vi.stubEnv('VELTO_APP_PORT', String((server.address() as AddressInfo).port))
+  vi.stubEnv('VELTO_APP_PORT', String(port))
   writeFileSync(extensionTokenPath(), 'secret\n')
-  const stop = () => server.close().closeAllConnections()
   onTestFinished(() => {
     stop()
     vi.unstubAllEnvs()

@@ -1,10 +1,8 @@
 // For tests: gives each test of a file fresh folders and a host of its own, with a scripted model and application.
 
-import { once } from 'node:events'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 import type { HostStartOptions } from '@quillmere/core/agent/protocol.ts'
+import { serveOnLoopback } from '@quillmere/core/testing/loopbackServer.ts'
 import { type ChatAccount, type PreparedAnswer, startChatService } from '@quillmere/core/testing/testChatService.ts'
 import { onTestFinished } from 'vitest'
 import { textParts } from '../content.ts'
@@ -42,14 +40,11 @@ export function lastSent({ requests }: ChatAccount, role: 'system' | 'user' | 't
 }
 
 async function serveTools(answer: AppTools): Promise<number> {
-  const server = createServer(async (request, response) => {
+  const { port, close } = await serveOnLoopback(async (request, response) => {
     if (request.url === '/ping') return response.end()
     const { tool, args } = (await json(request)) as { tool: string; args: Record<string, unknown> }
     response.end(JSON.stringify({ ok: true, result: await answer(tool, args) }))
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  onTestFinished(() => {
-    server.close().closeAllConnections()
-  })
-  return (server.address() as AddressInfo).port
+  onTestFinished(close)
+  return port
 }

@@ -2,11 +2,10 @@
 // prepared, complete or as a stream, in the service's format.
 
 import { randomUUID } from 'node:crypto'
-import { once } from 'node:events'
-import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { serveOnLoopback } from './loopbackServer.ts'
 
 /** One message of the model. Everything but `content` and `finishReason` shows only in a stream. */
 export interface ModelMessage {
@@ -57,7 +56,7 @@ const MODELS: unknown[] = ['deepseek-flash', 'deepseek-v4-flash', 'deepseek-v4-p
 export async function startChatService(): Promise<ChatService> {
   const accounts = new Map<string, { requests: ChatAccount['requests']; answers: PreparedAnswer[] }>()
 
-  const server = createServer(async (request, response) => {
+  const { origin, close } = await serveOnLoopback(async (request, response) => {
     const apiKey = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? ''
     const account = accounts.get(apiKey)
     if (`${request.method} ${request.url}` !== 'POST /chat/completions') return response.writeHead(404).end()
@@ -73,20 +72,16 @@ export async function startChatService(): Promise<ChatService> {
     if (body.stream) await stream(response, body.model, message)
     else response.end(whole(body.model, message.content, message.finishReason ?? 'stop'))
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
 
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url: origin,
     openAccount(...answers) {
       const apiKey = `sk-${accounts.size + 1}`
       const requests: ChatAccount['requests'] = []
       accounts.set(apiKey, { requests, answers })
       return { apiKey, requests }
     },
-    close() {
-      server.close()
-      server.closeAllConnections()
-    },
+    close,
   }
 }
 

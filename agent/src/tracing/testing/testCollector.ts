@@ -1,9 +1,7 @@
 // A trace collector on loopback, which reads the binary requests back into spans.
 
-import { once } from 'node:events'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
+import { serveOnLoopback } from '@quillmere/core/testing/loopbackServer.ts'
 import { onTestFinished } from 'vitest'
 
 export interface ReceivedSpan {
@@ -15,15 +13,14 @@ export interface ReceivedSpan {
 
 export async function startTestCollector() {
   const traces: Array<{ project: unknown; spans: ReceivedSpan[] }> = []
-  const server = createServer(async (request, response) => {
+  const { origin, close } = await serveOnLoopback(async (request, response) => {
     const isTrace = request.url === '/v1/traces' && request.headers['content-type'] === 'application/x-protobuf'
     const [resourceSpans] = isTrace ? messages(await buffer(request), 1) : []
     if (resourceSpans) traces.push(traceOf(resourceSpans))
     response.writeHead(resourceSpans ? 200 : 415).end()
-  }).listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  onTestFinished(() => void server.close().closeAllConnections())
-  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, traces }
+  })
+  onTestFinished(close)
+  return { url: origin, traces }
 }
 
 function traceOf(resourceSpans: Buffer) {

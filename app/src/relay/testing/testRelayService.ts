@@ -1,8 +1,8 @@
 // For tests: a relay service on loopback. It remembers the secret with which each device first connected.
 
-import { once } from 'node:events'
-import { createServer, type IncomingMessage } from 'node:http'
-import type { AddressInfo, Socket } from 'node:net'
+import type { IncomingMessage } from 'node:http'
+import type { Socket } from 'node:net'
+import { serveOnLoopback } from '@quillmere/core/testing/loopbackServer.ts'
 import { type WebSocket, WebSocketServer } from 'ws'
 
 export interface RelayService {
@@ -31,7 +31,7 @@ export async function startRelayService(): Promise<RelayService> {
   let device: WebSocket | undefined
   let calls = 0
 
-  const server = createServer((request, response) => {
+  const { server, origin, close } = await serveOnLoopback((request, response) => {
     if (!isKnown(request)) response.writeHead(401).end()
     else if (request.method !== 'POST' || !request.url?.startsWith('/pair/code?')) response.writeHead(404).end()
     else if (service.pairing) response.writeHead(service.pairing[0]).end(service.pairing[1])
@@ -42,7 +42,6 @@ export async function startRelayService(): Promise<RelayService> {
     if (isKnown(request) && request.url?.startsWith('/device?')) sockets.handleUpgrade(request, socket, head, welcome)
     else socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n')
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
 
   function isKnown({ url, headers }: IncomingMessage): boolean {
     const id = new URL(url ?? '', service.url).searchParams.get('device_id') ?? ''
@@ -68,7 +67,7 @@ export async function startRelayService(): Promise<RelayService> {
   }
 
   const service: RelayService = {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url: origin,
     frames: [],
     closed: [],
     omits: new Set(),
@@ -82,8 +81,7 @@ export async function startRelayService(): Promise<RelayService> {
     drop: (code) => (code ? device?.close(code) : device?.terminate()),
     close() {
       for (const socket of sockets.clients) socket.terminate()
-      server.close()
-      server.closeAllConnections()
+      close()
     },
   }
   return service

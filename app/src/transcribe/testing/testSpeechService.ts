@@ -1,10 +1,9 @@
 // For tests: a speech-to-text service on loopback, with its object storage and a site that offers podcast episodes.
 // It refuses whatever the real one would refuse, and single answers can be replaced.
 
-import { once } from 'node:events'
-import { createServer, type IncomingHttpHeaders, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { IncomingHttpHeaders, ServerResponse } from 'node:http'
 import { buffer } from 'node:stream/consumers'
+import { serveOnLoopback } from '@quillmere/core/testing/loopbackServer.ts'
 
 export const KEY = 'sk-4f1d09'
 export const EPISODE = 'sound of an episode'
@@ -44,7 +43,7 @@ export async function startSpeechService(): Promise<SpeechService> {
   let sound: string | undefined
   let polls = 0
 
-  const server = createServer(async (request, response) => {
+  const { origin, close } = await serveOnLoopback(async (request, response) => {
     const { pathname, search } = new URL(request.url ?? '', origin)
     const route = `${request.method} ${pathname}`
     requests.push(route)
@@ -53,8 +52,6 @@ export async function startSpeechService(): Promise<SpeechService> {
     const [status, content] = answer
     response.writeHead(status).end(typeof content === 'string' ? content : JSON.stringify(content))
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   async function usual(route: string, search: string, headers: IncomingHttpHeaders, body: Buffer): Promise<Answer> {
     if (headers['user-agent'] !== 'velto/0.1') return [400, { message: 'unknown client' }]
@@ -107,9 +104,6 @@ export async function startSpeechService(): Promise<SpeechService> {
     requests,
     replaced,
     sound: () => sound,
-    close() {
-      server.close()
-      server.closeAllConnections()
-    },
+    close,
   }
 }

@@ -1,8 +1,8 @@
 // An update server on loopback, for tests.
 
 import { createHash } from 'node:crypto'
-import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { ServerResponse } from 'node:http'
+import { serveOnLoopback } from '@quillmere/core/testing/loopbackServer.ts'
 
 export interface TestFeed {
   url: string
@@ -13,21 +13,13 @@ export interface TestFeed {
 
 export async function startTestFeed(): Promise<TestFeed> {
   const files: TestFeed['files'] = {}
-  const server = createServer((request, response) => {
+  const { origin, close } = await serveOnLoopback((request, response) => {
     const file = files[new URL(request.url ?? '', 'http://feed').pathname.slice(1)]
     if (typeof file === 'function') return file(response)
     if (file === undefined) response.statusCode = 404
     response.end(file)
-  }).listen(0, '127.0.0.1')
-  await new Promise((resolve) => server.once('listening', resolve))
-  return {
-    files,
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
-    close() {
-      server.closeAllConnections()
-      server.close()
-    },
-  }
+  })
+  return { files, url: `${origin}/`, close }
 }
 
 export const sha512 = (content: string | Uint8Array): string => createHash('sha512').update(content).digest('base64')

@@ -1,10 +1,9 @@
 // For tests: the embedding and rerank service on loopback. Each account has a key of its own. Unless a test prepares
 // other answers, a text's vector is `vectorOf` it, and a passage scores by the question's words in it.
 
-import { once } from 'node:events'
-import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
+import { serveOnLoopback } from '../../testing/loopbackServer.ts'
 import { vectorOf } from './testBooks.ts'
 
 /** The correct answer, one without its last item, none at all, a status, or a body. Items come in reverse order. */
@@ -25,7 +24,7 @@ export interface EmbeddingService {
 export async function startEmbeddingService(): Promise<EmbeddingService> {
   const accounts = new Map<string, { requests: EmbeddingAccount['requests']; answers: PreparedAnswer[] }>()
 
-  const server = createServer(async (request, response) => {
+  const { origin, close } = await serveOnLoopback(async (request, response) => {
     const apiKey = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? ''
     const account = accounts.get(apiKey)
     const body = await text(request)
@@ -43,20 +42,16 @@ export async function startEmbeddingService(): Promise<EmbeddingService> {
     else if (request.url === '/v1/rerank') response.end(JSON.stringify({ results: asShuffled(rerank(sent)) }))
     else response.writeHead(404).end()
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
 
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url: origin,
     openAccount(...answers) {
       const apiKey = `sk-${accounts.size + 1}`
       const requests: EmbeddingAccount['requests'] = []
       accounts.set(apiKey, { requests, answers })
       return { apiKey, requests }
     },
-    close() {
-      server.close()
-      server.closeAllConnections()
-    },
+    close,
   }
 }
 
