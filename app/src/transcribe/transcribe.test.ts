@@ -91,7 +91,7 @@ test('an episode is downloaded and transcribed only once', async () => {
   )
 })
 
-test('a download that breaks off is never taken for the whole episode', async () => {
+test('a download that breaks off, or brings a web page, is never taken for the whole episode', async () => {
   const audioFiles = async () =>
     (await readdir(folder, { recursive: true })).map((name) => basename(name)).filter((name) => /^audio/.test(name))
   const slow = new Promise<ServerResponse>((resolve) => {
@@ -107,6 +107,8 @@ test('a download that breaks off is never taken for the whole episode', async ()
   await outcome
   service.replaced.set('GET /episode', [503, ''])
   await expect(podcast()).rejects.toThrow('下载音频失败：HTTP 503')
+  service.replaced.set('GET /episode', [200, '\n<!doctype html><title>Log in to the Wi-Fi</title>'])
+  await expect(podcast()).rejects.toThrow('下载音频失败: 收到的是网页，不是音频')
   service.replaced.clear()
   const { mediaPath } = await podcast()
   expect(await readFile(mediaPath, 'utf8')).toBe(EPISODE)
