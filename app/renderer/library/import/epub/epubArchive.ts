@@ -1,6 +1,7 @@
 // Reads single files out of an EPUB, which is a ZIP archive, so that a huge book opens as fast as a small one. Books
 // come from strangers: the sizes that an archive states are checked, and unpacking stops at a limit.
 
+import { encodingOf } from '@quillmere/core/decodeText.ts'
 import { type BookSource, readPart } from '../source.ts'
 
 const MAX_ENTRIES = 50_000
@@ -42,9 +43,8 @@ interface Entry {
 
 export async function openEpubArchive(source: BookSource, maxTotalBytes = MAX_TOTAL_BYTES): Promise<EpubArchive> {
   const entries = await readEntries(source)
-  // On the systems where many books are made, the case of a file's name does not matter.
-  const byAnyCase = new Map([...entries].map(([path, entry]) => [path.toLowerCase(), entry]))
-  const find = (path: string) => entries.get(path) ?? byAnyCase.get(path.toLowerCase())
+  const byLooseName = new Map([...entries].map(([path, entry]) => [looseName(path), entry]))
+  const find = (path: string) => entries.get(path) ?? byLooseName.get(looseName(path))
   let totalBytes = 0
   /** Files that turn out to be too large or damaged count, too: unpacking them took as long. */
   function count(bytes: number): void {
@@ -72,6 +72,14 @@ export const parseFailed = (reason: string, cause?: unknown) => new Error(`PARSE
 const damaged = (cause?: unknown) => parseFailed('the EPUB is damaged', cause)
 const tooLarge = () => parseFailed('the EPUB unpacks to more than a book can hold')
 
+/**
+ * On the systems where many books are made, the case of a file's name does not matter, and some store "é" as two
+ * characters.
+ */
+function looseName(path: string): string {
+  return path.normalize('NFC').toLowerCase()
+}
+
 async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
   const tail = await readPart(source, -(END.length + END.maxComment), END.length + END.maxComment)
   const tailView = viewOf(tail)
@@ -84,8 +92,7 @@ async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
   const directory = await readPart(source, directoryStart, directoryLength)
   if (directory.length < directoryLength) throw damaged()
 
-  const entries = new Map<string, Entry>()
-  const names = new TextDecoder()
+  const found: Array<{ name: Uint8Array<ArrayBuffer>; entry: Entry }> = []
   const view = viewOf(directory)
   let at = 0
   for (let index = 0; index < count; index++) {
@@ -94,17 +101,22 @@ async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
     if (needsPassword) throw parseFailed('the EPUB is protected')
     const nameLength = view.getUint16(at + 28, true)
     const nameEnd = at + ENTRY.length + nameLength
-    const name = names.decode(directory.subarray(at + ENTRY.length, nameEnd))
-    entries.set(name.replaceAll('\\', '/'), {
-      method: view.getUint16(at + 10, true),
-      packedLength: view.getUint32(at + 20, true),
-      length: view.getUint32(at + 24, true),
-      nameLength,
-      start: directoryStart - directoryOffset + view.getUint32(at + 42, true),
+    found.push({
+      name: directory.subarray(at + ENTRY.length, nameEnd),
+      entry: {
+        method: view.getUint16(at + 10, true),
+        packedLength: view.getUint32(at + 20, true),
+        length: view.getUint32(at + 24, true),
+        nameLength,
+        start: directoryStart - directoryOffset + view.getUint32(at + 42, true),
+      },
     })
     at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true)
   }
-  return entries
+  // Older Chinese programs write the names in their system's encoding.
+  const allNames = await new Blob(found.flatMap(({ name }) => [name, '\n'])).arrayBuffer()
+  const decoder = new TextDecoder(encodingOf(new Uint8Array(allNames)))
+  return new Map(found.map(({ name, entry }) => [decoder.decode(name).replaceAll('\\', '/'), entry]))
 }
 
 /** Returns the offset of the archive's last record, which a comment of any length may follow. */

@@ -127,6 +127,29 @@ test('a book is read although its title has a bare "&" and its files are named a
   expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ title: 'Salt & Water&nbsp;– <1>' })
 })
 
+/** Returns the archive of a book whose one page is called "第一章é", with that name in the given bytes. */
+function bookWithPageNamed(name: Uint8Array): Uint8Array<ArrayBuffer> {
+  const placeholder = '@'.repeat(name.length)
+  const bytes = epub({
+    pages: ['1'],
+    archiveFiles: {
+      'book/package.opf': describedBy('').replace('page-1', '第一章é'),
+      'book/page-1.xhtml': null,
+      [`book/${placeholder}.xhtml`]: '<html><body>Text</body></html>',
+    },
+  })
+  for (const { index } of new TextDecoder('latin1').decode(bytes).matchAll(new RegExp(placeholder, 'g')))
+    bytes.set(name, index)
+  return bytes
+}
+
+test.each([
+  ['the encoding of a Chinese system', Uint8Array.of(0xb5, 0xda, 0xd2, 0xbb, 0xd5, 0xc2, 0xa8, 0xa6)],
+  ['the spelling of a Mac', new TextEncoder().encode('第一章é'.normalize('NFD'))],
+])('a page is found although the archive has its name in %s', async (_name, name) => {
+  expect(await epubParser.deepParse?.(book(bookWithPageNamed(name)))).toMatchObject({ rawText: 'Text' })
+})
+
 const encryptedWith = (algorithm: string): Files => ({
   'META-INF/encryption.xml': `<encryption xmlns:enc="http://www.w3.org/2001/04/xmlenc#"><enc:EncryptedData>
     <enc:EncryptionMethod Algorithm="${algorithm}"/></enc:EncryptedData></encryption>`,
