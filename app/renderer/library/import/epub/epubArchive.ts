@@ -92,7 +92,7 @@ async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
   const directory = await readPart(source, directoryStart, directoryLength)
   if (directory.length < directoryLength) throw damaged()
 
-  const found: Array<{ name: Uint8Array<ArrayBuffer>; entry: Entry }> = []
+  const found: Array<{ name: Uint8Array; entry: Entry }> = []
   const view = viewOf(directory)
   let at = 0
   for (let index = 0; index < count; index++) {
@@ -114,8 +114,7 @@ async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
     at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true)
   }
   // Older Chinese programs write the names in their system's encoding.
-  const allNames = await new Blob(found.flatMap(({ name }) => [name, '\n'])).arrayBuffer()
-  const decoder = new TextDecoder(encodingOf(new Uint8Array(allNames)))
+  const decoder = new TextDecoder(encodingOf(joined(found.map(({ name }) => name))))
   return new Map(found.map(({ name, entry }) => [decoder.decode(name).replaceAll('\\', '/'), entry]))
 }
 
@@ -171,11 +170,15 @@ async function inflate(
   } catch (cause) {
     throw damaged(cause)
   }
-  const unpacked = new Uint8Array(length)
+  return joined(chunks)
+}
+
+function joined(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const whole = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0))
   let filled = 0
-  for (const chunk of chunks) {
-    unpacked.set(chunk, filled)
-    filled += chunk.length
+  for (const piece of pieces) {
+    whole.set(piece, filled)
+    filled += piece.length
   }
-  return unpacked
+  return whole
 }
