@@ -78,9 +78,13 @@ beforeAll(async () => {
       books: [
         ...books,
         { id: 'Essay', title: 'Essay', file_path: 'https://a.org/1', format: 'article', created_at: 1 },
+        { id: 'Poems', title: 'Poems', file_path: '/poems.txt', format: 'article', created_at: 1 },
       ],
       // These paragraphs are far taller than the article reader estimates before it draws them.
-      content_raw: [{ book_id: 'Essay', raw_text: paragraphs(1500, (index) => `${index} ${lake.repeat(12)}`) }],
+      content_raw: [
+        { book_id: 'Essay', raw_text: paragraphs(1500, (index) => `${index} ${lake.repeat(12)}`) },
+        { book_id: 'Poems', raw_text: '床前明月光\n疑是地上霜\n\n'.repeat(300) },
+      ],
     },
   })
   page = wiki.app.page
@@ -262,6 +266,18 @@ test.each(['Essay', 'Survey.pdf'])('the page keys scroll "%s" after a press on a
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await expectFocus()
   await expectScrolling()
+})
+
+test('a text of short lines, which is a single paragraph, opens again where the user has stopped', async () => {
+  const text = page.locator('[data-page-keys]')
+  const distance = () => text.evaluate(({ scrollTop }) => scrollTop)
+  await open('Poems')
+  await text.evaluate((element) => element.scrollTo(0, 4000))
+  await expect.poll(distance, PATIENCE).toBe(4000)
+  await page.waitForTimeout(100) // the reader hears of it in the next frame
+  await open('Essay')
+  await open('Poems')
+  await expect.poll(async () => Math.abs((await distance()) - 4000), PATIENCE).toBeLessThan(5)
 })
 
 test('a PDF uses our own fonts, is no scan because of its cover, and Control+A selects one page', async () => {

@@ -7,8 +7,13 @@ export type ParsedPosition =
 
 /** Pages count from 1. */
 export const pagePosition = (page: number): ReaderPosition => `page:${page}`
-/** Paragraphs count from 0. */
-export const paraPosition = (para: number): ReaderPosition => `para:${para}`
+/** Paragraphs count from 0. `passed` is the share of a long paragraph that lies before the position. */
+export const paraPosition = (para: number, passed = 0): ReaderPosition =>
+  `para:${para}${passed > 0 ? Math.min(passed, 0.9999).toFixed(4).slice(1) : ''}`
+
+export function passedShareOf(position: ReaderPosition): number {
+  return Number(/^para:\d+(\.\d+)$/.exec(position)?.[1] ?? 0)
+}
 
 export function parseReaderPosition(text: ReaderPosition): ParsedPosition {
   if (text.startsWith('epubcfi(')) return { type: 'cfi', cfi: text }

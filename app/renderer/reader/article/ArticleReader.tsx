@@ -3,7 +3,7 @@
 import { youtubeVideoId } from '@quillmere/core/youtube.ts'
 import { type ClipboardEvent, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
-import { paraPosition, parseReaderPosition } from '../../library/position.ts'
+import { paraPosition, parseReaderPosition, passedShareOf } from '../../library/position.ts'
 import { ScrollArea } from '../../ui/index.ts'
 import { afterSelectingKey } from '../selection/selectingKeys.ts'
 import type { FormatReaderProps, NonEpubReaderHandle } from '../types.ts'
@@ -38,14 +38,15 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
   const { t } = useTranslation('reader')
   const scroller = useRef<HTMLDivElement>(null)
   const text = useRef<HTMLDivElement>(null)
-  const saved = parseReaderPosition(book.progress?.cfiPosition ?? '')
+  const savedPosition = book.progress?.cfiPosition ?? ''
+  const saved = parseReaderPosition(savedPosition)
   const place = useArticlePlace({
     scroller,
     text,
     html,
     settings,
-    start: saved.type === 'para' ? saved.para : 0,
-    onMove: (paragraph, percent) => onProgress(paraPosition(paragraph), percent),
+    start: { paragraph: saved.type === 'para' ? saved.para : 0, passed: passedShareOf(savedPosition) },
+    onMove: ({ paragraph, passed }, percent) => onProgress(paraPosition(paragraph, passed), percent),
   })
 
   useImperativeHandle(

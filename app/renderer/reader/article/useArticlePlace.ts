@@ -10,15 +10,24 @@ import { extentInParts, layOutAround } from './parts.ts'
 
 const HIGHLIGHT = 'article-jump-highlight'
 
+export interface PlaceInText {
+  paragraph: number
+  /** The share of the paragraph that lies above the view. */
+  passed: number
+}
+
 export interface ArticlePlaceInput {
   scroller: RefObject<HTMLElement | null>
   text: RefObject<HTMLElement | null>
   html: string
   settings: ReaderSettings
-  /** The paragraph to begin with. */
-  start: number
-  /** Called for each new place, for the first time when the article has been scrolled to its old one. */
-  onMove: (paragraph: number, percent: number) => void
+  /** The place to begin with. */
+  start: PlaceInText
+  /**
+   * Called for each new place, for the first time when the article has been scrolled to its old one. `passed` is 0 in a
+   * paragraph that fits into the view.
+   */
+  onMove: (place: PlaceInText, percent: number) => void
 }
 
 export interface ArticlePlace {
@@ -35,8 +44,8 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
   const { scroller: scrollerRef, text: textRef, html, start } = input
   const { fontFamily, fontSize } = input.settings
   const report = useEffectEvent(input.onMove)
-  /** The paragraph at the upper edge of the view, and the part of it that lies above. */
-  const place = useRef({ paragraph: start, passed: 0 })
+  /** The place at the upper edge of the view. */
+  const place = useRef(start)
   const paragraphs = useRef<HTMLElement[]>([])
   /** The function that ends the holding of the old place. */
   const letGo = useRef(() => {})
@@ -60,11 +69,14 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
     }
     function tell(): void {
       const { paragraph } = place.current
+      const { top, bottom } = extentOf(paragraph)
+      // A file of short lines, such as poems, is a single paragraph: its number alone would lead back to the beginning.
+      const passed = bottom - top > scroller.clientHeight ? Math.max(0, place.current.passed) : 0
       const isAtEnd = text.getBoundingClientRect().bottom <= scroller.getBoundingClientRect().bottom
-      const percent = percentRead(paragraph, all.length, isAtEnd)
-      if (told === `${paragraph} ${percent}`) return
-      told = `${paragraph} ${percent}`
-      report(paragraph, percent)
+      const percent = percentRead(paragraph + passed, all.length, isAtEnd)
+      if (told === `${paragraph} ${passed} ${percent}`) return
+      told = `${paragraph} ${passed} ${percent}`
+      report({ paragraph, passed }, percent)
     }
     /** Scrolls to the old place, as far as the text allows: pictures may still be missing. */
     function hold(): void {

@@ -48,6 +48,7 @@ test.each([
   ['page:12', { type: 'page', page: 12 }],
   ['page: 3rd', { type: 'page', page: 3 }],
   ['para:0', { type: 'para', para: 0 }],
+  ['para:12.4321', { type: 'para', para: 12 }],
   ['epubcfi(page:1)', { type: 'cfi', cfi: 'epubcfi(page:1)' }],
   ['page:', { type: 'unknown' }],
   ['para:x', { type: 'unknown' }],
