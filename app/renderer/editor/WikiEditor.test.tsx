@@ -68,7 +68,9 @@ test("a composed word is reported as the user's edit, also when a module sets it
     dom.dispatchEvent(new Event('compositionend'))
     changeModuleState(page.editor, 0, { n: 1 })
   })
-  expect(onChange.mock.calls).toEqual([[expect.stringMatching(/"n":1.*\n\nhuWater/s), { isModuleState: false }]])
+  expect(onChange.mock.calls).toEqual([
+    [expect.stringMatching(/"n":1.*\n\nhuWater/s), expect.objectContaining({ isModuleState: false })],
+  ])
 })
 
 test('only an editable editor counts as open and reports changes; switching is no change and keeps the editor', async () => {

@@ -11,6 +11,7 @@ import { createSlashMenu } from './menus/slashMenu.ts'
 import { createWikiLinkSuggestion } from './menus/wikiLinkSuggestion.ts'
 import { WIKI_EDITOR_VIEW_EXTENSIONS } from './nodes/nodeViews.ts'
 import { splitBlockIds } from './nodes/splitBlockIds.ts'
+import { typeBesideNode } from './nodes/typeBesideNode.ts'
 import { typedAtoms } from './nodes/typedAtoms.ts'
 import { reviewLive } from './review/liveReview.ts'
 import { reviewMarks } from './review/reviewDecorations.ts'
@@ -47,6 +48,7 @@ export function editorExtensions(
     listTypeInputRules,
     splitBlockIds,
     typedAtoms,
+    typeBesideNode,
     tableKeys,
     blockCaret,
     tabKey,

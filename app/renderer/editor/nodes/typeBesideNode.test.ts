@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { mountEditor } from '../testing/testEditor.tsx'
+
+test.each([
+  ['a link', 'See [[Ice]] here', 5, 'See [[Ice]]x here'],
+  ['a formula', 'a\n\n$$\ny\n$$\n\nb', 3, 'a\n\n$$\ny\n$$\n\nx\n\nb'],
+  ['a line', '- a\n\n  ---', 5, '- a\n\n  ---\n\n  x'],
+])(
+  'what is typed while %s is selected goes behind it and replaces nothing',
+  async (_name, body, position, expected) => {
+    const page = await mountEditor(body)
+    await page.run(() => page.editor.commands.setNodeSelection(position))
+    await page.press('Shift', 'x')
+    await page.type('x')
+    expect(page.text()).toBe(expected)
+  },
+)
