@@ -24,6 +24,8 @@ export const blockCaret = Extension.create({
       ArrowLeft: key((tr) => moveBack(tr, (textBefore) => textBefore === '')),
       ArrowDown: key(moveIntoBlock),
       ArrowRight: key(moveIntoBlock),
+      'Control-End': key(moveToEnd),
+      'Meta-ArrowDown': key(moveToEnd),
     }
   },
 })
@@ -71,6 +73,13 @@ function moveBack(tr: Transaction, leavesCode: (textBefore: string) => boolean):
   const $above = gapAboveCode(tr, leavesCode)
   if ($above) placeGap(tr, $above.pos)
   return $above !== null
+}
+
+/** Moves to the end of the page. The browser would stop above a last formula, and in the first cell of a last table. */
+function moveToEnd(tr: Transaction): boolean {
+  if (!isCaretBlock(tr.doc.lastChild)) return false
+  tr.setSelection(Selection.atEnd(tr.doc))
+  return true
 }
 
 function moveIntoBlock(tr: Transaction): boolean {

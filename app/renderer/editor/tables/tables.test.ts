@@ -121,4 +121,12 @@ describe('the block caret', () => {
     await page.press(key)
     expect([layoutOf(page.editor), page.changes]).toEqual([layout, []])
   })
+
+  test('Control+End leads to the last cell of a table that ends the page', async () => {
+    const page = await mountEditor('Start\n\n| a | b |\n| --- | --- |\n| c | d |')
+    const controlEnd = new KeyboardEvent('keydown', { key: 'End', ctrlKey: true, bubbles: true })
+    await page.run(() => page.editor.view.dom.dispatchEvent(controlEnd))
+    await page.type('!')
+    expect(page.text()).toContain('| d! |')
+  })
 })
