@@ -7,6 +7,7 @@ import { partsIn, str, textParts, textsIn } from './content.ts'
 import { isCutAtLimit } from './cutAnswers.ts'
 import { cardsOf } from './pageChanges.ts'
 import { isWebPage, serviceMessage } from './serviceMessage.ts'
+import type { LateResult } from './tools.ts'
 
 /**
  * The kinds of errors, of which the first whose pattern matches counts. For a stream that breaks off, the message says
@@ -67,6 +68,12 @@ export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
     default:
       return []
   }
+}
+
+/** Returns the events that correct a step which Stop has shown as failed. */
+export function lateEvents({ toolCallId, tool, details }: LateResult): AgentEvent[] {
+  const cards = cardsOf(details).map((change): AgentEvent => ({ type: 'page_change', change, callId: toolCallId }))
+  return [{ type: 'tool_end', id: toolCallId, tool, ...outcomeOf(details) }, ...cards]
 }
 
 /**

@@ -19,6 +19,8 @@ const NOTICES = {
   velto_compaction_failed: { kind: 'compaction', failed: true },
 } as const satisfies Record<string, HistoryItem>
 export type StoredNotice = keyof typeof NOTICES
+/** The type of our entries for calls that have ended after Stop. Their stored results say only that nobody waited. */
+export const LATE_RESULT = 'velto_late_result'
 
 const NO_RESULT: BothLanguages = {
   zh: '这一步被中断了，没有结果。',
@@ -64,6 +66,11 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
     items.splice(call ? items.indexOf(call) + 1 : items.length, 0, ...cards)
   }
 
+  function addResult(result: Record<string, unknown>): void {
+    settleCall(result)
+    addCards(result)
+  }
+
   function replaceFailedTry(next: HistoryItem[]): void {
     items = [...items.filter((item) => !failedTry.includes(item)), ...next]
     failedTry = []
@@ -95,8 +102,7 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
         addAnswer(message)
         break
       case 'toolResult':
-        settleCall(message)
-        addCards(message)
+        addResult(message)
         break
       case 'compactionSummary':
         items.push({ kind: 'compaction' })
@@ -107,6 +113,8 @@ export function historyOf(entries: readonly ProjectedSessionEntry[], lang: UiLan
     const omitted = asRecord(messages.length === 0 && sourceEntry.type === 'message' && sourceEntry.message)
     if (sourceEntry.type === 'custom' && sourceEntry.customType in NOTICES)
       addNotice(NOTICES[sourceEntry.customType as StoredNotice])
+    else if (sourceEntry.type === 'custom' && sourceEntry.customType === LATE_RESULT)
+      addResult(asRecord(sourceEntry.data))
     else if (omitted.role === 'assistant') {
       const answer = answerItems(omitted.content)
       if (answer.length === 0) continue

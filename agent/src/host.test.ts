@@ -261,7 +261,7 @@ test('Stop does not wait for a slow tool, and drops a message that the model has
   ])
 })
 
-test('a page that a tool finishes writing after Stop still gets its card', async () => {
+test('a page that a tool finishes writing after Stop gets its card, and the step no longer counts as failed', async () => {
   const [called, written] = [Promise.withResolvers<void>(), Promise.withResolvers<unknown>()]
   const { host, start } = await setUpChat({
     app(tool) {
@@ -270,13 +270,22 @@ test('a page that a tool finishes writing after Stop still gets its card', async
       return written.promise
     },
   })
-  await start([{ toolCalls: [['edit_page', { action: 'create' }]] }])
+  const chat = await start([{ toolCalls: [['edit_page', { action: 'create' }]] }, '好'])
   await host.ask('send', { text: '写', attachments: [] })
   await called.promise
   await host.ask('stop', {})
   await host.eventsUntil('done')
+  await host.say('二')
   written.resolve({ action: 'create', path: '光.md', page: '光' })
-  expect(await host.eventsUntil('page_change')).toMatchObject([{ change: { path: '光.md' } }])
+  expect(await host.eventsUntil('page_change')).toMatchObject([{ ok: true }, { change: { path: '光.md' } }])
+  expect((await start([], { session: { open: chat.path } })).history).toMatchObject([
+    { text: '写' },
+    { kind: 'tool', ok: true },
+    { kind: 'page' },
+    { kind: 'stopped' },
+    { text: '二' },
+    { text: '好' },
+  ])
 })
 
 test('Stop works while a turn is being prepared, even if the application does not say where the user is', async () => {

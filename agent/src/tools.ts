@@ -1,32 +1,38 @@
 // The application's six tools, in the form in which the runtime takes them.
 
 import type { ToolDefinition } from '@earendil-works/pi-coding-agent'
-import type { PageChange } from '@quillmere/core/agent/protocol.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 import { toolDefs } from '@quillmere/core/tools/defs/catalogue.ts'
 import type { ToolDef } from '@quillmere/core/tools/defs/definition.ts'
 import { LOCAL_MCP_TOOLS } from '@quillmere/core/tools/defs/toolNames.ts'
 import { execute, type ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { asRecord } from './content.ts'
-import { cardsOf, pageChangesOf } from './pageChanges.ts'
+import { pageChangesOf } from './pageChanges.ts'
 
-/** Called for a page that a tool changed after Stop, when the runtime no longer accepts the call's result. */
-export type OnLateChange = (change: PageChange) => void
+export interface LateResult {
+  toolCallId: string
+  tool: string
+  /** What would have been stored with the call's result. */
+  details: unknown
+}
+
+/** Called for a call that succeeds after Stop, when the runtime no longer accepts its result. */
+export type OnLateResult = (late: LateResult) => void
 
 const STOPPED_WAITING: BothLanguages = {
   zh: '用户点了停止，不再等这次调用的结果。它可能仍会在后台完成：重做之前先查一下是否已经生效。',
   en: 'The user pressed Stop, so the result of this call was not awaited. The call may still finish in the background: check whether it took effect before doing it again.',
 }
 
-export function createVeltoTools(lang: UiLanguage, ports: ToolPorts, onLateChange: OnLateChange): ToolDefinition[] {
-  return toolDefs(lang).map((definition) => toRuntimeTool(definition, ports, lang, onLateChange))
+export function createVeltoTools(lang: UiLanguage, ports: ToolPorts, onLateResult: OnLateResult): ToolDefinition[] {
+  return toolDefs(lang).map((definition) => toRuntimeTool(definition, ports, lang, onLateResult))
 }
 
 export function toRuntimeTool(
   definition: ToolDef,
   ports: ToolPorts,
   lang: UiLanguage,
-  onLateChange: OnLateChange,
+  onLateResult: OnLateResult,
 ): ToolDefinition {
   const { name, description, inputSchema } = definition
   return {
@@ -35,12 +41,12 @@ export function toRuntimeTool(
     description,
     parameters: inputSchema,
     executionMode: LOCAL_MCP_TOOLS.includes(name) ? 'parallel' : 'sequential',
-    async execute(_callId, parameters, signal) {
+    async execute(toolCallId, parameters, signal) {
       // A briefing's header records who wrote it, whatever the model sends.
       const args = { ...asRecord(parameters), ...(name === 'edit_page' && { generator: 'builtin' }) }
       const call = execute(name, args, ports).then((result) => {
         const details = { tool: name, result, pageChanges: pageChangesOf(name, args, result) }
-        if (signal?.aborted) cardsOf(details).forEach(onLateChange)
+        if (signal?.aborted) onLateResult({ toolCallId, tool: name, details })
         return details
       })
       const details = await unlessStopped(call, signal, lang).catch((error) => {

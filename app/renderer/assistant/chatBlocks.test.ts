@@ -40,6 +40,31 @@ test.each<[string, AgentEvent[], ChatBlock[]]>([
     ],
   ],
   [
+    'half an answer stays when the next try brought none and the turn goes on',
+    [text('Ice fl'), retry(1), { type: 'error', kind: 'empty', message: '' }, text('Next.')],
+    [
+      { kind: 'text', text: 'Ice fl' },
+      { kind: 'error', errorKind: 'empty', message: '' },
+      { kind: 'text', text: 'Next.' },
+    ],
+  ],
+  [
+    'the cards of a call that ends after Stop stand below it, not in the middle of the next answer',
+    [
+      ...[start('1'), done(true), text('Ice fl')],
+      { type: 'tool_end', id: '1', tool: 'read', ok: true },
+      ...['A', 'B'].map((title): AgentEvent => ({ type: 'page_change', ...page('create', title), callId: '1' })),
+      text('oats.'),
+    ],
+    [
+      { ...call, id: '1', status: 'ok' },
+      page('create', 'A'),
+      page('create', 'B'),
+      { kind: 'stopped' },
+      { kind: 'text', text: 'Ice floats.' },
+    ],
+  ],
+  [
     'calls end in any order, and a question is no step',
     [
       ...[start('1'), start('2'), start('3', 'ask_user')],

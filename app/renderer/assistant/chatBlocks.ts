@@ -77,7 +77,7 @@ export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent
       return blocks.with(at, { ...call, status: event.ok ? 'ok' : 'error', error: event.error })
     }
     case 'page_change':
-      return [...blocks, { kind: 'page', change: event.change }]
+      return blocks.toSpliced(placeOfCard(blocks, event.callId), 0, { kind: 'page', change: event.change })
     case 'confirm_request':
       return [...blocks, { kind: 'confirm', id: event.id, command: event.command }]
     case 'question':
@@ -95,14 +95,24 @@ export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent
       const at = blocks.findLastIndex(({ kind }) => kind === 'retry')
       return at < 0 ? [...blocks, notice] : blocks.with(at, notice)
     }
-    case 'error':
-      if (isKeyError(event)) return [...blocks, { kind: 'needKey', invalid: event.kind === 'invalid_key' }]
-      return [...blocks, { kind: 'error', errorKind: event.kind, message: event.message }]
+    case 'error': {
+      // The tries have ended, so what they brought stays when the turn goes on with another message.
+      const settled = without(blocks, 'retry')
+      if (isKeyError(event)) return [...settled, { kind: 'needKey', invalid: event.kind === 'invalid_key' }]
+      return [...settled, { kind: 'error', errorKind: event.kind, message: event.message }]
+    }
     case 'done': {
       const settled = without(blocks, 'retry').map(settle)
       return event.aborted ? [...settled, { kind: 'stopped' }] : settled
     }
   }
+}
+
+/** Returns the index for the next card of the call, or the end if the call is not given or not there. */
+function placeOfCard(blocks: readonly ChatBlock[], callId: string | undefined): number {
+  const call = blocks.findLastIndex((block) => block.kind === 'tool' && block.id === callId)
+  const next = blocks.findIndex(({ kind }, index) => index > call && kind !== 'page')
+  return call < 0 || next < 0 ? blocks.length : next
 }
 
 export function historyToBlocks(history: readonly HistoryItem[]): ChatBlock[] {
