@@ -30,13 +30,13 @@ export function parseHtml(html: string): Document {
 
 /**
  * Parses XHTML and other XML. A page that is not well-formed is read as HTML. Any other such text is forgiven its bare
- * "&", as in a title; otherwise it gives a document with a `parsererror`.
+ * "&", as in a title, and blanks before its first tag; otherwise it gives a document with a `parsererror`.
  */
 export function parseXhtml(text: string): Document {
   // Many books were only ever tried in programs that forgive such mistakes.
   const isPage = /<html[\s>]/i.test(text)
   const strict = parseXml(text)
-  const document = isBroken(strict) && !isPage ? parseXml(text.replace(BARE_AMPERSAND, '&amp;')) : strict
+  const document = isBroken(strict) && !isPage ? parseXml(text.trimStart().replace(BARE_AMPERSAND, '&amp;')) : strict
   const needsHtml = (isPage && isBroken(document)) || isDeeperThan(MAX_XML_DEPTH, document.documentElement)
   return needsHtml ? parseHtml(text) : document
 }

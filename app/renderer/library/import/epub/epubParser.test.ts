@@ -113,8 +113,11 @@ test.each([
   expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ coverData })
 })
 
-test('a book that names the wrong encoding is read all the same', async () => {
-  const archiveFiles = { 'book/package.opf': `<?xml version="1.0" encoding="utf-16"?>${describedBy('')}` }
+test.each([
+  ['names the wrong encoding', '<?xml version="1.0" encoding="utf-16"?>'],
+  ['begins with a blank line', '\n<?xml version="1.0"?>'],
+])('a book whose description %s is read all the same', async (_fault, start) => {
+  const archiveFiles = { 'book/package.opf': start + describedBy('') }
   expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ title: '湖' })
 })
 
