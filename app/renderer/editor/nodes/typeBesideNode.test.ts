@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest'
 import { mountEditor } from '../testing/testEditor.tsx'
 
+const TABLE = '| a |\n| --- |\n| b |'
+
 test.each([
   ['a link', 'See [[Ice]] here', 5, 'See [[Ice]]x here'],
   ['a formula', 'a\n\n$$\ny\n$$\n\nb', 3, 'a\n\n$$\ny\n$$\n\nx\n\nb'],
   ['a line', '- a\n\n  ---', 5, '- a\n\n  ---\n\n  x'],
+  ['a table', `${TABLE}\n\nb`, 0, `${TABLE}\n\nx\n\nb`],
 ])(
   'what is typed while %s is selected goes behind it and replaces nothing',
   async (_name, body, position, expected) => {

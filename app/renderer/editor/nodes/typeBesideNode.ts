@@ -1,10 +1,12 @@
-// The arrow keys select a link, a formula or a module on their way through the text, and the next letter would replace
-// it. What is typed then goes behind it instead: only Backspace, Delete and a paste take such a node away.
+// The arrow keys select a link, a formula or a module on their way through the text, and Backspace the table above. The
+// next letter would replace it. What is typed goes behind it instead: only Backspace, Delete and a paste take it away.
 
 import { Extension } from '@tiptap/core'
-import { NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import type { Node } from '@tiptap/pm/model'
+import { type EditorState, NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { isComposing } from '../../widgets/keyEvents.ts'
 import { isCaretBlock } from '../tables/blockCaret.ts'
+import { tableSelectionInfo } from '../tables/tableSelection.ts'
 
 export const typeBesideNode = Extension.create({
   name: 'typeBesideNode',
@@ -13,7 +15,7 @@ export const typeBesideNode = Extension.create({
       props: {
         handleKeyDown(view, event) {
           const { tr } = view.state
-          if (beginsText(event) && leaveNode(tr)) view.dispatch(tr.scrollIntoView())
+          if (beginsText(event) && leaveNode(view.state, tr)) view.dispatch(tr.scrollIntoView())
           // The key itself goes on to the new place.
           return false
         },
@@ -30,15 +32,24 @@ function beginsText(event: KeyboardEvent): boolean {
 }
 
 /** Puts the caret behind the selected node: on the same line, or on a new line below a block. */
-function leaveNode(tr: Transaction): boolean {
-  const { selection, doc } = tr
-  const { paragraph } = doc.type.schema.nodes
-  if (!(selection instanceof NodeSelection) || !paragraph) return false
-  const { node, $to } = selection
+function leaveNode(state: EditorState, tr: Transaction): boolean {
+  const selected = selectedNode(state)
+  const { paragraph } = state.schema.nodes
+  if (!selected || !paragraph) return false
+  const { node, end } = selected
   if (!node.isInline) {
-    if (!isCaretBlock(node) || !$to.parent.canReplaceWith($to.index(), $to.index(), paragraph)) return false
-    tr.insert($to.pos, paragraph.create())
+    const $end = state.doc.resolve(end)
+    if (!isCaretBlock(node) || !$end.parent.canReplaceWith($end.index(), $end.index(), paragraph)) return false
+    tr.insert(end, paragraph.create())
   }
-  tr.setSelection(Selection.near(tr.doc.resolve($to.pos)))
+  tr.setSelection(Selection.near(tr.doc.resolve(end)))
   return true
+}
+
+/** Returns the selected node and where it ends. A table is selected by its cells. */
+function selectedNode(state: EditorState): { node: Node; end: number } | null {
+  const table = tableSelectionInfo(state)
+  if (table?.mode === 'table') return { node: table.node, end: table.pos + table.node.nodeSize }
+  const { selection } = state
+  return selection instanceof NodeSelection ? { node: selection.node, end: selection.to } : null
 }
