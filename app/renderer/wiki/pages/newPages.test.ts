@@ -33,7 +33,8 @@ test.each([
 test.each([
   ['..A/B: C', [], 'A B C'],
   ['. . . And Then', [], 'And Then'],
-  [`${'𠮷'.repeat(79)} and more`, [], '𠮷'.repeat(79)],
+  [`${'湖'.repeat(79)} and more`, [], '湖'.repeat(79)],
+  ['🐟'.repeat(70), [], '🐟'.repeat(60)], // the file system counts bytes
   ['Notes', [' notes', 'Notes 2'], 'Notes 3'],
   ['Claude', [], 'Claude 2'],
   ['???', [], 'Untitled source'],

@@ -4,7 +4,13 @@
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { NATIVE_TOPIC_SUFFIX } from '@quillmere/core/wiki/folders.ts'
-import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
+import {
+  ILLEGAL_TITLE_CHARS,
+  isReservedPageName,
+  NAME_BYTES_MAX,
+  NAME_MAX,
+  pageNameKey,
+} from '@quillmere/core/wiki/titleRules.ts'
 import { currentUiLanguage } from '../../i18n/index.ts'
 
 export const UNTITLED_BOOK_PAGE_NAMES: Readonly<Record<UiLanguage, string>> = {
@@ -16,7 +22,9 @@ export const UNTITLED_BOOK_PAGE_NAMES: Readonly<Record<UiLanguage, string>> = {
 export function cleanPageTitle(text: string): string {
   const words = text.split(ILLEGAL_TITLE_CHARS).join(' ').replace(/\s+/g, ' ')
   // A file whose name begins with a dot is hidden from the listing.
-  return [...words.replace(/^[. ]+/, '')].slice(0, NAME_MAX).join('').trim()
+  const name = [...words.replace(/^[. ]+/, '')].slice(0, NAME_MAX).join('')
+  const { read } = new TextEncoder().encodeInto(name, new Uint8Array(NAME_BYTES_MAX))
+  return name.slice(0, read).trim()
 }
 
 export function untitledBookPageName(language = currentUiLanguage()): string {

@@ -1,7 +1,7 @@
 // Creates topic pages. A new topic is a native document without a body of its own: its writing goes into summaries.
 
 import { NATIVE_TOPIC_FORMAT, QUESTIONS_DIR } from '@quillmere/core/wiki/folders.ts'
-import { ILLEGAL_TITLE_CHARS, isUnsortedTopic, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
+import { ILLEGAL_TITLE_CHARS, isUnsortedTopic, NAME_BYTES_MAX, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { setQuestionBookIds } from '../format/frontmatter.ts'
@@ -11,9 +11,6 @@ import { createPage } from '../pages/pageWrites.ts'
 import { pageTypeOfRel, type TopicStatus, type WikiIndex } from '../wikiIndex.ts'
 import { seedWiki } from '../wikiService.ts'
 import { addTopicIntro } from './topicIntro.ts'
-
-/** The title names the topic's file, and file systems take 255 bytes for that. */
-const MAX_TITLE_BYTES = 255 - '.tiptap.json'.length
 
 export interface NewTopicOptions {
   /** False if the folder has just been seeded. */
@@ -34,7 +31,7 @@ export function titleRuleMessage(): string {
 /** Returns why no topic can have this title, in words for the user; null when one can. */
 export function topicTitleObjection(title: string): string | null {
   if (!isValidTopicTitle(title)) return titleRuleMessage()
-  if (new TextEncoder().encode(title).length > MAX_TITLE_BYTES) return i18n.t('topics:errors.titleTooLong')
+  if (new TextEncoder().encode(title).length > NAME_BYTES_MAX) return i18n.t('topics:errors.titleTooLong')
   if (isUnsortedTopic(title)) return i18n.t('topics:errors.titleMeansUnsorted')
   // A file with the guide's name is no page in any folder: the topic would vanish from every list.
   return pageTypeOfRel(topicRelOf(title)) === null ? i18n.t('topics:knowledgeName.reserved') : null
