@@ -6,7 +6,7 @@ import { i18n } from '../../i18n/index.ts'
 import { titleOfRel } from '../paths.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { pageTypeOfRel } from '../wikiIndex.ts'
-import { readFileIfPresent } from '../wikiService.ts'
+import { listTree } from '../wikiService.ts'
 import { noteBegunRename, readBegunRename } from './begunRename.ts'
 
 const NOTICE_MS = 20_000
@@ -21,9 +21,10 @@ export async function finishCutOffRename(): Promise<void> {
   await useWikiStore.getState().loadRoot()
   if (begun.root !== useWikiStore.getState().root) return
   const { root, rel, newRel } = begun
-  const texts = await Promise.all([rel, newRel].map((each) => readFileIfPresent(root, each)))
+  // Only the listing has a page's name as written: a disk that ignores capitals reads one file under both names.
+  const rels = new Set((await listTree(root)).map(({ relPath }) => relPath))
   try {
-    if (texts.includes(null)) return
+    if (!rels.has(rel) || !rels.has(newRel)) return
     const rename =
       pageTypeOfRel(rel) === 'question'
         ? (await import('../topics/topicActions.ts')).renameTopicPage

@@ -208,3 +208,19 @@ test.each([
   expect((await readReviewState(wiki.root, 'concepts/New.md'))?.reviewSnapshot).toBe('With changes to review.')
   expect([await readBegunRename(), warning.mock.calls.length]).toEqual([null, warnings])
 })
+
+test('after a cut-off rename that changed only capitals, the page stays on a disk that ignores them', async () => {
+  const warning = vi.spyOn(toast, 'warning').mockClear()
+  const [rel, newRel] = ['questions/ai.md', 'questions/AI.md']
+  const wiki = await resetWiki({ [rel]: topicFileContent('未解答') })
+  for (const command of ['wiki_read_file', 'wiki_create_file'] as const) {
+    wiki.before(command, (call) => {
+      call.rel = call.rel?.toLowerCase()
+    })
+  }
+  await noteBegunRename({ root: wiki.root, rel, newRel })
+  await finishCutOffRename()
+  await noteBegunRename({ root: wiki.root, rel, newRel })
+  await expect(renameTopic(wiki.root, rel, 'AI')).rejects.toThrow(rel)
+  expect([wiki.files(), warning.mock.calls]).toEqual([[rel], []])
+})

@@ -158,7 +158,8 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   const transform = rewriteFor(pageTypeOfRel(rel) ?? 'output')
   const before = await readFile(root, rel)
   const after = transform(before)
-  const isResumed = await wasCutOff({ root, rel, newRel }, after)
+  // A disk that ignores capitals reads the old file under the new name too, and the deletion below would take it.
+  const isResumed = index.byRel.has(newRel) && (await wasCutOff({ root, rel, newRel }, after))
   if (!isResumed) steps.check(index, newRel)
   await noteBegunRename({ root, rel, newRel })
   if (isPageOpen(root, rel)) noteRewrite(root, newRel, { before, after, transform })
