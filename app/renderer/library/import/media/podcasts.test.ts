@@ -91,6 +91,13 @@ test('an episode is found in the feed that its page names, wherever the feed has
   })
 })
 
+test('the sound of an episode is found behind its picture', async () => {
+  const both =
+    '<enclosure url="https://m/a.jpg" type="image/jpeg"/><enclosure url="https://m/a.mp3" type="audio/mpeg"/>'
+  sendFeed('/rss', item('a', '/a', both))
+  expect(await resolve('/rss')).toMatchObject({ audioUrl: 'https://m/a.mp3' })
+})
+
 test('after newer episodes have come out, the link to a podcast still gives the imported episode', async () => {
   sendFeed('/rss', item('c', '/c') + item('b', '/b') + item('', '/a', '<enclosure url="https://m/untitled.mp3"/>'))
   const soundOf = async (title?: string) => (await resolvePodcastEpisode(`${site.origin}/rss`, title)).audioUrl

@@ -20,7 +20,7 @@ export const rssPodcast: PodcastResolver = {
     const feed = new DOMParser().parseFromString(text.trimStart(), 'text/xml')
     if (feed.querySelector('parsererror')) throw new Error('RSS_PARSE_FAILED')
     const item = isFeed ? pickByTitle(feed, storedTitle) : pickByPage(feed, link)
-    const audioUrl = item.querySelector('enclosure')?.getAttribute('url')
+    const audioUrl = soundOf(item)?.getAttribute('url')
     if (!audioUrl) throw new Error('RSS_ENCLOSURE_NOT_FOUND')
     const channel = feed.querySelector('channel') ?? feed
     const cover = pictureOf(item) ?? pictureOf(channel) ?? channel.querySelector('url')?.textContent.trim()
@@ -63,6 +63,12 @@ function pickItem(feed: Document, isWanted: (item: Element) => boolean): Element
   const item = items.find(isWanted)
   if (!item) throw new Error('RSS_EPISODE_NOT_FOUND')
   return item
+}
+
+/** Some feeds attach the episode's picture in the same way as its sound. */
+function soundOf(item: Element): Element | undefined {
+  const attached = [...item.querySelectorAll('enclosure')]
+  return attached.find((file) => !file.getAttribute('type')?.startsWith('image/'))
 }
 
 const titleOf = (item: Element) => item.querySelector('title')?.textContent.trim() ?? ''
