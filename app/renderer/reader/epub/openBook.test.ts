@@ -83,6 +83,15 @@ test.each([
   expect(String(book.rangeOf(book.cfiOf(section(book), range), document))).toBe(passage)
 })
 
+test('a passage is found again inside elements with punctuation in their ids', async () => {
+  const book = await open({ pages: ['<section id="sec:ice"><p id="a/b">See <b id="fn:1">ice!</b></p></section>'] })
+  const { document } = await book.loadPage(section(book))
+  const range = document.createRange()
+  range.selectNodeContents(document.querySelector('b') as Element)
+  const cfi = book.cfiOf(section(book), range)
+  expect([book.find(cfi)?.section.index, String(book.rangeOf(cfi, document))]).toEqual([0, 'ice!'])
+})
+
 test('a file that a book lists once more for each heading is read once', async () => {
   const spine = ['page-1.xhtml', 'page-1.xhtml#two', 'page-2.xhtml', 'gone.xhtml']
   const items = spine.map((href, index) => `<item id="i${index}" href="${href}" media-type="application/xhtml+xml"/>`)
