@@ -51,6 +51,12 @@ export interface EpubBook {
  */
 const BOOK_URL = 'https://book.invalid/'
 
+/**
+ * The ids in a CFI only help to find an element whose place has changed. The library misreads those with such signs, as
+ * in "sec:intro" or "fn:1".
+ */
+const MISREAD_ID = /\[[^\]]*[!',/:][^\]]*\]/g
+
 export async function openBook(source: BookSource): Promise<EpubBook> {
   const archive = await openEpubArchive(source, Number.POSITIVE_INFINITY)
   const { packagePath, packaging } = await readPackaging(archive)
@@ -81,9 +87,10 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
     return section
   })
 
+  const readCfi = (cfi: string) => new EpubCFI(cfi.replace(MISREAD_ID, ''))
   function sectionOfCfi(cfi: string): BookSection | undefined {
     try {
-      return sections[new EpubCFI(cfi).spinePos]
+      return sections[readCfi(cfi).spinePos]
     } catch {
       return undefined // the file is cut short, or only begins like an archive
     }
@@ -118,7 +125,7 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
       new EpubCFI('startContainer' in place ? endingInTexts(place) : place, cfiBase).toString(),
     rangeOf(target, document) {
       try {
-        return new EpubCFI(target).toRange(document)
+        return readCfi(target).toRange(document)
       } catch {
         return null // the CFI was written for another edition of the book
       }
