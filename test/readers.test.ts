@@ -51,6 +51,7 @@ const FILES = {
 const PLACES = {
   near: 'Essay?pos=para%3A300',
   far: 'Essay?pos=para%3A1400',
+  line: 'Poems?pos=para%3A0%2E5',
   page: 'Survey.pdf?pos=page%3A250',
   passage: `Novel.epub?pos=${encodeURIComponent('epubcfi(/6/4!/4/302/1:0)')}`,
 }
@@ -334,6 +335,8 @@ const staysInView = (selector: string) =>
 test.each([
   ['near', () => staysInView('[data-para-index="300"]')],
   ['far', () => staysInView('[data-para-index="1400"]')],
+  // The poems are one paragraph, and this line stands in its middle.
+  ['line', () => page.locator('[data-page-keys]').evaluate(({ scrollTop }) => scrollTop > 2000 && scrollTop < 6000)],
   ['page', () => staysInView('#pdf-page-250')],
   ['passage', async () => (await inBook()).includes('150')],
 ])('a citation leads to its place: %s', async (name, isThere) => {

@@ -54,7 +54,7 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
     () => ({
       async jumpTo(position) {
         const target = parseReaderPosition(position)
-        return target.type === 'para' && place.goTo(target.para)
+        return target.type === 'para' && place.goTo({ paragraph: target.para, passed: passedShareOf(position) })
       },
     }),
     [place],

@@ -1,6 +1,6 @@
 // Reads the selection in an article, for the actions beside it and for the clipboard.
 
-import { paraPosition } from '../../library/position.ts'
+import { paraPosition, type ReaderPosition } from '../../library/position.ts'
 import { writeRefToClipboard } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderSelection } from '../types.ts'
@@ -15,11 +15,21 @@ export function selectedPassage(scroller: HTMLElement, current: number): ReaderS
   if (!selected) return null
   const { range, text } = selected
   return {
-    cfiRange: paraPosition(paragraphIndexOf(range.startContainer) ?? current),
+    cfiRange: positionOf(range, scroller) ?? paraPosition(current),
     selectedText: text.trim(),
     contextSentence: text.trim(),
     ...selectionAnchor(range.getBoundingClientRect(), scroller.getBoundingClientRect()),
   }
+}
+
+/** Returns null outside every paragraph. In one that is longer than the view, the position leads to the passage itself. */
+function positionOf(range: Range, scroller: HTMLElement): ReaderPosition | null {
+  const index = paragraphIndexOf(range.startContainer)
+  const paragraph = index === null ? null : scroller.querySelector(`[data-para-index="${index}"]`)
+  if (index === null || !paragraph) return null
+  const { top, height } = paragraph.getBoundingClientRect()
+  const isLong = height > scroller.clientHeight
+  return paraPosition(index, isLong ? (range.getBoundingClientRect().top - top) / height : 0)
 }
 
 /**

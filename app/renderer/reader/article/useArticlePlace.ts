@@ -34,10 +34,10 @@ export interface ArticlePlace {
   /** Returns the topmost visible paragraph. */
   current: () => number
   /**
-   * Scrolls to the paragraph and marks it. Returns false when it does not exist, and while the article is behind
-   * another tab.
+   * Scrolls to the place and marks its paragraph. Returns false when that does not exist, and while the article is
+   * behind another tab.
    */
-  goTo: (paragraph: number) => boolean
+  goTo: (place: PlaceInText) => boolean
 }
 
 export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
@@ -121,14 +121,19 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
   return useMemo(
     () => ({
       current: () => place.current.paragraph,
-      goTo(index) {
+      goTo({ paragraph: index, passed }) {
+        const scroller = scrollerRef.current
         const paragraph = paragraphs.current[index]
-        if (!paragraph || !scrollerRef.current?.clientHeight) return false
+        if (!paragraph || !scroller?.clientHeight) return false
         for (const marked of paragraphs.current) marked.classList.remove(HIGHLIGHT)
         paragraph.classList.add(HIGHLIGHT)
         letGo.current()
         layOutAround(paragraph)
-        keepInView(scrollerRef.current, paragraph, 'smooth')
+        if (passed > 0) {
+          const { top, height } = paragraph.getBoundingClientRect()
+          const distance = top + passed * height - scroller.getBoundingClientRect().top
+          scroller.scrollTop += distance - scroller.clientHeight / 3
+        } else keepInView(scroller, paragraph, 'smooth')
         return true
       },
     }),
