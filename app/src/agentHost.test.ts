@@ -121,27 +121,28 @@ test("the assistant's events reach the window before the answer to the request, 
   await expect(setModel('no key')).rejects.toThrow(/^missing_key:还没有填$/)
 })
 
-test('a crash fails the waiting requests and ends the turn, and the next request starts a new process', async () => {
-  const logged = vi.spyOn(console, 'error').mockReturnValue()
-  setUiLanguage('en')
-  const { pid } = await notes()
-  const message = 'The assistant process exited unexpectedly. Please try again.'
-  const outcomes = await Promise.allSettled([setModel('wait'), setModel('crash'), setModel('wait')])
-  expect(outcomes.map((outcome) => outcome.status === 'rejected' && outcome.reason.message)).toEqual(
-    Array(3).fill(message),
-  )
-  expect(page.received('agent-event')).toEqual([
-    { type: 'error', kind: 'other', message },
-    { type: 'done', aborted: true, tokens: 0, cost: 0 },
-  ])
-  expect(logged).toHaveBeenCalledWith('[agent] host exited with code 3')
-  expect((await notes()).pid).not.toBe(pid)
-})
-
-test('when the process exits normally, the waiting request fails but the chat shows no error', async () => {
-  await expect(setModel('leave')).rejects.toThrow('助手进程意外退出，请重试')
-  expect(page.received('agent-event')).toEqual([])
-})
+test.each([
+  ['a crash', 'crash', 3],
+  ['an end that nobody here asked for', 'leave', 0],
+])(
+  '%s fails the waiting requests and ends the turn, and the next request starts a new process',
+  async (_name, end, code) => {
+    const logged = vi.spyOn(console, 'error').mockReturnValue()
+    setUiLanguage('en')
+    const { pid } = await notes()
+    const message = 'The assistant process exited unexpectedly. Please try again.'
+    const outcomes = await Promise.allSettled([setModel('wait'), setModel(end), setModel('wait')])
+    expect(outcomes.map((outcome) => outcome.status === 'rejected' && outcome.reason.message)).toEqual(
+      Array(3).fill(message),
+    )
+    expect(page.received('agent-event')).toEqual([
+      { type: 'error', kind: 'other', message },
+      { type: 'done', aborted: true, tokens: 0, cost: 0 },
+    ])
+    expect(logged).toHaveBeenCalledWith(`[agent] host exited with code ${code}`)
+    expect((await notes()).pid).not.toBe(pid)
+  },
+)
 
 test('if the process never gets ready, every waiting request fails, and the error is logged once', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue()

@@ -108,7 +108,8 @@ function spawn(): Host {
     const error = exitError()
     ready.reject(error)
     for (const { reject } of waiting.values()) reject(error)
-    if (!isCurrent || code === 0) return
+    if (!isCurrent) return
+    // Code 0 counts too: the process ends with it when a signal asks it to, and the chat would wait for its turn forever.
     console.error(`[agent] host exited with code ${code}`)
     if (!isReady) return // no answer was under way
     emit('agent-event', { type: 'error', kind: 'other', message: error.message })
