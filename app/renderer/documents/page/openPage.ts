@@ -22,7 +22,7 @@ import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { onExternalWrite, useWikiStore } from '../../wiki/useWikiStore.ts'
 import { commitWiki, isStaleWrite, readFile, readFileIfPresent, writeFile } from '../../wiki/wikiService.ts'
 import { changeDraft, type DraftChange, draftOfText, haveSameBody, isTopicRel, type PageDraft } from './pageDraft.ts'
-import { recordUserSave, type UserEdit } from './reviewSnapshots.ts'
+import { type MergedEdits, recordUserSave, type UserEdit } from './reviewSnapshots.ts'
 
 /** What happened to the file under unsaved text. Nothing is written until the user has decided. */
 export type ExternalChange = 'changed' | 'deleted'
@@ -90,7 +90,7 @@ interface Standing {
    * The merges since the last save: the text that the latest one gave, and what the user had edited before each. A
    * rejection that is taken back is one too, since it brings the assistant's words into the text.
    */
-  readonly merges: { readonly text: string; readonly edits: readonly UserEdit[] } | null
+  readonly merges: MergedEdits | null
 }
 
 let lastKey = 0
@@ -299,7 +299,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     keeper.forget()
     noteTypedCode(content, text)
     const recording = isEdited
-      ? recordUserSave(root, rel, merges?.text ?? content, text, merges?.edits)
+      ? recordUserSave(root, rel, content, text, merges)
       : recordConversion(root, rel, content, text)
     // The file is written; when its record fails, a later save or scan corrects it.
     await recording.catch(() => {})

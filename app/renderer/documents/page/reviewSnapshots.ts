@@ -23,26 +23,48 @@ export interface UserEdit {
   text: string
 }
 
+/** The latest text that somebody else's work was merged into, and what the user had edited before each merge. */
+export interface MergedEdits {
+  text: string
+  edits: readonly UserEdit[]
+}
+
+/**
+ * The page that was saved last, with the texts that the user has edited away, the newest first. Editing a changed block
+ * accepts the change, but when Undo leads back to an earlier text, that has the same changes to review again. The trail
+ * ends where somebody else has written the page, or the user has accepted a change.
+ */
+let trail: { key: string; text: string; left: readonly ReviewedText[] } | null = null
+const LONGEST_TRAIL = 20
+
 const saveListeners = new Set<{ key: string; listener(saved: ReviewedText): void }>()
 
 /**
- * Records that the user's `text` was written over `base`, in place of `markUserEdited`: the assistant's changes that
+ * Records that the user's `text` was written over `content`, in place of `markUserEdited`: the assistant's changes that
  * the user did not touch stay pending. Call it inside the save's job of the page's queue, and before the view takes
- * `text` as its content. `earlier` are edits that were never written as they stood, but merged into `base`.
+ * `text` as its content. `merged` holds edits that were never written as they stood.
  */
 export async function recordUserSave(
   root: string,
   rel: string,
-  base: string,
+  content: string,
   text: string,
-  earlier: readonly UserEdit[] = [],
+  merged: MergedEdits | null,
 ): Promise<void> {
+  const key = pageWriteKey(root, rel)
   let snapshot = await readSnapshot(root, rel)
-  for (const edit of earlier) snapshot = afterUserEdit({ text: edit.base, snapshot }, edit.text, rel).snapshot
-  const saved = afterUserEdit({ text: base, snapshot }, text, rel)
+  const left = trail?.key === key && trail.text === content ? trail.left : []
+  trail = { key, text, left: [{ text: content, snapshot }, ...left].slice(0, LONGEST_TRAIL) }
+  for (const edit of merged?.edits ?? [])
+    snapshot = afterUserEdit({ text: edit.base, snapshot }, edit.text, rel).snapshot
+  const known = left.find((page) => page.text === text)?.snapshot
+  const saved = {
+    text,
+    snapshot: known ?? afterUserEdit({ text: merged?.text ?? content, snapshot }, text, rel).snapshot,
+  }
   await markUserEdited(root, rel, text, saved.snapshot)
   showMarker(root, rel, saved)
-  for (const { key, listener } of saveListeners) if (key === pageWriteKey(root, rel)) listener(saved)
+  for (const follower of saveListeners) if (follower.key === key) follower.listener(saved)
 }
 
 /** Returns the way to stop listening. */
@@ -65,6 +87,7 @@ export function storeSnapshot(root: string, rel: string, text: string, snapshot:
   })
   return inPageQueue(root, rel, async () => {
     stopFollowing()
+    trail = null
     await saveReviewSnapshot(root, rel, latest.snapshot)
     showMarker(root, rel, latest)
     return latest

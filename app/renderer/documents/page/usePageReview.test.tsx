@@ -128,6 +128,29 @@ test('a rejection that is taken back while it is being saved leaves its change t
   expect([wiki.read(REL), await storedSnapshot()]).toEqual([page('a B'), page('A B')])
 })
 
+test('an edit that is taken back leaves the same changes to review as before, without those accepted meanwhile', async () => {
+  const { result, shown } = await openChanged(page('A B C'), page('a B c'))
+  async function save(words: string): Promise<void> {
+    await act(() => result.current.setDraft(page(words)))
+    await act(() => result.current.flush())
+  }
+  await save('Mine B c')
+  await save('a B c')
+  await waitFor(() => expect(shown.at(-1)).toBe('a c'))
+
+  await save('a B c Mine')
+  wiki.write(REL, page('a B c'))
+  await act(result.current.reread)
+  await save('a B c more')
+  await save('a B c')
+  expect(await storedSnapshot()).toBe(page('A B C Mine'))
+
+  await save('a B c more')
+  await act(() => result.current.review.acceptAll())
+  await save('a B c')
+  await waitFor(() => expect(shown.at(-1)).toBe(''))
+})
+
 test('a link that a rename rewrote is not taken for a change', async () => {
   const [before, after] = [page('a [[Old]]'), page('a [[New]]')]
   const { result, shown } = await openChanged(page('A [[Old]]'), before)
