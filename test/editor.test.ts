@@ -24,6 +24,7 @@ beforeAll(async () => {
     Chinese: 'Start ^abc123\n',
     Blocks: 'Start\n',
     Bubbles: 'Still water\n\n$$\nx^2\n$$\n\nEnd\n',
+    Dragging: 'Top\n\n$$\nx^2\n$$\n\nBottom\n',
     Tables: `${TABLE}\n\nMiddle\n\n${TABLE}\n`,
     Hostile: [
       '<script>window.ran = 1</script>',
@@ -138,6 +139,17 @@ test('the bubble menus format text, turn it into a link, and delete a formula wi
   await page.getByRole('menu').getByText('No matches').waitFor()
   await page.keyboard.press('Escape')
   await saved('Bubbles').toContain('\n[[End\n')
+})
+
+test('a formula is dragged to another place', async () => {
+  const editor = await open('Dragging', 'Bottom')
+  const formula = (await editor.locator('.katex-display').boundingBox()) ?? expect.unreachable()
+  const bottom = (await editor.getByText('Bottom').boundingBox()) ?? expect.unreachable()
+  await page.mouse.move(formula.x + formula.width / 2, formula.y + formula.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(bottom.x + 40, bottom.y + bottom.height - 2, { steps: 10 })
+  await page.mouse.up()
+  await saved('Dragging').toBe('Top\n\nBottom\n\n$$\nx^2\n$$\n')
 })
 
 test('tables are edited by their handles, and text can be typed before the first and after the last', async () => {

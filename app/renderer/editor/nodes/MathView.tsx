@@ -39,7 +39,7 @@ export function MathView({ node, editor, getPos, updateAttributes, deleteNode }:
     if (next !== raw && !editor.isDestroyed) updateAttributes({ raw: next })
   }
 
-  /** Puts the caret behind the formula, which must not stay selected: the next key would replace it. */
+  /** Puts the caret behind the formula, which must not stay selected: Backspace would delete it. */
   function placeCaretAfter(): void {
     const pos = getPos()
     if (pos === undefined) return
@@ -49,7 +49,7 @@ export function MathView({ node, editor, getPos, updateAttributes, deleteNode }:
   }
 
   return (
-    <NodeViewWrapper as={isBlock ? 'div' : 'span'}>
+    <NodeViewWrapper as={isBlock ? 'div' : 'span'} data-drag-handle={isBlock && original === null ? '' : undefined}>
       {original !== null ? (
         <FormulaField
           formula={formulaOf(original, isBlock)}
