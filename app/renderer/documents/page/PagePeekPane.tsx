@@ -1,4 +1,5 @@
-// A page in a tab beside another page that is no topic.
+// A page in a tab beside another page that is no topic. It is edited at once, also a concept or entity, which every
+// other view edits only between Edit and Done.
 
 import type { ReactNode, Ref } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
