@@ -18,6 +18,7 @@ import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
 import { askBeforeClosingUnsaved } from '../wiki/leavingPages.ts'
 import { startWikiMigrations } from '../wiki/migrations/startMigrations.ts'
 import { finishCutOffRename } from '../wiki/rename/finishRename.ts'
+import { offerTextsOfDeletedPages } from '../wiki/textsOfDeletedPages.ts'
 import { followWikiRoot } from '../wiki/useWikiIndexStore.ts'
 import { followInboxRequests } from './feedsNavigation.ts'
 import { tellOfFrozenPlace } from './frozenPlace.ts'
@@ -45,7 +46,11 @@ export function startShell(): () => void {
   const stopMigrating = startWikiMigrations()
   const stopFollowingMoves = followPageMoves()
   const stopMovingKeptTexts = moveKeptTextsWithPages()
-  finishCutOffRename().catch((error) => console.warn('[wiki] could not look for a cut-off rename:', error))
+  // The rename comes first: a kept text follows its page.
+  finishCutOffRename()
+    .catch((error) => console.warn('[wiki] could not look for a cut-off rename:', error))
+    .then(offerTextsOfDeletedPages)
+    .catch((error) => console.warn('[wiki] could not look for texts of deleted pages:', error))
   const stopAsking = askBeforeClosingUnsaved()
   const stopFollowingRequests = followInboxRequests()
   const stopResuming = startResumingDeepParses()

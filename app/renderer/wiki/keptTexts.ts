@@ -38,6 +38,10 @@ export async function findKeptText(root: string, rel: string): Promise<KeptText 
   return ofRel.find((kept) => kept.root === root) ?? takeOverFromMovedFolder(root, ofRel)
 }
 
+export async function keptTextsIn(root: string): Promise<KeptText[]> {
+  return (await inTurn(allKept)).filter((kept) => kept.root === root)
+}
+
 /** Returns true while a kept text is only in memory, and would be lost at the application's end. */
 export function isKeptTextInMemoryOnly(): boolean {
   return !isStored && applyAll(unreadChanges, known ?? []).length > 0
