@@ -274,8 +274,8 @@ test('a text of short lines, which is a single paragraph, opens again where the 
   const distance = () => text.evaluate(({ scrollTop }) => scrollTop)
   await open('Poems')
   await text.evaluate((element) => element.scrollTo(0, 4000))
-  await expect.poll(distance, PATIENCE).toBe(4000)
-  await page.waitForTimeout(100) // the reader hears of it in the next frame
+  const saved = () => page.evaluate(() => window.velto.db.select('SELECT cfi_position AS place FROM reading_progress'))
+  await expect.poll(saved, PATIENCE).toContainEqual({ place: expect.stringMatching(/^para:0\.[1-9]/) })
   await open('Essay')
   await open('Poems')
   await expect.poll(async () => Math.abs((await distance()) - 4000), PATIENCE).toBeLessThan(5)
