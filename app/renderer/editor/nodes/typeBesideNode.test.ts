@@ -18,3 +18,11 @@ test.each([
     expect(page.text()).toBe(expected)
   },
 )
+
+test('what is pasted while a link is selected goes behind it too', async () => {
+  const page = await mountEditor('See [[Ice]] here')
+  const clipboardData = { getData: (type: string) => (type === 'text/plain' ? 'x' : ''), files: [] }
+  await page.run(() => page.editor.commands.setNodeSelection(5))
+  await page.run(() => page.editor.view.dom.dispatchEvent(Object.assign(new Event('paste'), { clipboardData })))
+  expect(page.text()).toBe('See [[Ice]]x here')
+})

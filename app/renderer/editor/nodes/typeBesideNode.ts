@@ -1,9 +1,10 @@
 // The arrow keys select a link, a formula or a module on their way through the text, and Backspace the table above. The
-// next letter would replace it. What is typed goes behind it instead: only Backspace, Delete and a paste take it away.
+// next letter would replace it. What is typed or pasted goes behind it instead.
 
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { type EditorState, NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { isComposing } from '../../widgets/keyEvents.ts'
 import { isCaretBlock } from '../tables/blockCaret.ts'
 import { tableSelectionInfo } from '../tables/tableSelection.ts'
@@ -13,11 +14,17 @@ export const typeBesideNode = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
+        // The key, or what is pasted, goes on to the new place.
         handleKeyDown(view, event) {
-          const { tr } = view.state
-          if (beginsText(event) && leaveNode(view.state, tr)) view.dispatch(tr.scrollIntoView())
-          // The key itself goes on to the new place.
+          if (beginsText(event)) leaveNode(view)
           return false
+        },
+        handleDOMEvents: {
+          paste(view) {
+            // Copied cells are pasted over the cells that are selected.
+            if (view.editable && view.state.selection instanceof NodeSelection) leaveNode(view)
+            return false
+          },
         },
       },
     }),
@@ -25,25 +32,26 @@ export const typeBesideNode = Extension.create({
 })
 
 function beginsText(event: KeyboardEvent): boolean {
-  const { key, ctrlKey, altKey, metaKey } = event
-  if (isComposing(event) || key === 'Dead') return true
+  const { key, ctrlKey, altKey, metaKey, shiftKey } = event
+  if (isComposing(event) || key === 'Dead' || (key === 'Enter' && shiftKey)) return true
   // Control and Alt together are the key for further signs on many keyboards.
   return key.length === 1 && !metaKey && (!ctrlKey || altKey)
 }
 
 /** Puts the caret behind the selected node: on the same line, or on a new line below a block. */
-function leaveNode(state: EditorState, tr: Transaction): boolean {
+function leaveNode(view: EditorView): void {
+  const { state } = view
   const selected = selectedNode(state)
   const { paragraph } = state.schema.nodes
-  if (!selected || !paragraph) return false
+  if (!selected || !paragraph) return
   const { node, end } = selected
+  const { tr } = state
   if (!node.isInline) {
     const $end = state.doc.resolve(end)
-    if (!isCaretBlock(node) || !$end.parent.canReplaceWith($end.index(), $end.index(), paragraph)) return false
+    if (!isCaretBlock(node) || !$end.parent.canReplaceWith($end.index(), $end.index(), paragraph)) return
     tr.insert(end, paragraph.create())
   }
-  tr.setSelection(Selection.near(tr.doc.resolve(end)))
-  return true
+  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end))).scrollIntoView())
 }
 
 /** Returns the selected node and where it ends. A table is selected by its cells. */
