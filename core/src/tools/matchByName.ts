@@ -64,7 +64,8 @@ export function matchByName<Item>(
   max = CANDIDATES_MAX,
 ): NameMatch<Item> {
   const needle = norm(query)
-  const exact = needle === '' ? [] : items.filter((item) => norm(nameOf(item)) === needle)
+  const spelt = items.filter((item) => nameOf(item) === query.trim())
+  const exact = needle === '' || spelt.length === 1 ? spelt : items.filter((item) => norm(nameOf(item)) === needle)
   const readable = exact.length === 1 ? exact : items.filter((item) => isNamed('read', needle, nameOf(item)))
   const meant = exact.length === 1 ? exact : readable.filter((item) => isNamed(use, needle, nameOf(item)))
   if (readable.length === 1 && meant.length === 1) return { hit: meant[0], candidates: [], isAmbiguous: false }
