@@ -20,6 +20,7 @@ const ENTRY = { signature: 0x02014b50, length: 46 }
  */
 const FILE = { signature: 0x04034b50, length: 30, usualExtra: 64 }
 const STORED = 0
+const FLAGS = { needsPassword: 1, hasUtf8Name: 0x800 }
 
 export interface EpubArchive {
   has(path: string): boolean
@@ -92,17 +93,18 @@ async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
   const directory = await readPart(source, directoryStart, directoryLength)
   if (directory.length < directoryLength) throw damaged()
 
-  const found: Array<{ name: Uint8Array; entry: Entry }> = []
+  const found: Array<{ name: Uint8Array; isUtf8: boolean; entry: Entry }> = []
   const view = viewOf(directory)
   let at = 0
   for (let index = 0; index < count; index++) {
     if (at + ENTRY.length > directory.length || view.getUint32(at, true) !== ENTRY.signature) throw damaged()
-    const needsPassword = (view.getUint16(at + 8, true) & 1) === 1
-    if (needsPassword) throw parseFailed('the EPUB is protected')
+    const flags = view.getUint16(at + 8, true)
+    if (flags & FLAGS.needsPassword) throw parseFailed('the EPUB is protected')
     const nameLength = view.getUint16(at + 28, true)
     const nameEnd = at + ENTRY.length + nameLength
     found.push({
       name: directory.subarray(at + ENTRY.length, nameEnd),
+      isUtf8: (flags & FLAGS.hasUtf8Name) !== 0,
       entry: {
         method: view.getUint16(at + 10, true),
         packedLength: view.getUint32(at + 20, true),
@@ -113,9 +115,13 @@ async function readEntries(source: BookSource): Promise<Map<string, Entry>> {
     })
     at = nameEnd + view.getUint16(at + 30, true) + view.getUint16(at + 32, true)
   }
-  // Older Chinese programs write the names in their system's encoding.
-  const decoder = new TextDecoder(encodingOf(joined(found.map(({ name }) => name))))
-  return new Map(found.map(({ name, entry }) => [decoder.decode(name).replaceAll('\\', '/'), entry]))
+  // Many programs write only those names in UTF-8 that their system's encoding cannot hold.
+  const groups = Map.groupBy(found, ({ isUtf8 }) => isUtf8)
+  const files = [...groups.values()].flatMap((group) => {
+    const decoder = new TextDecoder(encodingOf(joined(group.map(({ name }) => name))))
+    return group.map(({ name, entry }) => [decoder.decode(name).replaceAll('\\', '/'), entry] as const)
+  })
+  return new Map(files)
 }
 
 /** Returns the offset of the archive's last record, which a comment of any length may follow. */

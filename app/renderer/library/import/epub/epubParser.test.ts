@@ -130,27 +130,35 @@ test('a book is read although its title has a bare "&" and its files are named a
   expect(await read({ pages: ['1'], archiveFiles })).toMatchObject({ title: 'Salt & Water&nbsp;– <1>' })
 })
 
-/** Returns the archive of a book whose one page is called "第一章é", with that name in the given bytes. */
-function bookWithPageNamed(name: Uint8Array): Uint8Array<ArrayBuffer> {
-  const placeholder = '@'.repeat(name.length)
-  const bytes = epub({
+/** Returns the archive of a book whose one page is called "第一章é". */
+const bookWithPageNamed = (name: string, more: Files = {}) =>
+  epub({
     pages: ['1'],
     archiveFiles: {
       'book/package.opf': describedBy('').replace('page-1', '第一章é'),
       'book/page-1.xhtml': null,
-      [`book/${placeholder}.xhtml`]: '<html><body>Text</body></html>',
+      [`book/${name}.xhtml`]: '<html><body>Text</body></html>',
+      ...more,
     },
   })
-  for (const { index } of new TextDecoder('latin1').decode(bytes).matchAll(new RegExp(placeholder, 'g')))
-    bytes.set(name, index)
-  return bytes
+
+const CHINESE_SYSTEM = Uint8Array.of(0xb5, 0xda, 0xd2, 0xbb, 0xd5, 0xc2, 0xa8, 0xa6)
+
+/** Writes the bytes in place of the eight "@" in a file's name, and no longer says that this name is in UTF-8. */
+function inOldEncoding(archive: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  const places = [...new TextDecoder('latin1').decode(archive).matchAll(/@{8}/g)].map(({ index }) => index)
+  for (const place of places) archive.set(CHINESE_SYSTEM, place)
+  const entry = (places.at(-1) ?? 0) - 'book/'.length - 46
+  archive.set([0, 0], entry + 8)
+  return archive
 }
 
 test.each([
-  ['the encoding of a Chinese system', Uint8Array.of(0xb5, 0xda, 0xd2, 0xbb, 0xd5, 0xc2, 0xa8, 0xa6)],
-  ['the spelling of a Mac', new TextEncoder().encode('第一章é'.normalize('NFD'))],
-])('a page is found although the archive has its name in %s', async (_name, name) => {
-  expect(await epubParser.deepParse?.(book(bookWithPageNamed(name)))).toMatchObject({ rawText: 'Text' })
+  ['in the encoding of a Chinese system', inOldEncoding(bookWithPageNamed('@'.repeat(8)))],
+  ['in the spelling of a Mac', bookWithPageNamed('第一章é'.normalize('NFD'))],
+  ['beside others in an old encoding', inOldEncoding(bookWithPageNamed('第一章é', { 'book/@@@@@@@@.png': '' }))],
+])('a page is found although the archive has its name %s', async (_name, archive) => {
+  expect(await epubParser.deepParse?.(book(archive))).toMatchObject({ rawText: 'Text' })
 })
 
 const encryptedWith = (algorithm: string): Files => ({
