@@ -27,7 +27,7 @@ test('unclosed elements inside the text nest only so deep, and those that end by
 
 test.each([
   ['<img srcset="a.png 640w, b,c.png 1400w,d.png 700w">', 'https://lakes.example/b,c.png'],
-  ['<img src="data:image/gif;base64,R0" data-srcset="/a.png 2x, /b.png">', 'https://lakes.example/a.png'],
+  ['<img src="data:," srcset="data:," data-srcset="/a.png 2x, /b.png">', 'https://lakes.example/a.png'],
   ['<picture><source srcset="https://m.example/a.webp"><img alt="A lake"></picture>', 'https://m.example/a.webp'],
   ['<img src="small.png" srcset="large.png 2x">', 'https://lakes.example/small.png'],
   ['<img srcset=" , ">', undefined],

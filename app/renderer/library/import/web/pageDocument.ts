@@ -35,7 +35,7 @@ function largestOffered(image: HTMLImageElement): string | undefined {
   if (!/^(data:|$)/.test(image.getAttribute('src') ?? '')) return undefined
   const offers = [image, ...(image.closest('picture')?.querySelectorAll('source') ?? [])]
   const sizes = offers
-    .flatMap((offer) => (offer.getAttribute('srcset') ?? offer.getAttribute('data-srcset') ?? '').split(SIZE_END))
+    .flatMap((offer) => (offer.getAttribute('data-srcset') ?? offer.getAttribute('srcset') ?? '').split(SIZE_END))
     .map((size) => size.trim().split(/\s+/))
     .map(([address, size = '1']) => ({ address, size: Number.parseFloat(size) }))
   return sizes.sort((a, b) => b.size - a.size).find(({ address }) => address)?.address
