@@ -83,6 +83,13 @@ test.each([
   expect(String(book.rangeOf(book.cfiOf(section(book), range), document))).toBe(passage)
 })
 
+test('a passage whose end was stored as if it stood before its start is found at its start', async () => {
+  const book = await open({ pages: ['<p>Ice<br/>melts<br/>late</p>'] })
+  const { document } = await book.loadPage(section(book))
+  const { startContainer } = book.rangeOf('epubcfi(/6/2!/4/2,/3:0,/1:4)', document) as Range
+  expect((startContainer as Text).data).toBe('melts')
+})
+
 test('a passage is found again inside elements with punctuation in their ids', async () => {
   const book = await open({ pages: ['<section id="sec:ice"><p id="a/b">See <b id="fn:1">ice!</b></p></section>'] })
   const { document } = await book.loadPage(section(book))

@@ -125,7 +125,12 @@ export async function openBook(source: BookSource): Promise<EpubBook> {
       new EpubCFI('startContainer' in place ? endingInTexts(place) : place, cfiBase).toString(),
     rangeOf(target, document) {
       try {
-        return readCfi(target).toRange(document)
+        const cfi = readCfi(target)
+        const range = cfi.toRange(document)
+        // Earlier releases stored the end of some passages, such as a poem's line, as if it stood before the start.
+        if (!cfi.range || !range?.collapsed) return range
+        cfi.collapse(true)
+        return cfi.toRange(document)
       } catch {
         return null // the CFI was written for another edition of the book
       }
