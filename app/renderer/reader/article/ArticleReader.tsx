@@ -69,7 +69,8 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
   const finishSelection = () => setTimeout(select)
   function copy(event: ClipboardEvent<HTMLElement>): void {
     if (book.id.startsWith('feed:')) return // the item is not in the library yet, so nothing can cite it
-    const hasCopied = copyParagraphs(event.clipboardData, event.currentTarget, book.id, place.current())
+    const article = scroller.current
+    const hasCopied = article && copyParagraphs(event.clipboardData, article, book.id, place.current())
     if (hasCopied) event.preventDefault()
   }
 

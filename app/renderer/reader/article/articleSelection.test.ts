@@ -42,6 +42,14 @@ test.each<[string, [string, number], [string, number], Array<[string, string]>]>
   expect(copied(from, to)).toEqual({ v: 1, kind: 'book', bookId: 'b', blocks: expected })
 })
 
+test('a line copied from a paragraph that is longer than the view leads to that line', () => {
+  const paragraph = document.querySelector('p') as HTMLElement
+  paragraph.getBoundingClientRect = () => ({ top: -100, height: 1000 }) as DOMRect
+  // The test's page lays nothing out, and its ranges have no such function.
+  Range.prototype.getBoundingClientRect = () => ({ top: 400 }) as DOMRect
+  expect(copied(['b', 0], ['b', 2])).toMatchObject({ blocks: [{ position: 'para:1.5000', text: 'th' }] })
+})
+
 test('nothing is copied without a selection', () => {
   expect(copied(['b', 1], ['b', 1])).toBe(false)
 })

@@ -5,7 +5,7 @@ import { writeRefToClipboard } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
 import type { ReaderSelection } from '../types.ts'
 import { aroundFormulas, readableContents } from './formulas.ts'
-import { paragraphIndexOf, selectionParagraphBlocks } from './paragraphs.ts'
+import { paragraphAround, positionIn, selectionParagraphBlocks } from './paragraphs.ts'
 
 /**
  * Returns null when nothing is selected in the article. A passage outside every paragraph gets the position `current`.
@@ -15,35 +15,28 @@ export function selectedPassage(scroller: HTMLElement, current: number): ReaderS
   if (!selected) return null
   const { range, text } = selected
   return {
-    cfiRange: positionOf(range, scroller) ?? paraPosition(current),
+    cfiRange: positionOf(range, scroller, current),
     selectedText: text.trim(),
     contextSentence: text.trim(),
     ...selectionAnchor(range.getBoundingClientRect(), scroller.getBoundingClientRect()),
   }
 }
 
-/** Returns null outside every paragraph. In one that is longer than the view, the position leads to the passage itself. */
-function positionOf(range: Range, scroller: HTMLElement): ReaderPosition | null {
-  const index = paragraphIndexOf(range.startContainer)
-  const paragraph = index === null ? null : scroller.querySelector(`[data-para-index="${index}"]`)
-  if (index === null || !paragraph) return null
-  const { top, height } = paragraph.getBoundingClientRect()
-  const isLong = height > scroller.clientHeight
-  return paraPosition(index, isLong ? (range.getBoundingClientRect().top - top) / height : 0)
+function positionOf(range: Range, scroller: HTMLElement, current: number): ReaderPosition {
+  const paragraph = paragraphAround(range.startContainer)
+  return paragraph ? positionIn(paragraph, range, scroller) : paraPosition(current)
 }
 
 /**
  * Copies the selected paragraphs with their places. Returns whether it has filled the clipboard: the copy event's
  * default must then be prevented.
  */
-export function copyParagraphs(clipboard: DataTransfer, article: HTMLElement, bookId: string, current: number) {
-  const selected = selectedIn(article)
+export function copyParagraphs(clipboard: DataTransfer, scroller: HTMLElement, bookId: string, current: number) {
+  const selected = selectedIn(scroller)
   if (!selected) return false
   const { range, text } = selected
-  const blocks = selectionParagraphBlocks(range, article)
-  if (blocks.length === 0) {
-    blocks.push({ position: paraPosition(paragraphIndexOf(range.startContainer) ?? current), text })
-  }
+  const blocks = selectionParagraphBlocks(range, scroller)
+  if (blocks.length === 0) blocks.push({ position: positionOf(range, scroller, current), text })
   writeRefToClipboard(clipboard, { v: 1, kind: 'book', bookId, blocks }, holderOf(range).innerHTML, text)
   return true
 }

@@ -1,7 +1,7 @@
 // The paragraphs of an article: numbers them for positions, and divides a selection among them.
 
 import type { BookRefBlock } from '../../editor/cite/clipboardRef.ts'
-import { paraPosition } from '../../library/position.ts'
+import { paraPosition, type ReaderPosition } from '../../library/position.ts'
 import { readableContents } from './formulas.ts'
 
 const PARAGRAPHS = 'p, h1, h2, h3, h4, h5, h6, li, blockquote'
@@ -13,18 +13,28 @@ export function numberParagraphs(text: HTMLElement): HTMLElement[] {
   return paragraphs
 }
 
-/** Returns the number of the paragraph around a node, or null for a node outside every paragraph. */
-export function paragraphIndexOf(node: Node): number | null {
+export function paragraphAround(node: Node): HTMLElement | null {
   const element = node instanceof Element ? node : node.parentElement
-  const paragraph = element?.closest<HTMLElement>('[data-para-index]')
-  return paragraph ? Number(paragraph.dataset.paraIndex) : null
+  return element?.closest<HTMLElement>('[data-para-index]') ?? null
+}
+
+/**
+ * Returns where the passage begins in the paragraph. If that is longer than the view, the position leads to the passage
+ * itself.
+ */
+export function positionIn(paragraph: HTMLElement, passage: Range, scroller: HTMLElement): ReaderPosition {
+  const index = Number(paragraph.dataset.paraIndex)
+  if (!paragraph.contains(passage.startContainer)) return paraPosition(index)
+  const { top, height } = paragraph.getBoundingClientRect()
+  const isLong = height > scroller.clientHeight
+  return paraPosition(index, isLong ? (passage.getBoundingClientRect().top - top) / height : 0)
 }
 
 /** Returns a block for each paragraph that the selection touches. */
-export function selectionParagraphBlocks(range: Range, article: Element): BookRefBlock[] {
-  return [...article.querySelectorAll('[data-para-index]')].flatMap((paragraph) => {
+export function selectionParagraphBlocks(range: Range, scroller: HTMLElement): BookRefBlock[] {
+  return [...scroller.querySelectorAll<HTMLElement>('[data-para-index]')].flatMap((paragraph) => {
     const text = range.intersectsNode(paragraph) ? rangeTextWithin(range, paragraph) : ''
-    return text.trim() ? { position: paraPosition(paragraphIndexOf(paragraph) ?? 0), text } : []
+    return text.trim() ? { position: positionIn(paragraph, range, scroller), text } : []
   })
 }
 
