@@ -6,6 +6,7 @@ const USES: readonly NameUse[] = ['read', 'write', 'remove']
 test.each<[string, string, string[], string | undefined, string[]]>([
   ['the exact name before a longer one', 'tide', ['Tide Atlas', 'Tide'], 'Tide', []],
   ['the same spelling before another case', 'ai', ['AI', 'ai'], 'ai', []],
+  ['nothing for an empty name, not even a thing without a name', ' ', ['', 'Tide'], undefined, []],
   ['a unique part', 'atlas', ['Tide Atlas', 'Tide'], 'Tide Atlas', []],
   ['several, shortest first', 'tide', ['Before the Tide', 'Tide Atlas'], undefined, ['Tide Atlas', 'Before the Tide']],
   ['a typo, closest first', 'tidd', ['Moon', 'Tin', 'Tide'], undefined, ['Tide', 'Tin']],

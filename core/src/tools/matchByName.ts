@@ -64,8 +64,9 @@ export function matchByName<Item>(
   max = CANDIDATES_MAX,
 ): NameMatch<Item> {
   const needle = norm(query)
-  const spelt = items.filter((item) => nameOf(item) === query.trim())
-  const exact = needle === '' || spelt.length === 1 ? spelt : items.filter((item) => norm(nameOf(item)) === needle)
+  const inAnyCase = needle === '' ? [] : items.filter((item) => norm(nameOf(item)) === needle)
+  const spelt = inAnyCase.filter((item) => nameOf(item) === query.trim())
+  const exact = spelt.length === 1 ? spelt : inAnyCase
   const readable = exact.length === 1 ? exact : items.filter((item) => isNamed('read', needle, nameOf(item)))
   const meant = exact.length === 1 ? exact : readable.filter((item) => isNamed(use, needle, nameOf(item)))
   if (readable.length === 1 && meant.length === 1) return { hit: meant[0], candidates: [], isAmbiguous: false }
