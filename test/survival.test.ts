@@ -185,3 +185,24 @@ test('a rename that is killed halfway is finished by the next start', async () =
   expect(filesOf('Meres')).not.toEqual([])
   expect(linking.filter((rel) => wiki.read(rel) !== 'See [[Meres]].\n')).toEqual([])
 })
+
+test('the message and the to-do that the user had begun are in their fields again after a kill', async () => {
+  async function showFields() {
+    const { page } = wiki.app
+    await page.getByRole('button', { name: 'Overview', exact: true }).click()
+    await page.locator('[data-assistant-disc]').click()
+    return [page.getByRole('textbox', { name: 'New to-do' }), page.locator('[data-assistant-panel] textarea')] as const
+  }
+  const [todo, message] = await showFields()
+  await todo.fill('Measure 湖')
+  await message.fill('How deep is')
+  const stored = async () => (await select('SELECT value FROM settings')).map(({ value }) => value)
+  await expect.poll(stored).toEqual(expect.arrayContaining(['Measure 湖', 'How deep is']))
+  await killApplication(wiki.app)
+  await wiki.app.close()
+
+  wiki = await startInHome(wiki.app.home)
+  const fields = await showFields()
+  const texts = () => Promise.all(fields.map((field) => field.inputValue()))
+  await expect.poll(texts).toEqual(['Measure 湖', 'How deep is'])
+})

@@ -100,7 +100,7 @@ test('a to-do that cannot be saved returns to its field, and is still there afte
   await field().waitFor({ state: 'detached' })
   await page.reload()
   await button('Overview').click()
-  expect(await field().inputValue()).toBe('Keep these words')
+  await expect.poll(() => field().inputValue()).toBe('Keep these words')
 })
 
 test('saving the intros keeps a line that was added while they were open', async () => {

@@ -3,36 +3,42 @@
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { create } from 'zustand'
+import { keepText } from '../../db/keptText.ts'
 import { i18n } from '../../i18n/index.ts'
 import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
-import { readStored, store } from '../../platform/pageStorage.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
 import { cleanPageTitle } from '../../wiki/pages/pageNames.ts'
 import { type TodoItem, type TodoReceipt, useTodoStore } from '../../wiki/todos/useTodoStore.ts'
 import type { NewTopic } from '../../wiki/topics/topicActions.ts'
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 
-const TODO_DRAFT_KEY = 'velto.todoDraft'
-
 const todos = useTodoStore.getState
 const short = (text: string) => shortened(text, NOTICE_TITLE_LENGTH.medium)
 
-/** The text in the field for a new to-do. It is kept when the user leaves the screen or closes the window. */
-export const useTodoDraft = create(() => readStored(TODO_DRAFT_KEY) ?? '')
+/** The text in the field for a new to-do. It is kept when the user leaves the screen, and when the application ends. */
+export const useTodoDraft = create(() => '')
 
-export function setTodoDraft(text: string): void {
-  useTodoDraft.setState(text, true)
-  store(TODO_DRAFT_KEY, text)
-}
+export const setTodoDraft = (text: string) => useTodoDraft.setState(text, true)
 
-/** Empties the field at once. After a failure the text returns to the field, before anything typed meanwhile. */
+keepText({
+  setting: 'todo_draft',
+  formerKey: 'velto.todoDraft',
+  subscribe: useTodoDraft.subscribe,
+  read: useTodoDraft.getState,
+  restore: returnToField,
+}).catch((error) => console.warn('[todo] could not read the begun to-do:', error))
+
+/** Empties the field at once. After a failure the text returns to the field. */
 export async function addDraftTodo(): Promise<void> {
   const text = useTodoDraft.getState()
   if (text.trim() === '') return
   setTodoDraft('')
-  if ((await run(todos().add(text), i18n.t('workbench:todo.addFailed'))) !== 'failed') return
-  const since = useTodoDraft.getState()
-  setTodoDraft(since === '' ? text : `${text} ${since}`)
+  if ((await run(todos().add(text), i18n.t('workbench:todo.addFailed'))) === 'failed') returnToField(text)
+}
+
+/** Puts the text before anything typed meanwhile. */
+function returnToField(text: string): void {
+  setTodoDraft([text, useTodoDraft.getState()].filter(Boolean).join(' '))
 }
 
 export async function toggleTodo(id: string): Promise<void> {
