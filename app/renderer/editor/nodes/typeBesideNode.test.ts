@@ -19,10 +19,14 @@ test.each([
   },
 )
 
-test('what is pasted while a link is selected goes behind it too', async () => {
-  const page = await mountEditor('See [[Ice]] here')
-  const clipboardData = { getData: (type: string) => (type === 'text/plain' ? 'x' : ''), files: [] }
-  await page.run(() => page.editor.commands.setNodeSelection(5))
+test.each([
+  ['a word goes behind a selected link', 'See [[Ice]] here', 5, 'x', 'See [[Ice]]x here'],
+  ['a word goes behind a selected table', `${TABLE}\n\nb`, 0, 'x', `${TABLE}\n\nx\n\nb`],
+  ['a copied cell goes into the selected ones', TABLE, 0, '<table><td>x</td></table>', '|  |\n| --- |\n| x |\n| x |'],
+])('when pasted, %s', async (_claim, body, position, html, expected) => {
+  const page = await mountEditor(body)
+  const clipboardData = { getData: (type: string) => (type === 'text/html' ? html : ''), files: [] }
+  await page.run(() => page.editor.commands.setNodeSelection(position))
   await page.run(() => page.editor.view.dom.dispatchEvent(Object.assign(new Event('paste'), { clipboardData })))
-  expect(page.text()).toBe('See [[Ice]]x here')
+  expect(page.text()).toBe(expected)
 })

@@ -20,9 +20,10 @@ export const typeBesideNode = Extension.create({
           return false
         },
         handleDOMEvents: {
-          paste(view) {
-            // Copied cells are pasted over the cells that are selected.
-            if (view.editable && view.state.selection instanceof NodeSelection) leaveNode(view)
+          paste(view, { clipboardData }) {
+            // Only copied cells are pasted over selected ones: a word would be put into each of them.
+            const hasCells = /<t[dh]\b/i.test(clipboardData?.getData('text/html') ?? '')
+            if (view.editable && (view.state.selection instanceof NodeSelection || !hasCells)) leaveNode(view)
             return false
           },
         },
