@@ -19,6 +19,14 @@ test.each([
   },
 )
 
+test('Enter keeps a link that is selected in a list', async () => {
+  const page = await mountEditor('- See [[Ice]]')
+  await page.run(() => page.editor.commands.setNodeSelection(7))
+  await page.press('Enter')
+  await page.type('x')
+  expect(page.text()).toBe('- See [[Ice]]\n- x')
+})
+
 test.each([
   ['a word goes behind a selected link', 'See [[Ice]] here', 5, 'x', 'See [[Ice]]x here'],
   ['a word goes behind a selected table', `${TABLE}\n\nb`, 0, 'x', `${TABLE}\n\nx\n\nb`],

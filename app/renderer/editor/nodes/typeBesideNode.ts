@@ -16,7 +16,7 @@ export const typeBesideNode = Extension.create({
       props: {
         // The key, or what is pasted, goes on to the new place.
         handleKeyDown(view, event) {
-          if (beginsText(event)) leaveNode(view)
+          if (beginsText(event, view.state)) leaveNode(view)
           return false
         },
         handleDOMEvents: {
@@ -32,9 +32,12 @@ export const typeBesideNode = Extension.create({
   ],
 })
 
-function beginsText(event: KeyboardEvent): boolean {
+function beginsText(event: KeyboardEvent, { selection }: EditorState): boolean {
   const { key, ctrlKey, altKey, metaKey, shiftKey } = event
-  if (isComposing(event) || key === 'Dead' || (key === 'Enter' && shiftKey)) return true
+  if (isComposing(event) || key === 'Dead') return true
+  // Enter alone makes a new line below a block by itself.
+  const isInline = selection instanceof NodeSelection && selection.node.isInline
+  if (key === 'Enter') return isInline || shiftKey || ctrlKey || metaKey
   // Control and Alt together are the key for further signs on many keyboards.
   return key.length === 1 && !metaKey && (!ctrlKey || altKey)
 }
