@@ -2,7 +2,7 @@
 
 import type { Row } from '@quillmere/core/db/connection.ts'
 import { afterAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest'
-import { openFeedSite, rssText } from '../feeds/testing/feedSite.ts'
+import { openFeedSite } from '../feeds/testing/feedSite.ts'
 import { useInboxStore } from '../feeds/useInboxStore.ts'
 import { appToolDeps } from './deps/appToolDeps.ts'
 import { runAppTool } from './runAppTool.ts'
@@ -227,10 +227,11 @@ describe('follow', () => {
   })
 
   test('a feed whose first fetch fails is followed, and the receipt names the error', async () => {
-    const feed = rssText({ title: 'Tides' })
-    // Only the first fetch comes after the feed was stored.
-    site.answers['/tides'] = () => (titles().includes('Tides') ? [503, ''] : [200, 'application/rss+xml', feed])
-    const result = await manage('follow', { target: `${site.origin}/tides` })
+    // The announced address leads to a page again, and only the first fetch asks for the feed that this one names.
+    site.answers['/'] = announce(`${site.origin}/tides`)
+    site.answers['/tides'] = announce(`${site.origin}/moved`)
+    site.answers['/moved'] = [503, '']
+    const result = await manage('follow', { target: site.origin })
     expect(result).toMatchObject({ status: 'followed', first_fetch_error: expect.stringContaining('503') })
     expect(result.note).toContain(`but the first fetch failed: ${result.first_fetch_error}.`)
   })
