@@ -23,6 +23,8 @@ test.each([
   expect([normalizeRelLink(target), linkNameOf(target)]).toEqual([path, name])
 })
 
+const fromMac = 'concepts/Café#1.md'.normalize('NFD')
+
 const titles = buildTitleIndex(
   testIndex(
     'entities/AI.md',
@@ -33,6 +35,8 @@ const titles = buildTitleIndex(
     'questions/C# basics.md',
     'questions/F# basics.md',
     'questions/this|that.md',
+    'questions/Thé.md',
+    fromMac,
   ),
 )
 
@@ -53,6 +57,9 @@ test.each<[string, WikiPageType | undefined, string | undefined]>([
   ['C#part', undefined, 'questions/C.md'],
   ['F', undefined, undefined],
   ['this|that', undefined, 'questions/this|that.md'],
+  ['[[Café#1#part|see]]', undefined, fromMac],
+  ['concepts/Caf%C3%A9%231.md', undefined, fromMac],
+  ['Thé'.normalize('NFD'), undefined, 'questions/Thé.md'],
 ])('the link %s, seen from a page of type %s, means %s', (target, type, rel) => {
   expect(resolveWikiLink(titles, target, type)?.rel).toBe(rel)
 })

@@ -104,9 +104,17 @@ export function preferredPage<Page extends LinkablePage>(
 }
 
 /**
- * Yields the names that a target may mean, the most literal first: "|", "#" and "%" may be syntax or part of the name.
+ * Yields the names that a target may mean, the most literal first. The name of a file that comes from a Mac may hold
+ * "é" as two characters, which nobody types.
  */
 function* readingsOf(target: string): Generator<string> {
+  for (const reading of literalReadingsOf(target)) {
+    yield* new Set([reading, reading.normalize('NFC'), reading.normalize('NFD')])
+  }
+}
+
+/** Yields one name for each way to read "|", "#" and "%", which may be syntax or part of the name. */
+function* literalReadingsOf(target: string): Generator<string> {
   yield target.trim()
   const inner = withoutBrackets(target)
   const [withAnchor = ''] = inner.split(ALIAS_START)
