@@ -19,8 +19,8 @@ const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
 ]
 /** The user looks at an earlier version, for example. Words that were committed there would leave the folder with it. */
 const NO_BRANCH: BothLanguages = {
-  zh: '检出了某个提交，不在任何分支上（detached HEAD）',
-  en: 'a checkout without a branch (detached HEAD)',
+  zh: '检出了某个提交，不在任何分支上（detached HEAD）。可以用「git switch 分支名」回到原来的分支，或用「git switch -c 新分支名」从这里继续',
+  en: 'a checkout without a branch (detached HEAD). Go back with "git switch BRANCH", or go on from here with "git switch -c NEW-BRANCH"',
 }
 /** A stash or a squashed merge has no such file. Its conflicts show only in git's index. */
 export const CONFLICTS: BothLanguages = { zh: '有冲突的改动', en: 'a change with conflicts' }
