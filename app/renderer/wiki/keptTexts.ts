@@ -59,6 +59,11 @@ export function forgetKeptText(root: string, rel: string): Promise<void> {
   return changeKept((all) => without(all, root, rel))
 }
 
+/** Forgets only this text. The page may have been made again since it was found, and have other unsaved text. */
+export function forgetFoundText(found: KeptText): Promise<void> {
+  return changeKept((all) => all.filter((kept) => kept !== found))
+}
+
 /** Lets kept texts follow their pages to new paths. Returns the function that stops this. */
 export function moveKeptTextsWithPages(): () => void {
   return useWikiStore.subscribe(({ lastRelMoves }, before) => {

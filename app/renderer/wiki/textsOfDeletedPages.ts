@@ -4,12 +4,12 @@ import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { NOTICE_TITLE_LENGTH, shortened } from '../i18n/shortened.ts'
-import { forgetKeptText, type KeptText, keptTextsIn } from './keptTexts.ts'
+import { forgetFoundText, type KeptText, keptTextsIn } from './keptTexts.ts'
 import { createPage } from './pages/pageWrites.ts'
 import { titleOfRel } from './paths.ts'
 import { refreshWikiTreeAndIndex } from './refreshWiki.ts'
 import { useWikiStore } from './useWikiStore.ts'
-import { listTree } from './wikiService.ts'
+import { ensureFolderOf, listTree } from './wikiService.ts'
 
 /** Offers to make these pages again. Fails while the folder cannot be read; the next start then tries again. */
 export async function offerTextsOfDeletedPages(): Promise<void> {
@@ -25,8 +25,9 @@ function offer(kept: KeptText): void {
   const { root, rel, text } = kept
   async function restore(): Promise<void> {
     try {
+      await ensureFolderOf(root, rel)
       await createPage(root, rel, { content: text })
-      await forgetKeptText(root, rel)
+      await forgetFoundText(kept)
     } catch (error) {
       toast.error(errorMessageOr(error, i18n.t('editor:common.saveFailed')))
       offer(kept)
@@ -37,6 +38,6 @@ function offer(kept: KeptText): void {
     description: i18n.t('page:externalWrite.deleted'),
     duration: Infinity,
     action: { label: i18n.t('page:externalWrite.keepMine'), onClick: restore },
-    cancel: { label: i18n.t('page:externalWrite.discard'), onClick: () => forgetKeptText(root, rel) },
+    cancel: { label: i18n.t('page:externalWrite.discard'), onClick: () => forgetFoundText(kept) },
   })
 }

@@ -83,6 +83,12 @@ export async function ensureDir(root: string, dir: string): Promise<void> {
   if (isDesktop()) await invoke('wiki_ensure_dir', { root, dir })
 }
 
+/** Call this before a page that was deleted is written again: git deletes a folder with its last file. */
+export async function ensureFolderOf(root: string, rel: string): Promise<void> {
+  const [dir = '', ...rest] = rel.split('/')
+  if (rest.length > 0) await ensureDir(root, dir)
+}
+
 export async function listTree(root: string): Promise<WikiTreeEntry[]> {
   return isDesktop() ? invoke('wiki_list_tree', { root }) : []
 }

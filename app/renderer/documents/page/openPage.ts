@@ -20,7 +20,14 @@ import { rewritePageState } from '../../wiki/review/pageState.ts'
 import { createTextKeeper } from '../../wiki/textKeeper.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { onExternalWrite, useWikiStore } from '../../wiki/useWikiStore.ts'
-import { commitWiki, isStaleWrite, readFile, readFileIfPresent, writeFile } from '../../wiki/wikiService.ts'
+import {
+  commitWiki,
+  ensureFolderOf,
+  isStaleWrite,
+  readFile,
+  readFileIfPresent,
+  writeFile,
+} from '../../wiki/wikiService.ts'
 import { changeDraft, type DraftChange, draftOfText, haveSameBody, isTopicRel, type PageDraft } from './pageDraft.ts'
 import { type MergedEdits, recordUserSave, type UserEdit } from './reviewSnapshots.ts'
 
@@ -387,8 +394,9 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       inQueueOfOpenPage(page, async () => {
         const { rel } = page
         const replaced = await readFileIfPresent(root, rel)
+        if (replaced === null) await ensureFolderOf(root, rel).catch(() => {})
         // The other version may be the user's words too, from another program: it stays in the folder's history.
-        if (replaced !== null) await commitWiki(root, rel).catch(() => {})
+        else await commitWiki(root, rel).catch(() => {})
         standing = { ...standing, fileText: replaced }
         setState({ externalChange: null })
         autosave.noteChange()

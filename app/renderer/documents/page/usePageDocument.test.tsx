@@ -240,7 +240,8 @@ test("a module's state neither holds up the deletion of its page nor brings the 
 
 test('a page that was deleted under typing comes back only when the user says so', async () => {
   const view = await openText('Old.\n')
-  wiki.remove(REL)
+  // Git deletes a folder with its last page.
+  wiki.remove('输出')
   view.type('Mine.')
   expect([await view.flush(), view.page.externalChange, wiki.exists(REL)]).toEqual([false, 'deleted', false])
   await act(() => view.page.keepLocalVersion())

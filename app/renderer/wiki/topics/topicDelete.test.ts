@@ -36,6 +36,8 @@ test('a topic is deleted with its pages and intro line, and comes back with the 
   expect(backups?.map(({ rel }) => rel)).toEqual([TOPIC, '输出/Young.md', '输出/Old.md', 'concepts/Pointer.md'])
   expect([wiki.files(), wiki.read('主题介绍.md')]).toEqual([OTHERS, '- [[C# basics]]：sharp\n'])
 
+  // Git deletes a folder with its last page.
+  wiki.remove('concepts')
   await restoreTopicFiles(wiki.root, backups ?? [], intros)
   expect(contents()).toEqual(before)
   expect((await readReviewState(wiki.root, '输出/Old.md'))?.reviewSnapshot).toBe(pageOf('C', 'Reviewed.'))

@@ -8,7 +8,7 @@ import { withPagesHeld } from '../pageWriteHolds.ts'
 import { titleOfRel } from '../paths.ts'
 import { freshWikiIndex } from '../refreshWiki.ts'
 import { markUserRewrite } from '../review/pageState.ts'
-import { commitWiki, createFile, deleteFile, readFile } from '../wikiService.ts'
+import { commitWiki, createFile, deleteFile, ensureFolderOf, readFile } from '../wikiService.ts'
 import type { RemovedIntro } from './introLines.ts'
 import { dropTopicIntros, restoreTopicIntros } from './topicIntro.ts'
 import { exclusiveTopicOutputs } from './topicRelations.ts'
@@ -99,6 +99,7 @@ async function recreatePages(root: string, backups: readonly PageBackup[]): Prom
     // Writing and recording share one turn of the page's queue: a scan in between would take the page for the
     // assistant's.
     await inPageQueue(root, rel, async () => {
+      await ensureFolderOf(root, rel)
       await createFile(root, rel, text, { commit: false, olderMarkdown })
       // The page's review state outlived it: what was pending is pending again.
       await markUserRewrite(root, rel, { before: text, after: text }).catch(() => {})
