@@ -1,5 +1,6 @@
 import { type Action, toast } from 'sonner'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { currentPlatform, setPlatform } from '../platform/index.ts'
 import { findKeptText, keepText } from './keptTexts.ts'
 import { resetWiki } from './testing/testWiki.ts'
 import { offerTextsOfDeletedPages } from './textsOfDeletedPages.ts'
@@ -30,4 +31,18 @@ test('"Discard" leaves what was typed into a new page of the same name since', a
   await keepText({ ...old, text: 'New.' })
   await offer?.cancel.onClick(null as never)
   expect((await findKeptText(root, old.rel))?.text).toBe('New.')
+})
+
+test('a page in a folder that cannot be read does not count as deleted', async () => {
+  const { root } = await resetWiki()
+  await keepText({ root, rel: '输出/Page.md', text: 'Typed.', base: '' })
+  const platform = currentPlatform()
+  onTestFinished(() => setPlatform(platform))
+  const unreadable = { relPath: '输出', name: '输出', isDir: true, mtimeMs: null, failure: { zh: '', en: '' } }
+  setPlatform({
+    ...platform,
+    invoke: (command, args) =>
+      command === 'wiki_list_tree' ? Promise.resolve([unreadable] as never) : platform.invoke(command, args),
+  })
+  expect(await offered()).toEqual([])
 })

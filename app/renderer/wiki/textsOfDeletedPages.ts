@@ -17,8 +17,11 @@ export async function offerTextsOfDeletedPages(): Promise<void> {
   const { root } = useWikiStore.getState()
   const texts = root === null ? [] : await keptTextsIn(root)
   if (root === null || texts.length === 0) return
-  const rels = new Set((await listTree(root)).map(({ relPath }) => relPath))
-  for (const kept of texts) if (!rels.has(kept.rel)) offer(kept)
+  const entries = await listTree(root)
+  // A page in a folder that cannot be read now is not gone.
+  const mayExist = (rel: string) =>
+    entries.some(({ relPath, failure }) => relPath === rel || (failure && rel.startsWith(`${relPath}/`)))
+  for (const kept of texts) if (!mayExist(kept.rel)) offer(kept)
 }
 
 function offer(kept: KeptText): void {
