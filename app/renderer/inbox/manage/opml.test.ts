@@ -19,11 +19,17 @@ test('an imported feed goes into the folder of its outermost named group, and ge
 })
 
 test('only addresses that can be fetched are imported, among them those inside the others', () => {
-  const outlines = ['javascript:alert(1)', 'file:///etc/feed.xml', '/feed', 'RSSHUB://lakes', 'HTTPS://a.test/feed']
+  const reachable = ['RSSHUB://lakes', 'HTTPS://a.test/feed', 'feed://b.test/rss', 'feed:https://c.test/rss']
+  const outlines = ['javascript:alert(1)', 'file:///etc/feed.xml', '/feed', ...reachable]
     .map((url) => `<outline text="Feed" xmlUrl="${url}">`)
     .join('')
-  const text = `<opml><body>${outlines}${'</outline>'.repeat(5)}</body></opml>`
-  expect(parseOpmlFeeds(text).map(({ url }) => url)).toEqual(['RSSHUB://lakes', 'HTTPS://a.test/feed'])
+  const text = `<opml><body>${outlines}${'</outline>'.repeat(7)}</body></opml>`
+  expect(parseOpmlFeeds(text).map(({ url }) => url)).toEqual([
+    'RSSHUB://lakes',
+    'HTTPS://a.test/feed',
+    'http://b.test/rss',
+    'https://c.test/rss',
+  ])
 })
 
 test.each([

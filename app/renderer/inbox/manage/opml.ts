@@ -38,7 +38,9 @@ export function parseOpmlFeeds(text: string): FeedImportEntry[] {
 /** Folders don't nest: a feed's folder is the outermost group that has a name. */
 function entriesOf(outlines: readonly Outline[] = [], folder?: string): FeedImportEntry[] {
   return outlines.flatMap((outline) => {
-    const { xmlUrl: url, htmlUrl: siteUrl } = outline
+    const { xmlUrl, htmlUrl: siteUrl } = outline
+    // Some readers export "feed://a.org/rss" or "feed:https://a.org/rss".
+    const url = xmlUrl?.replace(/^feed:(?:\/\/)?(?=https?:)/i, '').replace(/^feed:/i, 'http:')
     if (!url) return entriesOf(outline.outlines, folder || outlineLabel(outline))
     const entry = { title: outlineLabel(outline) || url, url, ...(siteUrl && { siteUrl }), ...(folder && { folder }) }
     return [entry, ...entriesOf(outline.outlines, folder)]
