@@ -30,6 +30,7 @@ export function showUndoNotice({
     } catch (error) {
       // For the same reason the user can try again, with time to mend the cause.
       toast.error(errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed')), {
+        description: message,
         duration: Infinity,
         action,
         cancel: { label: i18n.t('topics:errors.gotIt'), onClick() {} },
