@@ -29,7 +29,7 @@ import {
   writeFile,
 } from '../../wiki/wikiService.ts'
 import { changeDraft, type DraftChange, draftOfText, haveSameBody, isTopicRel, type PageDraft } from './pageDraft.ts'
-import { type MergedEdits, recordUserSave, type UserEdit } from './reviewSnapshots.ts'
+import { type MergedEdits, recordUserSave, type UserEdit, wasEditedAway } from './reviewSnapshots.ts'
 
 /** What happened to the file under unsaved text. Nothing is written until the user has decided. */
 export type ExternalChange = 'changed' | 'deleted'
@@ -98,6 +98,8 @@ interface Standing {
    * rejection that is taken back is one too, since it brings the assistant's words into the text.
    */
   readonly merges: MergedEdits | null
+  /** The last earlier text to which the user has gone back since the last save, as Undo does. */
+  readonly returnedTo: string | null
 }
 
 let lastKey = 0
@@ -282,7 +284,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     const { rel, draft, content, externalChange } = getState()
     if (!draft || externalChange) return false
     const text = draft.fullText
-    const { fileText, isEdited, unwrittenEdit, merges } = standing
+    const { fileText, isEdited, unwrittenEdit, merges, returnedTo } = standing
     try {
       await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
     } catch (error) {
@@ -302,11 +304,12 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       fileText: text,
       unwrittenEdit: isAllWritten ? null : standing.unwrittenEdit,
       merges: standing.merges === merges ? null : standing.merges,
+      returnedTo: standing.returnedTo === returnedTo ? null : standing.returnedTo,
     }
     keeper.forget()
     noteTypedCode(content, text)
     const recording = isEdited
-      ? recordUserSave(root, rel, content, text, merges)
+      ? recordUserSave(root, rel, content, text, { merged: merges, returnedTo })
       : recordConversion(root, rel, content, text)
     // The file is written; when its record fails, a later save or scan corrects it.
     await recording.catch(() => {})
@@ -373,7 +376,12 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       if (isBackground) return autosave.noteChange()
       noteEdited()
       autosave.noteEdit()
-      if (!fromEditor?.takesRejectionBack) return
+      const { rel, content } = getState()
+      // A save that is under way has not yet put `content` among the texts that were edited away.
+      const isEarlier = edited.fullText === content || wasEditedAway(root, rel, edited.fullText)
+      const takesRejectionBack = fromEditor?.takesRejectionBack
+      if (isEarlier || takesRejectionBack) standing = { ...standing, returnedTo: isEarlier ? edited.fullText : null }
+      if (!takesRejectionBack) return
       standing = { ...standing, merges: { text: edited.fullText, edits: editsUntil(draft.fullText) } }
       // The cards come back with the save.
       void autosave.flush()
@@ -406,7 +414,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
 
 /** Returns the standing of a draft that was just read from its file. */
 function standingOf(fileText: string | null): Standing {
-  return { fileText, isEdited: false, unwrittenEdit: null, merges: null }
+  return { fileText, isEdited: false, unwrittenEdit: null, merges: null, returnedTo: null }
 }
 
 /** The save that only turned an older topic into its native form is nobody's edit. */

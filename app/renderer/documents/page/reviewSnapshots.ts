@@ -39,17 +39,23 @@ const LONGEST_TRAIL = 20
 
 const saveListeners = new Set<{ key: string; listener(saved: ReviewedText): void }>()
 
+/** Returns whether the user has edited this text away, so that Undo may have led back to it. */
+export function wasEditedAway(root: string, rel: string, text: string): boolean {
+  return trail?.key === pageWriteKey(root, rel) && trail.left.some((page) => page.text === text)
+}
+
 /**
  * Records that the user's `text` was written over `content`, in place of `markUserEdited`: the assistant's changes that
  * the user did not touch stay pending. Call it inside the save's job of the page's queue, and before the view takes
- * `text` as its content. `merged` holds edits that were never written as they stood.
+ * `text` as its content. `merged` holds edits that were never written as they stood. `returnedTo` is the last earlier
+ * text to which the user has gone back since the save before, and may have typed on from there.
  */
 export async function recordUserSave(
   root: string,
   rel: string,
   content: string,
   text: string,
-  merged: MergedEdits | null,
+  { merged, returnedTo }: { merged: MergedEdits | null; returnedTo: string | null },
 ): Promise<void> {
   const key = pageWriteKey(root, rel)
   let snapshot = await readSnapshot(root, rel)
@@ -57,11 +63,8 @@ export async function recordUserSave(
   trail = { key, text, left: [{ text: content, snapshot }, ...left].slice(0, LONGEST_TRAIL) }
   for (const edit of merged?.edits ?? [])
     snapshot = afterUserEdit({ text: edit.base, snapshot }, edit.text, rel).snapshot
-  const known = left.find((page) => page.text === text)?.snapshot
-  const saved = {
-    text,
-    snapshot: known ?? afterUserEdit({ text: merged?.text ?? content, snapshot }, text, rel).snapshot,
-  }
+  const known = left.find((page) => page.text === returnedTo)
+  const saved = afterUserEdit(known ?? { text: merged?.text ?? content, snapshot }, text, rel)
   await markUserEdited(root, rel, text, saved.snapshot)
   showMarker(root, rel, saved)
   for (const follower of saveListeners) if (follower.key === key) follower.listener(saved)

@@ -138,7 +138,10 @@ test('an edit that is taken back leaves the same changes to review as before, wi
   await save('a B c')
   await waitFor(() => expect(shown.at(-1)).toBe('a c'))
 
+  await save('Mine B c')
+  await act(() => result.current.setDraft(page('a B c')))
   await save('a B c Mine')
+  expect(await storedSnapshot()).toBe(page('A B C Mine'))
   wiki.write(REL, page('a B c'))
   await act(result.current.reread)
   await save('a B c more')
