@@ -240,10 +240,11 @@ test("a module's state neither holds up the deletion of its page nor brings the 
 
 test('a page that was deleted under typing comes back only when the user says so', async () => {
   const view = await openText('Old.\n')
-  // Git deletes a folder with its last page.
-  wiki.remove('输出')
+  wiki.remove(REL)
   view.type('Mine.')
   expect([await view.flush(), view.page.externalChange, wiki.exists(REL)]).toEqual([false, 'deleted', false])
+  // Git deletes a folder with its last page.
+  wiki.remove('输出')
   await act(() => view.page.keepLocalVersion())
   expect([await view.flush(), wiki.read(REL)]).toEqual([true, 'Mine.\n'])
 })
