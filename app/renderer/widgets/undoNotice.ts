@@ -12,6 +12,8 @@ export interface UndoNotice {
   /** Shown when undoing fails without a message of its own. */
   failureText?: string
   durationMs?: number
+  /** True if only this Undo still holds what was deleted. After a failure it then stays on offer. */
+  holdsDeletedText?: true
 }
 
 /** Returns the notice's id, with which it can be dismissed. */
@@ -20,6 +22,7 @@ export function showUndoNotice({
   undo,
   failureText,
   durationMs = ACTION_NOTICE_MS,
+  holdsDeletedText,
 }: UndoNotice): string | number {
   const action = { label: i18n.t('page:undo'), onClick }
 
@@ -28,13 +31,15 @@ export function showUndoNotice({
       // The text that an Undo restores may exist only in memory, so the application must not end before.
       await awaitedByEnding(Promise.resolve(undo()))
     } catch (error) {
-      // For the same reason the user can try again, with time to mend the cause.
-      toast.error(errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed')), {
+      const text = errorMessageOr(error, failureText ?? i18n.t('reader:docHead.undoFailed'))
+      // The user gets time to mend the cause.
+      const retry = {
         description: message,
         duration: Infinity,
         action,
         cancel: { label: i18n.t('topics:errors.gotIt'), onClick() {} },
-      })
+      }
+      toast.error(text, holdsDeletedText && retry)
     }
   }
   return toast.success(message, { duration: durationMs, action })

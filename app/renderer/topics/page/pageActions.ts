@@ -177,5 +177,6 @@ function offerToRestore(root: string, rel: string, text: string, backlinks: numb
         : i18n.t('page:topic.deleted', { name }),
     undo: () => restoreTopicFiles(root, [{ rel, text }]).finally(refreshWikiTreeAndIndex),
     failureText: i18n.t('page:topic.undoFailedRetry'),
+    holdsDeletedText: true,
   })
 }

@@ -203,7 +203,7 @@ export async function deleteTopics(
   if (deletions.some(({ backups }) => backups === null)) toast.success(message)
   else {
     const undo = () => restoreTopics(root, deletions)
-    showUndoNotice({ message, undo, failureText: i18n.t('topics:home.restoreFailed') })
+    showUndoNotice({ message, undo, failureText: i18n.t('topics:home.restoreFailed'), holdsDeletedText: true })
   }
   return deletions.map(({ rel }) => rel)
 }

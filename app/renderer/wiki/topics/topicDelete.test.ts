@@ -97,7 +97,8 @@ test('a restore leaves a new page of the same name alone, and brings back the ol
   const before = contents()
   const { backups, intros } = await deleteTopicFiles(wiki.root, TOPIC)
   const [offered, failed] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
-  showUndoNotice({ message: '', undo: () => restoreTopicFiles(wiki.root, backups ?? [], intros) })
+  const restore = () => restoreTopicFiles(wiki.root, backups ?? [], intros)
+  showUndoNotice({ message: '', undo: restore, holdsDeletedText: true })
   const undo = async (notice: typeof offered) => {
     const action = notice.mock.lastCall?.[1]?.action as Action
     await action.onClick(null as never)
@@ -119,7 +120,8 @@ test('quitting waits for a deletion, and for its Undo', async () => {
 
   const { backups, intros } = await deletion
   const notice = vi.spyOn(toast, 'success')
-  showUndoNotice({ message: '', undo: () => restoreTopicFiles(wiki.root, backups ?? [], intros) })
+  const restore = () => restoreTopicFiles(wiki.root, backups ?? [], intros)
+  showUndoNotice({ message: '', undo: restore, holdsDeletedText: true })
   const undo = notice.mock.lastCall?.[1]?.action as Action
   undo.onClick(null as never)
   await finishWork()
