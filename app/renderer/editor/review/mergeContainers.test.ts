@@ -160,7 +160,7 @@ function expectBothKept(random: Random, base: string, typed: string, rewritten: 
   return merged
 }
 
-test.each(seedsWith(1, 381283))('random edits of lists: no word is lost, none stands twice, seed %i', (seed) => {
+test.each(seedsWith(1, 4071, 381283))('random edits of lists: no word is lost, none stands twice, seed %i', (seed) => {
   const random = seededRandom(seed)
   const fresh = wordMaker(random)
   type Item = { words: string; items: Item[] }

@@ -34,7 +34,7 @@ function isListItem({ type }: Pick<EditorNode, 'type'>): boolean {
 
 /**
  * Returns no node when nothing is left in the container, and two items where both versions of an item's words have to
- * stay. The first is the user's, which then keeps the lists below it.
+ * stay. Each then keeps the list that was written below it; a list that was there before stays below the first.
  */
 export function mergeContainer(versions: Versions<EditorNode>, mergeContent: MergeContent): EditorNode[] {
   const { base, ours, theirs } = versions
@@ -52,6 +52,11 @@ export function mergeContainer(versions: Versions<EditorNode>, mergeContent: Mer
   const content = { base: itemsFor(type, base), ours: itemsFor(type, ours), theirs: itemsFor(type, theirs) }
   if (isListItem({ type })) {
     const words = mergeContent(cut(content, 0, 1))
+    const [ourWords] = content.ours
+    if (words.length === 2 && content.base.length === 1 && ourWords && words.includes(ourWords)) {
+      const listsBelow = (paragraph: EditorNode) => (paragraph === ourWords ? content.ours : content.theirs).slice(1)
+      return words.map((paragraph) => withContent([paragraph, ...listsBelow(paragraph)]))
+    }
     const lists = mergeContent(cut(content, 1))
     return words.map((paragraph, index) => withContent([paragraph, ...(index === 0 ? lists : [])]))
   }
