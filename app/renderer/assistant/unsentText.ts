@@ -1,11 +1,11 @@
 // Keeps what the user has written to the assistant, and no chat's file holds yet, for the composer after a restart.
 
-import { keepText } from '../db/keptText.ts'
+import { keepBegunText } from '../db/begunText.ts'
 import { joined } from './messages.ts'
 import { useAgentStore } from './useAgentStore.ts'
 
 export function keepUnsentText(): Promise<void> {
-  return keepText({
+  return keepBegunText({
     setting: 'agent_unsent_text',
     formerKey: 'velto.agent.unsentText',
     subscribe: useAgentStore.subscribe,

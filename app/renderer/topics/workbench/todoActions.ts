@@ -3,7 +3,7 @@
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { toast } from 'sonner'
 import { create } from 'zustand'
-import { keepText } from '../../db/keptText.ts'
+import { keepBegunText } from '../../db/begunText.ts'
 import { i18n } from '../../i18n/index.ts'
 import { NOTICE_TITLE_LENGTH, shortened } from '../../i18n/shortened.ts'
 import { showUndoNotice } from '../../widgets/undoNotice.ts'
@@ -20,7 +20,7 @@ export const useTodoDraft = create(() => '')
 
 export const setTodoDraft = (text: string) => useTodoDraft.setState(text, true)
 
-keepText({
+keepBegunText({
   setting: 'todo_draft',
   formerKey: 'velto.todoDraft',
   subscribe: useTodoDraft.subscribe,

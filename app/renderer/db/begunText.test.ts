@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import { browserPlatform } from '../platform/browser.ts'
 import { finishWork } from '../platform/ending.ts'
 import { setPlatform } from '../platform/index.ts'
-import { keepText } from './keptText.ts'
+import { keepBegunText } from './begunText.ts'
 import { openTestDatabase } from './testing/testDatabase.ts'
 
 const database = await openTestDatabase()
@@ -13,7 +13,7 @@ setPlatform({ ...browserPlatform, openDatabase: async () => database.connection 
 /** Starts the interface with these words already typed. Returns its field. */
 async function startWith(typed: string) {
   const field = create(() => typed)
-  await keepText({
+  await keepBegunText({
     setting: 'begun',
     formerKey: 'former',
     read: field.getState,

@@ -18,7 +18,7 @@ interface BegunText {
 }
 
 /** If the stored text cannot be read, nothing is stored either, so that the text is still there at the next start. */
-export async function keepText({ setting, formerKey, read, restore, subscribe }: BegunText): Promise<void> {
+export async function keepBegunText({ setting, formerKey, read, restore, subscribe }: BegunText): Promise<void> {
   let stored: string | null = await readSetting(setting)
   let timer: ReturnType<typeof setTimeout> | undefined
 
