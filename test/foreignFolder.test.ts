@@ -1,64 +1,119 @@
-// A wiki folder that somebody else made, and a repository that lies in the wiki, run nothing unless the user allows it.
+// A wiki folder that somebody else made runs nothing unless the user allows it.
 
 import { execFileSync } from 'node:child_process'
-import { existsSync, renameSync } from 'node:fs'
-import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
-import { homeWithWiki, showTopicsHome, startInHome } from './wikiWindow.ts'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { GUIDE_REL, SEED_DIRS } from '@quillmere/core/wiki/folders.ts'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { homeWithWiki, showTopicsHome, startInHome, type WikiWindow } from './wikiWindow.ts'
 
-const git = (folder: string, ...args: string[]) =>
-  execFileSync('git', ['-C', folder, '-c', 'user.name=a', '-c', 'user.email=a', ...args], {
-    encoding: 'utf8',
-    stdio: 'pipe',
-  })
+interface HostileFolder {
+  /** The attack. */
+  name: string
+  /** Adds it to a folder that is a wiki in all else. The program leaves a file named "ran" in the user's home. */
+  make(): void
+  /** A part of the question that the user is asked, or null where the folder may become the wiki without one. */
+  asked: string | null
+}
 
-test('git runs a program of the chosen folder only after a yes, and never one of a repository in it', async () => {
-  const { home, root } = await homeWithWiki({
-    files: { 'concepts/Lakes.md': 'Mine.\n', 'concepts/download/Theirs.md': 'A page of theirs.\n' },
-  })
-  const [folder, ran, innerRan] = ['friends', 'ran', 'inner-ran'].map((name) => join(home, name)) as [
-    string,
-    string,
-    string,
-  ]
-  renameSync(root, folder)
-  const inner = join(folder, 'concepts/download')
-  for (const [repository, trace] of [
-    [folder, ran],
-    [inner, innerRan],
-  ] as const) {
-    git(repository, 'init')
-    git(repository, 'commit', '--allow-empty', '-m', 'theirs')
-    git(repository, 'config', 'core.fsmonitor', `touch '${trace}';`)
-  }
-  const wiki = await startInHome(home, { dialogAnswers: [folder, folder, true] })
-  onTestFinished(() => wiki.app.stop())
+const FOLDERS: readonly HostileFolder[] = [
+  { name: 'a setting', make: () => repository('.'), asked: 'core.fsmonitor' },
+  { name: "a hook in the user's own folder for hooks", make: () => hook('.githooks'), asked: '.githooks/pre-commit' },
+  {
+    name: 'a repository inside the folder, which the history has as a submodule',
+    make() {
+      git('init')
+      repository('concepts/download')
+      git('add', 'concepts/download')
+      write('.gitmodules', '[submodule "x"]\n\tpath = concepts/download\n\turl = x\n\tignore = none\n')
+    },
+    asked: null,
+  },
+]
+
+let wiki: WikiWindow
+let folder: string
+let trace: string
+
+beforeAll(async () => {
+  const { home } = await homeWithWiki({})
+  // Git separates the folders in its variables by colons.
+  folder = join(home, 'from:a friend/wiki')
+  trace = join(home, 'ran')
+  mkdirSync(join(home, 'config/git'), { recursive: true })
+  writeFileSync(join(home, 'config/git/config'), '[core]\n\thooksPath = .githooks\n')
+  wiki = await startInHome(home, { dialogAnswers: Array(FOLDERS.length + 1).fill(folder) })
+})
+afterAll(() => wiki?.app.stop())
+
+beforeEach(async () => {
+  const { page } = wiki.app
+  await page.evaluate(() => window.velto.db.execute("DELETE FROM settings WHERE key = 'wiki_root'"))
+  await page.reload()
+  rmSync(dirname(folder), { recursive: true, force: true })
+  rmSync(trace, { force: true })
+  for (const dir of SEED_DIRS) write(`${dir}/.gitkeep`, '')
+  write(GUIDE_REL, 'A guide.\n')
+})
+
+test.each(FOLDERS)('without a yes nothing runs: $name', async ({ make, asked }) => {
+  make()
+  rmSync(trace, { force: true }) // Git has run the program already while the folder was made.
+  const question = await choose()
+  expect((await question.isVisible()) ? await question.innerText() : null).toEqual(
+    asked === null ? null : expect.stringContaining(asked),
+  )
+  if (asked !== null) await question.getByRole('button', { name: 'No' }).click()
+  else await commitTwice()
+  expect(existsSync(trace)).toBe(false)
+})
+
+test('after a yes git runs the program of the folder', async () => {
+  repository('.')
+  rmSync(trace, { force: true })
+  const question = await choose()
+  await question.getByRole('button', { name: 'Use this folder' }).click()
+  await question.waitFor({ state: 'detached' })
+  await commitTwice()
+  expect([existsSync(trace), git('ls-files', 'concepts')]).toEqual([true, 'concepts/.gitkeep\nconcepts/1.md\n'])
+})
+
+/** Chooses the folder, and waits until the user is asked or the folder is the wiki. */
+async function choose() {
   const { page } = wiki.app
   const main = await showTopicsHome(page)
-  const unchosen = main.getByText(`${root} is no longer there`)
+  const button = main.getByRole('button', { name: 'Choose wiki folder' })
   const question = page.getByRole('alertdialog')
+  await button.click()
+  await Promise.race([question.waitFor(), button.waitFor({ state: 'detached' })])
+  return question
+}
 
-  await main.getByRole('button', { name: 'Choose wiki folder' }).click()
-  await question.getByText(`touch '${ran}';`).waitFor()
-  await question.getByRole('button', { name: 'No' }).click()
-  await question.waitFor({ state: 'detached' })
-  await unchosen.waitFor()
-  expect([existsSync(ran), existsSync(join(folder, 'CLAUDE.md'))]).toEqual([false, false])
+/** The second commit would look into a repository that the first has recorded. */
+async function commitTwice(): Promise<void> {
+  for (const text of ['one', 'two']) {
+    write('concepts/1.md', text)
+    await wiki.app.page.evaluate((root) => window.velto.invoke('wiki_commit', { root }), folder)
+  }
+}
 
-  await main.getByRole('button', { name: 'Choose wiki folder' }).click()
-  await question.getByRole('button', { name: 'Use this folder' }).click()
-  await unchosen.waitFor({ state: 'detached' })
-  await wiki.open('Theirs')
-  await page.getByText('A page of theirs.').waitFor()
-  // The second commit would look into a repository that the first has recorded.
-  for (const message of ['one', 'two'])
-    await page.evaluate(([root, message]) => window.velto.invoke('wiki_commit', { root, message }), [
-      folder,
-      message,
-    ] as const)
-  expect([existsSync(ran), existsSync(innerRan), git(folder, 'ls-files', 'concepts')]).toEqual([
-    true,
-    false,
-    'concepts/.gitkeep\nconcepts/Lakes.md\n',
-  ])
-})
+/** Makes a repository whose settings name the program. */
+function repository(at: string): void {
+  git('init', at)
+  git('-C', at, 'commit', '--allow-empty', '-m', 'theirs')
+  git('-C', at, 'config', 'core.fsmonitor', `touch '${trace}';`)
+}
+
+function hook(at: string): void {
+  write(`${at}/pre-commit`, `#!/bin/sh\ntouch '${trace}'\n`, 0o755)
+}
+
+function git(...args: string[]): string {
+  const user = ['-c', 'user.name=a', '-c', 'user.email=a']
+  return execFileSync('git', [...user, ...args], { cwd: folder, encoding: 'utf8', stdio: 'pipe' })
+}
+
+function write(rel: string, text: string, mode?: number): void {
+  mkdirSync(dirname(join(folder, rel)), { recursive: true })
+  writeFileSync(join(folder, rel), text, { mode })
+}
