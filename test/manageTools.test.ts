@@ -83,7 +83,7 @@ test('the stream and the table of feeds follow manage_feeds', async () => {
   await gone(row('Tide tables'))
 }, 90_000)
 
-test('calls that are sent together run in their order: pages moved out of a topic outlive its deletion', async () => {
+test('calls that are sent together run in their order, and do not wait for what another downloads', async () => {
   const fetched = Promise.withResolvers<void>()
   const article = Promise.withResolvers<string>()
   site.answers['/dunes'] = () => {
@@ -91,18 +91,14 @@ test('calls that are sent together run in their order: pages moved out of a topi
     return article.promise
   }
   const moving = topics('move', { topic: 'Lakes', items: [`${site.origin}/dunes`, 'Sand', 'Wind'] })
-  await fetched.promise
-  const later = [
+  const [deleted] = await Promise.all([
     topics('delete', { topic: 'Deserts' }),
-    topics('rename', { topic: 'Lakes', new_name: 'Waters' }),
     callTool('edit_page', { action: 'edit', title: 'Sand', position: 'end', new_text: 'Still here.' }),
-  ]
-  // A call that only reads does not wait.
-  await callTool('browse_topics', { action: 'list', topic: 'Deserts' })
+  ])
+  expect(deleted.removed_topic_pages).toBe(0)
+  await fetched.promise
   article.resolve(`<title>Dunes</title><article>${PROSE}</article>`)
   expect((await moving).summary).toBe('3 of 3 succeeded, 0 failed; "Lakes" now has 1 source(s).')
-  expect((await Promise.all(later))[0]).toMatchObject({ removed_topic_pages: 0 })
-  await topics('rename', { topic: 'Waters', new_name: 'Lakes' })
   for (const rel of ['输出/Sand.md', 'concepts/Wind.md']) expect(wiki.read(rel)).toMatch(/topic: .*Lakes/)
   expect(wiki.read('输出/Sand.md')).toContain('Still here.')
 }, 90_000)

@@ -19,6 +19,9 @@ export interface LateResult {
 /** Called for a call that succeeds after Stop, when the runtime no longer accepts its result. */
 export type OnLateResult = (late: LateResult) => void
 
+/** The tools that only read. The others run one after another. */
+const PARALLEL_TOOLS = LOCAL_MCP_TOOLS
+
 const STOPPED_WAITING: BothLanguages = {
   zh: '用户点了停止，不再等这次调用的结果。它可能仍会在后台完成：重做之前先查一下是否已经生效。',
   en: 'The user pressed Stop, so the result of this call was not awaited. The call may still finish in the background: check whether it took effect before doing it again.',
@@ -40,7 +43,7 @@ export function toRuntimeTool(
     label: name,
     description,
     parameters: inputSchema,
-    executionMode: LOCAL_MCP_TOOLS.includes(name) ? 'parallel' : 'sequential',
+    executionMode: PARALLEL_TOOLS.includes(name) ? 'parallel' : 'sequential',
     async execute(toolCallId, parameters, signal) {
       // A briefing's header records who wrote it, whatever the model sends.
       const args = { ...asRecord(parameters), ...(name === 'edit_page' && { generator: 'builtin' }) }

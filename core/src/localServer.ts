@@ -3,10 +3,7 @@
 /** The server takes the first free port; callers look for it in the same order. */
 export const PORT_CANDIDATES: readonly number[] = [17872, 17873, 17874, 17875, 17876]
 
-/** After this time every caller of a tool has given up, so a call that hangs must not keep others waiting any longer. */
-export const CALL_PATIENCE_MS = 225_000
-
 /** Returns how long the interface may take to answer a tool call: sources are imported while the caller waits. */
 export function callTimeoutMs(tool: string): number {
-  return tool === 'manage_topics' ? CALL_PATIENCE_MS : 120_000
+  return tool === 'manage_topics' ? 225_000 : 120_000
 }

@@ -1,7 +1,6 @@
 // `edit_page` on a real folder: what each action writes, and that a refusal writes nothing.
 
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { renameOutput, renameTopic } from '../wiki/rename/renamePage.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { callTool, resetTools, type ToolSeed } from './testing/testTools.ts'
 
@@ -500,16 +499,4 @@ describe('beside other writers', () => {
     await edit({ old_text: 'One.', new_text: 'Two.' })
     expect(wiki.calls.filter(({ rel, command }) => rel !== MEMORY && !/commit|history/.test(command))).toEqual([])
   })
-})
-
-test('whoever names a page or a topic by its old name is told the new one, unless another page has the old one now', async () => {
-  const wiki = await resetTools({ files: { 'concepts/Silt.md': 'Fine.\n', 'questions/Lakes.md': '' } })
-  await renameOutput(wiki.root, 'concepts/Silt.md', 'Mud')
-  await renameTopic(wiki.root, 'questions/Lakes.md', 'Waters')
-  const edit = { action: 'edit', title: 'silt', old_text: 'Fine.', new_text: 'Coarse.' }
-  await expect(callTool('edit_page', edit)).rejects.toThrow('("Silt" is now called "Mud".)')
-  await expect(callTool('browse_topics', { action: 'read', title: 'Silt' })).rejects.toThrow('now called "Mud"')
-  await expect(callTool('manage_topics', { action: 'delete', topic: 'Lakes' })).rejects.toThrow('now called "Waters"')
-  wiki.write('concepts/Silt.md', 'Other.\n')
-  await expect(callTool('edit_page', edit)).rejects.toThrow(/^(?!.*Mud)/s)
 })

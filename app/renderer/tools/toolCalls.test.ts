@@ -1,10 +1,9 @@
 import type { Row } from '@quillmere/core/db/connection.ts'
-import { callTimeoutMs } from '@quillmere/core/localServer.ts'
 import { unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { i18n } from '../i18n/index.ts'
+import { openTestSite } from '../library/import/testing/testSite.ts'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
-import { appToolDeps } from './deps/appToolDeps.ts'
 import { listAppTools } from './runAppTool.ts'
 import { resetTools } from './testing/testTools.ts'
 import { handleToolCall, parseToolCall, registerToolCallListener } from './toolCalls.ts'
@@ -74,33 +73,33 @@ test('a call just after the start waits for the stores, and is answered in the s
   expect(replies()).toEqual([{ id: 1, ok: true, result: english, error: null }])
 })
 
-test('calls that write run in their order, and one whose caller has given up never starts', async () => {
-  const wait = Promise.withResolvers<'en'>()
-  const started: number[] = []
-  const call = (id: number, tool: string, uiLanguage: () => Promise<'en'>) =>
-    handleToolCall(
-      { id, tool },
-      {
-        ...appToolDeps,
-        uiLanguage() {
-          started.push(id)
-          return uiLanguage()
-        },
-      },
-    )
-  const inEnglish = async () => 'en' as const
+test('calls that write take effect in their order, and a move holds none of them up while it downloads', async () => {
+  const [asked, article] = [Promise.withResolvers<void>(), Promise.withResolvers<string>()]
+  const site = await openTestSite()
+  onTestFinished(site.close)
+  site.answers['/slow'] = () => {
+    asked.resolve()
+    return article.promise
+  }
+  const wiki = await resetTools({
+    files: {
+      'questions/Lakes.md': '---\nbook_ids: []\n---\n',
+      'questions/Deserts.md': '---\nbook_ids: []\n---\n',
+      'concepts/Sand.md': '---\ntopic: Deserts\n---\n\nGrains.\n',
+    },
+  })
   const calls = [
-    call(1, 'manage_topics', () => wait.promise),
-    call(2, 'edit_page', inEnglish),
-    call(3, 'manage_feeds', inEnglish),
-    call(4, 'browse_topics', inEnglish),
-  ]
-  await calls[3]
-  expect(started).toEqual([1, 4])
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + callTimeoutMs('edit_page'))
-  calls.push(call(5, 'edit_page', inEnglish))
-  wait.resolve('en')
-  await Promise.all(calls)
-  expect(started).toEqual([1, 4, 5])
-  expect(replies().map(({ id, error }) => [id, error.slice(0, 11)])).toContainEqual([2, 'Not started'])
+    { tool: 'manage_topics', args: { action: 'move', topic: 'Lakes', items: [`${site.origin}/slow`, 'Sand'] } },
+    { tool: 'manage_topics', args: { action: 'delete', topic: 'Deserts' } },
+    { tool: 'edit_page', args: { action: 'edit', title: 'Sand', position: 'end', new_text: 'Dunes.' } },
+    { tool: 'manage_topics', args: { action: 'rename', topic: 'Lakes', new_name: 'Waters' } },
+    { tool: 'edit_page', args: { action: 'delete', title: 'Sand' } },
+  ].map((call, id) => handleToolCall({ id, ...call }))
+  await asked.promise
+  await Promise.all(calls.slice(1))
+  expect(replies().map(({ id, ok }) => [id, ok])).toEqual([1, 2, 3, 4].map((id) => [id, true]))
+  expect(replies()[0]?.result).toMatchObject({ removed_topic_pages: 0 })
+  expect(wiki.git('log', '-p')).toMatch(/^-Dunes\.$/m)
+  article.resolve('')
+  await calls[0]
 })

@@ -1,22 +1,17 @@
 // The interface's end of the tool bridge: every valid call that the main process forwards gets exactly one reply.
-// Calls that write run one after another, in the order in which they came: "move these pages out of Lakes" must have
-// ended before "delete Lakes" begins. The others run side by side. The first screen reads this file, so the tools and
-// their data are loaded on first use.
+// Calls run side by side; those that write take turns (`core/src/tools/inTurn.ts`). The first screen reads this file, so
+// the tools and their data are loaded on first use.
 
 import type { ToolCall } from '@quillmere/core/bridge/events.ts'
 import { isRecord } from '@quillmere/core/isRecord.ts'
-import { CALL_PATIENCE_MS, callTimeoutMs } from '@quillmere/core/localServer.ts'
 import { messageOf } from '@quillmere/core/messageOf.ts'
-import { serialQueue } from '@quillmere/core/serialQueue.ts'
-import { LOCAL_MCP_TOOLS } from '@quillmere/core/tools/defs/toolNames.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { invoke, isDesktop, listen } from '../platform/index.ts'
 
 type ToolCallReply = { id: number } & ({ ok: true; result: unknown } | { ok: false; error: string })
 
-const inOrder = serialQueue(CALL_PATIENCE_MS)
-
 let isRegistered = false
+let loadingTools: Promise<typeof import('./runAppTool.ts')> | undefined
 
 /**
  * Starts answering tool calls. Each waits for `storesLoaded`: until then a tool would find an empty library, and speak
@@ -40,10 +35,7 @@ export async function registerToolCallListener(storesLoaded?: Promise<unknown>):
 export async function handleToolCall(payload: unknown, deps?: ToolDeps): Promise<void> {
   const call = parseToolCall(payload)
   if (!call) return console.warn('[mcp] Invalid call payload (missing id or tool); ignored:', payload)
-  const reply = isWriting(call)
-    ? await inOrder(unlessGivenUp(call, () => answer(call, deps)))
-    : await answer(call, deps)
-  await reportResult(reply).catch((error) => console.error('[mcp] Failed to send reply:', error))
+  await reportResult(await answer(call, deps)).catch((error) => console.error('[mcp] Failed to send reply:', error))
 }
 
 export function parseToolCall(payload: unknown): ToolCall | null {
@@ -55,22 +47,12 @@ export function parseToolCall(payload: unknown): ToolCall | null {
   return name ? { id, method: 'tools/call', tool: name, args: isRecord(args) ? args : {} } : null
 }
 
-function isWriting({ method, tool }: ToolCall): boolean {
-  return method === 'tools/call' && !LOCAL_MCP_TOOLS.includes(tool)
-}
-
-/**
- * Runs the call unless its caller has given up: that caller was told that the call failed, so it must not run any more.
- */
-function unlessGivenUp({ id, tool }: ToolCall, run: () => Promise<ToolCallReply>): () => Promise<ToolCallReply> {
-  const deadline = Date.now() + callTimeoutMs(tool)
-  return async () => (Date.now() < deadline ? run() : { id, ok: false, error: 'Not started: its caller has given up' })
-}
-
 async function answer({ id, method, tool, args }: ToolCall, deps?: ToolDeps): Promise<ToolCallReply> {
   const isListing = method === 'tools/list'
   try {
-    const { listAppTools, runAppTool } = await import('./runAppTool.ts')
+    // All calls wait for the same promise, so that they begin in the order in which they came.
+    loadingTools ??= import('./runAppTool.ts')
+    const { listAppTools, runAppTool } = await loadingTools
     return { id, ok: true, result: await (isListing ? listAppTools(deps) : runAppTool(tool, args, deps)) }
   } catch (error) {
     console.warn(`[mcp] ${isListing ? method : `Tool "${tool}"`} failed:`, error)

@@ -20,7 +20,7 @@ import { pageTopicRels, topicMaterialBookIds } from '../../wiki/topics/topicRela
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import type { WikiIndex, WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import { readFile } from '../../wiki/wikiService.ts'
-import { changeAndReindexPage, checkTopicName, loadWikiIndex, requireWikiRoot, withFoundPages } from './wikiAccess.ts'
+import { changeAndReindexPage, loadWikiIndex, requireWikiRoot } from './wikiAccess.ts'
 
 export const pageDeps: WikiPageDeps = {
   async listWikiPages(anew) {
@@ -28,11 +28,11 @@ export const pageDeps: WikiPageDeps = {
     return [...index.byRel.values()].map((page) => pageInfo(page, index, books))
   },
 
-  readWikiPage: (rel) =>
-    withFoundPages([rel], async (root) => {
-      await saveOpenPages(root, [rel])
-      return readFile(root, rel)
-    }),
+  async readWikiPage(rel) {
+    const root = await requireWikiRoot()
+    await saveOpenPages(root, [rel])
+    return readFile(root, rel)
+  },
 
   async getRelationMap() {
     const [index, books] = await Promise.all([loadWikiIndex(), listBookTitles()])
@@ -73,8 +73,9 @@ export const pageDeps: WikiPageDeps = {
   },
 
   async deleteWikiPage(rel) {
+    const root = await requireWikiRoot()
     const { backlinks, byRel } = await loadWikiIndex()
-    await withFoundPages([rel], (root) => deletePageForTool(root, rel))
+    await deletePageForTool(root, rel)
     await refreshWikiTreeAndIndex()
     return { affected: (backlinks.get(rel) ?? []).map((linking) => byRel.get(linking)?.title ?? titleOfRel(linking)) }
   },
@@ -96,7 +97,6 @@ function pageInfo(page: WikiPageEntry, index: WikiIndex, books: MapBooks): WikiP
 async function createPageFile(root: string, page: NewWikiPage): Promise<string> {
   await holdNewPictures('', page.body)
   const { kind, title, topic = '', bookId = '', bookIds } = page
-  await checkTopicName(root, topic)
   const content = { body: page.body.trim() && `${page.body.trim()}\n`, attribution: 'none' as const }
   if (isKnowledgeType(kind))
     return createKnowledgePage(root, { kind, name: title, topicTitle: topic, bookIds, ...content })

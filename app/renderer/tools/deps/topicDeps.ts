@@ -15,14 +15,7 @@ import type { KeepPages } from '../../wiki/topics/topicDelete.ts'
 import { createTopicFile, topicRelOf } from '../../wiki/topics/topicFiles.ts'
 import { exclusiveTopicOutputs } from '../../wiki/topics/topicRelations.ts'
 import { commitWiki, keepInHistory } from '../../wiki/wikiService.ts'
-import {
-  changeAndReindexPage,
-  changePresentPage,
-  checkTopicName,
-  loadWikiIndex,
-  requireWikiRoot,
-  withFoundPages,
-} from './wikiAccess.ts'
+import { changeAndReindexPage, changePresentPage, loadWikiIndex, requireWikiRoot } from './wikiAccess.ts'
 
 /** Many pages are written at once, since a write waits mostly for the disk. */
 const WRITES_AT_ONCE = 16
@@ -53,9 +46,7 @@ export const topicDeps: TopicDeps = {
     const root = await requireWikiRoot()
     const referring = pagesReferringTo(await freshWikiIndex(root), topic.rel)
     const failedRels: string[] = []
-    const rel = await withFoundPages([topic.rel], () =>
-      renameTopicPage(root, topic.rel, newName, (skipped) => failedRels.push(skipped)),
-    )
+    const rel = await renameTopicPage(root, topic.rel, newName, (skipped) => failedRels.push(skipped))
     // The row of the older table keeps its name when another has the new one.
     if (topic.topicId) await topicGroups.renameTopic(topic.topicId, newName).catch(() => {})
     return { rel, backlinks: referring.filter((page) => !failedRels.includes(page.rel)).length, failedRels }
@@ -67,11 +58,9 @@ export const topicDeps: TopicDeps = {
   },
 
   async deleteTopic({ rel, topicId }) {
-    const removedPages = await withFoundPages([rel], async (root) => {
-      const pages = exclusiveTopicOutputs(await freshWikiIndex(root), rel)
-      await deleteTopicPage(root, rel, keepWhole).finally(refreshWikiTreeAndIndex)
-      return pages.length
-    })
+    const root = await requireWikiRoot()
+    const removedPages = exclusiveTopicOutputs(await freshWikiIndex(root), rel).length
+    await deleteTopicPage(root, rel, keepWhole).finally(refreshWikiTreeAndIndex)
     if (topicId) await topicGroups.deleteTopic(topicId).then(reloadLibrary)
     return { removedPages }
   },
@@ -79,10 +68,9 @@ export const topicDeps: TopicDeps = {
   async moveBooksToTopic({ bookIds, topicId, addRel, removeRels }) {
     // The pages come first: they change all together or not at all, so a failure leaves everything as it was.
     if (addRel || removeRels.length > 0) {
+      const root = await requireWikiRoot()
       await loadWikiIndex()
-      await withFoundPages(addRel ? [addRel, ...removeRels] : removeRels, async (root) => {
-        await (addRel ? moveBooksToTopic(root, bookIds, addRel) : setBooksTopics(root, bookIds, [], removeRels))
-      })
+      await (addRel ? moveBooksToTopic(root, bookIds, addRel) : setBooksTopics(root, bookIds, [], removeRels))
     }
     await Promise.all(bookIds.map((bookId) => topicGroups.moveBookToTopic(bookId, topicId))).finally(reloadLibrary)
   },
@@ -91,12 +79,9 @@ export const topicDeps: TopicDeps = {
     const root = await requireWikiRoot()
     const errors = new Map<string, unknown>()
     const change = (text: string) => setPageTopic(text, topicName)
-    await checkTopicName(root, topicName)
     await saveOpenPages(root, rels)
     await forEachAtOnce(rels, WRITES_AT_ONCE, (rel) =>
-      withFoundPages([rel], () => changePresentPage(root, rel, 'nothing', change, { commit: false })).catch(
-        (error) => void errors.set(rel, error),
-      ),
+      changePresentPage(root, rel, 'nothing', change, { commit: false }).catch((error) => void errors.set(rel, error)),
     )
     await Promise.all([refreshChangedPages(root, rels), commitWiki(root, rels[0])])
     return errors

@@ -2,7 +2,6 @@ import { permitDeletion } from '@quillmere/core/tools/deletions.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { onDigestWritten } from '../../feeds/digestFiles.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
-import { renameOutput, renameTopic } from '../../wiki/rename/renamePage.ts'
 import { readReviewState } from '../../wiki/review/pageState.ts'
 import { useTopicPinsStore } from '../../wiki/topics/useTopicPinsStore.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
@@ -85,44 +84,6 @@ test('a write is refused when the page has changed, also at the last moment', as
   await expect(deps.writeWikiPage('concepts/Gone.md', 'New.\n', '', 'all')).rejects.toThrow('Gone.md')
   expect(await deps.deleteWikiPage(NOTES, PERMIT)).toEqual({ affected: [] })
 })
-
-test.each(['en', 'zh'] as const)(
-  'what a tool does to a page just as it is renamed fails with the new name, in %s',
-  async (language) => {
-    const wiki = await resetTools({ files, books: [{ id: 'ponds' }], language })
-    await deps.listWikiPages()
-    const renaming = [renameOutput(wiki.root, NOTES, 'Records'), renameTopic(wiki.root, LAKES, 'Meres')]
-    const topic = { rel: LAKES, topicId: null }
-    const said = async (doing: Promise<unknown>) => doing.then(String, ({ message }) => message)
-    const answers = await Promise.all(
-      [
-        deps.readWikiPage(NOTES),
-        deps.writeWikiPage(NOTES, 'New.\n', files[NOTES] ?? '', 'all'),
-        deps.deleteWikiPage(NOTES, PERMIT),
-        deps.setPagesTopic([NOTES], 'Rivers').then((errors) => Promise.reject(errors.get(NOTES))),
-        deps.setTopicStatus(LAKES, '未解答'),
-        deps.renameTopic(topic, 'Ponds'),
-        deps.moveBooksToTopic({ bookIds: ['ponds'], topicId: null, addRel: LAKES, removeRels: [] }),
-        deps.setPagesTopic([SILT], 'Lakes'),
-        deps.createWikiPage({ kind: 'output', title: 'More', topic: 'Lakes', body: '' }),
-        deps.deleteTopic(topic, PERMIT),
-      ].map(said),
-    )
-    await Promise.all(renaming)
-    const told = (old: string, now: string) =>
-      language === 'en'
-        ? `"${old}" has just been renamed to "${now}", so this was not done. Try again with the new name.`
-        : `「${old}」刚改名为「${now}」，这一步没有执行。用新名字再试一次。`
-    const [ofPage, ofTopic] = [told('Notes', 'Records'), told('Lakes', 'Meres')]
-    expect(answers).toEqual([...Array(4).fill(ofPage), ...Array(6).fill(ofTopic)])
-    expect(
-      wiki
-        .files()
-        .filter((rel) => /^(questions|concepts|输出)/.test(rel))
-        .sort(),
-    ).toEqual([SILT, 'questions/Meres.md', RIVERS, '输出/Records.md'])
-  },
-)
 
 test('a briefing is announced, and the text that it replaces is committed first', async () => {
   const wiki = await resetTools({ files: { 'digests/2024-02-30.md': '', 'digests/old/2024-01-01.md': '' } })

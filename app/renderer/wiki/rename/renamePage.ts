@@ -30,7 +30,6 @@ import { pageTypeOfRel, type WikiIndex, type WikiPageEntry, type WikiPageType } 
 import { bulkReader, createFile, deleteFile, listTree, readFile, readFileIfPresent } from '../wikiService.ts'
 import { type BegunRename, noteBegunRename, readBegunRename } from './begunRename.ts'
 import { folderOf } from './linkTargets.ts'
-import { noteNewName } from './newNames.ts'
 import { handOnPlace, withMapsPaused } from './placeOnMap.ts'
 import { renameInTurn } from './renameTurns.ts'
 import { rewriteTopicLinksInText } from './rewriteLinks.ts'
@@ -190,7 +189,6 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   // The page keeps the tabs beside it, and its own tab beside other pages.
   moveStoredTabsKey(rel, newRel)
   renameStoredTabs(rel, newRel)
-  noteNewName(root, rel, newRel)
   useWikiStore.getState().noteRelMoves(root, [{ from: rel, to: newRel }])
 }
 

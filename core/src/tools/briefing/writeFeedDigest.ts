@@ -4,11 +4,11 @@
 import type { UiLanguage } from '../../language.ts'
 import { asString } from '../args.ts'
 import { notCommittedNote } from '../history.ts'
+import { inTurn } from '../inTurn.ts'
 import { joinNotes } from '../resultRows.ts'
 import { feedItemShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
-import { inWikiTurn } from '../wikiTurn.ts'
 import { checkDigest, type LintContext } from './checkDigest.ts'
 import { type DigestMeta, digestDateArg, digestRel, serializeDigest } from './digest.ts'
 import { feedRefsOf } from './digestSyntax.ts'
@@ -38,7 +38,7 @@ export type DigestReceipt = {
   note: string
 }
 
-/** Writes a day's briefing in a turn of its own in the wiki's queue, so the caller must not hold one. */
+/** Writes a day's briefing in a turn of its own, so the caller must not hold one. */
 export async function writeFeedDigest(args: DigestArgs, deps: ToolDeps, now = Date.now()): Promise<DigestReceipt> {
   const lang = await deps.uiLanguage()
   const markdown = asString(args.markdown)
@@ -51,7 +51,7 @@ export async function writeFeedDigest(args: DigestArgs, deps: ToolDeps, now = Da
   const date = digestDateArg(args.date, now, lang)
   const generator = args.generator === BUILTIN_GENERATOR ? BUILTIN_GENERATOR : GENERATOR
 
-  return inWikiTurn(async () => {
+  return inTurn(async () => {
     const entries = await deps.listDigests()
     const { window, items } = await loadDigestWindow(date, entries, deps, now)
     const windowItemIds = new Set(items.map(({ id }) => id))

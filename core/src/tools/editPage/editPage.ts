@@ -4,10 +4,10 @@
 import type { UiLanguage } from '../../language.ts'
 import { asString, isGiven, readActionArg, type ToolAction, type ToolArgs, type ToolResult } from '../args.ts'
 import { writeFeedDigest } from '../briefing/writeFeedDigest.ts'
+import { inTurn } from '../inTurn.ts'
 import { norm } from '../matchByName.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
-import { inWikiTurn } from '../wikiTurn.ts'
 import { createPage } from './createPage.ts'
 import { editModule } from './editModule.ts'
 import { beginCall, flag, type PageAction, type PageCall } from './pageCall.ts'
@@ -66,7 +66,7 @@ export async function editPage(sent: ToolArgs, deps: ToolDeps): Promise<ToolResu
 
   const operation = action === 'edit' ? wayOfEditing(args, lang) : { create: createPage, delete: removePages }[action]
   // The snapshot is read in the same turn, so that it includes the changes of the call before.
-  const result = await inWikiTurn(async () => operation(await beginCall(action, args, deps, lang)))
+  const result = await inTurn(async () => operation(await beginCall(action, args, deps, lang)))
   const isRenamed = isLegacyAction || (action !== 'create' && isGiven(sent.page) && !isGiven(sent.title))
   return isRenamed ? { ...result, renamed: pick(lang, RENAMED_NOTE) } : result
 }

@@ -13,6 +13,7 @@ import {
   type ToolResult,
 } from '../args.ts'
 import { isUncategorized } from '../checkFeeds/categories.ts'
+import { inTurn } from '../inTurn.ts'
 import { closest, matchByName, norm, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
 import { countStatus, type FailedRow, failure, joinNotes } from '../resultRows.ts'
@@ -64,7 +65,8 @@ export async function followFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLangua
   // The new category is created by the first target that needs it, so that a call that follows nothing leaves none.
   let ensuring: Promise<EnsuredFolder> | undefined
   async function followAt(url: string) {
-    if (category) ensuring ??= ensureFeedFolder(category, folders, createFolder)
+    if (category)
+      ensuring ??= inTurn(async () => ensureFeedFolder(category, await deps.listFeedFolders(), createFolder))
     return followFeed(url, (await ensuring)?.folder?.id)
   }
 

@@ -10,6 +10,7 @@ import {
   unusedArgs,
   withIgnored,
 } from '../args.ts'
+import { inTurn } from '../inTurn.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { followFeeds } from './follow.ts'
 import { listDirectoryFeeds } from './list.ts'
@@ -26,6 +27,9 @@ const RUNNERS = {
 }
 
 type FeedAction = keyof typeof RUNNERS
+
+/** The others wait for no site. */
+const ACTIONS_WITHOUT_TURN: readonly FeedAction[] = ['list', 'follow']
 
 export const FEED_ACTIONS: readonly ToolAction<FeedAction>[] = [
   {
@@ -74,5 +78,6 @@ export async function manageFeeds(args: ToolArgs, deps: ToolDeps): Promise<ToolR
   const lang = await deps.uiLanguage()
   const action = readActionArg('manage_feeds', args, FEED_ACTIONS, lang)
   const ignored = ignoredArgsText(action, unusedArgs(args, FEED_ACTION_ARGS[action]), lang)
-  return withIgnored(RUNNERS[action](args, deps, lang), ignored)
+  const run = () => RUNNERS[action](args, deps, lang)
+  return withIgnored(ACTIONS_WITHOUT_TURN.includes(action) ? run() : inTurn(run), ignored)
 }

@@ -7,8 +7,8 @@ import { norm } from '../matchByName.ts'
 import { failure } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
-import { itemsReceipt } from './move.ts'
-import { findItems, moveItems } from './moveItems.ts'
+import { moveAndReport } from './move.ts'
+import { findItems, moveEach } from './moveItems.ts'
 import { addTopic, batchReceipt, type ReceiptRow, withTopicWorld } from './topics.ts'
 
 interface NewTopic {
@@ -43,7 +43,7 @@ export async function createTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
   const { topic, status, move, finish } = await withTopicWorld(deps, 'create', lang, [name], async (world) => {
     const { topic, status } = await addTopic({ name, intro: given.intro, status: given.status }, 'create', world, deps)
     const move = { target: topic, world, deps }
-    return { topic, status, move, finish: await moveItems(await findItems(items, world, deps), move) }
+    return { topic, status, move, finish: await moveEach(await findItems(items, world, deps), move) }
   })
   const created = { action: 'create', topic: name, status: topicStatusLabel(status, lang), path: topic.rel }
   if (items.length === 0) {
@@ -57,7 +57,7 @@ export async function createTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
     zh: `已新建主题「${name}」并处理了 ${items.length} 条收录。`,
     en: `Created topic "${name}" and processed ${items.length} item(s) to add to it.`,
   })
-  return { ...created, ...(await itemsReceipt(await finish(), move)), note }
+  return { ...created, ...(await moveAndReport(finish, move)), note }
 }
 
 function newTopicsArg(value: unknown): NewTopic[] {

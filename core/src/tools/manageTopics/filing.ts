@@ -1,5 +1,5 @@
 // Moves sources and pages into a topic, and creates the row with the result of each. Call `fileContents` and
-// `fileSources` only inside a turn of the wiki (`inWikiTurn`).
+// `fileSources` only inside a turn (`inTurn`).
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'

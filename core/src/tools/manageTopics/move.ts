@@ -12,7 +12,7 @@ import type { ToolDeps } from '../toolDeps.ts'
 import { joinNames, type McpToolError, pick, toolError } from '../toolError.ts'
 import { MOVE_STATUS, type Move, type MoveRow, targetName } from './filing.ts'
 import { carry, fromTopicNote, resolveFromTopic, sourceCount } from './fromTopic.ts'
-import { findItems, moveItems } from './moveItems.ts'
+import { findItems, moveEach } from './moveItems.ts'
 import { addTopic, type Topic, topicName, unmatchedTopicText, type WorldOfTopics, withTopicWorld } from './topics.ts'
 
 const MOVE_ARGS = [
@@ -67,7 +67,7 @@ export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLang
     const given = { name, intro: args.intro, status: args.status }
     const move = { target: isCreated ? (await addTopic(given, 'move', world, deps)).topic : existing, world, deps }
     const carried = from ? await carry(from, move) : []
-    return { move, from, carried, finish: await moveItems(named, move), isCreated }
+    return { move, from, carried, finish: await moveEach(named, move), isCreated }
   })
   const rows = [...carried, ...(await finish())]
 
@@ -89,9 +89,9 @@ function rowsNote(rows: readonly MoveRow[], { target, world: { lang } }: Move): 
   return joinNotes(failed < rows.length && (filed ?? pick(lang, UNSORTED_NOTE)), failed > 0 && pick(lang, FAILED_NOTE))
 }
 
-/** Returns the part of the receipt that describes the items. Call this once all of them have been moved. */
-export async function itemsReceipt(rows: readonly MoveRow[], move: Move): Promise<ToolResult> {
-  return moveReceipt(rows, await pagesAfterwards(move), move)
+/** Finishes what `moveEach` began, and returns the part of the receipt that describes the items. */
+export async function moveAndReport(finish: () => Promise<MoveRow[]>, move: Move): Promise<ToolResult> {
+  return moveReceipt(await finish(), await pagesAfterwards(move), move)
 }
 
 /**

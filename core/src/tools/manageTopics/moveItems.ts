@@ -1,12 +1,12 @@
-// Moves the items of a call. Those in the library are moved in the call's own turn of the wiki. An import waits for the
-// network, so it takes a turn only when the source is there.
+// Moves the items of a call. Those in the library are moved in the call's own turn. An import waits for the network,
+// so it takes a turn only when the source is there; other calls run meanwhile.
 
+import { inTurn } from '../inTurn.ts'
 import type { ImportInput, McpFeedItem, WikiPageInfo } from '../records.ts'
 import { type FailedRow, failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
-import { inWikiTurn } from '../wikiTurn.ts'
 import { fileContents, fileSources, type Move, type Moved, type MoveRow, notFiled, targetName } from './filing.ts'
 import { classifyMoveInput, type MoveInput } from './moveInput.ts'
 import { requireTopicCapability, type WorldOfTopics } from './topics.ts'
@@ -35,7 +35,7 @@ export async function findItems(inputs: readonly string[], world: WorldOfTopics,
  * Moves the items that are in the library. Call this in the turn in which `move.world` was read, and the function that
  * it returns after that turn: it imports the others and returns every item's row. Neither rejects.
  */
-export async function moveItems(items: readonly NamedItem[], move: Move): Promise<() => Promise<MoveRow[]>> {
+export async function moveEach(items: readonly NamedItem[], move: Move): Promise<() => Promise<MoveRow[]>> {
   const things = items.flatMap((item) => (item.kind === 'inLibrary' ? item.thing : []))
   const outcomeOf = await fileContents(things, move)
 
@@ -48,7 +48,7 @@ export async function moveItems(items: readonly NamedItem[], move: Move): Promis
       case 'feedItem':
         return moveFeedItem(item.item, move)
       default:
-        return importItem(item, move)
+        return importMoveInput(item, move)
     }
   }
   return async () => {
@@ -63,7 +63,7 @@ function inFilingTurn<Result>(
   { target, world: { lang }, deps }: Move,
   job: (pages: readonly WikiPageInfo[]) => Promise<Result>,
 ): Promise<Result> {
-  return inWikiTurn(async () => {
+  return inTurn(async () => {
     const pages = await requireTopicCapability(deps.listWikiPages, 'move', lang)()
     if (!target || pages.some(({ rel }) => rel === target.rel)) return job(pages)
     throw toolError(lang, {
@@ -95,7 +95,7 @@ async function moveFeedItem({ id, title }: McpFeedItem, move: Move): Promise<Mov
   return fileSource(bookId, { status: 'existing', title, reason }, move)
 }
 
-async function importItem({ kind, value }: ImportInput, move: Move): Promise<Moved> {
+async function importMoveInput({ kind, value }: ImportInput, move: Move): Promise<Moved> {
   const { lang } = move.world
   const importToBookshelf = requireTopicCapability(move.deps.importToBookshelf, 'move', lang)
   const [result] = await importToBookshelf([{ kind, value }])

@@ -6,6 +6,7 @@ import { ILLEGAL_TITLE_CHARS, isReservedPageName, isUnsortedTopic } from '../../
 import { asString, type ToolResult } from '../args.ts'
 import { loadWorld, type TopicWorld } from '../browseTopics/topicWorld.ts'
 import { topicStatusValue } from '../browseTopics/vocabulary.ts'
+import { inTurn } from '../inTurn.ts'
 import {
   type ChangingUse,
   matchByName,
@@ -19,7 +20,6 @@ import type { McpBook, TopicRef, TopicStatus, WikiPageInfo } from '../records.ts
 import { countStatus, joinNotes } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { McpToolError, pick, toolError } from '../toolError.ts'
-import { inWikiTurn } from '../wikiTurn.ts'
 
 const DEFAULT_TOPIC_STATUS: TopicStatus = '未解答'
 
@@ -49,7 +49,7 @@ export function requireTopicCapability<Member>(member: Member | undefined, actio
 }
 
 /**
- * Reads the topics and runs the job in one turn of the wiki, so that no other call changes them. `names` must
+ * Reads the topics and runs the job in one turn, so that no other call changes them. `names` must
  * include all names that the job looks up or creates.
  */
 export function withTopicWorld<Result>(
@@ -59,7 +59,7 @@ export function withTopicWorld<Result>(
   names: readonly string[],
   job: (world: WorldOfTopics) => Promise<Result>,
 ): Promise<Result> {
-  return inWikiTurn(async () => job(await loadTopicWorld(deps, action, lang, names)))
+  return inTurn(async () => job(await loadTopicWorld(deps, action, lang, names)))
 }
 
 async function loadTopicWorld(
