@@ -7,7 +7,7 @@ import type { DevTools } from './pipe.ts'
 const PING_INTERVAL_MS = 5000
 /** After so many missed pings the running script is ended, and the page can save and close. */
 const MISSED_PINGS_OF_A_HANG = 3
-/** After so many, it is a picture that holds the page, and takes hours to draw. The page's process is then ended. */
+/** A page that still does not answer is drawing a picture, which can take hours. The page's process is then ended. */
 const MISSED_PINGS_OF_A_LOST_PAGE = 4
 /** On a busy machine a page can miss as many pings without having had the time to do anything. It is left alone. */
 const PROCESSOR_SECONDS_OF_A_LOST_PAGE = 10

@@ -22,11 +22,11 @@ import {
 import {
   addOutgoing,
   composedMessage,
-  heldMessage,
   moveToEnd,
-  NOTHING_HELD,
-  releaseHeldMessage,
+  NOTHING_PENDING,
+  pendingMessage,
   removeOutgoing,
+  returnPendingMessage,
   returnToComposer,
   takeBack,
   titleOf,
@@ -71,7 +71,7 @@ export async function send(text: string): Promise<void> {
   if (!message) return
   set({ drafts: [], rejects: [], quote: null })
   // A message that was sent without any key is in no chat's file, unlike one whose key was refused.
-  if (get().blocks.some((block) => block.kind === 'needKey' && !block.invalid)) releaseHeldMessage()
+  if (get().blocks.some((block) => block.kind === 'needKey' && !block.invalid)) returnPendingMessage()
   const outgoing = addOutgoing(message)
   // The message belongs to the chat that is being opened.
   if (chatChange) await chatChange
@@ -106,11 +106,11 @@ export function chooseModel(model: AgentModelId): Promise<void> {
 
 /** Called after a key has been saved: starts the session and sends the message that waited for the key. */
 export async function retryAfterKey(): Promise<void> {
-  const held = heldMessage(get())
+  const pending = pendingMessage(get())
   const blocks = without(get().blocks, 'needKey')
-  const at = blocks.findLastIndex((block) => block.kind === 'user' && block.text === held?.text)
+  const at = blocks.findLastIndex((block) => block.kind === 'user' && block.text === pending?.text)
   set({ sessionAllowBash: null, blocks: blocks.filter((_, index) => index !== at) })
-  await (held ? post(addOutgoing(held)) : inTurn(ensureSession).catch(warn))
+  await (pending ? post(addOutgoing(pending)) : inTurn(ensureSession).catch(warn))
 }
 
 export function newChat(): Promise<void> {
@@ -162,7 +162,7 @@ export function setView(view: AgentState['view']): void {
 
 function post(message: OutgoingMessage): Promise<void> {
   set(({ blocks, title }) => ({
-    ...NOTHING_HELD,
+    ...NOTHING_PENDING,
     blocks: [...without(blocks, 'needKey'), message.block],
     title: title ?? titleOf(message),
     busy: true,
@@ -189,7 +189,7 @@ function showFailedSend(message: OutgoingMessage, error: unknown): void {
   withHost = withHost.filter((other) => other !== message)
   removeOutgoing(message)
   const lacksKey = error instanceof host.MissingKeyError
-  if (lacksKey) holdForKey(message)
+  if (lacksKey) keepUntilKey(message)
   else returnToComposer(message)
   const notice: ChatBlock = lacksKey
     ? { kind: 'needKey', invalid: false }
@@ -202,8 +202,8 @@ function showFailedSend(message: OutgoingMessage, error: unknown): void {
   }))
 }
 
-function holdForKey(message: ChatMessage): void {
-  releaseHeldMessage()
+function keepUntilKey(message: ChatMessage): void {
+  returnPendingMessage()
   lastTaken = null
   set({ pendingText: message.text, pendingAttachments: message.attachments, pendingQuote: message.quote })
 }
@@ -216,7 +216,7 @@ function applyEvent(event: AgentEvent): void {
   if (endsNothing || get().blocks.length === 0) return
   if (event.type === 'message_taken') noteTaken()
   if (event.type === 'done' && event.aborted) takeBack(withHost.splice(0))
-  if (isKeyError(event) && lastTaken) holdForKey(lastTaken)
+  if (isKeyError(event) && lastTaken) keepUntilKey(lastTaken)
 
   const blocks = reduceAgentEvent(get().blocks, event)
   if (event.type === 'done') {
@@ -276,7 +276,7 @@ function showChat(chat: Partial<AgentState>): void {
   isTurnRunning = false
   lastTaken = null
   takeBack(withHost.splice(0))
-  releaseHeldMessage()
+  returnPendingMessage()
   const noSession = { sessionPath: null, sessionAllowBash: null, isHistoryDue: false }
   set({ ...noSession, blocks: [], title: null, busy: false, outcome: null, ...chat })
 }

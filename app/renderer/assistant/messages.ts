@@ -11,7 +11,7 @@ import {
   useAgentStore,
 } from './useAgentStore.ts'
 
-export const NOTHING_HELD = { pendingText: null, pendingAttachments: [], pendingQuote: null } as const
+export const NOTHING_PENDING = { pendingText: null, pendingAttachments: [], pendingQuote: null } as const
 
 export function areDraftsReady({ drafts, model }: Pick<AgentState, 'drafts' | 'model'>): boolean {
   return drafts.every(({ status, kind }) => status === 'done' && modelCanRead(model, kind))
@@ -28,7 +28,7 @@ export function composedMessage(state: AgentState, typed: string): ChatMessage |
   return isEmpty || !areDraftsReady(state) ? null : { text, attachments, quote: state.quote }
 }
 
-export function heldMessage({ pendingText, pendingAttachments, pendingQuote }: AgentState): ChatMessage | null {
+export function pendingMessage({ pendingText, pendingAttachments, pendingQuote }: AgentState): ChatMessage | null {
   return pendingText === null ? null : { text: pendingText, attachments: pendingAttachments, quote: pendingQuote }
 }
 
@@ -89,10 +89,10 @@ export function returnToComposer({ text, attachments, quote }: ChatMessage): voi
 }
 
 /** Returns the message that waits for a key to the composer: the chat is being left, or another message will wait. */
-export function releaseHeldMessage(): void {
-  const held = heldMessage(useAgentStore.getState())
-  useAgentStore.setState(NOTHING_HELD)
-  if (held) returnToComposer(held)
+export function returnPendingMessage(): void {
+  const pending = pendingMessage(useAgentStore.getState())
+  useAgentStore.setState(NOTHING_PENDING)
+  if (pending) returnToComposer(pending)
 }
 
 function draftOf(att: AgentAttachment): DraftAttachment {

@@ -5,7 +5,7 @@ import { useStore } from 'zustand'
 import { useTranslation } from '../i18n/index.ts'
 import type { RelationMap } from '../wiki/relationMap.ts'
 import { onPlaceHandedOn, useIsRenaming } from '../wiki/rename/placeOnMap.ts'
-import { createHeldLayout, type LayoutState } from './layout/heldLayout.ts'
+import { createMapLayout, type LayoutState } from './layout/mapLayout.ts'
 import type { Positions } from './mapBoxes.ts'
 
 /** The functions change only when the user chooses another folder. */
@@ -26,13 +26,13 @@ export interface MapLayout extends Omit<LayoutState, 'failure'> {
 export function useMapLayout(root: string, map: RelationMap, canPrune: boolean, paused: boolean): MapLayout {
   const { t } = useTranslation('map')
   const waits = useIsRenaming() || paused
-  const held = useMemo(() => createHeldLayout(root), [root])
-  useEffect(() => held.stop, [held])
-  useEffect(() => onPlaceHandedOn(root, held.apply), [root, held])
+  const layout = useMemo(() => createMapLayout(root), [root])
+  useEffect(() => layout.stop, [layout])
+  useEffect(() => onPlaceHandedOn(root, layout.apply), [root, layout])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `edges` stands for the map's shape
-  useEffect(() => held.follow({ map, canPrune, paused: waits }), [held, map.edges, canPrune, waits])
+  useEffect(() => layout.follow({ map, canPrune, paused: waits }), [layout, map.edges, canPrune, waits])
 
-  const { failure, ...state } = useStore(held.store)
-  const { move, moveMany, save, retry } = held
+  const { failure, ...state } = useStore(layout.store)
+  const { move, moveMany, save, retry } = layout
   return { ...state, error: failure && t(`layout.${failure}`), move, moveMany, save, retry }
 }

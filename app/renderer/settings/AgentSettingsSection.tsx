@@ -1,15 +1,14 @@
 // The setting that allows the assistant to run commands on this computer.
 
-import { useEffect, useId, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { readAllowBash, saveAllowBash } from '../assistant/allowBash.ts'
 import { useTranslation } from '../i18n/index.ts'
-import { Switch } from '../ui/index.ts'
+import { SwitchField } from '../ui/index.ts'
 import { SettingsSection } from './SettingsSection.tsx'
 
 export function AgentSettingsSection() {
   const { t } = useTranslation(['agent', 'common'])
-  const id = useId()
   /** Null until the setting has been read. */
   const [isAllowed, setIsAllowed] = useState<boolean | null>(null)
 
@@ -30,21 +29,13 @@ export function AgentSettingsSection() {
 
   return (
     <SettingsSection title={t('settingsTitle')}>
-      <div className="mt-1.5 flex items-start justify-between gap-6">
-        <div>
-          <label htmlFor={id}>{t('allowBash')}</label>
-          <p id={`${id}-meaning`} className="text-ink-3 text-small">
-            {t('allowBashDesc')}
-          </p>
-        </div>
-        <Switch
-          id={id}
-          aria-describedby={`${id}-meaning`}
-          className="mt-0.5"
-          checked={isAllowed ?? false}
-          onCheckedChange={allow}
-        />
-      </div>
+      <SwitchField
+        className="mt-1.5"
+        label={t('allowBash')}
+        description={t('allowBashDesc')}
+        checked={isAllowed ?? false}
+        onCheckedChange={allow}
+      />
     </SettingsSection>
   )
 }

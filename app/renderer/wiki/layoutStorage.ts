@@ -1,5 +1,5 @@
 // Stores where the nodes of each wiki folder's map stand, and in which group each was when it got there. Two settings
-// hold this for all folders. One that cannot be understood is never overwritten.
+// contain this for all folders. A setting whose text cannot be read, as from a newer version, is never overwritten.
 
 import { isRecord } from '@quillmere/core/isRecord.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'

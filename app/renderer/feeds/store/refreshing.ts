@@ -13,7 +13,10 @@ import { createRefreshScheduler, type RefreshScheduler } from '../services/feed/
 import { type Inbox, logLoadFailure, pendingUnsubscribes } from './inboxLists.ts'
 import type { LoadMethods } from './inboxState.ts'
 
-/** A pass shows its first new items soon, the others seldom: each time loads thousands of items and moves the list. */
+/**
+ * While all feeds are fetched, the list shows the first new items after this time, and later ones less often: each
+ * update loads thousands of items and moves the list.
+ */
 const FIRST_GATHER_MS = 1000
 const LATER_GATHER_MS = 4000
 

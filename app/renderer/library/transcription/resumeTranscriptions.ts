@@ -29,7 +29,10 @@ export async function resumeTranscriptions(): Promise<void> {
   }
 }
 
-/** Until a task is old, its text serves whoever imports the deleted recording again. */
+/**
+ * The text of a recent task is still at the service. If the user imports the deleted recording again, it is fetched
+ * instead of paid for twice.
+ */
 async function forgetOldTasksOfDeletedBooks(): Promise<void> {
   await execute(
     `DELETE FROM settings WHERE key GLOB ? AND json_extract(value, '$.submittedAt') < ?

@@ -23,6 +23,7 @@ import {
   Spinner,
   StatusRing,
   Switch,
+  SwitchField,
   Tab,
   TabList,
   Tabs,
@@ -201,6 +202,7 @@ function Switches() {
         <Switch aria-label={name} defaultChecked />
         <Switch aria-label={name} disabled />
       </div>
+      <SwitchField label={name} description={t('说明它打开了什么', 'Says what it turns on')} />
       <SegmentedControl
         label={t('语言', 'Language')}
         options={[

@@ -39,7 +39,7 @@ interface Run extends Omit<LayoutTask, 'paused'> {
 const NO_POSITIONS: Positions = new Map()
 const NOTHING_STORED: StoredLayout = { positions: NO_POSITIONS, groups: new Map() }
 
-export function createHeldLayout(root: string) {
+export function createMapLayout(root: string) {
   const store = createStore<LayoutState>(() => ({
     positions: NO_POSITIONS,
     moved: NO_POSITIONS,
