@@ -1,9 +1,9 @@
-// Hands a link or a file to the system's default program for it.
+// Hands a link or a file to the system's default program for it, or to the one that the caller names.
 
 import { spawn } from 'node:child_process'
 
-export function openExternal(target: string): Promise<void> {
-  const [program, ...args] = openerFor(target)
+export function openExternal(target: string, chosenProgram?: string): Promise<void> {
+  const [program, ...args] = chosenProgram ? [chosenProgram, target] : openerFor(target)
   return new Promise((resolve, reject) => {
     const child = spawn(program as string, args, { stdio: 'ignore', detached: true })
     child.once('error', reject)

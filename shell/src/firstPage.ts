@@ -15,7 +15,13 @@ export interface BrowserPage {
   readonly closed: Promise<void>
 }
 
-export function takeFirstPage(tools: DevTools, onOther?: (url: string) => void): Promise<BrowserPage> {
+/**
+ * `isFromSystem` is true for a link that no page of ours has opened: macOS hands the links of all programs to a running
+ * browser, and ours counts as the user's.
+ */
+export type OnOtherPage = (url: string, isFromSystem?: boolean) => void
+
+export function takeFirstPage(tools: DevTools, onOther?: OnOtherPage): Promise<BrowserPage> {
   return new Promise((resolve, reject) => {
     let first: string | undefined
     const closed = Promise.withResolvers<void>()
@@ -39,13 +45,15 @@ export function takeFirstPage(tools: DevTools, onOther?: (url: string) => void):
 }
 
 /** Waits for the address of the new window, which is known a moment after the window has opened. */
-async function closeOtherPage(tools: DevTools, targetId: string, onAddress?: (url: string) => void): Promise<void> {
+async function closeOtherPage(tools: DevTools, targetId: string, onAddress?: OnOtherPage): Promise<void> {
   let address: string | undefined
+  let isFromSystem = false
   for (let waited = 0; onAddress && !address && waited < ADDRESS_PATIENCE_MS; waited += ADDRESS_POLL_MS) {
-    const { url } = (await tools.send('Target.getTargetInfo', { targetId })).targetInfo
+    const { url, openerId } = (await tools.send('Target.getTargetInfo', { targetId })).targetInfo
+    isFromSystem = !openerId
     if (url && url !== 'about:blank') address = url
     else await sleep(ADDRESS_POLL_MS)
   }
   await tools.send('Target.closeTarget', { targetId })
-  if (address) onAddress?.(address)
+  if (address) onAddress?.(address, isFromSystem)
 }

@@ -92,9 +92,13 @@ export function createShell<T>(booted: Booted, options: ShellOptions<T>): Shell 
     return !closes && closing === undefined
   }
 
-  function leave(url: string): void {
+  function leave(url: string, isFromSystem = false): void {
     const { protocol, origin: target } = new URL(url)
-    if (/^https?:$/.test(protocol) && target !== origin) void openExternal(url).catch(console.error)
+    if (!/^https?:$/.test(protocol) || target === origin) return
+    // The system would hand the link to our browser again and again. Started with the address alone, the browser shows
+    // it in the user's own profile.
+    const program = isFromSystem ? browser.process.spawnfile : undefined
+    void openExternal(url, program).catch(console.error)
   }
 
   channels.on('shell:leave', (_page, url: unknown) => leave(String(url)))

@@ -2,7 +2,7 @@
 // belongs and looks up the paths of dropped files.
 
 import type { Browser } from './browser.ts'
-import { takeFirstPage } from './firstPage.ts'
+import { type OnOtherPage, takeFirstPage } from './firstPage.ts'
 import { endFreezes } from './frozenPage.ts'
 import { connectPage, guardPage, type PageConnection } from './pageScripts.ts'
 import type { PageTransport } from './transport.ts'
@@ -14,7 +14,7 @@ export interface WindowOptions<T> {
   expose: (transport: PageTransport, exposed: T) => void
   exposed: T
   /** Called with the address of a page or window that the application does not show itself. */
-  onLeave(url: string): void
+  onLeave: OnOtherPage
   /** Called when the user wants to close the window, which stays open until its browser is closed. */
   onCloseWish(): void
 }
