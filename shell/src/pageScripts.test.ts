@@ -11,16 +11,17 @@ function cancelledKeys(platform: string, chords: string[]): string[] {
   return chords.filter((chord) => {
     const parts = chord.split('+')
     const modifiers = Object.fromEntries(parts.slice(0, -1).map((name) => [`${name}Key`, true]))
-    const event = Object.assign(new Event('keydown', { cancelable: true }), { key: parts.at(-1) }, modifiers)
+    const key = parts.at(-1) ?? ''
+    const pressed = { key, code: `Key${key.toUpperCase()}` }
+    const event = Object.assign(new Event('keydown', { cancelable: true }), pressed, modifiers)
     return !window.dispatchEvent(event)
   })
 }
 
 test("the browser's own keys are cancelled, and those that edit text on macOS are left alone", () => {
-  const chords = ['alt+ArrowLeft', 'ctrl+e', 'ctrl+k', 'ctrl+h', 'ctrl+Tab', 'ctrl+z']
-  expect(cancelledKeys('Linux x86_64', chords)).toEqual(chords.slice(0, -1))
-  expect(cancelledKeys('MacIntel', [...chords, 'alt+shift+ArrowRight', 'meta+h', 'meta+n', 'meta+z'])).toEqual([
-    'ctrl+Tab',
-    'meta+n',
-  ])
+  const chords = ['alt+ArrowLeft', 'ctrl+e', 'ctrl+k', 'ctrl+h', 'ctrl+Tab', 'ctrl+y', 'ctrl+z']
+  expect(cancelledKeys('Linux x86_64', chords)).toEqual(chords.slice(0, -2))
+  const browserKeys = ['ctrl+Tab', 'meta+n', 'meta+,', 'meta+y', 'meta+alt+i']
+  const editingKeys = ['alt+shift+ArrowRight', 'meta+h', 'meta+z']
+  expect(cancelledKeys('MacIntel', [...chords, ...browserKeys.slice(1), ...editingKeys])).toEqual(browserKeys)
 })

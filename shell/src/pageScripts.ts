@@ -32,6 +32,10 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
     if (key === 'f5' || key === 'f12') return !development
     // On macOS, Control and Option edit text (Control+E and K, Option+arrows), and Command+H hides the window.
     if (isMac && event.metaKey && key === 'h') return false
+    // The browser's settings and history. Elsewhere Control+Y edits text.
+    if (isMac && event.metaKey && [',', 'y'].includes(key)) return true
+    // Option changes the letter that a key types.
+    if (isMac && event.metaKey && event.altKey && /^Key[CIJU]$/.test(event.code)) return !development
     if (isMac && !event.metaKey && (event.ctrlKey || event.altKey)) return event.ctrlKey && key === 'tab'
     if (event.ctrlKey || event.metaKey) {
       const isDeveloperKey = developerKeys.has(key) && (event.shiftKey || key === 'r')

@@ -45,7 +45,7 @@ export function macDialogs(run: RunProgram): Dialogs {
       const options: Request['options'] = { withPrompt: title, multipleSelectionsAllowed: multiple ?? false }
       const extensions = filters.flatMap((filter) => filter.extensions)
       // A first type of four letters would be taken for an old type code, so one that matches nothing goes before.
-      if (!directory && extensions.length > 0 && !extensions.includes('*')) options.ofType = ['.', ...extensions]
+      if (!directory && extensions.length > 0 && !extensions.includes('*')) options.ofType = ['///', ...extensions]
       return (await show({ command: directory ? 'chooseFolder' : 'chooseFile', folder, options })) ?? []
     },
 
