@@ -1,0 +1,30 @@
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join, relative } from 'node:path'
+import { expect, test } from 'vitest'
+
+test('a checkout that came from a computer of another kind gets the packages for this one', () => {
+  const root = mkdtempSync(join(tmpdir(), 'quillmere-moved-'))
+  for (const folder of ['tools', 'node_modules']) mkdirSync(join(root, folder))
+  copyFileSync(join(import.meta.dirname, 'run.mjs'), join(root, 'tools/run.mjs'))
+  for (const file of ['package-lock.json', 'node_modules/.package-lock.json']) writeFileSync(join(root, file), '{}')
+  writeFileSync(join(root, 'script.mjs'), 'console.log("runs")')
+  const runtime = join(root, relative(join(import.meta.dirname, '..'), process.execPath))
+  const paths = JSON.stringify([dirname(runtime), process.execPath, runtime])
+  const npm = join(root, 'npm.js')
+  writeFileSync(
+    npm,
+    `const [folder, from, to] = ${paths}
+    require('fs').mkdirSync(folder, { recursive: true })
+    require('fs').copyFileSync(from, to)`,
+  )
+  const output = execFileSync(process.execPath, ['tools/run.mjs', 'script.mjs'], {
+    cwd: root,
+    env: { ...process.env, npm_execpath: npm },
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  expect(output).toBe('runs\n')
+  rmSync(root, { recursive: true })
+})
