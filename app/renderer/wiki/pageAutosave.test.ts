@@ -104,16 +104,17 @@ test('a letter that is deleted while it is being written is taken out of the fil
   expect(page.log).toEqual(['900 write a', '1000 write ', '1000 commit'])
 })
 
-test('a failed write keeps the text, and is tried again only by a flush or an edit', async () => {
+test('a failed write keeps the text, and is tried again by a flush and by itself', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const page = openPage()
   page.fails = true
   page.type('a')
-  await pass(60_000)
-  expect([page.state, page.log]).toEqual(['error', ['800 keep a']])
+  await pass(15_000)
+  expect([page.state, page.log]).toEqual(['error', ['800 keep a', '10800 keep a']])
   expect(await page.autosave.flush()).toBe(false)
   page.fails = false
-  expect([await page.autosave.flush(), page.state, page.file]).toEqual([true, 'saved', 'a'])
+  await pass(10_000)
+  expect([page.state, page.log.at(-1)]).toEqual(['saved', '25000 write a'])
 })
 
 test('nothing is written under an open menu, unless the application ends', async () => {

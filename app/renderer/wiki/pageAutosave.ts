@@ -11,6 +11,8 @@ export const AUTOSAVE_DEBOUNCE_MS = 800
 export const AUTOSAVE_COMMIT_IDLE_MS = 6000
 /** The longest time for which typing without a pause puts off a save, so that a kill costs seconds at most. */
 const LONGEST_DELAY_MS = 12_000
+/** The time after which a failed save is tried again without an edit: another program may have had the file open. */
+const RETRY_MS = 10_000
 
 export type SaveState = 'saved' | 'pending' | 'saving' | 'error'
 
@@ -87,7 +89,8 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
 
   function schedule(): void {
     if (!page.isUnsaved()) [hasFailed, firstEditAt] = [false, undefined]
-    if (running > 0 && !isPaused && page.isUnsaved()) saveTimer ??= setTimeout(save, AUTOSAVE_DEBOUNCE_MS)
+    const delayMs = hasFailed ? RETRY_MS : AUTOSAVE_DEBOUNCE_MS
+    if (running > 0 && !isPaused && page.isUnsaved()) saveTimer ??= setTimeout(save, delayMs)
     else stopSaveTimer()
     showState()
   }
@@ -119,7 +122,8 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
     isWriting = false
     hasFailed = isWritten === null
     if (!isWritten) {
-      showState()
+      if (hasFailed) schedule()
+      else showState()
       return false
     }
     if (putsOffCommit) stopCommitTimer()

@@ -1,7 +1,7 @@
 import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { replaceFile } from './replaceFile.ts'
 
 let folder: string
@@ -26,6 +26,20 @@ test.skipIf(process.platform === 'win32')('a link stays a link, and the file kee
   await symlink(file, link)
   await replaceFile(link, 'new')
   expect([await readFile(file, 'utf8'), (await stat(file)).mode & 0o777]).toEqual(['new', 0o640])
+})
+
+test('on Windows, a file that another program has open for a moment is replaced after that', async () => {
+  const path = join(folder, 'open.md')
+  let checks = 0
+  const lastCheck = () => {
+    if (++checks < 3) throw Object.assign(new Error('in use'), { code: 'EBUSY' })
+  }
+  await expect(replaceFile(path, 'text', { lastCheck })).rejects.toThrow('in use')
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  checks = 0
+  await replaceFile(path, 'text', { lastCheck })
+  vi.restoreAllMocks()
+  expect([checks, await readFile(path, 'utf8')]).toEqual([3, 'text'])
 })
 
 test('a failure leaves everything as it was', async () => {

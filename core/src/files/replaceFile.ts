@@ -4,17 +4,21 @@ import { randomUUID } from 'node:crypto'
 import { renameSync } from 'node:fs'
 import { open, realpath, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 
 /** Matches the names of all drafts, so that other code can leave them out. */
 export const DRAFT_GLOB = '.quillmere-*.tmp'
 const DRAFT_NAME = /^\.quillmere-[\da-f-]{36}\.tmp$/
 /** An older draft is abandoned: no write takes this long, even if the computer sleeps in the middle of it. */
 const DRAFT_LIFE_MS = 7 * 86_400_000
+/** Windows replaces no file that another program has open, even if that only reads it, as a virus scanner does. */
+const IN_USE = ['EPERM', 'EACCES', 'EBUSY']
+const [IN_USE_WAIT_MS, IN_USE_WAITS] = [100, 10]
 
 export interface ReplaceOptions {
   /** The file's new permissions. Without `mode` the file keeps its own. */
   mode?: number
-  /** Runs synchronously right before the replacement. Throw an error to cancel it. */
+  /** Runs synchronously right before each attempt to replace the file. Throw an error to cancel it. */
   lastCheck?(): void
 }
 
@@ -36,11 +40,26 @@ export async function replaceFile(
     } finally {
       await file.close()
     }
-    lastCheck?.()
-    renameSync(draft, target)
+    await outlastOtherPrograms(() => {
+      lastCheck?.()
+      renameSync(draft, target)
+    })
   } catch (error) {
     await rm(draft, { force: true })
     throw error
+  }
+}
+
+async function outlastOtherPrograms(replace: () => void): Promise<void> {
+  for (let waits = 0; ; waits++) {
+    try {
+      replace()
+      return
+    } catch (error) {
+      const isInUse = process.platform === 'win32' && IN_USE.includes((error as NodeJS.ErrnoException).code ?? '')
+      if (!isInUse || waits === IN_USE_WAITS) throw error
+      await wait(IN_USE_WAIT_MS)
+    }
   }
 }
 
