@@ -73,6 +73,14 @@ test('a text that does not exist or lacks a parameter does not compile', async (
   i18n.t('time:daysAgo')
 })
 
+test.each([
+  ['MacIntel', '⌘Z'],
+  ['Win32', 'Ctrl+Z'],
+])('on %s, texts name the key %s', async (platform, key) => {
+  vi.spyOn(navigator, 'platform', 'get').mockReturnValue(platform)
+  expect((await start()).i18n.t('editor:media.deleteTitle')).toContain(key)
+})
+
 test('numbers choose the form of their language', async () => {
   const { i18n } = await start()
   const ago = (lng: string) => [0, 1, 2].map((count) => i18n.t('time:daysAgo', { count, lng }))

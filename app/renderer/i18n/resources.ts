@@ -2,6 +2,7 @@
 // It also tells the library's types which keys exist and which parameters each text needs.
 
 import type { UiLanguage } from '@quillmere/core/language.ts'
+import { IS_MAC } from '../platform/index.ts'
 import { catalogue } from './catalogue.ts'
 import type { PlainText, PluralText, Texts } from './text.ts'
 
@@ -46,11 +47,16 @@ function toResource(texts: Texts, language: UiLanguage): Resource {
   const resource: Resource = {}
   for (const [key, text] of Object.entries(texts)) {
     if (!isText(text)) resource[key] = toResource(text, language)
-    else if (typeof text.en === 'string') resource[key] = text[language] as string
+    else if (typeof text.en === 'string') resource[key] = withSystemKeys(text[language] as string)
     else if (language === 'zh') resource[`${key}_other`] = text.zh
     else Object.assign(resource, { [`${key}_one`]: text.en.one, [`${key}_other`]: text.en.other })
   }
   return resource
+}
+
+/** The catalogue names keys as a Mac does. Returns the text with their names on this system. */
+function withSystemKeys(text: string): string {
+  return IS_MAC ? text : text.replaceAll('⌘', 'Ctrl+').replaceAll('⇧', 'Shift').replaceAll('⌫', 'Backspace')
 }
 
 /** A group may have keys named `zh` and `en` too, but those hold texts of their own. */

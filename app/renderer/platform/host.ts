@@ -17,8 +17,3 @@ export function isDesktop(): boolean {
 export const isAgentAvailable = isDesktop
 
 export const IS_MAC = /Mac|iPhone|iPad/.test(navigator.platform || navigator.userAgent)
-
-/** The texts name shortcuts by the keys of a Mac. This replaces them by the names on other systems. */
-export function withSystemKeys(text: string): string {
-  return IS_MAC ? text : text.replaceAll('⌘', 'Ctrl+').replaceAll('⇧', 'Shift').replaceAll('⌫', 'Backspace')
-}

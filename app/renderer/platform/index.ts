@@ -6,7 +6,7 @@ import { createDesktopPlatform } from './desktop.ts'
 
 export type { PlatformAdapter, UpdateInfo } from './adapter.ts'
 export { askBeforeClosing, finishBeforeEnding } from './ending.ts'
-export { IS_MAC, isAgentAvailable, isDesktop, withSystemKeys } from './host.ts'
+export { IS_MAC, isAgentAvailable, isDesktop } from './host.ts'
 
 let injected: PlatformAdapter | null = null
 let desktop: PlatformAdapter | null = null

@@ -8,7 +8,6 @@ import { Bold, Italic, Link, Quote, Trash2 } from 'lucide-react'
 import { type ReactNode, useCallback } from 'react'
 import { AskAiOrbIcon } from '../../assistant/AskAiOrbIcon.tsx'
 import { i18n } from '../../i18n/index.ts'
-import { withSystemKeys } from '../../platform/index.ts'
 import { cn } from '../../ui/index.ts'
 import { deleteWithUndo } from '../undoableDeletion.ts'
 import { Toolbar, ToolbarButton, ToolbarRule } from './Toolbar.tsx'
@@ -100,7 +99,7 @@ export function MediaBubbleMenu({ editor }: { editor: Editor }) {
           icon={<Trash2 />}
           variant="destructive-ghost"
           label={i18n.t('editor:common.delete')}
-          title={withSystemKeys(i18n.t('editor:media.deleteTitle'))}
+          title={i18n.t('editor:media.deleteTitle')}
           onClick={remove}
         />
       </Toolbar>

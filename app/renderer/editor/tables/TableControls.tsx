@@ -19,7 +19,6 @@ import {
 } from 'lucide-react'
 import { type ComponentProps, Fragment, type MouseEvent, memo, useState } from 'react'
 import { i18n } from '../../i18n/index.ts'
-import { withSystemKeys } from '../../platform/index.ts'
 import { cn } from '../../ui/index.ts'
 import { keepFocus } from '../../widgets/keepFocus.ts'
 import { CaretPopup } from '../menus/CaretPopup.tsx'
@@ -104,7 +103,7 @@ function Handles({ editor, grid, selected }: GridProps) {
     <Control
       key={index}
       aria-label={i18n.t('editor:table.selectColumn', { n: index + 1 })}
-      title={withSystemKeys(i18n.t('editor:table.selectColumnTitle'))}
+      title={i18n.t('editor:table.selectColumnTitle')}
       aria-pressed={(mode === 'cols' || mode === 'table') && index >= firstColumn && index < right}
       hidden={!isInSight(column)}
       className="h-4 w-8 -translate-x-1/2"
@@ -120,7 +119,7 @@ function Handles({ editor, grid, selected }: GridProps) {
       aria-label={
         index === 0 ? i18n.t('editor:table.selectFirstRow') : i18n.t('editor:table.selectRow', { n: index + 1 })
       }
-      title={withSystemKeys(i18n.t('editor:table.selectRowTitle'))}
+      title={i18n.t('editor:table.selectRowTitle')}
       aria-pressed={(mode === 'rows' || mode === 'table') && index >= firstRow && index < bottom}
       className="h-7 w-4 -translate-y-1/2"
       style={{ left, top: middle(row) }}
@@ -134,7 +133,7 @@ function Handles({ editor, grid, selected }: GridProps) {
     <>
       <Control
         aria-label={i18n.t('editor:table.selectTable')}
-        title={withSystemKeys(i18n.t('editor:table.selectTableTitle'))}
+        title={i18n.t('editor:table.selectTableTitle')}
         aria-pressed={mode === 'table'}
         className="size-4"
         style={{ left, top }}

@@ -3,7 +3,6 @@
 import { Settings } from 'lucide-react'
 import { useTranslation } from '../../i18n/index.ts'
 import { useLayoutStore } from '../../navigation/useLayoutStore.ts'
-import { withSystemKeys } from '../../platform/index.ts'
 import { ApplicationMark, Sidebar as Column, cn, ScrollArea, SidebarEntry } from '../../ui/index.ts'
 import { FeedsSidebarSection } from './FeedsSidebarSection.tsx'
 import { LanguageSwitch } from './LanguageSwitch.tsx'
@@ -29,7 +28,7 @@ export function Sidebar(props: SidebarProps) {
       width={SIDEBAR_WIDTH}
       railWidth={SIDEBAR_WIDTH_ICON}
       toggleLabel={t(open ? 'collapseSidebar' : 'expandSidebar')}
-      toggleHint={withSystemKeys(t(open ? 'collapseSidebarShortcut' : 'expandSidebarShortcut'))}
+      toggleHint={t(open ? 'collapseSidebarShortcut' : 'expandSidebarShortcut')}
     >
       <header
         className={cn('mt-2 flex h-8 shrink-0 items-center gap-2.25 overflow-hidden', open ? 'pl-4.5' : 'pl-6.25')}
