@@ -48,6 +48,10 @@ function runThoseThatNeedNoLinux(): number | null {
   console.error(
     `Left out, since they need Linux's invisible screen and a key ring of their own: ${LINUX_ONLY_TESTS.join(', ')}`,
   )
+  if (spawnSync('git', ['--version']).status !== 0) {
+    console.error('The tests need git: install it, then run again.')
+    return 1
+  }
   const [program = '', ...args] = runner
   return spawnSync(program, args, { cwd: ROOT, stdio: 'inherit', env: { ...process.env, PATH } }).status
 }

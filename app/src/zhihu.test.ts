@@ -55,7 +55,7 @@ let address: string
 
 beforeAll(async () => {
   home = mkdtempSync(join(tmpdir(), 'quillmere-zhihu-'))
-  vi.stubEnv('XDG_CONFIG_HOME', home)
+  for (const name of ['HOME', 'XDG_CONFIG_HOME', 'APPDATA']) vi.stubEnv(name, home)
   site = createServer((request, response) => {
     const page = PAGES[request.url ?? '']
     response.writeHead(page ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' }).end(page)

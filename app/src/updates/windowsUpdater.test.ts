@@ -16,7 +16,7 @@ const quit = vi.fn()
 
 beforeEach(async () => {
   home = mkdtempSync(join(tmpdir(), 'quillmere-installer-'))
-  vi.stubEnv('XDG_CACHE_HOME', home)
+  for (const name of ['HOME', 'XDG_CACHE_HOME']) vi.stubEnv(name, home)
   feed = await startTestFeed()
 })
 afterEach(() => {
