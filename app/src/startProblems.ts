@@ -38,6 +38,11 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
     en: 'Quillmere is running already, but neither shows its window nor ends: end its process, then start again.',
   },
   NO_KEY_RING: { exitCode: 5, ...KEYRING_UNAVAILABLE },
+  NO_RUNTIME_LIBRARY: {
+    exitCode: 5,
+    zh: 'Quillmere 需要 Microsoft Visual C++ Redistributable（x64）才能使用系统的密钥环：请先安装，再重新启动。',
+    en: 'Quillmere needs the Microsoft Visual C++ Redistributable (x64) to use the key ring: install it, then start again.',
+  },
 }
 
 /** Returns one sentence in the terminal's language. For an unexpected error, returns all its details. */
@@ -51,5 +56,7 @@ export function exitCodeFor(error: unknown): number {
 }
 
 function explanationOf(error: unknown) {
-  return EXPLANATIONS[(error as { code?: string } | null)?.code ?? '']
+  // A new Windows lacks the library that the key ring's package is linked to.
+  const lacksLibrary = process.platform === 'win32' && String(error).includes('native binding')
+  return EXPLANATIONS[lacksLibrary ? 'NO_RUNTIME_LIBRARY' : ((error as { code?: string } | null)?.code ?? '')]
 }

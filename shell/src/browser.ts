@@ -64,6 +64,9 @@ const FLAGS = [
   '--disable-session-crashed-bubble',
   '--hide-crash-restore-bubble',
   '--disable-background-mode',
+  // Edge can start itself anew on Windows, and would lose the pipe.
+  '--edge-skip-compat-layer-relaunch',
+  '--do-not-de-elevate',
   '--password-store=basic',
   '--use-mock-keychain',
   '--autoplay-policy=no-user-gesture-required',
