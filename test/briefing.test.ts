@@ -110,7 +110,7 @@ describe('while the application runs', () => {
     await expect.poll(committed, PATIENCE).toBe(edited)
   })
 
-  test('an unannounced rewrite keeps its header, takes in what the user types, and can be reviewed', async () => {
+  test('an unannounced rewrite keeps its header and takes in what the user types', async () => {
     const date = daysAgo(8)
     await openNew(date, 'Opening.\n\n## Water\n\nOld news.')
     await caretAfter('Old news.')
@@ -118,16 +118,13 @@ describe('while the application runs', () => {
     await type(' My ')
     await editor().getByText('Fresh news.').waitFor()
     await type('words')
-    const rewritten = (body: string) => briefing(date, body, { hour: 11, editedByUser: true })
-    await expectFile(date, rewritten('Other opening.\n\nMore.\n\n## Water\n\nFresh news. My words'))
-
-    // The user's words stay, whichever version they were typed in.
-    await button('Reject all').click()
-    await expectFile(date, rewritten('Opening.\n\n## Water\n\nOld news. My words'))
+    const merged = 'Other opening.\n\nMore.\n\n## Water\n\nFresh news. My words'
+    await expectFile(date, briefing(date, merged, { hour: 11, editedByUser: true }))
   })
 
   test('a line that was just begun is still there after a rewrite', async () => {
-    const date = daysAgo(8)
+    const date = daysAgo(4)
+    await openNew(date, 'Opening.')
     await caretAfter('Opening.')
     wiki.write(digestRel(date), briefing(date, 'First.\n\nOpening.\n\nLast.', { hour: 12 }))
     await type(' Yes.\n')

@@ -8,7 +8,7 @@
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import { createStore, type StoreApi } from 'zustand'
 import type { EditorChange, ShownText } from '../../editor/editorProps.ts'
-import { mergeRewrittenText } from '../../editor/review/pageTextBlocks.ts'
+import { mergeRewrittenText } from '../../editor/review/mergeRewrittenText.ts'
 import { i18n } from '../../i18n/index.ts'
 import { inQueueOfOpenPage } from '../../wiki/changePage.ts'
 import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
@@ -239,12 +239,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     if (!mergesRewrites && !wasWrittenByTool(root, rel, text)) return false
     const mergedText = mergeRewrittenText(content, typed, text, rel)
     if (mergedText === null) return false
-    const edits = editsUntil(typed)
-    const draft = markedAsEdited(draftOfText(rel, mergedText))
-    if (takeIn(text, draft)) {
-      noteEdited()
-      standing = { ...standing, merges: { text: draft.fullText, edits } }
-    }
+    if (takeIn(text, markedAsEdited(draftOfText(rel, mergedText)))) noteEdited()
     return true
   }
 

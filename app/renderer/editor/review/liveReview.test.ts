@@ -8,7 +8,7 @@ import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { editedAtRandom, seededRandom, seedsWith } from '../../wiki/review/testing/randomEdits.ts'
 import { blockStarts, getLiveReview, reviewLive, setLiveReviewConfig } from './liveReview.ts'
 import { liveReviewActions } from './liveReviewActions.ts'
-import { blocksToPageText, mergeRewrittenText, pageTextToBlocks, rebaseReviewSnapshot } from './pageTextBlocks.ts'
+import { blocksToPageText, pageTextToBlocks, rebaseReviewSnapshot } from './pageTextBlocks.ts'
 import { type ReviewMark, reviewMarks } from './reviewDecorations.ts'
 import { hasRoomForNotes, noteTops } from './reviewLayout.ts'
 
@@ -272,11 +272,6 @@ describe('keeping and undoing in the editor', () => {
     ['rules that look like a header', 'A\n', '\n---\n\nA\n\n---', '\n---\n\nA\n\n---\n'],
   ])('a snapshot’s body never runs into its header: %s', (_name, frame, body, expected) => {
     expect(blocksToPageText(pageTextToBlocks(body, REL), frame, REL)).toBe(expected)
-  })
-
-  test.each(['\r\n', '', '\r\n\r\n'])('a merge with typed text keeps the ending %j of the file', (end) => {
-    const page = (first: string, second: string) => `${first}\r\n\r\n${second}${end}`
-    expect(mergeRewrittenText(page('A', 'B'), page('A typed', 'B'), page('A', 'b'), REL)).toBe(page('A typed', 'b'))
   })
 
   test.each(seedsWith(1))('changes that the user leaves alone stay pending, seed %i', (seed) => {

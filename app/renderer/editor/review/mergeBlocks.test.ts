@@ -7,7 +7,6 @@ import {
   type LiveReviewChange,
   liveReviewChanges,
   mergeReviewBlocks,
-  mergeRewrittenBlocks,
 } from './mergeBlocks.ts'
 
 const block = (text: string): EditorNode => ({ type: 'paragraph', content: [{ type: 'text', text }] })
@@ -49,65 +48,6 @@ test('a module deep inside an added block leaves that block pending when it sets
   const kept = block('A')
   expect(mergeReviewBlocks([kept, quoted({})], [kept, quoted({ seen: true })], [kept])).toEqual([kept])
 })
-
-test.each([
-  ['edits in different places', 'ABC', 'XBC', 'ABY', 'XBY'],
-  ['edits side by side, behind added blocks', 'ABC', 'AXC', 'NMABY', 'NMAXY'],
-  ['both changed one block', 'ABC', 'AXC', 'AYC', 'AXYC'],
-  ['both wrote the same', 'ABC', 'AXC', 'AXCY', 'AXCY'],
-  ['typing in a block that was removed', 'ABCD', 'ABXD', 'AD', 'AXD'],
-  ['a deletion of one block that stayed and one that was rewritten', 'ABCD', 'AD', 'AYCD', 'AYD'],
-  ['a block added at the end of a page that was written anew', 'AB', 'ABX', 'PQR', 'PQRX'],
-  ['a block added at the start', 'AB', 'XAB', 'B', 'XB'],
-])('unsaved edits reach a rewritten page: %s', (_name, base, ours, theirs, expected) => {
-  const blocks = (letters: string) => [...letters].map(block)
-  expect(mergeRewrittenBlocks(blocks(base), blocks(ours), blocks(theirs)).map(textOf).join('')).toBe(expected)
-})
-
-test('a paragraph stands there once when a tool takes out the very word at which the user types on', () => {
-  const [base, ours, theirs] = ['The lake is co', 'The lake is cold', 'The lake is'].map((text) => [block(text)])
-  expect(mergeRewrittenBlocks(base ?? [], ours ?? [], theirs ?? [])).toEqual(ours)
-})
-
-test('a paragraph stands there once when one side made a heading of it and the other changed its words', () => {
-  const heading = (text: string) => ({ ...block(text), type: 'heading', attrs: { level: 2 } })
-  const [base, changed] = ['The lake is cold', 'The lake is deep']
-  const merge = (ours: EditorNode, theirs: EditorNode) => mergeRewrittenBlocks([block(base)], [ours], [theirs])
-  expect([merge(heading(base), block(changed)), merge(block(changed), heading(base))]).toMatchObject([
-    [heading(changed)],
-    [heading(changed)],
-  ])
-  expect(mergeReviewBlocks([block(changed)], [heading(changed)], [block(base)])).toMatchObject([heading(base)])
-})
-
-test('a module keeps the state that it set meanwhile, unless the rewrite changed that module', () => {
-  const clock = (ticks: number, html = '') => ({ type: 'interactiveModule', attrs: { html, state: { ticks } } })
-  const merge = (theirs: ReturnType<typeof clock>) =>
-    mergeRewrittenBlocks([block('A'), clock(1)], [block('a'), clock(2)], [block('N'), block('A'), theirs])
-  expect([merge(clock(1)), merge(clock(0)), merge(clock(1, 'new'))]).toEqual(
-    [clock(2), clock(0), clock(1, 'new')].map((kept) => [block('N'), block('a'), kept]),
-  )
-})
-
-test.each([
-  ['another line', { html: 'a1\nb\nc' }, { html: 'a\nb\nc2', state: {} }, [{ html: 'a1\nb\nc2', state: {} }]],
-  ['the title', { html: 'a\nb1\nc' }, { title: 'New' }, [{ html: 'a\nb1\nc', title: 'New' }]],
-  ['another of its texts', { texts: { x: 'X1', y: 'Y' } }, { texts: { x: 'X' } }, [{ texts: { x: 'X1' } }]],
-  ['the same line', { html: 'a\nb1\nc' }, { html: 'b2' }, [{ html: 'a\nb1\nc' }, { html: 'b2' }]],
-  [
-    'its language',
-    { html: 'a1\nb\nc' },
-    { format: 'react', code: 'd' },
-    [{ html: 'a1\nb\nc' }, { format: 'react', code: 'd' }],
-  ],
-])(
-  'a module in which the user types and a tool changes %s keeps the words of both',
-  (_name, ours, theirs, expected) => {
-    const old = { format: 'html', title: 'Old', html: 'a\nb\nc', code: '', state: { n: 1 }, texts: { x: 'X', y: 'Y' } }
-    const chart = (changed: object) => ({ type: 'interactiveModule', attrs: { ...old, ...changed } })
-    expect(mergeRewrittenBlocks([chart({})], [chart(ours)], [chart(theirs)])).toEqual(expected.map(chart))
-  },
-)
 
 test('unchanged blocks keep the ids that they have now', () => {
   const cited = { ...block('A'), attrs: { blockId: 'abc123' } }

@@ -8,7 +8,6 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { type ChangeKind, groupChanges } from '../../wiki/review/blockChanges.ts'
 import { mergeLists, type Versions } from '../../wiki/review/mergeLists.ts'
 import { comparedBlock, textOf } from './blockTexts.ts'
-import { carryLeafEdits } from './carryLeafEdits.ts'
 import { lostBlocks } from './lostBlocks.ts'
 import { type MergeKind, mergeConflict } from './mergeConflict.ts'
 
@@ -58,13 +57,6 @@ export function applyLiveChange(snapshot: Blocks, base: Blocks, current: Blocks,
  */
 export function mergeReviewBlocks(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
   return mergeBlocks({ base, ours, theirs }, 'review')
-}
-
-/** `ours` and `theirs` were both made from `base`. The result is `theirs` with the user's edits. */
-export function mergeRewrittenBlocks(base: Blocks, ours: Blocks, theirs: Blocks): EditorNode[] {
-  const versions = { base, ours, theirs }
-  const isApart = mergeLists(versions, { textOf, unchanged: ({ theirs }) => theirs, conflict: () => null }) !== null
-  return mergeBlocks(isApart ? versions : carryLeafEdits(versions), 'rewrite')
 }
 
 /** `mustStay` holds blocks of `theirs` that stand in the result whatever the user has written. */

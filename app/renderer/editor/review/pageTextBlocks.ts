@@ -1,4 +1,4 @@
-// Turns the text of a page into the blocks that its editor shows, and back, and merges versions of a page.
+// Turns the text of a page into the blocks that its editor shows, and back.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { topicNativeRel } from '@quillmere/core/wiki/folders.ts'
@@ -10,11 +10,7 @@ import { type LoadedBody, loadBody } from '../../wiki/format/markdown.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
-import { canonicalNodeJson } from '../../wiki/review/blockChanges.ts'
-import type { Versions } from '../../wiki/review/mergeLists.ts'
-import { type Blocks, liveReviewChanges, mergeReviewBlocks, mergeRewrittenBlocks } from './mergeBlocks.ts'
-import { isContainer } from './mergeContainers.ts'
-import { mergeLines } from './mergeLines.ts'
+import { type Blocks, liveReviewChanges, mergeReviewBlocks } from './mergeBlocks.ts'
 
 interface KnownText {
   text: string
@@ -67,51 +63,6 @@ export function rebaseReviewSnapshot(snapshot: string, base: string, saved: stri
   return liveReviewChanges(merged, savedBlocks).length === 0 ? saved : blocksToPageText(merged, saved, rel)
 }
 
-/**
- * Returns the page `rewritten`, header and all, with the edits by which the user made `typed` out of `base`; null when
- * the editor cannot read one of the texts.
- */
-export function mergeRewrittenText(base: string, typed: string, rewritten: string, rel: string): string | null {
-  const texts = { base, ours: typed, theirs: rewritten }
-  try {
-    const merged = isNativePage(rewritten, rel) ? null : mergeLines(texts)
-    if (merged !== null && readsAsMerged(merged, texts, rel)) return merged
-    const read = (text: string) => pageTextToBlocks(text, rel)
-    return blocksToPageText(mergeRewrittenBlocks(read(base), read(typed), read(rewritten)), rewritten, rel)
-  } catch {
-    // The caller lets the user choose a version.
-    return null
-  }
-}
-
-/**
- * Lines that each side changed for itself can mean something else together, such as a row in a table that has lost a
- * column. Then a paragraph would be missing, or there would be one that nobody wrote.
- */
-function readsAsMerged(merged: string, { base, ours, theirs }: Versions<string>, rel: string): boolean {
-  const counts = new Map<string, number>()
-  function count(text: string, sign: number): void {
-    for (const key of blockKeys(pageTextToBlocks(text, rel))) counts.set(key, (counts.get(key) ?? 0) + sign)
-  }
-  count(merged, 1)
-  count(base, 1)
-  count(ours, -1)
-  count(theirs, -1)
-  return [...counts.values()].every((difference) => difference === 0)
-}
-
-/**
- * Returns a key for each block at any depth: the types of the blocks around it, and its content. Of a block that holds
- * others, only the type counts.
- */
-function blockKeys(blocks: Blocks, parents = ''): string[] {
-  return blocks.flatMap((block) =>
-    isContainer(block)
-      ? [parents + block.type, ...blockKeys(block.content ?? [], `${parents}${block.type}/`)]
-      : parents + canonicalNodeJson(block),
-  )
-}
-
 /** Returns the white space at the end of the file, if there is a body to end. */
 function tailOf(text: string): string {
   const body = text.slice(pageHead(text).length)
@@ -154,6 +105,6 @@ function blocksOf(doc: EditorNode): Blocks {
   }
 }
 
-function isNativePage(text: string, rel: string): boolean {
+export function isNativePage(text: string, rel: string): boolean {
   return topicNativeRel(rel) !== null || parseNativeTopicDoc(text) !== null
 }

@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest'
+import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
+import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
+import { seededRandom, seedsWith } from '../../wiki/review/testing/randomEdits.ts'
+import { mergeRewrittenText } from './mergeRewrittenText.ts'
+import { countWords, editedBlock, PAGE_KINDS, type PageBlock, randomBlock } from './testing/tenWordPages.ts'
+
+const REL = 'concepts/Lake.md'
+const TABLE = '| a | b |\n| --- | --- |\n| c | d |'
+const module = (title: string, ...code: string[]) =>
+  ['```quillmere-module {"version":1,"title":"T","format":"html"}'.replace('T', title), ...code, '```'].join('\n')
+
+test.each([
+  ['another paragraph', 'A\n\nB', 'A mine\n\nB', 'A\n\nB new', 'A mine\n\nB new'],
+  ['the next item', '- a\n- b', '- a mine\n- b', '- a\n- b new', '- a mine\n- b new'],
+  ['the end of the page, as the user does', 'A', 'A\n\nmine', 'A\n\nnew', 'A\n\nmine\n\nnew'],
+  [
+    'other words of the sentence',
+    'The lake is *cold*.',
+    'The lake is *cold*. Mine',
+    'A lake is *cold*.',
+    'A lake is *cold*. Mine',
+  ],
+  ['other words of a Chinese sentence', '湖水很冷。', '湖水很冷。我写的', '河水很冷。', '河水很冷。我写的'],
+  [
+    'another cell of the row',
+    TABLE,
+    TABLE.replace('c', 'mine'),
+    TABLE.replace('d', 'new'),
+    TABLE.replace('c | d', 'mine | new'),
+  ],
+  [
+    "other lines of a module's code, and its title",
+    module('Old', 'a', 'b'),
+    module('Old', 'a', 'b mine'),
+    module('New', 'a new', 'b'),
+    module('New', 'a new', 'b mine'),
+  ],
+  ['the same words', 'The lake is cold.', 'The lake is deep.', 'The lake is warm.', null],
+  ['the paragraph away', 'A\n\nB\n\nC', 'A\n\nB mine\n\nC', 'A\n\nC', null],
+  ['a column away, to which the user adds a row', TABLE, `${TABLE}\n| e | mine |`, '| a |\n| --- |\n| c |', null],
+])('while the user types, a tool changes %s', (_name, base, typed, rewritten, expected) => {
+  const merged = mergeRewrittenText(`${base}\n`, `${typed}\n`, `${rewritten}\n`, REL)
+  expect(merged).toBe(expected && `${expected}\n`)
+})
+
+test.each(['\r\n', '', '\r\n\r\n'])('a merge keeps the ending %j of the file', (end) => {
+  const page = (first: string, second: string) => `${first}\r\n\r\n${second}${end}`
+  expect(mergeRewrittenText(page('A', 'B'), page('A typed', 'B'), page('A', 'b'), REL)).toBe(page('A typed', 'b'))
+})
+
+test('the user is asked where both sides wrote the same field of a topic, since one of the two would be dropped', () => {
+  const topic = (...books: string[]) => {
+    const placements = Object.fromEntries(books.map((book) => [book, null]))
+    const materials = books.length > 0 ? { folders: [], placements } : undefined
+    return serializeNativeTopicDoc({ ...toNativeTopicDoc('A'), materials })
+  }
+  expect(mergeRewrittenText(topic(), topic('book:1'), topic('book:2'), 'questions/Lake.md')).toBe(null)
+})
+
+for (const { name, rel, write } of PAGE_KINDS) {
+  test.each(seedsWith(1, 2, 3))(`${name} has every change of both, or the user is asked, seed %i`, (seed) => {
+    const random = seededRandom(seed)
+    for (let round = 0; round < 200; round++) {
+      const blocks = Array.from({ length: 1 + random.below(6) }, () => randomBlock(random))
+      const edited = () =>
+        blocks.flatMap((block) =>
+          random.pick([[block], [block], [block], [editedBlock(random, block)], [block, randomBlock(random)], []]),
+        )
+      const [base, typed, rewritten] = [write(blocks), write(edited()), write(edited())]
+      const merged = mergeRewrittenText(base, typed, rewritten, rel)
+      const [old, ours, theirs] = [base, typed, rewritten].map(countWords)
+      const wanted = [...(old ?? [])].map(([word, count]) => [
+        word,
+        (ours?.get(word) ?? 0) + (theirs?.get(word) ?? 0) - count,
+      ])
+      const context = `${base}--- typed\n${typed}--- rewritten\n${rewritten}`
+      if (merged !== null) expect([...countWords(merged)], context).toEqual(wanted)
+    }
+  })
+
+  test.each(seedsWith(1, 2, 3))(`${name} takes in what is typed beside the changes of a tool, seed %i`, (seed) => {
+    const random = seededRandom(seed)
+    for (let round = 0; round < 100; round++) {
+      const blocks = Array.from({ length: 2 + random.below(5) }, () => randomBlock(random))
+      const place = random.below(blocks.length)
+      const changes = blocks.map((block, index): PageBlock[] => {
+        if (index !== place) return random.pick([[block], [editedBlock(random, block)], [block, randomBlock(random)]])
+        const line = random.below(block.lines.length)
+        return [{ ...block, lines: block.lines.with(line, `${block.lines[line]} mine`) }]
+      })
+      const pageWith = (isTaken: (index: number) => boolean) =>
+        write(blocks.flatMap((block, index) => (isTaken(index) ? (changes[index] ?? []) : [block])))
+      const [base, typed, rewritten] = [
+        pageWith(() => false),
+        pageWith((index) => index === place),
+        pageWith((index) => index !== place),
+      ]
+      expect(mergeRewrittenText(base, typed, rewritten, rel)).toBe(pageWith(() => true))
+    }
+  })
+}
