@@ -9,9 +9,9 @@ import { existsSync, globSync, readFileSync, watch } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Row } from '@quillmere/core/db/connection.ts'
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type FeedSite, openFeedSite, rssText } from '../app/renderer/feeds/testing/feedSite.ts'
-import { seededRandom } from '../app/renderer/wiki/review/testing/randomEdits.ts'
 import { killApplication } from './processes.ts'
 import { type CallTool, connectTools } from './toolCalls.ts'
 import { startInHome, startWithWiki, type WikiWindow } from './wikiWindow.ts'
@@ -113,7 +113,7 @@ const MOMENTS = [
   ['the history', 'wiki/.git', /\.lock$/],
   ['the database', 'data', /-wal$/],
 ] as const
-const seed = Date.now() % 1e6
+const seed = seedsWith(1).at(-1) ?? 1
 const random = seededRandom(seed)
 
 test.each(Array.from({ length: ROUNDS }, () => MOMENTS).flat())(

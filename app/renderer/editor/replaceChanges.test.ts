@@ -65,7 +65,7 @@ const BLOCKS = [
   '---',
 ]
 
-for (const seed of seedsWith()) {
+for (const seed of seedsWith(1)) {
   test(`the editor holds the other writer's page, whatever has changed, seed ${seed}`, () => {
     const random = seededRandom(seed)
     const fresh = () => random.pick(BLOCKS)

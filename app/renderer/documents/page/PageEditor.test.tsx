@@ -60,7 +60,7 @@ function type(editor: Editor, text: string): void {
   editor.view.dispatch(editor.state.tr.insertText(text))
 }
 
-test.each(seedsWith())(
+test.each(seedsWith(1))(
   'no word is lost while the user types and tools change and rename the page: seed %i',
   async (seed) => {
     const { below } = seededRandom(seed)

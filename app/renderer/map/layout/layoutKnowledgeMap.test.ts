@@ -1,3 +1,4 @@
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { expect, test } from 'vitest'
 import { buildRelationMap } from '../../wiki/relationMap.ts'
 import { sampleWiki } from '../../wiki/testing/sampleWiki.ts'
@@ -124,13 +125,8 @@ test('nothing overlaps in a real wiki, and a new member moves no other inside it
   expect(overlapsIn(nodes.map((node) => ({ ...node, ...at(second, node.id) })))).toEqual([])
 })
 
-const seed = 1 + (Date.now() % 1e6)
-test(`the fast search for free places finds the same ones as trying each obstacle in turn, seed ${seed}`, () => {
-  let state = seed
-  function below(limit: number): number {
-    state = (state * 48_271) % 2_147_483_647
-    return state % limit
-  }
+test.each(seedsWith(1))('the fast search finds the same free places as trying each in turn, seed %i', (seed) => {
+  const { below } = seededRandom(seed)
   const someNodes = (count: number, y: () => number): PlacedNode[] =>
     Array.from({ length: count }, (_, at) => ({
       id: String(at),

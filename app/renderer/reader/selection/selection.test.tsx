@@ -1,5 +1,6 @@
 // The places of the popups beside a selection, and the contents of the translation bubble.
 
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -32,14 +33,9 @@ test('the bubble is only as high as the room below the selection in a low window
   expect(place).toEqual({ clampedX: 200, topPx: 86, transform: BELOW, maxHeight: 142 })
 })
 
-const regressions: number[] = []
-for (const seed of [...regressions, Date.now() % 1e6]) {
+for (const seed of seedsWith(1)) {
   test(`no bubble leaves the reader, or covers the selection while a side has room, seed ${seed}`, () => {
-    let state = seed
-    const random = (limit: number) => {
-      state = (Math.imul(state, 1103515245) + 12345) >>> 0
-      return Math.floor((state / 2 ** 32) * limit)
-    }
+    const { below: random } = seededRandom(seed)
     for (let round = 0; round < 500; round++) {
       const container = { width: 300 + random(1000), height: 250 + random(800) }
       const y = random(container.height)

@@ -55,7 +55,7 @@ function outlineOf({ type, text, attrs, marks = [], content = [] }: EditorNode):
   return `${type}${attrs?.raw ?? ''}(${content.map(outlineOf).join('')})`
 }
 
-for (const seed of seedsWith()) {
+for (const seed of seedsWith(1)) {
   test(`what is written reads back the same, seed ${seed}`, () => {
     const random = seededRandom(seed)
     for (let run = 0; run < 300; run++) {

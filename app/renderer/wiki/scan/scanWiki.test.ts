@@ -1,3 +1,4 @@
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { expect, test } from 'vitest'
 import type { WikiIndex } from '../wikiIndex.ts'
 import { indexWithLegacySources, scanWiki, updateIndexPage } from './scanWiki.ts'
@@ -81,13 +82,9 @@ test('an edit leaves the entries of all other pages as they are, and a file that
   expect(updateIndexPage(index, 'CLAUDE.md', '[[B]]', 1)).toBe(index)
 })
 
-for (const seed of [1, (Date.now() % 1e6) + 1]) {
+for (const seed of seedsWith(1)) {
   test(`updating page by page gives what a new scan gives, seed ${seed}`, async () => {
-    let state = seed
-    function pick(choices: string[]): string {
-      state = (state * 48271) % 2147483647
-      return choices[state % choices.length] ?? ''
-    }
+    const { pick } = seededRandom(seed)
     const link = () => pick(['', '', '[[A]]', '[[B]]', '[[C]]', '[[D]]', '[[entities/A]]', '[[Nowhere]]'])
     const header = () => pick(['', '', '', '', '---\nbook_id: b\n---\n', '---\nstatus: x\n---\n'])
     const comparable = ({ warnings, readFailures, ...index }: WikiIndex) => ({

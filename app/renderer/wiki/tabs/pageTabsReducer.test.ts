@@ -1,3 +1,4 @@
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { expect, test } from 'vitest'
 import { lineOf, tabsFrom } from '../testing/tabLayouts.ts'
 import { type PageTabsAction, pageTabsReducer } from './pageTabsReducer.ts'
@@ -98,13 +99,9 @@ test('asking twice for the same place scrolls twice, and a request to edit reach
   expect(findTabByRel(after('M* a', ask, { type: 'close', tabId: 'a' }, reopen), 'a')?.tab.startEditing).toBeUndefined()
 })
 
-for (const seed of [4711, Date.now() % 1e6]) {
+for (const seed of seedsWith(1, 4711)) {
   test(`whatever is done, the layout stays sound, seed ${seed}`, () => {
-    let random = seed
-    const pick = <Item>(items: readonly Item[]): Item => {
-      random = (random * 48271 + 1) % 2147483647
-      return items[random % items.length] as Item
-    }
+    const { pick } = seededRandom(seed)
     let state: PageTabsState = initialTabsState('M')
     for (let step = 0; step < 3000; step++) {
       const tab = pick(allTabs(state))

@@ -1,22 +1,6 @@
-// Random pages and random changes to them, the same for the same seed.
+import type { Random } from '@quillmere/core/testing/seededRandom.ts'
 
-export interface Random {
-  /** Returns a whole number from 0 up to, but not including, `limit`. */
-  below(limit: number): number
-  pick<T>(items: readonly T[]): T
-}
-
-/** Seeds that once found a fault stay in front; the last one is new in every run. */
-export const seedsWith = (...regressions: number[]) => [...regressions, Date.now() % 1e6]
-
-export function seededRandom(seed: number): Random {
-  let state = seed
-  function below(limit: number): number {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return Math.floor((state / 2 ** 32) * limit)
-  }
-  return { below, pick: <T>(items: readonly T[]) => items[below(items.length)] as T }
-}
+export { type Random, seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 
 /** Rewrites, removes and adds items, often several next to each other. */
 export function editedAtRandom<T>(random: Random, items: readonly T[], fresh: () => T): T[] {
