@@ -8,7 +8,7 @@ import { afterSelectingKey } from '../selection/selectingKeys.ts'
 import type { ReaderPosition, ReaderSelection } from '../types.ts'
 import type { HasWord } from './documentWords.ts'
 import { printedLines } from './printedLines.ts'
-import { printedNotes, printedParagraphs } from './printedParagraphs.ts'
+import { printedParagraphs } from './printedParagraphs.ts'
 import { followDrag } from './textDrag.ts'
 
 /** The room below a selection that fills the view, for the action bar and the page number. */
@@ -89,8 +89,7 @@ function selectedPassage(scroller: HTMLElement, hasWord: HasWord): ReaderSelecti
 }
 
 function selectedParagraphs(scroller: HTMLElement, selection: Selection, hasWord: HasWord): string {
-  const { text, notes } = printedLines(scroller, selection.getRangeAt(0))
-  return [...printedParagraphs(text, hasWord), ...printedNotes(notes, hasWord)].join('\n')
+  return printedParagraphs(printedLines(scroller, selection.getRangeAt(0)), hasWord).join('\n')
 }
 
 /** Returns whether the selection holds pages that were scrolled past before their text was there. */

@@ -1,7 +1,7 @@
 // Reads the printed lines from the text that lies over the pages of a PDF.
 
+import { type PlacedText, withoutCountingNumbers } from './countingNumbers.ts'
 import { lineStarts } from './initials.ts'
-import { type PageParts, type PlacedText, separateMargin } from './pageMargin.ts'
 import type { PrintedLine } from './printedParagraphs.ts'
 
 // The distances below are in multiples of the letters' height.
@@ -23,18 +23,14 @@ interface Piece extends PlacedText {
 }
 
 /** Returns all lines of the pages that the range touches. */
-export function printedLines(scroller: Element, range: Range): Record<keyof PageParts<Piece>, PrintedLine[]> {
-  const pages = [...scroller.querySelectorAll('.pdf-page')].flatMap((page, index) => {
+export function printedLines(scroller: Element, range: Range): PrintedLine[] {
+  return [...scroller.querySelectorAll('.pdf-page')].flatMap((page, index) => {
     const text = page.querySelector('.pdf-text')
     if (!text || !range.intersectsNode(text)) return []
-    const { text: lines, notes } = separateMargin(piecesByLine(text, page.getBoundingClientRect()))
-    const printed = (lines: Piece[][]) => {
-      const starts = lineStarts(lines)
-      return lines.flatMap((pieces, line) => lineOf(pieces, starts[line] ?? 0, index, range) ?? [])
-    }
-    return { text: printed(lines), notes: printed(notes) }
+    const lines = withoutCountingNumbers(piecesByLine(text, page.getBoundingClientRect()))
+    const starts = lineStarts(lines)
+    return lines.flatMap((pieces, line) => lineOf(pieces, starts[line] ?? 0, index, range) ?? [])
   })
-  return { text: pages.flatMap(({ text }) => text), notes: pages.flatMap(({ notes }) => notes) }
 }
 
 function piecesByLine(text: Element, corner: DOMRect): Piece[][] {

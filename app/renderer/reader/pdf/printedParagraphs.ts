@@ -113,22 +113,6 @@ export function printedParagraphs(lines: readonly PrintedLine[], hasWord?: HasWo
 }
 
 /**
- * Returns the notes in the margin. Their lines are too short to tell where a note ends, but another note stands apart.
- */
-export function printedNotes(lines: readonly PrintedLine[], hasWord?: HasWord): string[] {
-  const notes: string[] = []
-  let above: PrintedLine | undefined
-  for (const line of lines) {
-    const text = withoutRadicals(line.selected).trim()
-    const distance = above?.page === line.page ? line.top - above.top : 0
-    const note = distance > 0 && distance < HEADING_PITCH * line.size ? notes.pop() : undefined
-    notes.push(note && text ? joinLines(note, text, hasWord) : note || text)
-    above = line
-  }
-  return notes.filter(Boolean)
-}
-
-/**
  * Joins two lines. A hyphen at the end of the first stays, since the word may have one of its own, unless the document
  * has it without.
  */
