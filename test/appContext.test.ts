@@ -21,7 +21,9 @@ let callTool: CallTool
 beforeAll(async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quillmere-context-'))
   const [book, copy, paper] = [join(folder, 'ponds.epub'), join(folder, 'copy.epub'), join(folder, 'tides.pdf')]
-  for (const path of [book, copy]) writeFileSync(path, epub({ title: 'The Ponds', pages: ['<p>Skywater</p>'] }))
+  // A click near the edge of the page would turn it.
+  const pages = ['<p style="text-align: center"><span>Skywater</span></p>']
+  for (const path of [book, copy]) writeFileSync(path, epub({ title: 'The Ponds', pages }))
   writeFileSync(paper, pdf([{ lines: ['Ebbing'] }]))
   const item = { id: 'ice0000001', feed_id: 'notes', guid: 'ice', title: ICE.title, content_html: '<p>Gauge</p>' }
   wiki = await startWithWiki({

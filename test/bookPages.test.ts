@@ -26,7 +26,7 @@ const books: Record<string, EpubOptions> = {
     language: 'ar',
     pages: [{ head: '<style>body { direction: rtl }</style>', body: paragraphs(1, 50, river) }],
   },
-  poem: { pages: [`<p>${`${lake}<br/>`.repeat(100)}</p>`] },
+  paragraph: { pages: [`<p>${lake.repeat(100)}</p>`] },
   // This chapter is too long to be laid out at once.
   dictionary: { pages: [`<div>${paragraphs(1, 150, lake.repeat(20))}</div>`] },
   hostile: {
@@ -153,11 +153,11 @@ test('a click at the edge of a page only turns it, and a double click beside it 
 test('the keyboard extends a selection without turning back', async () => {
   const { page } = app
   // The browser would scroll to the page on which the paragraph began.
-  await open('poem')
+  await open('paragraph')
   const { x, y, width } = await pageBox()
   await page.keyboard.press('ArrowRight')
   await expect.poll(selected).toEqual(['', width])
-  await page.mouse.dblclick(x + 60, y + 15)
+  await page.mouse.dblclick(x + width / 2, y + 15)
   await page.getByRole('toolbar', { name: 'Selection' }).waitFor()
   const [word] = await selected()
   await page.keyboard.press('Shift+ArrowRight')

@@ -147,7 +147,7 @@ test('a passage is cited, the citation leads back to its page, and another is ex
   /** While the book is still opening, the page may move under the pointer. */
   const withPassage = (words: string, action: string) =>
     vi.waitFor(async () => {
-      await bookText(words).click({ clickCount: 3, position: { x: 8, y: 8 }, timeout: 3000 })
+      await bookText(words).click({ clickCount: 3, timeout: 3000 })
       await button(action).click({ timeout: 3000 })
     }, PATIENCE)
 

@@ -159,56 +159,38 @@ test('after a click into a book the page keys work in every chapter, and a web l
   await turnTo('Two')
 })
 
-/** The driver's own clicks wait for a timer in every frame, and no timer runs in the frame of a book. */
-async function click(x: number, y: number, times = 1, pauseMs = 0): Promise<void> {
+test('quick clicks near the edge turn a page each, also on words, and in the middle they select one', async () => {
+  await open('Novel.epub')
+  const { x, y, width } = await bookBox()
+  if ((await inBook())[0] === 'Cover') await turnTo('0')
+  /** The driver's own clicks wait for a timer in every frame, and no timer runs in the frame of a book. */
   const session = await page.context().newCDPSession(page)
-  for (let clickCount = 1; clickCount <= times; clickCount++) {
-    if (clickCount > 1) await page.waitForTimeout(pauseMs)
-    for (const type of ['mousePressed', 'mouseReleased'] as const)
-      await session.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount })
-  }
-}
-
-/** Returns a word in the outer third of the page. */
-const wordNearEdge = () =>
-  bookFrame().evaluate(({ contentDocument, clientWidth }: HTMLIFrameElement) => {
-    const range = new Range()
-    for (const { firstChild } of contentDocument?.querySelectorAll('p') ?? []) {
-      for (const { 0: word, index } of (firstChild as Text).data.matchAll(/\w{4,}/g)) {
-        range.setStart(firstChild as Text, index)
-        range.setEnd(firstChild as Text, index + word.length)
-        const { left, right, top, width, height } = range.getBoundingClientRect()
-        if (left > clientWidth * 0.72 && right < clientWidth) return { word, x: left + width / 2, y: top + height / 2 }
-      }
+  async function click(share: number, times: number): Promise<void> {
+    for (let clickCount = 1; clickCount <= times; clickCount++) {
+      for (const type of ['mousePressed', 'mouseReleased'] as const)
+        await session.send('Input.dispatchMouseEvent', {
+          type,
+          x: x + share * width,
+          y: y + 200,
+          button: 'left',
+          clickCount,
+        })
+      await page.waitForTimeout(100)
     }
-    throw new Error('no line is that long')
-  })
-
-test.each([
-  ['quick', 50],
-  ['slow', 400],
-])(
-  'a %s double click near the edge selects the word under it, and a click there turns the page',
-  async (_, pauseMs) => {
-    await open('Novel.epub')
-    const { x, y } = await bookBox()
-    if ((await inBook())[0] === 'Cover') await turnTo('0')
-    const before = await inBook()
-    const target = await wordNearEdge()
-    await click(x + target.x, y + target.y, 2, pauseMs)
-    await button('Translate').waitFor()
-    const selected = await bookFrame().evaluate((frame: HTMLIFrameElement) =>
-      String(frame.contentDocument?.getSelection()).trim(),
+  }
+  const pageNumber = () =>
+    bookFrame().evaluate(({ contentDocument, clientWidth }: HTMLIFrameElement) =>
+      Math.round((contentDocument?.documentElement.scrollLeft ?? 0) / clientWidth),
     )
-    expect([selected, await inBook()]).toEqual([target.word, before])
-
-    await click(x + target.x, y + target.y)
-    await button('Translate').waitFor({ state: 'detached' })
-    expect(await inBook()).toEqual(before)
-    await click(x + target.x, y + target.y)
-    await expect.poll(inBook, PATIENCE).not.toEqual(before)
-  },
-)
+  const before = await pageNumber()
+  await click(0.8, 4)
+  expect(await pageNumber()).toBe(before + 4)
+  await click(0.2, 2)
+  expect(await pageNumber()).toBe(before + 2)
+  await click(0.5, 2)
+  await button('Translate').waitFor()
+  expect(await pageNumber()).toBe(before + 2)
+})
 
 test.each([30, 450])('a drag that ends %i px beside the column selects only what is in sight', async (distance) => {
   await open('Novel.epub')

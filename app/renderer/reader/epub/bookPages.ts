@@ -54,17 +54,6 @@ export class BookPages {
     if (place) await this.#show(place)
   }
 
-  /** Shows the page that holds this text, and selects it. */
-  async select(cfiRange: string): Promise<void> {
-    await this.display(cfiRange)
-    const document = this.#shown?.pages.document
-    const range = document && this.#book.rangeOf(cfiRange, document)
-    if (!range) return
-    const selection = document.getSelection()
-    selection?.removeAllRanges()
-    selection?.addRange(range)
-  }
-
   async turn(step: 1 | -1): Promise<void> {
     if (!this.#shown) return
     if (this.#shown.pages.turn(step)) return this.#report()

@@ -18,7 +18,6 @@ beforeEach(() => {
     isSelecting: () => isSelecting,
     onTap: () => log.push('tap'),
     onTurn: (step) => log.push(`turn ${step}`),
-    onPress: () => false,
     onLink: (href) => log.push(href),
     onPointerMove: () => {},
   })

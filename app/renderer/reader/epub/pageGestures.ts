@@ -18,9 +18,7 @@ export interface GestureListeners {
   /** Returns whether the pointer is selecting text. */
   isSelecting: () => boolean
   onTap: () => void
-  onTurn: (step: 1 | -1, tap: MouseEvent) => void
-  /** Returns whether the browser must select nothing by this press. */
-  onPress: (isDouble: boolean) => boolean
+  onTurn: (step: 1 | -1) => void
   onLink: (href: string) => void
   onPointerMove: (yFraction: number) => void
 }
@@ -31,12 +29,17 @@ export function attachPageGestures(document: Document, listeners: GestureListene
   const { signal } = listening
   const { documentElement: root } = document
   let endsSelection = false
+  const stepAt = ({ clientX }: MouseEvent) => {
+    const x = clientX / root.clientWidth
+    return x < PREVIOUS_ZONE ? -1 : x > NEXT_ZONE ? 1 : null
+  }
 
   document.addEventListener('pointerdown', () => (endsSelection = listeners.isSelecting()), { signal, capture: true })
   document.addEventListener(
     'mousedown',
     (event) => {
-      if (listeners.onPress(event.detail > 1)) event.preventDefault()
+      // Quick clicks turn a page each: the second one must not select a word, which would hold the page.
+      if (event.detail > 1 && stepAt(event)) event.preventDefault()
     },
     { signal },
   )
@@ -51,9 +54,8 @@ export function attachPageGestures(document: Document, listeners: GestureListene
       const href = link && isFollowed(link) && (link.getAttribute('href') ?? link.getAttribute('xlink:href'))
       if (href) return listeners.onLink(href)
       listeners.onTap()
-      const x = event.clientX / root.clientWidth
-      if (x < PREVIOUS_ZONE) listeners.onTurn(-1, event)
-      if (x > NEXT_ZONE) listeners.onTurn(1, event)
+      const step = stepAt(event)
+      if (step) listeners.onTurn(step)
     },
     { signal },
   )

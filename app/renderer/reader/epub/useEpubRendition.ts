@@ -9,7 +9,6 @@ import type { EpubLocation, ReaderSelection } from '../types.ts'
 import { BookPages } from './bookPages.ts'
 import { listenToPage } from './listenToPage.ts'
 import { type EpubBook, openBook } from './openBook.ts'
-import { TapTurns, wordAt } from './tapTurns.ts'
 
 const RESIZE_DEBOUNCE_MS = 150
 const OUTSIDE_LINK = /^\s*(https?|mailto):/i
@@ -62,21 +61,13 @@ export function useEpubRendition(input: EpubRenditionInput): EpubRendition {
           bookId: input.bookId,
           cfiOf: (range) => book.cfiOf(section, range),
           onLink: (href) => followLink(pages, href),
-          onTurn(step, tap) {
-            const word = wordAt(tap)
-            taps.tap(step, word && book.cfiOf(section, word))
-          },
-          onPress: (isDouble) => taps.press(isDouble),
+          onTurn: (step) => void pages.turn(step),
           onTap: () => tell(({ onTap }) => onTap()),
           onPointerMove: (yFraction) => tell(({ onPointerMove }) => onPointerMove(yFraction)),
           onSelected: (selection) => tell(({ onSelected }) => onSelected(selection)),
           onSelectionCleared: () => tell(({ onSelectionCleared }) => onSelectionCleared()),
         }),
     })
-    const taps = new TapTurns(
-      (step) => void pages.turn(step),
-      (word) => void pages.select(word),
-    )
     return { pages, initialCfi: input.initialCfi }
   })
 
