@@ -3,6 +3,7 @@
 
 import { headlessAppContext } from '@quillmere/core/tools/appContext.ts'
 import { asString, type ToolArgs } from '@quillmere/core/tools/args.ts'
+import { withSchemaNames } from '@quillmere/core/tools/defs/catalogue.ts'
 import { isToolName, LOCAL_MCP_TOOLS, pendingToolError, unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
 import { isDigestKind } from '@quillmere/core/tools/editPage/pageKinds.ts'
 import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
@@ -20,7 +21,7 @@ export interface ToolPorts {
 export async function execute(tool: string, args: ToolArgs, ports: ToolPorts): Promise<unknown> {
   if (!isToolName(tool)) throw new Error(unknownToolText(tool))
   const canRunHere = LOCAL_MCP_TOOLS.includes(tool) || isDigestCreate(tool, args)
-  if (canRunHere && !(await ports.isAppRunning())) return runLocally(tool, args, ports.deps)
+  if (canRunHere && !(await ports.isAppRunning())) return runLocally(tool, withSchemaNames(tool, args), ports.deps)
   return ports.callApp(tool, args)
 }
 

@@ -141,7 +141,7 @@ test('the tool speaks Chinese, names unused arguments, and says so when the appl
     note: '已更新 1 个源：放进分类「印刷」（新建的）。已有的文章没有动。',
     ignored: 'action=update 用不上这些参数，这次忽略了：confirm。',
   })
-  const { listFeedDirectory: _, ...closed } = appToolDeps
+  const { listWikiPages: _, ...closed } = appToolDeps
   await expect(runAppTool('manage_feeds', { action: 'list' }, closed)).rejects.toThrow('要由 Quillmere app 执行')
 })
 

@@ -2,6 +2,7 @@
 
 import { browseTopics } from '@quillmere/core/tools/browseTopics/browseTopics.ts'
 import { checkFeeds } from '@quillmere/core/tools/checkFeeds/checkFeeds.ts'
+import { toolDefs, withSchemaNames } from '@quillmere/core/tools/defs/catalogue.ts'
 import type { ToolDef } from '@quillmere/core/tools/defs/definition.ts'
 import { isToolName, type ToolName, unknownToolText } from '@quillmere/core/tools/defs/toolNames.ts'
 import { editPage } from '@quillmere/core/tools/editPage/editPage.ts'
@@ -27,10 +28,9 @@ export async function runAppTool(
   deps: ToolDeps = appToolDeps,
 ): Promise<unknown> {
   if (!isToolName(tool)) throw new McpToolError(unknownToolText(tool))
-  return TOOLS[tool](args, deps)
+  return TOOLS[tool](withSchemaNames(tool, args), deps)
 }
 
 export async function listAppTools(deps: ToolDeps = appToolDeps): Promise<{ tools: readonly ToolDef[] }> {
-  const { toolDefs } = await import('@quillmere/core/tools/defs/catalogue.ts')
   return { tools: toolDefs(await deps.uiLanguage()) }
 }

@@ -97,8 +97,9 @@ test('calls that write take effect in their order, and a move holds none of them
   ].map((call, id) => handleToolCall({ id, ...call }))
   await asked.promise
   await Promise.all(calls.slice(1))
-  expect(replies().map(({ id, ok }) => [id, ok])).toEqual([1, 2, 3, 4].map((id) => [id, true]))
-  expect(replies()[0]?.result).toMatchObject({ removed_topic_pages: 0 })
+  const answers = replies().filter(({ id }) => id > 0)
+  expect(answers.map(({ id, ok }) => [id, ok])).toEqual([1, 2, 3, 4].map((id) => [id, true]))
+  expect(answers[0]?.result).toMatchObject({ removed_topic_pages: 0 })
   expect(wiki.git('log', '-p')).toMatch(/^-Dunes\.$/m)
   article.resolve('')
   await calls[0]

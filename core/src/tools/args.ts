@@ -15,7 +15,8 @@ export interface ToolAction<Name extends string = string> {
   usage: BothLanguages
 }
 
-const ARGS_OF_EVERY_ACTION = ['action', 'format']
+/** Our own assistant adds `generator` to every call of `edit_page`. */
+const ARGS_OF_EVERY_ACTION = ['action', 'format', 'generator']
 
 export function asString(value: unknown): string {
   return typeof value === 'string' ? value : ''
@@ -118,9 +119,9 @@ export function missingArgError(action: string, name: string, example = '', lang
   })
 }
 
-export function requiredArg(args: ToolArgs, snakeName: string, camelName: string, lang: UiLanguage = 'zh'): string {
-  const text = asString(args[snakeName]).trim() || asString(args[camelName]).trim()
-  if (!text) throw toolError(lang, { zh: `缺少 ${snakeName} 参数`, en: `Missing the ${snakeName} argument` })
+export function requiredArg(args: ToolArgs, name: string, lang: UiLanguage = 'zh'): string {
+  const text = asString(args[name]).trim()
+  if (!text) throw toolError(lang, { zh: `缺少 ${name} 参数`, en: `Missing the ${name} argument` })
   return text
 }
 

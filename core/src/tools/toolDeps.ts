@@ -5,9 +5,9 @@
 import type { UiLanguage } from '../language.ts'
 import type { HistoryState, RemovedPart } from '../wiki/folderProtocol.ts'
 import type { ModuleExports } from '../wikiModuleSpec.ts'
+import type { DeletionPermit } from './agreement.ts'
 import type { BookChapter } from './bookText.ts'
 import type { DigestEntry } from './briefing/digest.ts'
-import type { DeletionPermit } from './deletions.ts'
 import type {
   DirectoryFeed,
   DiscoveredFeed,
@@ -47,6 +47,9 @@ export interface SharedToolDeps extends LibraryDeps, PassageDeps, FeedReadingDep
 export interface AppOnlyToolDeps extends ImportDeps, FeedKeepingDeps, WikiPageDeps, TopicDeps {}
 
 export interface ToolDeps extends SharedToolDeps, Partial<AppOnlyToolDeps> {}
+
+/** See `requireApp`. */
+export interface AppToolDeps extends SharedToolDeps, AppOnlyToolDeps {}
 
 export interface LibraryDeps {
   /** Returns the library's sources, newest first. */

@@ -1,7 +1,7 @@
 // The tools' data in the application. Changes go through the stores and services that the screens use, so they show
 // at once, pass the same checks and reach the wiki's history like the user's own.
 
-import type { AppOnlyToolDeps, SharedToolDeps } from '@quillmere/core/tools/toolDeps.ts'
+import type { AppToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { currentUiLanguage } from '../../i18n/index.ts'
 import { historyOf } from '../../wiki/wikiService.ts'
 import { briefingDeps } from './briefingDeps.ts'
@@ -11,7 +11,7 @@ import { pageDeps } from './pageDeps.ts'
 import { topicDeps } from './topicDeps.ts'
 import { requireWikiRoot } from './wikiAccess.ts'
 
-export const appToolDeps: SharedToolDeps & AppOnlyToolDeps = {
+export const appToolDeps: AppToolDeps = {
   uiLanguage: async () => currentUiLanguage(),
   historyOf: async (rels) => historyOf(await requireWikiRoot(), [...rels]),
   ...libraryDeps,

@@ -1,4 +1,4 @@
-import { permitDeletion } from '@quillmere/core/tools/deletions.ts'
+import { refuseUnusedArgs } from '@quillmere/core/tools/agreement.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openFeedSite } from '../../feeds/testing/feedSite.ts'
 import type { FeedSeed } from '../../feeds/testing/testFeeds.ts'
@@ -24,7 +24,7 @@ test('changes of feeds and items show in the store, and one that cannot be store
   for (const table of ['feeds', 'feed_items']) onTestFinished(await refuseWrites('UPDATE', table))
   await expect(deps.updateFeeds(['lakes'], { paused: true })).rejects.toThrow('disk is full')
   await expect(deps.updateFeeds(['lakes'], { folderId: null })).rejects.toThrow('disk is full')
-  await expect(deps.deleteFeedItems(['ice'], permitDeletion({}, [], 'en'))).rejects.toThrow('disk is full')
+  await expect(deps.deleteFeedItems(['ice'], refuseUnusedArgs({}, [], 'en'))).rejects.toThrow('disk is full')
   expect(inbox()).toMatchObject(shown)
   expect(await deps.listFeeds()).toMatchObject([{ title: 'A & B', enabled: true, folderId: 'nature' }])
 })

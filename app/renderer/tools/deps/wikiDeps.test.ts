@@ -1,4 +1,4 @@
-import { permitDeletion } from '@quillmere/core/tools/deletions.ts'
+import { refuseUnusedArgs } from '@quillmere/core/tools/agreement.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { onDigestWritten } from '../../feeds/digestFiles.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
@@ -18,7 +18,7 @@ const files = {
   [NOTES]: '---\ntopic: "[[Lakes|the lakes]]"\n---\n\nSee [[Silt]] and [[Lakes]].\n',
 }
 const start = () => resetTools({ files, books: [{ id: 'ponds' }] })
-const PERMIT = permitDeletion({}, [], 'en')
+const PERMIT = refuseUnusedArgs({}, [], 'en')
 const titles = async () => (await deps.listWikiPages()).map(({ title }) => title).sort()
 
 test('calls just after the start wait for the folder and its scan', async () => {

@@ -13,6 +13,7 @@ import {
   unusedArgs,
   withIgnored,
 } from '../args.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'
 import { list } from './list.ts'
@@ -60,11 +61,8 @@ const EXAMPLES = {
   map: '{"action":"map","title":"Transformer"}',
 }
 
-const USED_ARGS = {
-  search: ['query', 'topic', 'kind'],
-  read: ['title', 'page', 'book', 'kind', 'topic', 'module', 'offset', 'max_chars', 'maxChars'],
-  map: ['title', 'center', 'kind', 'hops'],
-}
+/** Older names of `title` that outside clients may still use. */
+const OLDER_TITLES = { list: [], search: [], read: ['page', 'book'], map: ['center'] }
 
 const RENAMED = {
   zh: 'page / book 参数已改名 title，下次直接传 title。',
@@ -74,8 +72,8 @@ const RENAMED = {
 export async function browseTopics(args: ToolArgs, deps: ToolDeps): Promise<ToolResult> {
   const lang = await deps.uiLanguage()
   const action = readActionArg('browse_topics', args, BROWSE_ACTIONS, lang)
-  const used = action === 'list' ? argsOfList(args) : USED_ARGS[action]
-  const ignored = ignoredArgsText(action, unusedArgs(args, used), lang)
+  const used = argsOf('browse_topics', action).filter((name) => action !== 'list' || hasEffectOnList(name, args))
+  const ignored = ignoredArgsText(action, unusedArgs(args, [...used, ...OLDER_TITLES[action]]), lang)
   const answer = await withIgnored(run(action, args, deps, lang), ignored)
   return action === 'read' && !asString(args.title).trim() ? { ...answer, renamed: pick(lang, RENAMED) } : answer
 }
@@ -83,18 +81,20 @@ export async function browseTopics(args: ToolArgs, deps: ToolDeps): Promise<Tool
 function run(action: Action, args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
   if (action === 'list') return list(args, deps, lang)
   const example = EXAMPLES[action]
-  function required(name: string, ...olderNames: string[]): string {
-    const text = [name, ...olderNames].map((key) => asString(args[key]).trim()).find(Boolean)
+  function required(name: string): string {
+    const text = [name, ...OLDER_TITLES[action]].map((key) => asString(args[key]).trim()).find(Boolean)
     if (!text) throw missingArgError(action, name, example, lang)
     return text
   }
   if (action === 'search') return search(required('query'), args, deps, lang)
-  if (action === 'read') return readOne(required('title', 'page', 'book'), args, deps, lang)
-  return topicMap(required('title', 'center'), args, deps, lang)
+  if (action === 'read') return readOne(required('title'), args, deps, lang)
+  return topicMap(required('title'), args, deps, lang)
 }
 
-function argsOfList(args: ToolArgs): string[] {
+/** Only the list of all topics can be narrowed by a status, and only that of one kind has pages. */
+function hasEffectOnList(name: string, args: ToolArgs): boolean {
   const kind = canonicalKind(asString(args.kind).trim())
-  if (kind && kind !== '主题') return ['kind', 'topic', 'offset']
-  return asString(args.topic).trim() ? ['kind', 'topic'] : ['kind', 'status']
+  const isOfKind = kind !== '' && kind !== '主题'
+  if (name === 'status') return !isOfKind && !asString(args.topic).trim()
+  return name !== 'offset' || isOfKind
 }

@@ -168,8 +168,7 @@ export async function foldedPage(rel: string, { deps, lang }: Pick<Browsing, 'de
 }
 
 function askedPiece(text: string, { args, lang }: Browsing): TextPage {
-  const asked = { offset: args.offset, max_chars: args.max_chars ?? args.maxChars }
-  return paginateText(text, asked, { maxChars: RAW_DEFAULT_CHARS, cap: RAW_MAX_CHARS }, lang)
+  return paginateText(text, args, { maxChars: RAW_DEFAULT_CHARS, cap: RAW_MAX_CHARS }, lang)
 }
 
 /** Returns the page's topics and the pages that link to it, or undefined without the relation map. */

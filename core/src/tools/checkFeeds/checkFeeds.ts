@@ -13,6 +13,7 @@ import {
   unusedArgs,
   withIgnored,
 } from '../args.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { toolError } from '../toolError.ts'
 import { asksForOverview, readListInput } from './listFilter.ts'
@@ -38,15 +39,10 @@ export const CHECK_ACTIONS: readonly ToolAction<'list' | 'read'>[] = [
   },
 ]
 
-const ACTION_ARGS = {
-  list: ['category', 'categories', 'feed', 'feeds', 'period', 'query', 'status', 'offset', 'include_old', 'includeOld'],
-  read: ['item', 'digest', 'offset', 'max_chars', 'maxChars', 'mark_seen', 'markSeen'],
-}
-
 export async function checkFeeds(args: ToolArgs, deps: ToolDeps): Promise<ToolResult> {
   const lang = await deps.uiLanguage()
   const action = readActionArg('check_feeds', args, CHECK_ACTIONS, lang)
-  const ignored = ignoredArgsText(action, unusedArgs(args, ACTION_ARGS[action]), lang)
+  const ignored = ignoredArgsText(action, unusedArgs(args, argsOf('check_feeds', action)), lang)
   return withIgnored((action === 'list' ? list : read)(args, deps, lang), ignored)
 }
 

@@ -45,7 +45,7 @@ export function readListInput(args: ToolArgs): ListInput {
     query: asString(args.query).trim(),
     status: asString(args.status).trim(),
     offset: hasOffset(args) ? spanArg(args.offset, 0, Number.MAX_SAFE_INTEGER) : null,
-    includeOld: boolArg(args.include_old ?? args.includeOld),
+    includeOld: boolArg(args.include_old),
     withLinks: formatArg(args) === 'detailed',
   }
 }

@@ -24,9 +24,8 @@ export async function readItem(shortId: string, args: ToolArgs, deps: ToolDeps, 
   const item = await pickItem(shortId, deps, lang)
   const feedTitle = feedTitleLookup(await deps.listFeeds(), lang)
   const body = await resolveBody(item, deps, lang)
-  const [markSeen = true] = [args.mark_seen, args.markSeen].filter((value) => value !== undefined)
+  const { mark_seen: markSeen = true } = args
   const wasMarked = boolArg(markSeen) && (await markIfUnseen(item, deps))
-  const paging = { offset: args.offset, max_chars: args.max_chars ?? args.maxChars }
   return {
     item: feedItemShortId(item.id),
     title: item.title,
@@ -35,7 +34,7 @@ export async function readItem(shortId: string, args: ToolArgs, deps: ToolDeps, 
     link: item.link || undefined,
     status: pick(lang, STATUS_LABEL[item.status]),
     content_note: body.note,
-    ...paginateText(body.text, paging, { maxChars: BODY_DEFAULT_CHARS, cap: BODY_MAX_CHARS }, lang),
+    ...paginateText(body.text, args, { maxChars: BODY_DEFAULT_CHARS, cap: BODY_MAX_CHARS }, lang),
     status_note: wasMarked
       ? pick(lang, { zh: '这一条已标为已看。', en: 'This item has been marked as seen.' })
       : undefined,

@@ -11,7 +11,7 @@ import {
   TOPIC_LIST_FULL,
 } from '../browseTopics/limits.ts'
 import { KIND_NAMES_EN, KINDS } from '../browseTopics/vocabulary.ts'
-import type { ToolDefinition } from './definition.ts'
+import { actionArg, number, oneOf, type ToolArgument, type ToolDefinition, text } from './definition.ts'
 
 const summary = {
   zh: `看主题里的内容：主题的属性、读一份原文或一张页面、一个节点在地图上的关系、在主题里搜索。只读，不改任何东西。新建、修改页面用 \`edit_page\`；新建、修改、删除主题用 \`manage_topics\`；订阅里的内容用 \`check_feeds\`；用户此刻在 app 里开着什么用 \`get_app_context\`。
@@ -103,99 +103,77 @@ const rules = {
 **Matching and duplicate names**: topic names and titles are fuzzy-matched. When nothing matches, the closest candidates come back: ask the user instead of picking one yourself. A single match is used at once. When the same name exists with different kinds, the error lists "title (kind)" entries: call again with \`kind\` set to the kind in parentheses. When the same name exists with the same kind, each item is listed with what it belongs to and is related to (an item without relations with its modification time and the first sentence of its body), each line ending with a path (a short ID for a source): let the user choose, and pass that path back unchanged in \`title\`. **The path is only for passing back; there is no need to read it out to the user.** Arguments that an action does not use are ignored, and the result names them; a missing required argument is rejected with what to add.`,
 }
 
+const args: Record<string, ToolArgument> = {
+  action: actionArg(
+    ['list', 'search', 'read', 'map'],
+    '必传。list：有哪些；search：在哪里、有没有；read：写了什么；map：和什么有关联。',
+    'Required. list: which there are; search: where, and whether there is any; read: what it says; map: what it is connected to.',
+  ),
+  topic: text(
+    ['list', 'search', 'read'],
+    '主题名，模糊匹配。list：列这个主题里的全部内容（「未归类」是还没放进任何主题的原文），配 kind 只列这一类；search、read：把范围限定在这个主题里。map 不用。',
+    'A topic\'s name, fuzzy-matched. list: everything in this topic ("未归类" means the sources not yet in any topic), with kind only that kind; search, read: limit the scope to this topic. Not used by map.',
+  ),
+  kind: oneOf(
+    [...KINDS, ...Object.values(KIND_NAMES_EN)],
+    ['list', 'search', 'read', 'map'],
+    '内容的类型。list：不传 topic 时列全库的这一类，传了 topic 只列该主题里的这一类；search：只搜这一类，不传就搜所有类型；read、map：同名时只要这一类（照抄重名报错里括号中的类型）。',
+    'The kind of item. Pass the Chinese value exactly as written: 主题 (Topic), 原文 (Source), 总结 (summary), 概念 (concept), 实体 (entity), 摘录 (excerpts); or the English name that a result shows. list: without topic, this kind across the library; with topic, only this kind in the topic; search: only this kind, all kinds when absent; read, map: among items of the same name, only this kind (copy the kind in parentheses of the duplicate-name error).',
+  ),
+  status: oneOf(
+    ['待研究', '研究中', '阶段完成'],
+    ['list'],
+    'list：只列这个研究状态的主题。可选；传了 topic 时忽略。',
+    'list: only the topics in this research state. Pass the Chinese value exactly as written: 待研究 (To research), 研究中 (In progress), 阶段完成 (Done for now). Optional; ignored when topic is passed.',
+  ),
+  query: text(
+    ['search'],
+    'search：必传。关键词，按字面子串匹配；用空格隔开的几个词必须都命中，加引号的短语整体匹配，原文在中间换行也能找到。至少两个字母或一个汉字。',
+    'search: required. Keywords, matched as literal substrings; words separated by spaces must all match, a quoted phrase matches whole, also across line breaks. At least 2 letters, or one Chinese character.',
+  ),
+  title: text(
+    ['read', 'map'],
+    'read：必传，要读的那一篇；map：必传，关系图的中心。传原文或页面的标题，模糊匹配，没匹配上会返回候选；也可以传原文的短 ID 或页面的路径（重名候选行末尾的那个，原样填回）。直接传用户说的名字，不用先搜。',
+    "read: required, the item to read; map: required, the centre of the map. The title of a source or page, fuzzy-matched; without a match, candidates come back. Also a source's short ID or a page's path (the one at the end of a duplicate-name candidate line, passed back unchanged). Pass the name the user said; there is no need to search first.",
+  ),
+  hops: {
+    type: 'integer',
+    minimum: 1,
+    maximum: MAX_HOPS,
+    description: {
+      zh: `map：看几跳。默认 ${DEFAULT_HOPS}（直接关系），最多 ${MAX_HOPS}（关系的关系）。`,
+      en: `map: how many hops. Default ${DEFAULT_HOPS} (direct relations), at most ${MAX_HOPS} (relations of relations).`,
+    },
+    actions: ['map'],
+  },
+  module: text(
+    ['read'],
+    'read：可选。占位里的模块 id（如 m1），读这个模块的完整源码和属性。',
+    'read: optional. A placeholder id such as m1, to read the full source and the attributes of that module.',
+  ),
+  offset: number(
+    ['list', 'read'],
+    `read：从第几个字符开始读；list 配 kind：从第几条开始列，一页 ${LIST_LIMIT} 条。可选，默认 0；要接着看，填上一次结果里的 next_offset。`,
+    `read: the character at which to start; list with kind: the row at which to start, ${LIST_LIMIT} per page. Optional, default 0; to go on, pass the next_offset of the previous result.`,
+  ),
+  max_chars: number(
+    ['read'],
+    `read：这一次最多返回多少个正文字符。可选，默认 ${RAW_DEFAULT_CHARS}，最多 ${RAW_MAX_CHARS}。`,
+    `read: the largest number of body characters to return this time. Optional; default ${RAW_DEFAULT_CHARS}, at most ${RAW_MAX_CHARS}.`,
+  ),
+  format: oneOf(
+    ['concise', 'detailed'],
+    ['read'],
+    'read：详略，默认 concise。detailed 会带上每段末尾的块 id，带出处的引用需要它。',
+    'read: the level of detail, default concise. detailed adds the block id at the end of each paragraph, which quotations with source marks need.',
+  ),
+}
+
 export const browseTopicsDefinition: ToolDefinition = {
   name: 'browse_topics',
   summary,
   rules,
-  inputSchema: {
-    type: 'object',
-    properties: {
-      action: {
-        type: 'string',
-        enum: ['list', 'search', 'read', 'map'],
-        description: {
-          zh: '必传。list：有哪些；search：在哪里、有没有；read：写了什么；map：和什么有关联。',
-          en: 'Required. list: which there are; search: where, and whether there is any; read: what it says; map: what it is connected to.',
-        },
-      },
-      topic: {
-        type: 'string',
-        description: {
-          zh: '主题名，模糊匹配。list：列这个主题里的全部内容（「未归类」是还没放进任何主题的原文），配 kind 只列这一类；search、read：把范围限定在这个主题里。map 不用。',
-          en: 'A topic\'s name, fuzzy-matched. list: everything in this topic ("未归类" means the sources not yet in any topic), with kind only that kind; search, read: limit the scope to this topic. Not used by map.',
-        },
-      },
-      kind: {
-        type: 'string',
-        enum: [...KINDS, ...Object.values(KIND_NAMES_EN)],
-        description: {
-          zh: '内容的类型。list：不传 topic 时列全库的这一类，传了 topic 只列该主题里的这一类；search：只搜这一类，不传就搜所有类型；read、map：同名时只要这一类（照抄重名报错里括号中的类型）。',
-          en: 'The kind of item. Pass the Chinese value exactly as written: 主题 (Topic), 原文 (Source), 总结 (summary), 概念 (concept), 实体 (entity), 摘录 (excerpts); or the English name that a result shows. list: without topic, this kind across the library; with topic, only this kind in the topic; search: only this kind, all kinds when absent; read, map: among items of the same name, only this kind (copy the kind in parentheses of the duplicate-name error).',
-        },
-      },
-      status: {
-        type: 'string',
-        enum: ['待研究', '研究中', '阶段完成'],
-        description: {
-          zh: 'list：只列这个研究状态的主题。可选；传了 topic 时忽略。',
-          en: 'list: only the topics in this research state. Pass the Chinese value exactly as written: 待研究 (To research), 研究中 (In progress), 阶段完成 (Done for now). Optional; ignored when topic is passed.',
-        },
-      },
-      query: {
-        type: 'string',
-        description: {
-          zh: 'search：必传。关键词，按字面子串匹配；用空格隔开的几个词必须都命中，加引号的短语整体匹配，原文在中间换行也能找到。至少两个字母或一个汉字。',
-          en: 'search: required. Keywords, matched as literal substrings; words separated by spaces must all match, a quoted phrase matches whole, also across line breaks. At least 2 letters, or one Chinese character.',
-        },
-      },
-      title: {
-        type: 'string',
-        description: {
-          zh: 'read：必传，要读的那一篇；map：必传，关系图的中心。传原文或页面的标题，模糊匹配，没匹配上会返回候选；也可以传原文的短 ID 或页面的路径（重名候选行末尾的那个，原样填回）。直接传用户说的名字，不用先搜。',
-          en: "read: required, the item to read; map: required, the centre of the map. The title of a source or page, fuzzy-matched; without a match, candidates come back. Also a source's short ID or a page's path (the one at the end of a duplicate-name candidate line, passed back unchanged). Pass the name the user said; there is no need to search first.",
-        },
-      },
-      hops: {
-        type: 'integer',
-        minimum: 1,
-        maximum: MAX_HOPS,
-        description: {
-          zh: `map：看几跳。默认 ${DEFAULT_HOPS}（直接关系），最多 ${MAX_HOPS}（关系的关系）。`,
-          en: `map: how many hops. Default ${DEFAULT_HOPS} (direct relations), at most ${MAX_HOPS} (relations of relations).`,
-        },
-      },
-      module: {
-        type: 'string',
-        description: {
-          zh: 'read：可选。占位里的模块 id（如 m1），读这个模块的完整源码和属性。',
-          en: 'read: optional. A placeholder id such as m1, to read the full source and the attributes of that module.',
-        },
-      },
-      offset: {
-        type: 'number',
-        description: {
-          zh: `read：从第几个字符开始读；list 配 kind：从第几条开始列，一页 ${LIST_LIMIT} 条。可选，默认 0；要接着看，填上一次结果里的 next_offset。`,
-          en: `read: the character at which to start; list with kind: the row at which to start, ${LIST_LIMIT} per page. Optional, default 0; to go on, pass the next_offset of the previous result.`,
-        },
-      },
-      max_chars: {
-        type: 'number',
-        description: {
-          zh: `read：这一次最多返回多少个正文字符。可选，默认 ${RAW_DEFAULT_CHARS}，最多 ${RAW_MAX_CHARS}。`,
-          en: `read: the largest number of body characters to return this time. Optional; default ${RAW_DEFAULT_CHARS}, at most ${RAW_MAX_CHARS}.`,
-        },
-      },
-      format: {
-        type: 'string',
-        enum: ['concise', 'detailed'],
-        description: {
-          zh: 'read：详略，默认 concise。detailed 会带上每段末尾的块 id，带出处的引用需要它。',
-          en: 'read: the level of detail, default concise. detailed adds the block id at the end of each paragraph, which quotations with source marks need.',
-        },
-      },
-    },
-    required: ['action'],
-  },
+  args,
   annotations: {
     title: { zh: '看知识库', en: 'Browse topics' },
     readOnlyHint: true,

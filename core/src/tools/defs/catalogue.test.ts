@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
+import { unusedArgs } from '../args.ts'
 import { BROWSE_ACTIONS } from '../browseTopics/browseTopics.ts'
 import { CHECK_ACTIONS } from '../checkFeeds/checkFeeds.ts'
 import { PAGE_ACTIONS } from '../editPage/editPage.ts'
 import { FEED_ACTIONS } from '../manageFeeds/manageFeeds.ts'
 import { TOPIC_ACTIONS } from '../manageTopics/manageTopics.ts'
-import { toolDefs } from './catalogue.ts'
+import { argsOf, toolDefs } from './catalogue.ts'
 import type { Schema } from './definition.ts'
-import { MCP_TOOLS } from './toolNames.ts'
+import { MCP_TOOLS, type ToolName } from './toolNames.ts'
 
 /** Lists what does not fit the schema: the runtime would refuse the call, or the tool would ignore the argument. */
 function misfits(value: unknown, schema: Schema | undefined, at: string): string[] {
@@ -19,12 +20,18 @@ function misfits(value: unknown, schema: Schema | undefined, at: string): string
   return [...names].flatMap((name) => misfits(members[name], schema.properties?.[name], `${at} ${name}`))
 }
 
+/** Lists the arguments that the call's action does not use. */
+function unusedIn(tool: ToolName, call: Record<string, unknown>): string[] {
+  return unusedArgs(call, argsOf(tool, String(call.action)))
+}
+
 test.each(['zh', 'en'])('all tools are offered, and every example call fits the schema of its tool (%s)', (lang) => {
   expect(toolDefs(lang).map(({ name }) => name)).toEqual(MCP_TOOLS)
-  for (const { description, inputSchema } of toolDefs(lang)) {
+  for (const { name, description, inputSchema } of toolDefs(lang)) {
     const examples = description.match(/(?<=`)\{.*\}(?=`$)/gm) ?? []
     expect(examples).not.toEqual([])
     expect(examples.flatMap((example) => misfits(JSON.parse(example), inputSchema, example))).toEqual([])
+    expect(examples.flatMap((example) => unusedIn(name, JSON.parse(example)))).toEqual([])
   }
 })
 

@@ -9,7 +9,7 @@ import {
   LIST_FULL,
   REFRESH_TIMEOUT_MS,
 } from '../checkFeeds/limits.ts'
-import type { ToolDefinition } from './definition.ts'
+import { actionArg, flag, number, oneOf, type ToolArgument, type ToolDefinition, text, texts } from './definition.ts'
 
 const summary = {
   zh: `看订阅的内容：按时间、来源、分类看更新，读一篇文章，读信息速递。只读；读一篇默认把它标为已看，和在 app 里点开一样。关注和取关、整理分类、把文章标为已看或删除用 \`manage_feeds\`；已经收进主题的原文用 \`browse_topics\`；写速递用 \`edit_page\`；把文章收进主题用 \`manage_topics\` \`move\`。
@@ -91,124 +91,91 @@ const rules = {
 **How fresh the data is**: when the app is open, \`list\` first fetches the feeds that are due, waiting at most ${REFRESH_TIMEOUT_MS / 1000} seconds, and then answers; when it is closed, the tool reads the library directly. With the app closed or the wait run out, \`data_note\` in the result says that the data is as of the last fetch.`,
 }
 
-const properties: NonNullable<ToolDefinition['inputSchema']['properties']> = {
-  action: {
-    type: 'string',
-    enum: ['list', 'read'],
-    description: {
-      zh: '必传。list：有什么更新，有没有讲某件事的文章；read：读一篇文章或一份速递。',
-      en: 'Required. list: what is new, is there an article about something; read: read one article or one briefing.',
-    },
-  },
-  category: {
-    type: 'string',
-    description: {
-      zh: 'list：只看这个分类的源，模糊匹配；没分组的源是「未分类」。匹配不到会返回候选。',
-      en: 'list: only the feeds of this category, fuzzy-matched; feeds without a group are "未分类" (Uncategorized; pass the Chinese value as it stands). No match returns candidates.',
-    },
-  },
-  categories: {
-    type: 'array',
-    items: { type: 'string' },
-    description: {
-      zh: 'list：几个分类一起看，模糊匹配，可以写「未分类」；和 category、feed / feeds 取并集。',
-      en: 'list: several categories at once, fuzzy-matched; "未分类" is accepted (Uncategorized; pass the Chinese value as it stands). United with category and feed / feeds.',
-    },
-  },
-  feed: {
-    type: 'string',
-    description: {
-      zh: 'list：只看这个源，模糊匹配。匹配不到会返回候选。同时只传一个 category 时，这个源必须在那个分类里。',
-      en: 'list: only this feed, fuzzy-matched. No match returns candidates. Together with a single category, the feed must be in that category.',
-    },
-  },
-  feeds: {
-    type: 'array',
-    items: { type: 'string' },
-    description: {
-      zh: 'list：几个源一起看，模糊匹配；和 feed、category / categories 取并集。',
-      en: 'list: several feeds at once, fuzzy-matched. United with feed and category / categories.',
-    },
-  },
-  period: {
-    type: 'string',
-    description: {
-      zh: 'list：时间范围，按条目到达本机的时间算，用本地时间：today、yesterday、week、7d、按天的区间 YYYY-MM-DD..YYYY-MM-DD，或到分钟的区间 YYYY-MM-DD HH:mm..YYYY-MM-DD HH:mm。不传 status 时各种状态都算。',
-      en: 'list: a time range by the time the items arrived on this machine, in local time: today, yesterday, week, 7d, a day range YYYY-MM-DD..YYYY-MM-DD or a minute range YYYY-MM-DD HH:mm..YYYY-MM-DD HH:mm. Without status, all statuses count.',
-    },
-  },
-  status: {
-    type: 'string',
-    enum: ['unseen', 'seen', 'saved', 'all'],
-    description: {
-      zh: 'list：只看这种状态，默认 unseen；传了 period 或 query 又没传 status 时是 all。只传 unseen、不带别的筛选，和什么都不传一样，返回未看概况。',
-      en: 'list: only this status; default unseen, but all with period or query. unseen alone, without other filters, gives the unseen overview, as passing nothing does.',
-    },
-  },
-  query: {
-    type: 'string',
-    description: {
-      zh: 'list：关键词，只搜标题和摘要；空格分开的词都要命中。要找文章就用它，不要拉回几百条自己筛。',
-      en: 'list: keywords, searched in titles and summaries only; every space-separated word must match. Use it instead of pulling hundreds of items back to filter them yourself.',
-    },
-  },
-  item: {
-    type: 'string',
-    description: {
-      zh: 'read：list 给的条目短 ID，原样照抄。item 和 digest 必须传一个，也只能传一个。',
-      en: 'read: the item short ID from list, copied unchanged. Exactly one of item and digest is required.',
-    },
-  },
-  digest: {
-    type: 'string',
-    description: {
-      zh: 'read：速递的日期 YYYY-MM-DD，或 latest 表示最近一份。item 和 digest 必须传一个，也只能传一个。',
-      en: 'read: the day of the briefing, YYYY-MM-DD, or latest for the most recent one. Exactly one of item and digest is required.',
-    },
-  },
-  mark_seen: {
-    type: 'boolean',
-    description: {
-      zh: 'read：读过是否标为已看，默认 true。写速递时传 false，不改动用户的状态。',
-      en: "read: whether reading marks the item seen; default true. Pass false while writing the briefing, so that the user's status is not changed.",
-    },
-  },
-  offset: {
-    type: 'number',
-    description: {
-      zh: `从哪里开始，可选，默认 0；接着看就传上一次结果的 next_offset。read：正文的第几个字；list：第几条（带摘要的完整条目，每页 ${LIST_FULL} 条）。`,
-      en: `Where to start; optional, default 0; to go on, pass next_offset of the previous result. read: the character of the body; list: the row (full rows with summaries, ${LIST_FULL} per page).`,
-    },
-  },
-  max_chars: {
-    type: 'number',
-    description: {
-      zh: `read：这一次最多返回多少字正文，可选，默认 ${BODY_DEFAULT_CHARS}，最多 ${BODY_MAX_CHARS}。`,
-      en: `read: the most body characters to return this time; optional, default ${BODY_DEFAULT_CHARS}, at most ${BODY_MAX_CHARS}.`,
-    },
-  },
-  format: {
-    type: 'string',
-    enum: ['concise', 'detailed'],
-    description: {
-      zh: 'list：详细程度，默认 concise；要每篇文章的链接传 detailed。',
-      en: "list: the level of detail; default concise. Pass detailed to get each article's link.",
-    },
-  },
-  include_old: {
-    type: 'boolean',
-    description: {
-      zh: 'list：和 period 一起用，把新关注的源补拉进来的老文章也列出来，默认 false。写速递时不要传。',
-      en: 'list: with period, also list the old articles that newly followed feeds brought in; default false. Do not pass it while writing the briefing.',
-    },
-  },
+const args: Record<string, ToolArgument> = {
+  action: actionArg(
+    ['list', 'read'],
+    '必传。list：有什么更新，有没有讲某件事的文章；read：读一篇文章或一份速递。',
+    'Required. list: what is new, is there an article about something; read: read one article or one briefing.',
+  ),
+  category: text(
+    ['list'],
+    'list：只看这个分类的源，模糊匹配；没分组的源是「未分类」。匹配不到会返回候选。',
+    'list: only the feeds of this category, fuzzy-matched; feeds without a group are "未分类" (Uncategorized; pass the Chinese value as it stands). No match returns candidates.',
+  ),
+  categories: texts(
+    ['list'],
+    'list：几个分类一起看，模糊匹配，可以写「未分类」；和 category、feed / feeds 取并集。',
+    'list: several categories at once, fuzzy-matched; "未分类" is accepted (Uncategorized; pass the Chinese value as it stands). United with category and feed / feeds.',
+  ),
+  feed: text(
+    ['list'],
+    'list：只看这个源，模糊匹配。匹配不到会返回候选。同时只传一个 category 时，这个源必须在那个分类里。',
+    'list: only this feed, fuzzy-matched. No match returns candidates. Together with a single category, the feed must be in that category.',
+  ),
+  feeds: texts(
+    ['list'],
+    'list：几个源一起看，模糊匹配；和 feed、category / categories 取并集。',
+    'list: several feeds at once, fuzzy-matched. United with feed and category / categories.',
+  ),
+  period: text(
+    ['list'],
+    'list：时间范围，按条目到达本机的时间算，用本地时间：today、yesterday、week、7d、按天的区间 YYYY-MM-DD..YYYY-MM-DD，或到分钟的区间 YYYY-MM-DD HH:mm..YYYY-MM-DD HH:mm。不传 status 时各种状态都算。',
+    'list: a time range by the time the items arrived on this machine, in local time: today, yesterday, week, 7d, a day range YYYY-MM-DD..YYYY-MM-DD or a minute range YYYY-MM-DD HH:mm..YYYY-MM-DD HH:mm. Without status, all statuses count.',
+  ),
+  status: oneOf(
+    ['unseen', 'seen', 'saved', 'all'],
+    ['list'],
+    'list：只看这种状态，默认 unseen；传了 period 或 query 又没传 status 时是 all。只传 unseen、不带别的筛选，和什么都不传一样，返回未看概况。',
+    'list: only this status; default unseen, but all with period or query. unseen alone, without other filters, gives the unseen overview, as passing nothing does.',
+  ),
+  query: text(
+    ['list'],
+    'list：关键词，只搜标题和摘要；空格分开的词都要命中。要找文章就用它，不要拉回几百条自己筛。',
+    'list: keywords, searched in titles and summaries only; every space-separated word must match. Use it instead of pulling hundreds of items back to filter them yourself.',
+  ),
+  item: text(
+    ['read'],
+    'read：list 给的条目短 ID，原样照抄。item 和 digest 必须传一个，也只能传一个。',
+    'read: the item short ID from list, copied unchanged. Exactly one of item and digest is required.',
+  ),
+  digest: text(
+    ['read'],
+    'read：速递的日期 YYYY-MM-DD，或 latest 表示最近一份。item 和 digest 必须传一个，也只能传一个。',
+    'read: the day of the briefing, YYYY-MM-DD, or latest for the most recent one. Exactly one of item and digest is required.',
+  ),
+  mark_seen: flag(
+    ['read'],
+    'read：读过是否标为已看，默认 true。写速递时传 false，不改动用户的状态。',
+    "read: whether reading marks the item seen; default true. Pass false while writing the briefing, so that the user's status is not changed.",
+  ),
+  offset: number(
+    ['list', 'read'],
+    `从哪里开始，可选，默认 0；接着看就传上一次结果的 next_offset。read：正文的第几个字；list：第几条（带摘要的完整条目，每页 ${LIST_FULL} 条）。`,
+    `Where to start; optional, default 0; to go on, pass next_offset of the previous result. read: the character of the body; list: the row (full rows with summaries, ${LIST_FULL} per page).`,
+  ),
+  max_chars: number(
+    ['read'],
+    `read：这一次最多返回多少字正文，可选，默认 ${BODY_DEFAULT_CHARS}，最多 ${BODY_MAX_CHARS}。`,
+    `read: the most body characters to return this time; optional, default ${BODY_DEFAULT_CHARS}, at most ${BODY_MAX_CHARS}.`,
+  ),
+  format: oneOf(
+    ['concise', 'detailed'],
+    ['list'],
+    'list：详细程度，默认 concise；要每篇文章的链接传 detailed。',
+    "list: the level of detail; default concise. Pass detailed to get each article's link.",
+  ),
+  include_old: flag(
+    ['list'],
+    'list：和 period 一起用，把新关注的源补拉进来的老文章也列出来，默认 false。写速递时不要传。',
+    'list: with period, also list the old articles that newly followed feeds brought in; default false. Do not pass it while writing the briefing.',
+  ),
 }
 
 export const checkFeedsDefinition: ToolDefinition = {
   name: 'check_feeds',
   summary,
   rules,
-  inputSchema: { type: 'object', properties, required: ['action'] },
+  args,
   annotations: {
     title: { zh: '看订阅', en: 'Check feeds' },
     readOnlyHint: false,

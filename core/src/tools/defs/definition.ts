@@ -36,7 +36,14 @@ export interface ToolTableEntry<Text = string> {
   annotations: ToolAnnotations<Text>
 }
 
-export type ToolDefinition = ToolTableEntry<BothLanguages>
+/** An argument of a call, with the actions that use it. */
+export interface ToolArgument extends Schema<BothLanguages> {
+  actions: readonly string[]
+}
+
+export interface ToolDefinition extends Omit<ToolTableEntry<BothLanguages>, 'inputSchema'> {
+  args: Readonly<Record<string, ToolArgument>>
+}
 
 /** The description in one language, as the model and outside clients receive it. */
 export interface ToolDef {
@@ -44,4 +51,23 @@ export interface ToolDef {
   description: string
   inputSchema: Schema
   annotations: ToolAnnotations
+}
+
+type ArgumentOf = (actions: readonly string[], zh: string, en: string) => ToolArgument
+
+const argumentOf =
+  (schema: Schema<BothLanguages>): ArgumentOf =>
+  (actions, zh, en) => ({ ...schema, description: { zh, en }, actions })
+
+export const text = argumentOf({ type: 'string' })
+export const texts = argumentOf({ type: 'array', items: { type: 'string' } })
+export const flag = argumentOf({ type: 'boolean' })
+export const number = argumentOf({ type: 'number' })
+
+export function oneOf(values: readonly string[], ...rest: Parameters<ArgumentOf>): ToolArgument {
+  return argumentOf({ type: 'string', enum: values })(...rest)
+}
+
+export function actionArg(actions: readonly string[], zh: string, en: string): ToolArgument {
+  return oneOf(actions, actions, zh, en)
 }

@@ -1,7 +1,7 @@
 // The description of `edit_page` for the model.
 
 import { MODULE_LAYOUTS, MODULE_WIDTH_MAX, MODULE_WIDTH_MIN } from '../../wikiModuleSpec.ts'
-import type { ToolDefinition } from './definition.ts'
+import { actionArg, flag, number, oneOf, type ToolArgument, type ToolDefinition, text, texts } from './definition.ts'
 
 const EXAMPLES = [
   {
@@ -131,96 +131,108 @@ const rules = {
 **\`warnings\` in the result**: they do not block the write. They report a body that mentions an existing concept page without linking it, and a new concept page whose title is close to an existing one; follow up with one \`edit\`.`,
 }
 
-const text = (zh: string, en: string) => ({ type: 'string', description: { zh, en } }) as const
-const texts = (zh: string, en: string) =>
-  ({ type: 'array', items: { type: 'string' }, description: { zh, en } }) as const
-const flag = (zh: string, en: string) => ({ type: 'boolean', description: { zh, en } }) as const
-const oneOf = (values: readonly string[], zh: string, en: string) =>
-  ({ type: 'string', enum: values, description: { zh, en } }) as const
-
-const properties = {
-  action: oneOf(
+const args: Record<string, ToolArgument> = {
+  action: actionArg(
     ['create', 'edit', 'delete'],
     '必传。create 新建页面；edit 改页面；delete 删页面。',
     'Required. create: create a page; edit: change a page; delete: delete a page.',
   ),
   title: text(
+    ['create', 'edit', 'delete'],
     'create：新页面的标题，全库唯一，总结、概念、实体必传（用户没给就自己拟一个）。edit、delete：要改或要删的页面，必传（delete 传了 titles 时可不传）；照用户说的名字传，模糊匹配，没命中会给候选；也可以传重名候选行末尾的路径。',
     "create: the new page's title, unique across the library; required for summaries, concepts and entities (make one up if the user gave none). edit, delete: the page to change or delete; required (delete: unless titles is given). The name as the user said it, fuzzy-matched, with candidates on no match; the path at the end of a duplicate-name candidate line is accepted too.",
   ),
   titles: texts(
+    ['delete'],
     'delete：一次删几篇，每个标题各自模糊匹配，每篇一条结果，一篇失败不影响别的；可以和 title 一起传。',
     'delete: several pages at once, each fuzzy-matched on its own. One result per page; one failure does not affect the others. Combines with title.',
   ),
   kind: oneOf(
     ['总结', '概念', '实体', '速递', 'Summary', 'Concept', 'Entity', 'Briefing'],
+    ['create', 'edit', 'delete'],
     'create：必传，建哪一类页面。edit、delete：可选，在同名页面里只找这一类（照重名报错里括号中的类型原样传）。',
     '总结 (Summary), 概念 (Concept), 实体 (Entity), 速递 (Briefing); the Chinese value and the English name mean the same. create: required, which kind of page. edit, delete: optional; among pages of the same name, only this kind (the kind shown in parentheses in the duplicate-name error).',
   ),
   topic: text(
+    ['create'],
     'create：总结、概念、实体必传，页面所属的那一个主题，模糊匹配。以后换主题用 manage_topics 的 move。',
     'create: required for a summary, concept or entity; the one Topic the page belongs to, fuzzy-matched. A later change of Topic is manage_topics move.',
   ),
   books: texts(
+    ['create'],
     'create：可选，这一页引用的原文（标题或短 ID），会在正文开头写一行引用。',
     'create: optional; the Sources that the page cites (titles or short IDs). One line citing them is written at the start of the body.',
   ),
   date: text(
+    ['create'],
     'create 速递：可选，速递的日期 "YYYY-MM-DD"，默认本机的今天。',
     'create of a briefing: optional; its date, "YYYY-MM-DD". Default: today on this machine.',
   ),
   body: text(
+    ['create'],
     'create：必传，markdown 正文。不带 "---" 页头，不写一级标题，标题从二级开始。',
     'create: required; the markdown body. No "---" frontmatter and no level-1 heading: headings start at level 2.',
   ),
   old_text: text(
+    ['edit'],
     'edit 精确替换：要被替换的那一段，在页面上必须恰好出现一次。先读再照抄，不要凭印象写。不能和 position、rewrite、module 同用。',
     'edit, exact replacement: the passage to be replaced, which must occur exactly once on the page. Copy it after reading, never from memory. Excludes position, rewrite and module.',
   ),
   new_text: text(
+    ['edit'],
     'edit：精确替换时是新文字（传空就是删掉那一段）；position 为 "end" 时是要追加的段落；rewrite 为 true 时是整页的新正文。被替换段落的块 id 要带过来。',
     'edit: in an exact replacement, the new text (empty deletes the passage); with position "end", the passage to append; with rewrite true, the new body of the whole page. Carry over the block ids of the replaced passage.',
   ),
   position: oneOf(
     ['end'],
+    ['edit'],
     'edit：可选，"end" 把 new_text 追加到页尾，不传 old_text。',
     'edit: optional; "end" appends new_text at the end of the page, without old_text.',
   ),
   rewrite: flag(
+    ['edit'],
     'edit：可选，默认 false。true 用 new_text 重写整页，只在用户要求重写或内容被整体推翻时用。',
     'edit: optional, default false. true rewrites the whole page with new_text; only when the user asked for a rewrite or the content is overturned as a whole.',
   ),
   module: text(
+    ['edit'],
     'edit 改已有模块：必传，占位行里的模块 id，如 m1。',
     'edit of an existing module: required; the module id in the placeholder line, such as m1.',
   ),
   code: text(
+    ['edit'],
     'edit 改模块：可选，模块的新源码，整段替换。格式是 "react" 时写 JSX 或 TSX，是 "html" 时写 HTML。',
     'edit with module: optional; the new source, replacing the old one whole. JSX or TSX for the format "react", HTML for "html".',
   ),
   module_format: oneOf(
     ['react', 'html'],
+    ['edit'],
     'edit 改模块：可选，换模块的格式。',
     "edit with module: optional; changes the module's format.",
   ),
-  module_title: text('edit 改模块：可选，模块的新标题。', "edit with module: optional; the module's new title."),
+  module_title: text(
+    ['edit'],
+    'edit 改模块：可选，模块的新标题。',
+    "edit with module: optional; the module's new title.",
+  ),
   layout: oneOf(
     MODULE_LAYOUTS,
+    ['edit'],
     'edit 改模块：可选。block 独占一行；left、right 靠左或靠右，文字绕排在旁边。',
     'edit with module: optional. block: a line of its own; left, right: to that side, with the text flowing beside it.',
   ),
-  width: {
-    type: 'number',
-    description: {
-      zh: `edit 改模块：可选，宽度百分比，${MODULE_WIDTH_MIN} 到 ${MODULE_WIDTH_MAX}。`,
-      en: `edit with module: optional; the width in percent, ${MODULE_WIDTH_MIN} to ${MODULE_WIDTH_MAX}.`,
-    },
-  } as const,
+  width: number(
+    ['edit'],
+    `edit 改模块：可选，宽度百分比，${MODULE_WIDTH_MIN} 到 ${MODULE_WIDTH_MAX}。`,
+    `edit with module: optional; the width in percent, ${MODULE_WIDTH_MIN} to ${MODULE_WIDTH_MAX}.`,
+  ),
   reset_texts: flag(
+    ['edit'],
     'edit 改模块：可选，默认 false。true 清空用户在模块里改过的文字。',
     'edit with module: optional, default false. true clears the texts that the user changed inside the module.',
   ),
   reset_state: flag(
+    ['edit'],
     'edit 改模块：可选，默认 false。true 清空模块保存的交互状态。',
     "edit with module: optional, default false. true clears the module's saved interactive state.",
   ),
@@ -230,7 +242,7 @@ export const editPageDefinition: ToolDefinition = {
   name: 'edit_page',
   summary,
   rules,
-  inputSchema: { type: 'object', properties, required: ['action'] },
+  args,
   annotations: {
     title: { zh: '改页面', en: 'Edit pages' },
     readOnlyHint: false,

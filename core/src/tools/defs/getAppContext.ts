@@ -67,7 +67,7 @@ export const getAppContextDefinition: ToolDefinition = {
   name: 'get_app_context',
   summary,
   rules,
-  inputSchema: { type: 'object', properties: {} },
+  args: {},
   annotations: {
     title: { zh: '看 app 现场', en: 'See app context' },
     readOnlyHint: true,

@@ -1,6 +1,6 @@
 // The description of `manage_feeds` for the model.
 
-import type { ToolDefinition } from './definition.ts'
+import { actionArg, flag, oneOf, type ToolArgument, type ToolDefinition, text, texts } from './definition.ts'
 
 const summary = {
   zh: `管理订阅源：发现和查看源、关注、取消关注、改源和分类的设置、批量改文章状态。除了 \`list\`，每个 action 都会真的改用户的数据。订阅里有什么更新、某篇文章说了什么，用 \`check_feeds\`；把文章收录进主题，用 \`manage_topics\` 的 \`move\`。
@@ -106,163 +106,116 @@ const rules = {
 **When the app is closed**: every action of this tool needs the app, since feed discovery, fetching and the built-in directory live there. With the app closed the tool says so plainly; ask the user to open the app and try again.`,
 }
 
+const args: Record<string, ToolArgument> = {
+  action: actionArg(
+    ['list', 'follow', 'unfollow', 'update', 'mark'],
+    '必传。list：看源；follow：关注；unfollow：取消关注；update：改源或分类的设置；mark：改文章状态。',
+    'Required. list: see the feeds; follow: follow feeds; unfollow: unfollow feeds; update: change the settings of feeds or of a category; mark: change the status of articles.',
+  ),
+  query: text(
+    ['list'],
+    'list：关键词，搜源名、介绍、地址和目录分组名。几个词用空格隔开放在一起，命中任意一个就算，命中多的排前面。',
+    'list: keywords, searched in feed names, descriptions, addresses and directory group names. Put several words, space-separated, into one query: any one matching counts, more matches rank higher.',
+  ),
+  followed: flag(
+    ['list'],
+    'list：true 只看已关注的，false 只看没关注的；不传就是全部。',
+    'list: true for followed feeds only, false for feeds not followed only; all when absent.',
+  ),
+  category: text(
+    ['list', 'follow', 'unfollow', 'update', 'mark'],
+    '用户自己的一个分类，模糊匹配；但把源放进去的那个分类按完整名字匹配（不分大小写）。list：只看它里面的源；follow：关注的源放进它；update 带 feeds：把这些源挪进它（「未分类」是移出分类）；update 不带 feeds：要改的分类；mark、unfollow：整个分类（unfollow 要确认）。分类不存在时，update 会新建，follow 会拒绝，除非 new_category 为 true。',
+    'One of the user\'s own categories, fuzzy-matched; but the category that feeds are put into is matched by its exact name, in any letter case. list: only its feeds; follow: the category that the followed feeds go into; update with feeds: the category that those feeds move into ("未分类" takes them out of their category); update without feeds: the category to change; mark and unfollow: the whole category (unfollow needs confirmation). A missing category is created by update, and rejected by follow unless new_category is true.',
+  ),
+  categories: texts(
+    ['unfollow', 'update', 'mark'],
+    '一次指定用户的几个分类，模糊匹配，可以传「未分类」。mark：它们的文章；unfollow：它们里面的全部源（先返回影响面，确认后带 confirm）；update：改它们里面全部源的设置，带 delete_category 为 true 时则是一次删掉这几个分类。',
+    'Several of the user\'s categories at once, fuzzy-matched, "未分类" accepted. mark: their articles; unfollow: every feed in them (the impact first, confirm afterwards); update: the settings of every feed in them, or with delete_category true the deletion of these categories in one call.',
+  ),
+  all: flag(
+    ['unfollow', 'update', 'mark'],
+    'true 表示全部已关注的源。mark：全部文章（删除要确认）；unfollow：全部源（先返回影响面，确认后带 confirm）；update：改全部源的设置。',
+    'true means every followed feed. mark: all articles (deleting needs confirmation); unfollow: every feed (the impact first, confirm afterwards); update: the settings of every feed.',
+  ),
+  targets: texts(
+    ['follow'],
+    'follow：必传，一个或几个源。每一项可以是目录里的源名、网站链接、RSS 直链或 rsshub:// 路由，工具自己会分辨。',
+    'follow: required; one or more feeds, each a feed name from the directory, a website link, a direct RSS link or an rsshub:// route. The tool tells them apart.',
+  ),
+  target: text(
+    ['follow'],
+    'follow：只关注一个源时可以代替 targets。',
+    'follow: may stand instead of targets when one feed is followed.',
+  ),
+  feed: text(
+    ['unfollow', 'update', 'mark'],
+    'mark：这个源的全部文章；unfollow：只取消一个源时可以代替 feeds。按名字模糊匹配；没匹配上会返回候选，mark 这一次什么都不改。',
+    'mark: all articles of this feed; unfollow: may stand instead of feeds for one feed. Fuzzy-matched by name; no match returns candidates, and for mark nothing of the call is changed.',
+  ),
+  new_category: flag(
+    ['follow'],
+    'follow：category 是新分类、而且用户明确要建时才传 true；不传的话，不存在的分类会被拒绝。',
+    'follow: true only when category is new and the user explicitly wants it created; without it a missing category is rejected.',
+  ),
+  confirm: flag(
+    ['unfollow', 'mark'],
+    'unfollow：用户看过提醒或影响面并确认之后才传 true；点名取消用户自己导入的源，以及按 categories、category、all 取消时需要；点名取消目录里的源不需要。mark：all 加 deleted 时，用户确认删除之后才传 true。',
+    'unfollow: true only after the user has seen the reminder or the impact and confirmed; needed for named feeds that the user imported, and for unfollowing by categories, category or all; not needed for named directory feeds. mark: with all and deleted, true only after the user confirmed the deletion.',
+  ),
+  feeds: texts(
+    ['unfollow', 'update', 'mark'],
+    '源名，模糊匹配。update：要改设置的一个或几个源（feeds、categories、all 都不传时，改的是 category 指定的分类）；unfollow：要取消关注的源；mark：这些源的文章。',
+    'Feed names, fuzzy-matched. update: one or more feeds whose settings change (without feeds, categories and all, the category named by category is the one changed); unfollow: the feeds to unfollow; mark: the articles of these feeds.',
+  ),
+  paused: flag(
+    ['update'],
+    'update：true 暂停拉取，false 恢复拉取。',
+    'update: true pauses fetching, false resumes it.',
+  ),
+  interval: oneOf(
+    ['15m', '1h', '6h', '1d'],
+    ['update'],
+    'update：拉取频率，依次是 15 分钟、1 小时、6 小时、1 天。',
+    'update: the fetch interval: 15 minutes, 1 hour, 6 hours, 1 day.',
+  ),
+  title: text(
+    ['update'],
+    'update：源的新显示名称。feeds 里只能有一个源，不能配 categories / all。',
+    "update: the feed's new display name. feeds must hold exactly one feed, without categories or all.",
+  ),
+  new_name: text(
+    ['update'],
+    'update：分类的新名字，不带 feeds 时用。已有同名分类，或者新名字是「未分类」，会被拒绝。',
+    'update: the category\'s new name, used without feeds. Rejected when a category of that name exists, or when it is "未分类" or "Uncategorized".',
+  ),
+  delete_category: flag(
+    ['update'],
+    'update：true 删除 category 指定的分类，配 categories 可以一次删几个；里面的源变成未分类，仍然关注着。',
+    'update: true deletes the category named by category, or several with categories; their feeds become uncategorized and stay followed.',
+  ),
+  status: oneOf(
+    ['seen', 'deleted'],
+    ['mark'],
+    'mark：必传。seen 标已看，deleted 删除。',
+    'mark: required. seen marks seen, deleted deletes.',
+  ),
+  items: texts(
+    ['mark'],
+    'mark：要改的条目短 ID，从 check_feeds 原样抄。',
+    'mark: the item short IDs to change, copied unchanged from check_feeds.',
+  ),
+  period: text(
+    ['mark'],
+    'mark：配 feed / feeds、category / categories 或 all，只改这段时间到达的文章。写法同 check_feeds 的 period：today、yesterday、week、7d、YYYY-MM-DD..YYYY-MM-DD 或 YYYY-MM-DD HH:mm..YYYY-MM-DD HH:mm。',
+    'mark: with feed / feeds, category / categories or all, only the articles that arrived in this range. The same forms as the period of check_feeds: today, yesterday, week, 7d, YYYY-MM-DD..YYYY-MM-DD or YYYY-MM-DD HH:mm..YYYY-MM-DD HH:mm.',
+  ),
+}
+
 export const manageFeedsDefinition: ToolDefinition = {
   name: 'manage_feeds',
   summary,
   rules,
-  inputSchema: {
-    type: 'object',
-    properties: {
-      action: {
-        type: 'string',
-        enum: ['list', 'follow', 'unfollow', 'update', 'mark'],
-        description: {
-          zh: '必传。list：看源；follow：关注；unfollow：取消关注；update：改源或分类的设置；mark：改文章状态。',
-          en: 'Required. list: see the feeds; follow: follow feeds; unfollow: unfollow feeds; update: change the settings of feeds or of a category; mark: change the status of articles.',
-        },
-      },
-      query: {
-        type: 'string',
-        description: {
-          zh: 'list：关键词，搜源名、介绍、地址和目录分组名。几个词用空格隔开放在一起，命中任意一个就算，命中多的排前面。',
-          en: 'list: keywords, searched in feed names, descriptions, addresses and directory group names. Put several words, space-separated, into one query: any one matching counts, more matches rank higher.',
-        },
-      },
-      followed: {
-        type: 'boolean',
-        description: {
-          zh: 'list：true 只看已关注的，false 只看没关注的；不传就是全部。',
-          en: 'list: true for followed feeds only, false for feeds not followed only; all when absent.',
-        },
-      },
-      category: {
-        type: 'string',
-        description: {
-          zh: '用户自己的一个分类，模糊匹配；但把源放进去的那个分类按完整名字匹配（不分大小写）。list：只看它里面的源；follow：关注的源放进它；update 带 feeds：把这些源挪进它（「未分类」是移出分类）；update 不带 feeds：要改的分类；mark、unfollow：整个分类（unfollow 要确认）。分类不存在时，update 会新建，follow 会拒绝，除非 new_category 为 true。',
-          en: 'One of the user\'s own categories, fuzzy-matched; but the category that feeds are put into is matched by its exact name, in any letter case. list: only its feeds; follow: the category that the followed feeds go into; update with feeds: the category that those feeds move into ("未分类" takes them out of their category); update without feeds: the category to change; mark and unfollow: the whole category (unfollow needs confirmation). A missing category is created by update, and rejected by follow unless new_category is true.',
-        },
-      },
-      categories: {
-        type: 'array',
-        items: { type: 'string' },
-        description: {
-          zh: '一次指定用户的几个分类，模糊匹配，可以传「未分类」。mark：它们的文章；unfollow：它们里面的全部源（先返回影响面，确认后带 confirm）；update：改它们里面全部源的设置，带 delete_category 为 true 时则是一次删掉这几个分类。',
-          en: 'Several of the user\'s categories at once, fuzzy-matched, "未分类" accepted. mark: their articles; unfollow: every feed in them (the impact first, confirm afterwards); update: the settings of every feed in them, or with delete_category true the deletion of these categories in one call.',
-        },
-      },
-      all: {
-        type: 'boolean',
-        description: {
-          zh: 'true 表示全部已关注的源。mark：全部文章（删除要确认）；unfollow：全部源（先返回影响面，确认后带 confirm）；update：改全部源的设置。',
-          en: 'true means every followed feed. mark: all articles (deleting needs confirmation); unfollow: every feed (the impact first, confirm afterwards); update: the settings of every feed.',
-        },
-      },
-      targets: {
-        type: 'array',
-        items: { type: 'string' },
-        description: {
-          zh: 'follow：必传，一个或几个源。每一项可以是目录里的源名、网站链接、RSS 直链或 rsshub:// 路由，工具自己会分辨。',
-          en: 'follow: required; one or more feeds, each a feed name from the directory, a website link, a direct RSS link or an rsshub:// route. The tool tells them apart.',
-        },
-      },
-      target: {
-        type: 'string',
-        description: {
-          zh: 'follow：只关注一个源时可以代替 targets。',
-          en: 'follow: may stand instead of targets when one feed is followed.',
-        },
-      },
-      feed: {
-        type: 'string',
-        description: {
-          zh: 'mark：这个源的全部文章；unfollow：只取消一个源时可以代替 feeds。按名字模糊匹配；没匹配上会返回候选，mark 这一次什么都不改。',
-          en: 'mark: all articles of this feed; unfollow: may stand instead of feeds for one feed. Fuzzy-matched by name; no match returns candidates, and for mark nothing of the call is changed.',
-        },
-      },
-      new_category: {
-        type: 'boolean',
-        description: {
-          zh: 'follow：category 是新分类、而且用户明确要建时才传 true；不传的话，不存在的分类会被拒绝。',
-          en: 'follow: true only when category is new and the user explicitly wants it created; without it a missing category is rejected.',
-        },
-      },
-      confirm: {
-        type: 'boolean',
-        description: {
-          zh: 'unfollow：用户看过提醒或影响面并确认之后才传 true；点名取消用户自己导入的源，以及按 categories、category、all 取消时需要；点名取消目录里的源不需要。mark：all 加 deleted 时，用户确认删除之后才传 true。',
-          en: 'unfollow: true only after the user has seen the reminder or the impact and confirmed; needed for named feeds that the user imported, and for unfollowing by categories, category or all; not needed for named directory feeds. mark: with all and deleted, true only after the user confirmed the deletion.',
-        },
-      },
-      feeds: {
-        type: 'array',
-        items: { type: 'string' },
-        description: {
-          zh: '源名，模糊匹配。update：要改设置的一个或几个源（feeds、categories、all 都不传时，改的是 category 指定的分类）；unfollow：要取消关注的源；mark：这些源的文章。',
-          en: 'Feed names, fuzzy-matched. update: one or more feeds whose settings change (without feeds, categories and all, the category named by category is the one changed); unfollow: the feeds to unfollow; mark: the articles of these feeds.',
-        },
-      },
-      paused: {
-        type: 'boolean',
-        description: {
-          zh: 'update：true 暂停拉取，false 恢复拉取。',
-          en: 'update: true pauses fetching, false resumes it.',
-        },
-      },
-      interval: {
-        type: 'string',
-        enum: ['15m', '1h', '6h', '1d'],
-        description: {
-          zh: 'update：拉取频率，依次是 15 分钟、1 小时、6 小时、1 天。',
-          en: 'update: the fetch interval: 15 minutes, 1 hour, 6 hours, 1 day.',
-        },
-      },
-      title: {
-        type: 'string',
-        description: {
-          zh: 'update：源的新显示名称。feeds 里只能有一个源，不能配 categories / all。',
-          en: "update: the feed's new display name. feeds must hold exactly one feed, without categories or all.",
-        },
-      },
-      new_name: {
-        type: 'string',
-        description: {
-          zh: 'update：分类的新名字，不带 feeds 时用。已有同名分类，或者新名字是「未分类」，会被拒绝。',
-          en: 'update: the category\'s new name, used without feeds. Rejected when a category of that name exists, or when it is "未分类" or "Uncategorized".',
-        },
-      },
-      delete_category: {
-        type: 'boolean',
-        description: {
-          zh: 'update：true 删除 category 指定的分类，配 categories 可以一次删几个；里面的源变成未分类，仍然关注着。',
-          en: 'update: true deletes the category named by category, or several with categories; their feeds become uncategorized and stay followed.',
-        },
-      },
-      status: {
-        type: 'string',
-        enum: ['seen', 'deleted'],
-        description: {
-          zh: 'mark：必传。seen 标已看，deleted 删除。',
-          en: 'mark: required. seen marks seen, deleted deletes.',
-        },
-      },
-      items: {
-        type: 'array',
-        items: { type: 'string' },
-        description: {
-          zh: 'mark：要改的条目短 ID，从 check_feeds 原样抄。',
-          en: 'mark: the item short IDs to change, copied unchanged from check_feeds.',
-        },
-      },
-      period: {
-        type: 'string',
-        description: {
-          zh: 'mark：配 feed / feeds、category / categories 或 all，只改这段时间到达的文章。写法同 check_feeds 的 period：today、yesterday、week、7d、YYYY-MM-DD..YYYY-MM-DD 或 YYYY-MM-DD HH:mm..YYYY-MM-DD HH:mm。',
-          en: 'mark: with feed / feeds, category / categories or all, only the articles that arrived in this range. The same forms as the period of check_feeds: today, yesterday, week, 7d, YYYY-MM-DD..YYYY-MM-DD or YYYY-MM-DD HH:mm..YYYY-MM-DD HH:mm.',
-        },
-      },
-    },
-    required: ['action'],
-  },
+  args,
   annotations: {
     title: { zh: '管理订阅源', en: 'Manage feeds' },
     readOnlyHint: false,

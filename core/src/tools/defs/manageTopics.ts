@@ -1,7 +1,7 @@
 // The description of `manage_topics` for the model.
 
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
-import type { ToolDefinition } from './definition.ts'
+import { actionArg, flag, oneOf, type ToolArgument, type ToolDefinition, text, texts } from './definition.ts'
 
 const STATUSES = ['待研究', '研究中', '阶段完成']
 
@@ -95,132 +95,106 @@ const rules = {
 **Matching and errors**: arguments that the chosen action does not use are ignored, and the result does not mention them, but a \`delete\`, or a \`move\` of a whole Topic, that has any is refused and changes nothing; a missing required argument is rejected with what to add.`,
 }
 
+const args: Record<string, ToolArgument> = {
+  action: actionArg(
+    ['create', 'rename', 'set_status', 'delete', 'move'],
+    '必传。create：新建主题；rename：改名；set_status：改状态；delete：删除；move：管理主题里的原文和总结。',
+    'Required. create: create a Topic; rename: rename it; set_status: change its status; delete: delete it; move: manage the Sources and summaries in a Topic.',
+  ),
+  name: text(
+    ['create'],
+    'create：必传，新主题的名字。不能含文件名里不合法的字符，也不能叫「未归类」。',
+    'create: required; the new Topic\'s name. It may not contain characters that are illegal in file names, nor be "未归类" or "Unsorted".',
+  ),
+  intro: text(
+    ['create', 'move'],
+    'create：必传；move：new_topic 为 true 时必传。一到三句话，写这个主题研究什么问题、关注什么。用户没给就照名字写一句，先让用户确认。',
+    'create: required; move: required when new_topic is true. One to three sentences on the question that the Topic studies and what it focuses on. When the user gave none, write one from the name and have the user confirm it first.',
+  ),
+  topic: text(
+    ['rename', 'set_status', 'delete', 'move'],
+    '目标主题，只能一个；照用户说的传，模糊匹配，没匹配上会返回候选。rename、move：必传；set_status、delete：只改一个主题时用。move 时传「未归类」是把原文挪出主题（总结不能挪到那里）。',
+    'The target Topic, exactly one; the name as the user said it, fuzzy-matched, with candidates on no match. rename, move: required; set_status, delete: for one Topic. For move, "未归类" (it means Unsorted; pass this literal value) takes Sources out of their Topic (summaries cannot go there).',
+  ),
+  topics: texts(
+    ['set_status', 'delete'],
+    'set_status、delete：一次处理几个主题。每个名字各自模糊匹配，各有各的结果，一个没匹配上不影响别的。',
+    'set_status, delete: several Topics at once. Each name is fuzzy-matched on its own and gets its own result; one that does not match does not affect the others.',
+  ),
+  new_topics: {
+    type: 'array',
+    items: {
+      type: 'object',
+      properties: {
+        name: {
+          type: 'string',
+          description: {
+            zh: '新主题的名字。',
+            en: "The new Topic's name.",
+          },
+        },
+        intro: {
+          type: 'string',
+          description: {
+            zh: '一到三句话的简介。',
+            en: 'An intro of one to three sentences.',
+          },
+        },
+        status: {
+          type: 'string',
+          enum: STATUSES,
+          description: {
+            zh: '可选，默认「待研究」。',
+            en: 'Optional, default "待研究" (To research). Pass the Chinese value exactly.',
+          },
+        },
+      },
+      required: ['name', 'intro'],
+    },
+    description: {
+      zh: 'create：一次建几个主题，一个主题一项，各带名字和简介。不能和 items 一起用。',
+      en: 'create: several Topics at once, one object each, with its name and intro. items is not accepted together with it.',
+    },
+    actions: ['create'],
+  },
+  new_name: text(
+    ['rename'],
+    'rename：必传，新名字。已有同名主题会被拒绝。',
+    'rename: required; the new name. Rejected when a Topic of that name exists.',
+  ),
+  status: oneOf(
+    STATUSES,
+    ['create', 'set_status', 'move'],
+    'set_status：必传；create：可选，默认「待研究」。',
+    'set_status: required; create: optional, default "待研究". Pass the Chinese value exactly: "待研究" (To research), "研究中" (In progress), "阶段完成" (Done for now).',
+  ),
+  items: texts(
+    ['create', 'move'],
+    '要放进主题的东西，可以混着传：原文标题或短 ID，总结、概念、实体的标题，订阅条目短 ID，网页链接，本机文件的完整路径。move：没有 from_topic 时必传；create：可选。',
+    'What to put into the Topic, mixed freely: Source titles or short IDs; summary, concept and entity page titles; feed item short IDs; web links; full paths of local files. move: required unless from_topic is given; create: optional.',
+  ),
+  new_topic: flag(
+    ['move'],
+    'move：没有名字完全一致的主题时新建它，默认 false。用户确认之后才传 true，同时带 intro。',
+    'move: create the target Topic when none has exactly this name; default false. true only after the user confirmed, together with intro.',
+  ),
+  from_topic: text(
+    ['move'],
+    'move：可选，把这个主题（或「未归类」）下的原文一次全部挪到 topic。和 items 一起传时只挪 items，它们得在这个主题里。不能和 topic 相同。',
+    'move: optional; moves every Source under this Topic (or under "未归类") to topic in one call. Together with items only these move, and they must be in that Topic. Must differ from topic.',
+  ),
+  with_pages: flag(
+    ['move'],
+    'move：配 from_topic 用，默认 false。true 时连那个主题的总结、概念、实体一起挪，等于合并两个主题；这时目标不能是「未归类」。',
+    'move: with from_topic; default false. true also moves that Topic\'s summaries, concepts and entities, which merges the two Topics; the target may not be "未归类" then.',
+  ),
+}
+
 export const manageTopicsDefinition: ToolDefinition = {
   name: 'manage_topics',
   summary,
   rules,
-  inputSchema: {
-    type: 'object',
-    properties: {
-      action: {
-        type: 'string',
-        enum: ['create', 'rename', 'set_status', 'delete', 'move'],
-        description: {
-          zh: '必传。create：新建主题；rename：改名；set_status：改状态；delete：删除；move：管理主题里的原文和总结。',
-          en: 'Required. create: create a Topic; rename: rename it; set_status: change its status; delete: delete it; move: manage the Sources and summaries in a Topic.',
-        },
-      },
-      name: {
-        type: 'string',
-        description: {
-          zh: 'create：必传，新主题的名字。不能含文件名里不合法的字符，也不能叫「未归类」。',
-          en: 'create: required; the new Topic\'s name. It may not contain characters that are illegal in file names, nor be "未归类" or "Unsorted".',
-        },
-      },
-      intro: {
-        type: 'string',
-        description: {
-          zh: 'create：必传；move：new_topic 为 true 时必传。一到三句话，写这个主题研究什么问题、关注什么。用户没给就照名字写一句，先让用户确认。',
-          en: 'create: required; move: required when new_topic is true. One to three sentences on the question that the Topic studies and what it focuses on. When the user gave none, write one from the name and have the user confirm it first.',
-        },
-      },
-      topic: {
-        type: 'string',
-        description: {
-          zh: '目标主题，只能一个；照用户说的传，模糊匹配，没匹配上会返回候选。rename、move：必传；set_status、delete：只改一个主题时用。move 时传「未归类」是把原文挪出主题（总结不能挪到那里）。',
-          en: 'The target Topic, exactly one; the name as the user said it, fuzzy-matched, with candidates on no match. rename, move: required; set_status, delete: for one Topic. For move, "未归类" (it means Unsorted; pass this literal value) takes Sources out of their Topic (summaries cannot go there).',
-        },
-      },
-      topics: {
-        type: 'array',
-        items: { type: 'string' },
-        description: {
-          zh: 'set_status、delete：一次处理几个主题。每个名字各自模糊匹配，各有各的结果，一个没匹配上不影响别的。',
-          en: 'set_status, delete: several Topics at once. Each name is fuzzy-matched on its own and gets its own result; one that does not match does not affect the others.',
-        },
-      },
-      new_topics: {
-        type: 'array',
-        items: {
-          type: 'object',
-          properties: {
-            name: {
-              type: 'string',
-              description: {
-                zh: '新主题的名字。',
-                en: "The new Topic's name.",
-              },
-            },
-            intro: {
-              type: 'string',
-              description: {
-                zh: '一到三句话的简介。',
-                en: 'An intro of one to three sentences.',
-              },
-            },
-            status: {
-              type: 'string',
-              enum: STATUSES,
-              description: {
-                zh: '可选，默认「待研究」。',
-                en: 'Optional, default "待研究" (To research). Pass the Chinese value exactly.',
-              },
-            },
-          },
-          required: ['name', 'intro'],
-        },
-        description: {
-          zh: 'create：一次建几个主题，一个主题一项，各带名字和简介。不能和 items 一起用。',
-          en: 'create: several Topics at once, one object each, with its name and intro. items is not accepted together with it.',
-        },
-      },
-      new_name: {
-        type: 'string',
-        description: {
-          zh: 'rename：必传，新名字。已有同名主题会被拒绝。',
-          en: 'rename: required; the new name. Rejected when a Topic of that name exists.',
-        },
-      },
-      status: {
-        type: 'string',
-        enum: STATUSES,
-        description: {
-          zh: 'set_status：必传；create：可选，默认「待研究」。',
-          en: 'set_status: required; create: optional, default "待研究". Pass the Chinese value exactly: "待研究" (To research), "研究中" (In progress), "阶段完成" (Done for now).',
-        },
-      },
-      items: {
-        type: 'array',
-        items: { type: 'string' },
-        description: {
-          zh: '要放进主题的东西，可以混着传：原文标题或短 ID，总结、概念、实体的标题，订阅条目短 ID，网页链接，本机文件的完整路径。move：没有 from_topic 时必传；create：可选。',
-          en: 'What to put into the Topic, mixed freely: Source titles or short IDs; summary, concept and entity page titles; feed item short IDs; web links; full paths of local files. move: required unless from_topic is given; create: optional.',
-        },
-      },
-      new_topic: {
-        type: 'boolean',
-        description: {
-          zh: 'move：没有名字完全一致的主题时新建它，默认 false。用户确认之后才传 true，同时带 intro。',
-          en: 'move: create the target Topic when none has exactly this name; default false. true only after the user confirmed, together with intro.',
-        },
-      },
-      from_topic: {
-        type: 'string',
-        description: {
-          zh: 'move：可选，把这个主题（或「未归类」）下的原文一次全部挪到 topic。和 items 一起传时只挪 items，它们得在这个主题里。不能和 topic 相同。',
-          en: 'move: optional; moves every Source under this Topic (or under "未归类") to topic in one call. Together with items only these move, and they must be in that Topic. Must differ from topic.',
-        },
-      },
-      with_pages: {
-        type: 'boolean',
-        description: {
-          zh: 'move：配 from_topic 用，默认 false。true 时连那个主题的总结、概念、实体一起挪，等于合并两个主题；这时目标不能是「未归类」。',
-          en: 'move: with from_topic; default false. true also moves that Topic\'s summaries, concepts and entities, which merges the two Topics; the target may not be "未归类" then.',
-        },
-      },
-    },
-    required: ['action'],
-  },
+  args,
   annotations: {
     title: { zh: '管理主题', en: 'Manage topics' },
     readOnlyHint: false,

@@ -33,10 +33,10 @@ const MERGED_NOTE = {
 
 export async function createPage(call: PageCall): Promise<ToolResult> {
   const { args, world, wiki, lang } = call
-  const askedType = writableKind(requiredArg(args, 'kind', 'kind', lang), lang)
+  const askedType = writableKind(requiredArg(args, 'kind', lang), lang)
   const type = askedType === 'source' ? 'output' : askedType
   const isSummary = type === 'output'
-  const body = expandBookRefs(requiredArg(args, 'body', 'body', lang), world.books, lang)
+  const body = expandBookRefs(requiredArg(args, 'body', lang), world.books, lang)
   checkNoFrontmatter(body, lang)
   rejectPlaceholders(body, 'create', lang)
   const warnings = await checkNewModules(body, call)
@@ -84,7 +84,7 @@ function placementByArgs(call: PageCall): Placement {
   const { args, world, lang } = call
   return {
     title: titleArg(call),
-    topicName: requiredArg(args, 'topic', 'topic', lang),
+    topicName: requiredArg(args, 'topic', lang),
     bookIds: asStringArray(args.books ?? args.book).map((ref) => resolveBook(ref, world.books, lang).id),
   }
 }
@@ -94,7 +94,7 @@ function placementByArgs(call: PageCall): Placement {
  * source, unless the call gives them.
  */
 function placementBySource({ args, world, lang }: PageCall): Placement {
-  const book = resolveBook(requiredArg(args, 'book', 'book', lang), world.books, lang)
+  const book = resolveBook(requiredArg(args, 'book', lang), world.books, lang)
   const topicName =
     asString(args.topic).trim() || world.pages.find((page) => page.materialBookIds?.includes(book.id))?.title
   if (topicName) return { title: asString(args.title).trim() || book.title, topicName, bookIds: [book.id] }

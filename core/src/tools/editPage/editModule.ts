@@ -30,7 +30,7 @@ const RESET_HINT = {
 export async function editModule(call: PageCall): Promise<ToolResult> {
   const { args, lang } = call
   const page = await resolvePage(titleArg(call), call, 'write')
-  const rawId = requiredArg(args, 'module', 'module', lang)
+  const rawId = requiredArg(args, 'module', lang)
   const changes = readChanges(args)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const { id, fence, current } = findModule(body, rawId, page.title, lang)
@@ -83,15 +83,15 @@ function findModule(body: string, rawId: string, pageTitle: string, lang: UiLang
 
 /** Returns the new values, undefined if not given. They are checked later, by the rules for a module's attributes. */
 function readChanges(args: ToolArgs) {
-  const title = args.module_title ?? args.moduleTitle
+  const title = args.module_title
   return {
-    format: norm(asString(args.module_format)) || norm(asString(args.moduleFormat)) || undefined,
+    format: norm(asString(args.module_format)) || undefined,
     source: args.code,
     title: typeof title === 'string' ? title.trim() : title,
     layout: norm(asString(args.layout)) || undefined,
     width: asString(args.width).trim() ? Number(args.width) : args.width,
-    state: flag(args.reset_state) || flag(args.resetState) ? {} : undefined,
-    texts: flag(args.reset_texts) || flag(args.resetTexts) ? {} : undefined,
+    state: flag(args.reset_state) ? {} : undefined,
+    texts: flag(args.reset_texts) ? {} : undefined,
   }
 }
 

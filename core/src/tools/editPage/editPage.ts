@@ -6,6 +6,7 @@ import { asString, isGiven, readActionArg, type ToolAction, type ToolArgs, type 
 import { writeFeedDigest } from '../briefing/writeFeedDigest.ts'
 import { inTurn } from '../inTurn.ts'
 import { norm } from '../matchByName.ts'
+import { requireApp } from '../requireApp.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import { createPage } from './createPage.ts'
@@ -65,8 +66,9 @@ export async function editPage(sent: ToolArgs, deps: ToolDeps): Promise<ToolResu
   }
 
   const operation = action === 'edit' ? wayOfEditing(args, lang) : { create: createPage, delete: removePages }[action]
+  const app = requireApp(deps, 'edit_page', action, lang)
   // The snapshot is read in the same turn, so that it includes the changes of the call before.
-  const result = await inTurn(async () => operation(await beginCall(action, args, deps, lang)))
+  const result = await inTurn(async () => operation(await beginCall(args, app, lang)))
   const isRenamed = isLegacyAction || (action !== 'create' && isGiven(sent.page) && !isGiven(sent.title))
   return isRenamed ? { ...result, renamed: pick(lang, RENAMED_NOTE) } : result
 }
@@ -94,7 +96,7 @@ function wayOfEditing(args: ToolArgs, lang: UiLanguage): Operation {
     { name: 'module', run: editModule, isAsked: asString(args.module).trim() !== '' },
     { name: 'rewrite', run: rewriteBody, isAsked: flag(args.rewrite) },
     { name: 'position', run: appendPassage, isAsked: position === 'end' },
-    { name: 'old_text', run: replacePassage, isAsked: (args.old_text ?? args.oldText) !== undefined },
+    { name: 'old_text', run: replacePassage, isAsked: args.old_text !== undefined },
   ].filter(({ isAsked }) => isAsked)
   if (asked.length <= 1) return asked[0]?.run ?? replacePassage
   const ways = asked.map(({ name }) => name).join(' / ')

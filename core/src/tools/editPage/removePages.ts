@@ -1,17 +1,15 @@
 // Deletes one page or several, and nothing else. The receipt names the pages whose links are dead now.
 
 import type { UiLanguage } from '../../language.ts'
+import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, asStringArray, type ToolResult } from '../args.ts'
-import { permitDeletion } from '../deletions.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
 import { joinNames, pick } from '../toolError.ts'
 import { type PageCall, titleArg } from './pageCall.ts'
 import { pageLabel } from './pageKinds.ts'
 import { digestCreateOnly, isDigestPath, resolvePage } from './pageLookup.ts'
-
-/** Our own assistant adds `generator` to every call. */
-const USED_ARGS = ['title', 'titles', 'kind', 'generator']
 
 const RETRY_HINT = {
   zh: '标 failed 的照 reason 处理（不命中时 reason 里有相近的，重名时照 reason 带 kind 或路径再删），别的不用重做。',
@@ -26,7 +24,7 @@ export function removePages(call: PageCall): Promise<ToolResult> {
 
 async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
   const { lang } = call
-  const permit = permitDeletion(call.args, USED_ARGS, lang)
+  const permit = refuseUnusedArgs(call.args, argsOf('edit_page', 'delete'), lang)
   const page = await findRemovable(name, call)
   const { affected } = await call.wiki.deleteWikiPage(page.rel, permit)
   const notCommitted = await call.notCommittedNote([page.rel])
@@ -51,7 +49,7 @@ async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
 /** If a name fails, its row says why, and the other pages are still deleted. */
 async function removeMany(names: readonly string[], call: PageCall): Promise<ToolResult> {
   const { lang } = call
-  const permit = permitDeletion(call.args, USED_ARGS, lang)
+  const permit = refuseUnusedArgs(call.args, argsOf('edit_page', 'delete'), lang)
   const results: ToolResult[] = []
   const deleted: WikiPageInfo[] = []
   const allAffected = new Set<string>()

@@ -22,9 +22,6 @@ import { checkBlockIds, checkLinks, checkNoFrontmatter, fixLeadingTitle } from '
 import { resolvePage } from './pageLookup.ts'
 import { appendPassageTo, replaceSpan } from './passages.ts'
 
-/** The arguments that replace a passage, and `generator`, which our own assistant adds to every call. */
-const USED_ARGS = ['title', 'kind', 'old_text', 'oldText', 'generator']
-
 interface Span {
   start: number
   end: number
@@ -33,15 +30,14 @@ interface Span {
 export async function replacePassage(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
   const page = await resolvePage(titleArg(call), call, 'write')
-  const oldText = requiredArg(args, 'old_text', 'oldText', lang)
-  const quoted = asString(args.old_text).trim() ? asString(args.old_text) : asString(args.oldText)
+  const oldText = requiredArg(args, 'old_text', lang)
   const replacement = replacementArg(call)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const folded = collapseModules(body)
     const newText = withLineEnds(expandBookRefs(replacement, world.books, lang, body))
     const span = findOnlyOccurrence(folded.text, oldText, page.title, lang)
     const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), call)
-    const replaced = replaceSpan(folded.text, span, withLineEnds(quoted), newText)
+    const replaced = replaceSpan(folded.text, span, withLineEnds(asString(args.old_text)), newText)
     const removed = modulesMissingFrom(replaced, folded.modules, lang)
     if (findModuleFences(newText).length > 0) {
       for (const { id, raw } of removed) checkCodeWasRead(raw, id, page.title, call)
@@ -71,7 +67,7 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
 export async function appendPassage(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
   const page = await resolvePage(titleArg(call), call, 'write')
-  const newText = expandBookRefs(requiredArg(args, 'new_text', 'newText', lang), world.books, lang)
+  const newText = expandBookRefs(requiredArg(args, 'new_text', lang), world.books, lang)
   rejectPlaceholders(newText, 'append', lang)
   const warnings = await checkNewModules(newText, call)
   checkLinks(newText, world.pages, lang)
@@ -91,7 +87,7 @@ export async function appendPassage(call: PageCall): Promise<ToolResult> {
 export async function rewriteBody(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
   const page = await resolvePage(titleArg(call), call, 'remove')
-  const written = requiredArg(args, 'new_text', 'newText', lang)
+  const written = requiredArg(args, 'new_text', lang)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const newText = expandBookRefs(written, world.books, lang, body)
     checkNoFrontmatter(newText, lang, body)
@@ -118,12 +114,10 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
  * under another name, such as `new_string`.
  */
 function replacementArg({ args, lang }: PageCall): string {
-  const given = [args.new_text, args.newText].filter((value) => value !== undefined)
-  const text = given.map(asString).find(Boolean)
-  if (text) return text
-  const isMistake =
-    given.length > 0 ? given.some((value) => value !== '') : unusedArgsWithValue(args, USED_ARGS).length > 0
-  return isMistake ? requiredArg(args, 'new_text', 'newText', lang) : ''
+  const { new_text: text } = args
+  if (typeof text === 'string') return text
+  const isMistake = text !== undefined || unusedArgsWithValue(args, ['title', 'kind', 'old_text']).length > 0
+  return isMistake ? requiredArg(args, 'new_text', lang) : ''
 }
 
 function findOnlyOccurrence(text: string, oldText: string, title: string, lang: UiLanguage): Span {

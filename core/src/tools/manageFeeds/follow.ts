@@ -17,7 +17,7 @@ import { inTurn } from '../inTurn.ts'
 import { closest, matchByName, norm, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
 import { countStatus, type FailedRow, failure, joinNotes } from '../resultRows.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { joinNames, type McpToolError, pick, toolError } from '../toolError.ts'
 import {
   type EnsuredFolder,
@@ -26,7 +26,6 @@ import {
   folderNamed,
   loadSubscriptions,
   newlyCreatedText,
-  requireFeedCapability,
 } from './subscriptions.ts'
 
 const FOLLOW_CONCURRENCY = 3
@@ -51,12 +50,10 @@ type Outcome =
 
 type FollowRow = { target: string } & (Outcome | FailedRow)
 
-export async function followFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+export async function followFeeds(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const targets = listArg(args.targets, args.target)
   const [first] = targets
   if (!first) throw missingArgError('follow', 'targets', '{"action":"follow","targets":["https://example.com"]}', lang)
-  const followFeed = requireFeedCapability(deps.followFeed, 'follow', lang)
-  const createFolder = requireFeedCapability(deps.createFeedFolder, 'follow', lang)
   const { feeds, folders } = await loadSubscriptions(deps)
   const category = asString(args.category).trim()
   const isNewCategory = category !== '' && !isUncategorized(category) && !folderNamed(category, folders)
@@ -66,8 +63,8 @@ export async function followFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLangua
   let ensuring: Promise<EnsuredFolder> | undefined
   async function followAt(url: string) {
     if (category)
-      ensuring ??= inTurn(async () => ensureFeedFolder(category, await deps.listFeedFolders(), createFolder))
-    return followFeed(url, (await ensuring)?.folder?.id)
+      ensuring ??= inTurn(async () => ensureFeedFolder(category, await deps.listFeedFolders(), deps.createFeedFolder))
+    return deps.followFeed(url, (await ensuring)?.folder?.id)
   }
 
   // A second target with the same address waits for the first, and gets the same error.
@@ -102,14 +99,14 @@ export async function followFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLangua
 async function resolveFollowTarget(
   target: string,
   feeds: readonly McpFeed[],
-  deps: ToolDeps,
+  deps: AppToolDeps,
   lang: UiLanguage,
 ): Promise<string | Candidates> {
   if (isRsshubRoute(target)) return target
   if (isHttpUrl(target)) {
     // A followed feed needs no request to the site, which may be down.
     if (feeds.some(({ url }) => norm(url) === norm(target))) return target
-    const found = await requireFeedCapability(deps.discoverFeed, 'follow', lang)(target)
+    const found = await deps.discoverFeed(target)
     if (found) return found.candidates && found.candidates.length > 1 ? found.candidates : found.feedUrl
     throw toolError(lang, {
       zh: `打得开「${target}」但找不到订阅地址：这个站点没有公开 RSS。可以让用户试试 rsshub:// 路由，或者直接给一个 RSS 直链。`,
@@ -119,7 +116,7 @@ async function resolveFollowTarget(
 
   type Named = { title: string; url: string }
   const titleOf = ({ title }: Named) => title
-  const directory = await requireFeedCapability(deps.listFeedDirectory, 'follow', lang)()
+  const directory = await deps.listFeedDirectory()
   const inDirectory = matchByName<Named>('write', target, directory, titleOf)
   const amongFollowed = matchByName<Named>('write', target, feeds, titleOf)
   // A feed with exactly this name is preferred to one whose name only contains it, whether followed or not.

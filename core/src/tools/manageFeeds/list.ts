@@ -7,7 +7,7 @@ import { norm } from '../matchByName.ts'
 import type { DirectoryFeed, McpFeed, McpFeedFolder } from '../records.ts'
 import { joinNotes } from '../resultRows.ts'
 import { parseTerms } from '../searchTerms.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import {
   feedsIn,
@@ -16,7 +16,6 @@ import {
   isSelfAddedFeed,
   loadSubscriptions,
   pickFeedFolder,
-  requireFeedCapability,
   type Subscriptions,
 } from './subscriptions.ts'
 
@@ -33,9 +32,8 @@ interface Listed {
   row: { title: string; followed?: true; category?: string; [fact: string]: unknown }
 }
 
-export async function listDirectoryFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
-  const listFeedDirectory = requireFeedCapability(deps.listFeedDirectory, 'list', lang)
-  const [directory, subscriptions] = await Promise.all([listFeedDirectory(), loadSubscriptions(deps)])
+export async function listDirectoryFeeds(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
+  const [directory, subscriptions] = await Promise.all([deps.listFeedDirectory(), loadSubscriptions(deps)])
   const { folders } = subscriptions
   const query = asString(args.query).trim()
   const followed = isGiven(args.followed) ? boolArg(args.followed) : undefined

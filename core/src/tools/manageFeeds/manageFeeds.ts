@@ -10,13 +10,15 @@ import {
   unusedArgs,
   withIgnored,
 } from '../args.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import { inTurn } from '../inTurn.ts'
+import { requireApp } from '../requireApp.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { followFeeds } from './follow.ts'
 import { listDirectoryFeeds } from './list.ts'
-import { MARK_ARGS, markFeedItems } from './mark.ts'
+import { markFeedItems } from './mark.ts'
 import { unfollowFeeds } from './unfollow.ts'
-import { routeFeedUpdate, UPDATE_ARGS } from './update.ts'
+import { routeFeedUpdate } from './update.ts'
 
 const RUNNERS = {
   list: listDirectoryFeeds,
@@ -66,18 +68,11 @@ export const FEED_ACTIONS: readonly ToolAction<FeedAction>[] = [
   },
 ]
 
-const FEED_ACTION_ARGS: Record<FeedAction, readonly string[]> = {
-  list: ['query', 'followed', 'category'],
-  follow: ['targets', 'target', 'category', 'new_category'],
-  unfollow: ['feeds', 'feed', 'category', 'categories', 'all', 'confirm'],
-  update: UPDATE_ARGS,
-  mark: MARK_ARGS,
-}
-
 export async function manageFeeds(args: ToolArgs, deps: ToolDeps): Promise<ToolResult> {
   const lang = await deps.uiLanguage()
   const action = readActionArg('manage_feeds', args, FEED_ACTIONS, lang)
-  const ignored = ignoredArgsText(action, unusedArgs(args, FEED_ACTION_ARGS[action]), lang)
-  const run = () => RUNNERS[action](args, deps, lang)
+  const ignored = ignoredArgsText(action, unusedArgs(args, argsOf('manage_feeds', action)), lang)
+  const app = requireApp(deps, 'manage_feeds', action, lang)
+  const run = () => RUNNERS[action](args, app, lang)
   return withIgnored(ACTIONS_WITHOUT_TURN.includes(action) ? run() : inTurn(run), ignored)
 }

@@ -2,15 +2,15 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
-import { assertMeansAll } from '../agreement.ts'
+import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, asStringArray, boolArg, isGiven, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { parsePeriod, periodError } from '../checkFeeds/period.ts'
-import { permitDeletion } from '../deletions.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import type { ChangingUse } from '../matchByName.ts'
 import type { FeedItemQuery, FeedItemStatus, McpFeedItem } from '../records.ts'
 import { joinNotes } from '../resultRows.ts'
 import { FEED_ITEM_SHORT_ID_LENGTH, feedItemShortId } from '../shortIds.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import {
   type FeedScope,
@@ -21,11 +21,8 @@ import {
   folderOf,
   isEmptyScope,
   loadSubscriptions,
-  requireFeedCapability,
   type Subscriptions,
 } from './subscriptions.ts'
-
-export const MARK_ARGS = ['status', 'items', 'feed', 'feeds', 'category', 'categories', 'all', 'period', 'confirm']
 
 /** The least length of a short id in a call that deletes nothing. Any other call must give the whole short id. */
 const SHORT_ID_MIN_LENGTH = 4
@@ -62,7 +59,7 @@ const MARKINGS: Record<'seen' | 'deleted', Marking> = {
 /** The id of the feed of each changed item, by the item's id. */
 type Tally = Map<string, string>
 
-export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+export async function markFeedItems(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const status = statusArg(args, lang)
   const marking = MARKINGS[status]
   const shortIds = asStringArray(args.items)
@@ -81,9 +78,12 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
   const inScope = feedsInScope(scope, named, subscriptions, lang, marking.use)
   // Named items mean only these, whatever else the call names.
   const isForWholeFeeds = named.length === 0
-  if (isForWholeFeeds) assertMeansAll(args, MARK_ARGS, lang)
+  if (isForWholeFeeds) refuseUnusedArgs(args, argsOf('manage_feeds', 'mark'), lang)
   const feedIds = isForWholeFeeds ? inScope.map(({ id }) => id) : []
-  const store = status === 'seen' ? storeSeen(deps, lang) : storeDeleted(args, scope, isForWholeFeeds, deps, lang)
+  const store: Store =
+    status === 'seen'
+      ? (itemIds) => deps.setFeedItemsStatus(itemIds, 'seen')
+      : storeDeleted(args, scope, isForWholeFeeds, deps, lang)
 
   const query = { feedIds, statuses: marking.eligible, ...(isForWholeFeeds && periodArg(args.period, lang)) }
   const list = async (limit: number) => (feedIds.length > 0 ? deps.listFeedItems({ ...query, limit }) : [])
@@ -142,17 +142,12 @@ export async function markFeedItems(args: ToolArgs, deps: ToolDeps, lang: UiLang
 
 type Store = (itemIds: readonly string[]) => Promise<void>
 
-function storeSeen(deps: ToolDeps, lang: UiLanguage): Store {
-  const setFeedItemsStatus = requireFeedCapability(deps.setFeedItemsStatus, 'mark', lang)
-  return (itemIds) => setFeedItemsStatus(itemIds, 'seen')
-}
-
 /** Returns the function that deletes items. Refuses a period beside named items, and items beside `all`. */
 function storeDeleted(
   args: ToolArgs,
   scope: FeedScope,
   isForWholeFeeds: boolean,
-  deps: ToolDeps,
+  deps: AppToolDeps,
   lang: UiLanguage,
 ): Store {
   const used = [
@@ -161,9 +156,8 @@ function storeDeleted(
     ...(scope.all ? [] : ['items']),
     ...(isForWholeFeeds ? ['period'] : []),
   ]
-  const permit = permitDeletion(args, used, lang)
-  const deleteFeedItems = requireFeedCapability(deps.deleteFeedItems, 'mark', lang)
-  return (itemIds) => deleteFeedItems(itemIds, permit)
+  const permit = refuseUnusedArgs(args, used, lang)
+  return (itemIds) => deps.deleteFeedItems(itemIds, permit)
 }
 
 function statusArg(args: ToolArgs, lang: UiLanguage): keyof typeof MARKINGS {
@@ -192,7 +186,7 @@ function periodArg(period: unknown, lang: UiLanguage): Pick<FeedItemQuery, 'sinc
 async function itemWithShortId(
   shortId: string,
   use: ChangingUse,
-  deps: ToolDeps,
+  deps: AppToolDeps,
   lang: UiLanguage,
 ): Promise<McpFeedItem> {
   const isLongEnough = shortId.length >= (use === 'remove' ? FEED_ITEM_SHORT_ID_LENGTH : SHORT_ID_MIN_LENGTH)

@@ -17,7 +17,7 @@ import { type ChangingUse, type NameUse, norm } from '../matchByName.ts'
 import type { DirectoryFeed, McpFeed, McpFeedFolder, McpFeedItem } from '../records.ts'
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
-import { pick, toolError } from '../toolError.ts'
+import { pick } from '../toolError.ts'
 
 export interface Subscriptions {
   feeds: readonly McpFeed[]
@@ -29,14 +29,6 @@ export interface FeedScope {
   names: readonly string[]
   categories: readonly string[]
   all: boolean
-}
-
-export function requireFeedCapability<Member>(member: Member | undefined, action: string, lang: UiLanguage): Member {
-  if (member) return member
-  throw toolError(lang, {
-    zh: `manage_feeds 的 ${action} 要由 Quillmere app 执行（发现订阅地址、拉取、内置目录与订阅设置都在 app 内）。请让用户打开 Quillmere app 后重试。`,
-    en: `manage_feeds ${action} has to run in the Quillmere app (feed discovery, fetching, the curated directory and feed settings all live in the app). Ask the user to open the Quillmere app and try again.`,
-  })
 }
 
 export async function loadSubscriptions(deps: ToolDeps): Promise<Subscriptions> {

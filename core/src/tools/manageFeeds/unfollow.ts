@@ -2,12 +2,12 @@
 // call for a whole category or all feeds, and a feed that is not in the directory.
 
 import type { UiLanguage } from '../../language.ts'
+import { refuseUnusedArgs } from '../agreement.ts'
 import { boolArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { pickFeed } from '../checkFeeds/categories.ts'
-import { permitDeletion } from '../deletions.ts'
 import type { McpFeed } from '../records.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { McpToolError, pick } from '../toolError.ts'
 import {
   cappedRowsNote,
@@ -18,7 +18,6 @@ import {
   isEmptyScope,
   isSelfAddedFeed,
   loadSubscriptions,
-  requireFeedCapability,
 } from './subscriptions.ts'
 
 type UnfollowRow =
@@ -26,23 +25,21 @@ type UnfollowRow =
   | { feed: string; status: 'needs_confirm'; self_added: true }
   | ({ feed: string } & FailedRow)
 
-export async function unfollowFeeds(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+export async function unfollowFeeds(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const scope = feedScopeArg(args)
   if (isEmptyScope(scope)) {
     const wanted = pick(lang, { zh: 'feeds（或 categories / all）', en: 'feeds (or categories / all)' })
     throw missingArgError('unfollow', wanted, '{"action":"unfollow","feeds":["Quanta Magazine"]}', lang)
   }
-  const permit = permitDeletion(args, feedScopeArgs(scope), lang)
-  const deleteFeeds = requireFeedCapability(deps.unfollowFeeds, 'unfollow', lang)
-  const listFeedDirectory = requireFeedCapability(deps.listFeedDirectory, 'unfollow', lang)
-  const [subscriptions, directory] = await Promise.all([loadSubscriptions(deps), listFeedDirectory()])
+  const permit = refuseUnusedArgs(args, feedScopeArgs(scope), lang)
+  const [subscriptions, directory] = await Promise.all([loadSubscriptions(deps), deps.listFeedDirectory()])
   const isConfirmed = boolArg(args.confirm)
 
   /** Deletes all feeds in one call, since the screens reload their lists after each. */
   async function unfollow(feeds: readonly McpFeed[]): Promise<UnfollowRow[]> {
     const leaving = feeds.filter((feed) => isConfirmed || !isSelfAddedFeed(feed, directory)).map(({ id }) => id)
     const counts = new Map(await Promise.all(leaving.map(async (id) => [id, await deps.countFeedItems(id)] as const)))
-    const errors = await deleteFeeds(leaving, permit)
+    const errors = await deps.unfollowFeeds(leaving, permit)
     return feeds.map(({ id, title: feed }) => {
       const count = counts.get(id)
       if (!count) return { feed, status: 'needs_confirm', self_added: true }
@@ -81,7 +78,7 @@ function emptyScopeReceipt(lang: UiLanguage): ToolResult {
   return { action: 'unfollow', feeds: [], feed_count: 0, note }
 }
 
-async function impactReceipt(feeds: readonly McpFeed[], deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+async function impactReceipt(feeds: readonly McpFeed[], deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const counts = await Promise.all(feeds.map(({ id }) => deps.countFeedItems(id)))
   const items = counts.reduce((sum, { total }) => sum + total, 0)
   const kept = counts.reduce((sum, { saved }) => sum + saved, 0)

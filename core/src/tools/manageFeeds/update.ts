@@ -2,11 +2,12 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
-import { assertMeansAll } from '../agreement.ts'
+import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, boolArg, isGiven, listArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import type { FeedChanges } from '../records.ts'
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import {
   type EnsuredFolder,
@@ -17,22 +18,8 @@ import {
   isEmptyScope,
   loadSubscriptions,
   newlyCreatedText,
-  requireFeedCapability,
 } from './subscriptions.ts'
 import { deleteFeedCategories, updateFeedCategory } from './updateCategory.ts'
-
-export const UPDATE_ARGS = [
-  'feeds',
-  'feed',
-  'paused',
-  'interval',
-  'category',
-  'title',
-  'new_name',
-  'delete_category',
-  'categories',
-  'all',
-]
 
 const INTERVAL_MINUTES = new Map([
   ['15m', 15],
@@ -46,7 +33,7 @@ interface Change {
   text: BothLanguages
 }
 
-export function routeFeedUpdate(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+export function routeFeedUpdate(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   if (boolArg(args.delete_category)) return deleteFeedCategories(args, deps, lang)
   const scope = { names: listArg(args.feeds, args.feed), categories: listArg(args.categories), all: boolArg(args.all) }
   if (!isEmptyScope(scope)) return updateFeedSettings(scope, args, deps, lang)
@@ -76,18 +63,16 @@ function hasFeedSettingArgs({ paused, interval, title }: ToolArgs): boolean {
 async function updateFeedSettings(
   scope: FeedScope,
   args: ToolArgs,
-  deps: ToolDeps,
+  deps: AppToolDeps,
   lang: UiLanguage,
 ): Promise<ToolResult> {
-  const updateFeeds = requireFeedCapability(deps.updateFeeds, 'update', lang)
-  const createFolder = requireFeedCapability(deps.createFeedFolder, 'update', lang)
   if (asString(args.new_name).trim()) {
     throw toolError(lang, {
       zh: 'new_name 是给分类改名的，要和 category 单独传，不能配 feeds / categories / all。改一个源的显示名称用 title。本次没有改任何东西。',
       en: 'new_name renames a category: pass it with category alone, without feeds / categories / all. To change the display name of a feed, pass title. Nothing was changed.',
     })
   }
-  if (scope.names.length === 0) assertMeansAll(args, UPDATE_ARGS, lang)
+  if (scope.names.length === 0) refuseUnusedArgs(args, argsOf('manage_feeds', 'update'), lang)
   const subscriptions = await loadSubscriptions(deps)
   const feeds = feedsInScope(scope, [], subscriptions, lang, 'write')
   if (feeds.length === 0) {
@@ -101,7 +86,8 @@ async function updateFeedSettings(
   const changes = settingChanges(args, feeds.length, lang)
   // This may create a category, so it comes after all checks that can refuse the call.
   const category = asString(args.category).trim()
-  if (category) changes.push(folderChange(await ensureFeedFolder(category, subscriptions.folders, createFolder)))
+  if (category)
+    changes.push(folderChange(await ensureFeedFolder(category, subscriptions.folders, deps.createFeedFolder)))
   if (changes.length === 0) {
     throw toolError(lang, {
       zh: 'update 指定了要改的源但没说改什么：paused / interval / category / title 至少传一个。',
@@ -110,7 +96,7 @@ async function updateFeedSettings(
   }
 
   const feedIds = feeds.map(({ id }) => id)
-  await updateFeeds(feedIds, Object.assign({}, ...changes.map(({ patch }) => patch))).catch((error) => {
+  await deps.updateFeeds(feedIds, Object.assign({}, ...changes.map(({ patch }) => patch))).catch((error) => {
     throw toolError(lang, {
       zh: `设置没能保存：${messageOf(error)}。${feeds.length} 个源里改了 0 个。`,
       en: `The settings could not be saved: ${messageOf(error)}. 0 of ${feeds.length} feed(s) were changed.`,

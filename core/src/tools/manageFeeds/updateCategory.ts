@@ -1,22 +1,15 @@
 // The action `update` for categories: creates, renames and deletes them. Their feeds stay followed.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
+import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, listArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { isUncategorized } from '../checkFeeds/categories.ts'
-import { permitDeletion } from '../deletions.ts'
 import type { ChangingUse } from '../matchByName.ts'
 import type { McpFeedFolder } from '../records.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes } from '../resultRows.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
-import {
-  cappedRowsNote,
-  folderNamed,
-  loadSubscriptions,
-  pickFeedFolder,
-  requireFeedCapability,
-  type Subscriptions,
-} from './subscriptions.ts'
+import { cappedRowsNote, folderNamed, loadSubscriptions, pickFeedFolder, type Subscriptions } from './subscriptions.ts'
 
 const NO_REAL_CATEGORY = {
   zh: '「未分类」不是一个真的分类，不能改名、删除或新建。',
@@ -26,7 +19,7 @@ const NO_REAL_CATEGORY = {
 export async function updateFeedCategory(
   name: string,
   args: ToolArgs,
-  deps: ToolDeps,
+  deps: AppToolDeps,
   lang: UiLanguage,
 ): Promise<ToolResult> {
   const subscriptions = await loadSubscriptions(deps)
@@ -39,7 +32,7 @@ export async function updateFeedCategory(
     const folder = realFolder(name, subscriptions, lang, 'write')
     const others = folders.filter((other) => other !== folder)
     refuseTakenName(newName, others, lang)
-    await requireFeedCapability(deps.renameFeedFolder, 'update', lang)(folder.id, newName)
+    await deps.renameFeedFolder(folder.id, newName)
     return receipt(newName, 'renamed', {
       zh: `分类「${folder.name}」已改名为「${newName}」。`,
       en: `Category "${folder.name}" was renamed to "${newName}".`,
@@ -54,7 +47,7 @@ export async function updateFeedCategory(
       en: `Category "${existing.name}" already exists; nothing was created. To rename it pass new_name; to delete it pass delete_category: true.`,
     })
   }
-  const created = await requireFeedCapability(deps.createFeedFolder, 'update', lang)(name)
+  const created = await deps.createFeedFolder(name)
   return receipt(created.name, 'created', {
     zh: `已新建分类「${created.name}」，现在还是空的。要把源放进去，用 update 传 feeds 和 category。`,
     en: `Created category "${created.name}"; it is empty for now. To put feeds in it, call update with feeds and category.`,
@@ -88,18 +81,17 @@ function refuseTakenName(name: string, others: readonly McpFeedFolder[], lang: U
 }
 
 /** Refuses `delete_category` together with settings or feeds, since it is unclear what the call means. */
-export async function deleteFeedCategories(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
-  const permit = permitDeletion(args, ['category', 'categories', 'delete_category'], lang)
+export async function deleteFeedCategories(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
+  const permit = refuseUnusedArgs(args, ['category', 'categories', 'delete_category'], lang)
   const names = listArg(args.categories, args.category)
   const [name, another] = names
   if (name === undefined) {
     throw missingArgError('update', 'category', '{"action":"update","category":"AI","delete_category":true}', lang)
   }
-  const deleteFeedFolder = requireFeedCapability(deps.deleteFeedFolder, 'update', lang)
   const subscriptions = await loadSubscriptions(deps)
   if (another === undefined) {
     const folder = realFolder(name, subscriptions, lang, 'remove')
-    await deleteFeedFolder(folder.id, permit)
+    await deps.deleteFeedFolder(folder.id, permit)
     const note = {
       zh: `已删除分类「${folder.name}」。只去掉了分组，里面的源变成未分类，仍然关注着。`,
       en: `Deleted category "${folder.name}". Only the grouping was removed; its feeds are now uncategorized and still followed.`,
@@ -119,7 +111,7 @@ export async function deleteFeedCategories(args: ToolArgs, deps: ToolDeps, lang:
         })
       }
       if (deleted.has(folder)) continue
-      await deleteFeedFolder(folder.id, permit)
+      await deps.deleteFeedFolder(folder.id, permit)
       deleted.add(folder)
       rows.push({ category: folder.name, status: 'deleted' })
     } catch (error) {

@@ -1,17 +1,17 @@
 // The actions for existing topics: `rename`, `set_status` and `delete`.
 
 import type { UiLanguage } from '../../language.ts'
+import { refuseUnusedArgs } from '../agreement.ts'
 import { listArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { knownStatus, topicStatusLabel, topicStatusValue } from '../browseTopics/vocabulary.ts'
-import { permitDeletion } from '../deletions.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import { notCommittedNote } from '../history.ts'
 import { failure, joinNotes } from '../resultRows.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'
 import {
   batchReceipt,
   type ReceiptRow,
-  requireTopicCapability,
   resolveTopicRef,
   soleTopicBooks,
   type Topic,
@@ -19,15 +19,14 @@ import {
   withTopicWorld,
 } from './topics.ts'
 
-export async function renameTopicAction(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
-  const name = requiredArg(args, 'topic', 'topic', lang)
-  const newName = requiredArg(args, 'new_name', 'newName', lang)
-  const renameTopic = requireTopicCapability(deps.renameTopic, 'rename', lang)
-  return withTopicWorld(deps, 'rename', lang, [name, newName], async (world) => {
+export async function renameTopicAction(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
+  const name = requiredArg(args, 'topic', lang)
+  const newName = requiredArg(args, 'new_name', lang)
+  return withTopicWorld(deps, lang, [name, newName], async (world) => {
     const topic = resolveTopicRef(name, world, 'write')
     validateTopicName(newName, world, topic)
     const { backlinks, failedRels } =
-      newName === topic.name ? { backlinks: 0, failedRels: [] } : await renameTopic(topic, newName)
+      newName === topic.name ? { backlinks: 0, failedRels: [] } : await deps.renameTopic(topic, newName)
     const renamedNote = pick(lang, {
       zh: `已把「${topic.name}」改成「${newName}」，顺带改掉了 ${backlinks} 处指向它的链接与归属，级联改动不进审查。`,
       en: `Renamed "${topic.name}" to "${newName}" and updated ${backlinks} link(s) and topic assignment(s) pointing to it; the cascaded changes do not go into review.`,
@@ -47,15 +46,14 @@ export async function renameTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
   })
 }
 
-export async function setTopicStatusAction(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+export async function setTopicStatusAction(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const names = topicNamesArg(args, lang)
-  const status = knownStatus(topicStatusValue(requiredArg(args, 'status', 'status', lang), lang))
+  const status = knownStatus(topicStatusValue(requiredArg(args, 'status', lang), lang))
   const label = topicStatusLabel(status, lang)
-  const setTopicStatus = requireTopicCapability(deps.setTopicStatus, 'set_status', lang)
-  return withTopicWorld(deps, 'set_status', lang, names, async (world) => {
+  return withTopicWorld(deps, lang, names, async (world) => {
     if (names.length === 1) {
       const { name, rel } = resolveTopicRef(names[0], world, 'write')
-      await setTopicStatus(rel, status)
+      await deps.setTopicStatus(rel, status)
       const note = pick(lang, {
         zh: `「${name}」已改为${label}，app 主题首页的分组会跟着变。`,
         en: `"${name}" is now ${label}; the grouping on the app's topic home page follows.`,
@@ -69,7 +67,7 @@ export async function setTopicStatusAction(args: ToolArgs, deps: ToolDeps, lang:
       try {
         const topic = resolveTopicRef(name, world, 'write')
         if (done.has(topic)) continue
-        await setTopicStatus(topic.rel, status)
+        await deps.setTopicStatus(topic.rel, status)
         done.add(topic)
         rows.push({ topic: topic.name, status: 'updated', topic_status: label })
       } catch (error) {
@@ -82,13 +80,12 @@ export async function setTopicStatusAction(args: ToolArgs, deps: ToolDeps, lang:
   })
 }
 
-export async function deleteTopicsAction(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+export async function deleteTopicsAction(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const names = topicNamesArg(args, lang)
-  const permit = permitDeletion(args, ['topic', 'topics'], lang)
-  const deleteTopic = requireTopicCapability(deps.deleteTopic, 'delete', lang)
-  return withTopicWorld(deps, 'delete', lang, names, async (world) => {
+  const permit = refuseUnusedArgs(args, argsOf('manage_topics', 'delete'), lang)
+  return withTopicWorld(deps, lang, names, async (world) => {
     async function remove(topic: Topic) {
-      const { removedPages } = await deleteTopic(topic, permit)
+      const { removedPages } = await deps.deleteTopic(topic, permit)
       const warning = await notCommittedNote(deps, [topic.rel], lang)
       return {
         removed_topic_pages: removedPages,
@@ -129,6 +126,6 @@ export async function deleteTopicsAction(args: ToolArgs, deps: ToolDeps, lang: U
 }
 
 function topicNamesArg(args: ToolArgs, lang: UiLanguage): [string, ...string[]] {
-  const [first = requiredArg(args, 'topic', 'topic', lang), ...others] = listArg(args.topics, args.topic)
+  const [first = requiredArg(args, 'topic', lang), ...others] = listArg(args.topics, args.topic)
   return [first, ...others]
 }

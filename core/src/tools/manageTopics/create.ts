@@ -5,7 +5,7 @@ import { asString, asStringArray, requiredArg, type ToolArgs, type ToolResult } 
 import { topicStatusLabel } from '../browseTopics/vocabulary.ts'
 import { norm } from '../matchByName.ts'
 import { failure } from '../resultRows.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import { moveAndReport } from './move.ts'
 import { findItems, moveEach } from './moveItems.ts'
@@ -17,7 +17,7 @@ interface NewTopic {
   status: string
 }
 
-export async function createTopicAction(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+export async function createTopicAction(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const items = asStringArray(args.items)
   const rows = newTopicsArg(args.new_topics)
   const asked = norm(asString(args.name))
@@ -39,8 +39,8 @@ export async function createTopicAction(args: ToolArgs, deps: ToolDeps, lang: Ui
   const given: ToolArgs = row
     ? { name: row.name, intro: row.intro || args.intro, status: row.status || args.status }
     : args
-  const name = requiredArg(given, 'name', 'name', lang)
-  const { topic, status, move, finish } = await withTopicWorld(deps, 'create', lang, [name], async (world) => {
+  const name = requiredArg(given, 'name', lang)
+  const { topic, status, move, finish } = await withTopicWorld(deps, lang, [name], async (world) => {
     const { topic, status } = await addTopic({ name, intro: given.intro, status: given.status }, 'create', world, deps)
     const move = { target: topic, world, deps }
     return { topic, status, move, finish: await moveEach(await findItems(items, world, deps), move) }
@@ -68,9 +68,9 @@ function newTopicsArg(value: unknown): NewTopic[] {
     .filter(({ name, intro }) => name || intro)
 }
 
-function createTopicBatch(wanted: readonly NewTopic[], deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+function createTopicBatch(wanted: readonly NewTopic[], deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const names = wanted.map(({ name }) => name)
-  return withTopicWorld(deps, 'create', lang, names, async (world) => {
+  return withTopicWorld(deps, lang, names, async (world) => {
     const rows: ReceiptRow[] = []
     for (const given of wanted) {
       try {

@@ -9,9 +9,9 @@ import { topicLabel } from '../browseTopics/vocabulary.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import { failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'
-import { requireTopicCapability, type Topic, type WorldOfTopics } from './topics.ts'
+import type { Topic, WorldOfTopics } from './topics.ts'
 
 export const MOVE_STATUS = {
   imported: { zh: '已导入', en: 'imported' },
@@ -43,7 +43,7 @@ export interface Move {
   /** The topic into which things move; null for Unsorted. */
   target: Topic | null
   world: WorldOfTopics
-  deps: ToolDeps
+  deps: AppToolDeps
 }
 
 export function targetName({ target, world }: Move): string {
@@ -59,14 +59,13 @@ export function pageNoun({ type }: WikiPageInfo): BothLanguages {
 export async function fileSources(
   bookIds: readonly string[],
   pages: readonly WikiPageInfo[],
-  { target, world, deps }: Move,
+  { target, deps }: Move,
 ): Promise<void> {
-  const moveBooksToTopic = requireTopicCapability(deps.moveBooksToTopic, 'move', world.lang)
   const moving = new Set(bookIds)
   const removeRels = pages
     .filter(({ rel, materialBookIds }) => rel !== target?.rel && materialBookIds?.some((id) => moving.has(id)))
     .map(({ rel }) => rel)
-  await moveBooksToTopic({ bookIds, topicId: target?.topicId ?? null, addRel: target?.rel, removeRels })
+  await deps.moveBooksToTopic({ bookIds, topicId: target?.topicId ?? null, addRel: target?.rel, removeRels })
 }
 
 /** Returns the row for a source that was already in the library. Its pages move with it without being written. */
@@ -117,8 +116,7 @@ async function filePages(
 ): Promise<(page: WikiPageInfo) => Moved> {
   if (!target) return (page) => ({ status: 'failed', reason: needsTopicText(page, lang) })
   const rels = [...new Set(pages.map(({ rel }) => rel))]
-  const setPagesTopic = requireTopicCapability(deps.setPagesTopic, 'move', lang)
-  const errors = rels.length > 0 ? await setPagesTopic(rels, target.name) : new Map<string, unknown>()
+  const errors = rels.length > 0 ? await deps.setPagesTopic(rels, target.name) : new Map<string, unknown>()
   return (page) =>
     errors.has(page.rel)
       ? failure(errors.get(page.rel))

@@ -1,6 +1,7 @@
 // The tool `manage_topics`: creates, renames and deletes research topics, sets their status, and moves things there.
 
 import { readActionName, type ToolArgs, type ToolResult } from '../args.ts'
+import { requireApp } from '../requireApp.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { deleteTopicsAction, renameTopicAction, setTopicStatusAction } from './change.ts'
 import { createTopicAction } from './create.ts'
@@ -29,5 +30,5 @@ export async function manageTopics(args: ToolArgs, deps: ToolDeps): Promise<Tool
       en: `Unrecognized action "${written.toLowerCase()}". Available: ${AVAILABLE}.`,
     }),
   })
-  return RUNNERS[action](args, deps, lang)
+  return RUNNERS[action](args, requireApp(deps, 'manage_topics', action, lang), lang)
 }

@@ -3,30 +3,18 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic } from '../../wiki/titleRules.ts'
-import { assertMeansAll } from '../agreement.ts'
+import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, asStringArray, boolArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import { matchByName, norm } from '../matchByName.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { capResultRows, countStatus, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { joinNames, type McpToolError, pick, toolError } from '../toolError.ts'
 import { MOVE_STATUS, type Move, type MoveRow, targetName } from './filing.ts'
 import { carry, fromTopicNote, resolveFromTopic, sourceCount } from './fromTopic.ts'
 import { findItems, moveEach } from './moveItems.ts'
 import { addTopic, type Topic, topicName, unmatchedTopicText, type WorldOfTopics, withTopicWorld } from './topics.ts'
-
-const MOVE_ARGS = [
-  'topic',
-  'items',
-  'from_topic',
-  'fromTopic',
-  'with_pages',
-  'withPages',
-  'new_topic',
-  'newTopic',
-  'intro',
-  'status',
-]
 
 const PAGES_STAY_NOTE = {
   zh: '挂在原文上的摘录跟着原文走；总结、概念、实体留在它们自己的主题里。',
@@ -48,17 +36,17 @@ const FAILED_NOTE = {
   en: 'Handle failed rows according to their reason: correct the name and call again for them, or ask the user if unsure. The others need no retry.',
 }
 
-export async function moveIntoTopic(args: ToolArgs, deps: ToolDeps, lang: UiLanguage): Promise<ToolResult> {
+export async function moveIntoTopic(args: ToolArgs, deps: AppToolDeps, lang: UiLanguage): Promise<ToolResult> {
   const items = asStringArray(args.items)
-  const fromName = asString(args.from_topic ?? args.fromTopic).trim()
+  const fromName = asString(args.from_topic).trim()
   if (items.length === 0 && !fromName) throw missingItemsError(lang)
   const name = singleTopicArg(args, lang)
-  if (items.length === 0) assertMeansAll(args, MOVE_ARGS, lang)
-  const withPages = boolArg(args.with_pages ?? args.withPages)
-  const mayCreate = boolArg(args.new_topic ?? args.newTopic)
+  if (items.length === 0) refuseUnusedArgs(args, argsOf('manage_topics', 'move'), lang)
+  const withPages = boolArg(args.with_pages)
+  const mayCreate = boolArg(args.new_topic)
 
   const names = [name, fromName].filter((given) => given !== '' && !isUnsortedTopic(given))
-  const { move, from, carried, finish, isCreated } = await withTopicWorld(deps, 'move', lang, names, async (world) => {
+  const { move, from, carried, finish, isCreated } = await withTopicWorld(deps, lang, names, async (world) => {
     const existing = findTarget(name, mayCreate, world)
     const isCreated = existing === undefined
     const named = await findItems(items, world, deps)
@@ -98,13 +86,13 @@ export async function moveAndReport(finish: () => Promise<MoveRow[]>, move: Move
  * Reads the pages again for the counts in the receipt. If the folder cannot be read any more, returns the earlier
  * pages.
  */
-async function pagesAfterwards({ world, deps }: Move): Promise<readonly WikiPageInfo[]> {
-  return (await deps.listWikiPages?.().catch(() => undefined)) ?? world.pages
+function pagesAfterwards({ world, deps }: Move): Promise<readonly WikiPageInfo[]> {
+  return deps.listWikiPages().catch(() => world.pages)
 }
 
 function singleTopicArg(args: ToolArgs, lang: UiLanguage): string {
   const names = [...new Set(asStringArray(args.topic))]
-  if (names.length <= 1) return names[0] ?? requiredArg(args, 'topic', 'topic', lang)
+  if (names.length <= 1) return names[0] ?? requiredArg(args, 'topic', lang)
   throw toolError(lang, {
     zh: `topic 只能给一个主题，收到了 ${names.length} 个（${joinNames(lang, names)}）：原文、总结、概念、实体都只属于一个主题，要放进哪个就只传那一个主题名。本次没有动任何东西。`,
     en: `topic takes exactly one topic, got ${names.length} (${joinNames(lang, names)}): sources, summaries, concepts and entities belong to a single topic, so pass only the name of the one to put them in. Nothing was changed.`,

@@ -7,10 +7,10 @@ import { ambiguousText, isNamed, matchByName, norm, unmatchedText } from '../mat
 import { pagesToChange } from '../pagesToChange.ts'
 import type { ImportInput, McpBook, McpFeedItem } from '../records.ts'
 import { bookShortId, FEED_ITEM_SHORT_ID_LENGTH } from '../shortIds.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
 import { type LibraryThing, pageNoun } from './filing.ts'
-import { requireTopicCapability, type WorldOfTopics } from './topics.ts'
+import type { WorldOfTopics } from './topics.ts'
 
 const FULL_PATH = /^(?:\/|[a-z]:[\\/])/i
 /** The application reads files by their full path only. */
@@ -30,7 +30,7 @@ const KNOWN_LINK = {
 const titleOf = ({ title }: { title: string }) => title
 
 /** Throws if the input matches nothing or several things. */
-export async function classifyMoveInput(input: string, world: WorldOfTopics, deps: ToolDeps): Promise<MoveInput> {
+export async function classifyMoveInput(input: string, world: WorldOfTopics, deps: AppToolDeps): Promise<MoveInput> {
   if (isRsshubRoute(input)) {
     throw toolError(world.lang, {
       zh: 'rsshub:// 是订阅源的路由，不是一篇内容；要关注这个源用 manage_feeds 的 follow',
@@ -80,7 +80,11 @@ function mayBeFeedItem(input: string, { books, pages }: WorldOfTopics): boolean 
   return /\D/.test(input) && ![...books, ...pages.filter(ownedByTopic)].some(({ title }) => norm(title) === norm(input))
 }
 
-async function findFeedItem(input: string, { lang }: WorldOfTopics, deps: ToolDeps): Promise<McpFeedItem | undefined> {
+async function findFeedItem(
+  input: string,
+  { lang }: WorldOfTopics,
+  deps: AppToolDeps,
+): Promise<McpFeedItem | undefined> {
   const items = await deps.findFeedItemsByIdPrefix(input.toLowerCase())
   if (items.length <= 1) return items[0]
   const titles = joinNames(lang, firstOf(items.map(titleOf)))
@@ -91,7 +95,7 @@ async function findFeedItem(input: string, { lang }: WorldOfTopics, deps: ToolDe
 }
 
 /** Prefers a source with this exact title, then a page whose title matches or contains it, then a source. */
-async function findByTitle(input: string, world: WorldOfTopics, deps: ToolDeps): Promise<MoveInput> {
+async function findByTitle(input: string, world: WorldOfTopics, deps: AppToolDeps): Promise<MoveInput> {
   const { books, lang } = world
   const sourceNoun = pick(lang, { zh: '原文', en: 'source' })
   const namesakes = books.filter(({ title }) => norm(title) === norm(input))
@@ -100,7 +104,7 @@ async function findByTitle(input: string, world: WorldOfTopics, deps: ToolDeps):
   if (namesakes[0]) return { kind: 'inLibrary', thing: namesakes[0] }
 
   // `world.pages` may lack a page that another program has just written, since it was checked for the topics only.
-  const pages = await pagesToChange([input], requireTopicCapability(deps.listWikiPages, 'move', lang))
+  const pages = await pagesToChange([input], deps.listWikiPages)
   const ownPages = pages.filter(ownedByTopic)
   const amongPages = matchByName('remove', input, ownPages, titleOf)
   if (amongPages.hit) return { kind: 'inLibrary', thing: amongPages.hit }

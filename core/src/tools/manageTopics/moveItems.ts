@@ -5,11 +5,11 @@ import { inTurn } from '../inTurn.ts'
 import type { ImportInput, McpFeedItem, WikiPageInfo } from '../records.ts'
 import { type FailedRow, failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import { fileContents, fileSources, type Move, type Moved, type MoveRow, notFiled, targetName } from './filing.ts'
 import { classifyMoveInput, type MoveInput } from './moveInput.ts'
-import { requireTopicCapability, type WorldOfTopics } from './topics.ts'
+import type { WorldOfTopics } from './topics.ts'
 
 const GOES_ON = {
   zh: '没能在等待窗口内导完（内容较大，或网站没有及时回应），已转后台继续，成败都会提示用户；导成了会落在未归类，过一会儿用 browse_topics 查到它再 move 一次',
@@ -19,7 +19,11 @@ const GOES_ON = {
 /** An item as the model wrote it, with the thing that it names. If nothing was found, it already has its result. */
 export type NamedItem = { input: string } & (MoveInput | ({ kind: 'notFound' } & FailedRow))
 
-export async function findItems(inputs: readonly string[], world: WorldOfTopics, deps: ToolDeps): Promise<NamedItem[]> {
+export async function findItems(
+  inputs: readonly string[],
+  world: WorldOfTopics,
+  deps: AppToolDeps,
+): Promise<NamedItem[]> {
   const items: NamedItem[] = []
   for (const input of inputs) {
     const found = await classifyMoveInput(input, world, deps).catch((error) => ({
@@ -64,7 +68,7 @@ function inFilingTurn<Result>(
   job: (pages: readonly WikiPageInfo[]) => Promise<Result>,
 ): Promise<Result> {
   return inTurn(async () => {
-    const pages = await requireTopicCapability(deps.listWikiPages, 'move', lang)()
+    const pages = await deps.listWikiPages()
     if (!target || pages.some(({ rel }) => rel === target.rel)) return job(pages)
     throw toolError(lang, {
       zh: `主题「${target.name}」刚被改名或删除了`,
@@ -84,7 +88,7 @@ async function fileSource(bookId: string, moved: Moved, move: Move): Promise<Mov
 
 async function moveFeedItem({ id, title }: McpFeedItem, move: Move): Promise<Moved> {
   const { lang } = move.world
-  const saved = await requireTopicCapability(move.deps.saveFeedItemAsBook, 'move', lang)(id)
+  const saved = await move.deps.saveFeedItemAsBook(id)
   if (!saved) return { status: 'background', title, reason: pick(lang, GOES_ON) }
   const { bookId, created } = saved
   if (created) return fileSource(bookId, { status: 'imported', title }, move)
@@ -97,8 +101,7 @@ async function moveFeedItem({ id, title }: McpFeedItem, move: Move): Promise<Mov
 
 async function importMoveInput({ kind, value }: ImportInput, move: Move): Promise<Moved> {
   const { lang } = move.world
-  const importToBookshelf = requireTopicCapability(move.deps.importToBookshelf, 'move', lang)
-  const [result] = await importToBookshelf([{ kind, value }])
+  const [result] = await move.deps.importToBookshelf([{ kind, value }])
   if (!result) {
     throw toolError(lang, {
       zh: '导入没有返回结果，这一条是否入库未知；用 browse_topics 查证后再向用户交代',

@@ -18,7 +18,7 @@ import {
 import { pagesToChange } from '../pagesToChange.ts'
 import type { McpBook, TopicRef, TopicStatus, WikiPageInfo } from '../records.ts'
 import { countStatus, joinNotes } from '../resultRows.ts'
-import type { ToolDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 import { McpToolError, pick, toolError } from '../toolError.ts'
 
 const DEFAULT_TOPIC_STATUS: TopicStatus = '未解答'
@@ -40,36 +40,21 @@ export interface WorldOfTopics extends TopicWorld {
   lang: UiLanguage
 }
 
-export function requireTopicCapability<Member>(member: Member | undefined, action: string, lang: UiLanguage): Member {
-  if (member) return member
-  throw toolError(lang, {
-    zh: `manage_topics 的 ${action} 要由 Quillmere app 执行（主题文件、索引与导入链路都在 app 内）。请让用户打开 Quillmere app 后重试。`,
-    en: `manage_topics ${action} has to run in the Quillmere app (topic files, the index and the import pipeline all live in the app). Ask the user to open the Quillmere app and try again.`,
-  })
-}
-
 /**
  * Reads the topics and runs the job in one turn, so that no other call changes them. `names` must
  * include all names that the job looks up or creates.
  */
 export function withTopicWorld<Result>(
-  deps: ToolDeps,
-  action: string,
+  deps: AppToolDeps,
   lang: UiLanguage,
   names: readonly string[],
   job: (world: WorldOfTopics) => Promise<Result>,
 ): Promise<Result> {
-  return inTurn(async () => job(await loadTopicWorld(deps, action, lang, names)))
+  return inTurn(async () => job(await loadTopicWorld(deps, lang, names)))
 }
 
-async function loadTopicWorld(
-  deps: ToolDeps,
-  action: string,
-  lang: UiLanguage,
-  names: readonly string[],
-): Promise<WorldOfTopics> {
-  const listWikiPages = requireTopicCapability(deps.listWikiPages, action, lang)
-  const world = await loadWorld(deps, () => pagesToChange(names, listWikiPages))
+async function loadTopicWorld(deps: AppToolDeps, lang: UiLanguage, names: readonly string[]): Promise<WorldOfTopics> {
+  const world = await loadWorld(deps, () => pagesToChange(names, deps.listWikiPages))
   const rowIds = new Map(world.topics.map(({ name, id }) => [name, id]))
   const refs = world.scopes.flatMap(({ name, question, books }) =>
     question ? [{ name, rel: question.rel, topicId: rowIds.get(name) ?? null, books }] : [],
@@ -149,14 +134,13 @@ export async function addTopic(
   given: { name: string; intro: unknown; status: unknown },
   verb: 'create' | 'move',
   world: WorldOfTopics,
-  deps: ToolDeps,
+  deps: AppToolDeps,
 ): Promise<{ topic: Topic; status: TopicStatus }> {
   const { lang } = world
-  const createTopic = requireTopicCapability(deps.createTopic, verb, lang)
   const intro = requireIntro(given.intro, verb, lang)
   validateTopicName(given.name, world)
   const status = topicStatusValue(given.status, lang) || DEFAULT_TOPIC_STATUS
-  const topic = { ...(await createTopic(given.name, status, intro)), name: given.name, books: [] }
+  const topic = { ...(await deps.createTopic(given.name, status, intro)), name: given.name, books: [] }
   world.refs.push(topic)
   return { topic, status }
 }
