@@ -17,8 +17,6 @@ export interface Feed {
   /** When the last attempt was made, successful or not; null before the first. */
   lastFetchedAt: number | null
   lastError: string | null
-  /** The time until which the server asked to be left alone; null if it did not ask. */
-  waitUntil: number | null
   /** Failures in a row. */
   failCount: number
   /** May name a folder that is gone; see `effectiveFolderId`. */

@@ -38,12 +38,13 @@ test('a feed is due when its interval has passed, by hand after a minute, unless
     { id: 'recent', lastFetchedAt: HOUR + 1 },
     { id: 'daily', lastFetchedAt: 0, intervalMin: 1440 },
     { id: 'paused', lastFetchedAt: null, enabled: false },
-    { id: 'waiting', lastFetchedAt: 0, waitUntil: 2 * HOUR + 1, failCount: 1 },
-    { id: 'waited', lastFetchedAt: 2 * HOUR - 60_000, waitUntil: 2 * HOUR },
+    { id: 'waiting', lastFetchedAt: 0, failCount: 1 },
+    { id: 'waited', lastFetchedAt: 2 * HOUR - 60_000 },
     { id: 'just now', lastFetchedAt: 2 * HOUR - 59_999 },
     { id: 'failed just now', lastFetchedAt: 2 * HOUR, failCount: 1 },
   ]
   await resetInbox({ feeds })
+  feedRepo.feedWaits.set('waiting', 2 * HOUR + 1).set('waited', 2 * HOUR)
   expect(ids(await feedRepo.listDueFeeds(2 * HOUR))).toEqual(['new', 'hourly'])
   const byHand = await feedRepo.listDueFeeds(2 * HOUR, { byHand: true })
   expect(ids(byHand)).toEqual(['new', 'hourly', 'recent', 'daily', 'waited', 'failed just now'])

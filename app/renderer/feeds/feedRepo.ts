@@ -11,6 +11,9 @@ const FEED_COLUMNS = Object.entries({ id: 'id', ...FEED_COLUMN_BY_FIELD, created
   .map(([field, column]) => `${column} AS ${field}`)
   .join(', ')
 
+/** The times until which servers asked to be left alone, by feed. After a restart each is asked once more. */
+export const feedWaits = new Map<string, number>()
+
 type FeedRow = Omit<Feed, 'enabled'> & { enabled: number }
 
 export type NewFeed = Pick<Feed, 'title' | 'url'> &
@@ -33,13 +36,12 @@ export function listForeignIcons(): Promise<Array<{ id: string; picture: string 
 export async function listDueFeeds(now: number, { byHand = false } = {}): Promise<Feed[]> {
   const rows = await select<FeedRow>(
     `SELECT ${FEED_COLUMNS} FROM feeds
-     WHERE enabled = 1 AND COALESCE(wait_until, 0) <= ?1
-       AND (last_fetched_at IS NULL OR last_fetched_at + interval_min * 60000 <= ?1
+     WHERE enabled = 1 AND (last_fetched_at IS NULL OR last_fetched_at + interval_min * 60000 <= ?1
          OR (?2 AND (last_fetched_at + 60000 <= ?1 OR fail_count > 0)))
      ORDER BY created_at, rowid`,
     [now, Number(byHand)],
   )
-  return rows.map(toFeed)
+  return rows.filter(({ id }) => (feedWaits.get(id) ?? 0) <= now).map(toFeed)
 }
 
 /** Fails with the database's error when the address is followed already. */
@@ -57,7 +59,6 @@ export async function insertFeed(given: NewFeed): Promise<Feed> {
     lastModified: null,
     lastFetchedAt: null,
     lastError: null,
-    waitUntil: null,
     failCount: 0,
   }
   const { id, title, url, siteUrl, iconDataUrl, intervalMin, enabled, folderId, createdAt } = feed

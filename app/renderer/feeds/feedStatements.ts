@@ -23,7 +23,6 @@ export const FEED_COLUMN_BY_FIELD: Readonly<Record<keyof FeedPatch, string>> = {
   lastModified: 'last_modified',
   lastFetchedAt: 'last_fetched_at',
   lastError: 'last_error',
-  waitUntil: 'wait_until',
   failCount: 'fail_count',
   folderId: 'folder_id',
 }

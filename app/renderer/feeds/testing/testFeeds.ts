@@ -31,7 +31,6 @@ export function testFeed(given: Given<Feed>): Feed {
     createdAt: 1,
     lastFetchedAt: Date.now(),
     lastError: null,
-    waitUntil: null,
     failCount: 0,
     ...given,
   }

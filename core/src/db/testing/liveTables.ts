@@ -134,7 +134,6 @@ export const LIVE_TABLES = {
       icon_data_url: 'TEXT', interval_min: 'INTEGER NOT NULL DEFAULT 60', enabled: 'INTEGER NOT NULL DEFAULT 1',
       etag: 'TEXT', last_modified: 'TEXT', last_fetched_at: 'INTEGER', last_error: 'TEXT',
       fail_count: 'INTEGER NOT NULL DEFAULT 0', created_at: 'INTEGER NOT NULL', folder_id: 'TEXT',
-      wait_until: 'INTEGER',
     },
   },
   feed_items: {

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Answer } from '../../../library/import/testing/testSite.ts'
 import type { Feed } from '../../feed.ts'
-import { listFeeds } from '../../feedRepo.ts'
+import { feedWaits, listFeeds } from '../../feedRepo.ts'
 import { listItems } from '../../itemRepo.ts'
 import { openFeedSite, type TestEntry } from '../../testing/feedSite.ts'
 import { refuseWrites, resetInbox } from '../../testing/testInbox.ts'
@@ -112,14 +112,14 @@ test.each([
   ['120', 120_077],
   [new Date(60_000).toUTCString(), 60_000],
   ['99999999', 86_400_077],
-  ['soon', null],
+  ['soon', 77],
 ])('a server that asks for a pause (%s) is left alone, until it answers again', async (retryAfter, waitUntil) => {
   site.answers['/feed'] = [429, 'text/html', 'Slowly', { 'Retry-After': retryAfter }]
   await refresh()
-  expect((await storedFeed()).waitUntil).toBe(waitUntil)
+  expect(feedWaits.get('lakes')).toBe(waitUntil)
   publish([episode(1)])
   await refresh()
-  expect((await storedFeed()).waitUntil).toBeNull()
+  expect(feedWaits.has('lakes')).toBe(false)
 })
 
 test('items that could not be stored are stored by the next fetch', async () => {

@@ -4,7 +4,7 @@ import { inSlices } from '@quillmere/core/timeSlices.ts'
 import type { Fetch } from '../../../platform/adapter.ts'
 import { platformFetch } from '../../../platform/index.ts'
 import type { Feed, FeedItemStatus, ParsedFeedItem } from '../../feed.ts'
-import { updateFeed } from '../../feedRepo.ts'
+import { feedWaits, updateFeed } from '../../feedRepo.ts'
 import { insertItemsIgnore, readStoredArticles, readStoredEntries, type StoredArticle } from '../../itemRepo.ts'
 import { resolveFeedUrl } from '../../rsshub.ts'
 import { type FeedAnswer, requestText } from './feedRequest.ts'
@@ -38,8 +38,8 @@ export interface RefreshOptions {
 export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Promise<FeedFetchResult> {
   const { fetch = platformFetch, now = Date.now } = options
   const repo = { ...DATABASE, ...options.repo }
-  const success = () => ({ lastFetchedAt: now(), lastError: null, failCount: 0, waitUntil: null })
-  let waitUntil: number | null = null
+  const success = () => ({ lastFetchedAt: now(), lastError: null, failCount: 0 })
+  feedWaits.delete(feed.id)
   try {
     const answer = await (options.answer ??
       requestText(resolveFeedUrl(feed.url), fetch, {
@@ -52,7 +52,7 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
       return { outcome: 'notModified', added: 0 }
     }
     if (!ok) {
-      waitUntil = endOfWait(headers.get('Retry-After'), now())
+      feedWaits.set(feed.id, endOfWait(headers.get('Retry-After'), now()))
       throw new Error(`HTTP ${status}`)
     }
     const { entries } = await parseFeedAnswer(answer)
@@ -66,16 +66,16 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
   } catch (failure) {
     const error = fetchFailureText(failure)
     const failCount = feed.failCount + 1
-    await repo.updateFeed(feed.id, { lastFetchedAt: now(), lastError: error, failCount, waitUntil })
+    await repo.updateFeed(feed.id, { lastFetchedAt: now(), lastError: error, failCount })
     return { outcome: 'failed', added: 0, error }
   }
 }
 
 /** Returns the time until which the server wants to be left alone. `retryAfter` gives seconds or a date. */
-function endOfWait(retryAfter: string | null, now: number): number | null {
-  if (!retryAfter) return null
+function endOfWait(retryAfter: string | null, now: number): number {
+  if (!retryAfter) return now
   const end = /^\s*\d+\s*$/.test(retryAfter) ? now + Number(retryAfter) * 1000 : Date.parse(retryAfter)
-  return end > now ? Math.min(end, now + WAIT_MAX_MS) : null
+  return end > now ? Math.min(end, now + WAIT_MAX_MS) : now
 }
 
 /** Returns the newest entries; undated ones count as the oldest. */
