@@ -64,7 +64,7 @@ describe.skipIf(!isMountAllowed)(`with a name server of its own${skipNote}`, () 
     server.close()
   })
 
-  test('the only name looked up is that of a picture which the open page shows', async () => {
+  test('no name is looked up before the user allows the site of a picture', async () => {
     const { page } = wiki.app
     await typeWords(page)
 
@@ -75,12 +75,16 @@ describe.skipIf(!isMountAllowed)(`with a name server of its own${skipNote}`, () 
 
     await wiki.open('Links')
     await page.getByText('Rest here').hover()
+    const placeholder = page.getByRole('button', { name: 'Show pictures from picture.page.example' })
+    await placeholder.waitFor()
+    expect([...names]).toEqual([])
+    await placeholder.click()
     await expect.poll(() => [...names]).toContain('picture.page.example')
     expect([...names]).toEqual(['picture.page.example'])
   })
 })
 
-test('through a proxy, too, the browser requests only the picture of the open page', async () => {
+test('through a proxy, too, the browser requests only the picture that the user wants to see', async () => {
   const asked: string[] = []
   const proxy = createServer().on('connect', ({ url = '' }, socket) => {
     asked.push(url)
@@ -94,6 +98,7 @@ test('through a proxy, too, the browser requests only the picture of the open pa
   onTestFinished(() => wiki.app.stop())
   await typeWords(wiki.app.page)
   await wiki.open('Picture')
+  await wiki.app.page.getByRole('button', { name: 'Show pictures from picture.page.example' }).click()
   await expect.poll(() => asked).toContain('picture.page.example:443')
   expect(new Set(asked)).toEqual(new Set(['picture.page.example:443']))
 })

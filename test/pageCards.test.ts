@@ -27,7 +27,6 @@ beforeAll(async () => {
       '输出/Currents.md': pageOfTopic('Rivers', 'See [[Turnover]].'),
       'concepts/Turnover.md': pageOfTopic('Lakes', 'Twice a year.'),
     },
-    rows: { tool_addresses: [{ address: heldPicture }] },
   })
   page = wiki.app.page
   await page.setViewportSize({ width: 1280, height: 800 })

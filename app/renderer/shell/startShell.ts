@@ -17,6 +17,7 @@ import { tellOfMissingCommits } from '../wiki/commitNotice.ts'
 import { moveKeptTextsWithPages } from '../wiki/keptTexts.ts'
 import { askBeforeClosingUnsaved } from '../wiki/leavingPages.ts'
 import { startWikiMigrations } from '../wiki/migrations/startMigrations.ts'
+import { loadPictureSites } from '../wiki/pictureSites.ts'
 import { finishCutOffRename } from '../wiki/rename/finishRename.ts'
 import { offerTextsOfDeletedPages } from '../wiki/textsOfDeletedPages.ts'
 import { followWikiRoot } from '../wiki/useWikiIndexStore.ts'
@@ -41,6 +42,7 @@ export function startShell(): () => void {
   void registerToolCallListener(loading)
   const stopNamingSources = nameSourcesInNewLanguage()
   if (isDesktop()) getDb().catch(tellOfClosedLibrary)
+  loadPictureSites().catch((error) => console.warn('[wiki] could not read the allowed sites:', error))
   const stopFollowingWiki = followWikiRoot()
   const stopTelling = tellOfMissingCommits()
   const stopMigrating = startWikiMigrations()

@@ -36,8 +36,6 @@ export interface UnlinkedPageEntry {
   linkNames: readonly string[]
   /** The same links as written. Resolve these, since a "#" may belong to a title: [[C# basics]]. */
   linkTargets: readonly string[]
-  /** The addresses of the body's pictures from the web. */
-  webPictures?: readonly string[]
   parseWarnings: readonly string[]
 }
 

@@ -3,7 +3,6 @@ import { expect, onTestFinished, test } from 'vitest'
 import { newestDatabase } from '../db/testing/databaseAt.ts'
 import { makeTestFolder } from '../wiki/folder/testing/testFolder.ts'
 import type { FolderFiles } from '../wiki/folder/testing/testFolderTypes.ts'
-import { isHeldAddress } from '../wiki/toolAddresses.ts'
 import { createNodeToolDeps, NO_WIKI_ROOT } from './toolDeps.ts'
 
 async function open(files: FolderFiles = {}) {
@@ -97,12 +96,6 @@ test('two briefings written at once leave one complete file, and only a date is 
   await expect(deps.writeDigest('../CLAUDE', 'x')).rejects.toThrow('速递日期「../CLAUDE」不是 YYYY-MM-DD。')
   await expect(deps.readDigest('2024-02-30')).rejects.toThrow('2024-02-30')
   expect(wiki.files()).toEqual(['digests/2024-01-05.md'])
-})
-
-test('a picture in a briefing waits for a click when the application is opened again', async () => {
-  const { deps, connection } = await open()
-  await deps.writeDigest('2024-01-05', '![](https://a.example/x.png?words)')
-  expect(await isHeldAddress(connection, 'https://a.example/x.png?words')).toBe(true)
 })
 
 test('what was written into a briefing by hand is in the history before the briefing is replaced', async () => {

@@ -14,7 +14,6 @@ import { inLanguage } from '../wiki/folder/failure.ts'
 import { wikiHistory } from '../wiki/folder/history.ts'
 import { canonicalRoot } from '../wiki/folder/pathGuard.ts'
 import { WIKI_ROOT_KEY } from '../wiki/folders.ts'
-import { holdNewAddresses } from '../wiki/toolAddresses.ts'
 import { findBookBySourceUrlFromDb, getBookRawTextFromDb, listBooksFromDb } from './bookReaders.ts'
 import { searchBooksOn } from './searchBooks.ts'
 import {
@@ -64,7 +63,6 @@ export function createNodeToolDeps(db: DbConnection): SharedToolDeps {
     readDigest: async (date) => readDigestFromDir(await wikiRoot(), date),
     async writeDigest(date, text) {
       const [root, language] = [await wikiRoot(), await readUiLanguageFromDb(db)]
-      await holdNewAddresses(db, (await readDigestFromDir(root, date)) ?? '', text)
       await writeDigestToDir(root, date, text).catch((error) => Promise.reject(inLanguage(error, language)))
     },
     readTopicIntro: async () => readTopicIntroFromDir(await wikiRoot()),

@@ -6,6 +6,7 @@ import { type KeyboardEvent, useRef } from 'react'
 import { i18n } from '../../i18n/index.ts'
 import { Input } from '../../ui/index.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
+import { allowSiteOf } from '../../wiki/pictureSites.ts'
 import { type CaretAnchor, CaretPopup } from './CaretPopup.tsx'
 
 export function openImageUrlPrompt(editor: Editor): void {
@@ -18,7 +19,10 @@ export function openImageUrlPrompt(editor: Editor): void {
     if (prompt.destroyed) return
     prompt.destroy()
     if (editor.isDestroyed) return
-    if (src) editor.commands.insertContent({ type: 'image', attrs: { src, alt: '' } })
+    if (src) {
+      allowSiteOf(src)
+      editor.commands.insertContent({ type: 'image', attrs: { src, alt: '' } })
+    }
     if (!focusGoesElsewhere) editor.view.focus()
   }
 }

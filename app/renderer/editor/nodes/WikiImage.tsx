@@ -1,5 +1,5 @@
-// A picture of a page: a file of the wiki folder or an address on the web, and a placeholder where there is none. An
-// address that a tool has brought waits for a click, since it can carry the user's words to a stranger.
+// A picture of a page: a file of the wiki folder or an address on the web, and a placeholder where there is none, or
+// where the user has not allowed the site yet.
 
 import { resolveLocalHref } from '@quillmere/core/wiki/localHref.ts'
 import { ImageIcon, ImageOff } from 'lucide-react'
@@ -7,7 +7,7 @@ import { type ComponentProps, type MouseEvent, useEffect, useState } from 'react
 import { useTranslation } from '../../i18n/index.ts'
 import { fetchImageAsDataUrl, isGuardedPicture } from '../../library/import/web/webPage.ts'
 import { cn, focusRing } from '../../ui/index.ts'
-import { loadPicture, useIsPictureHeld } from '../../wiki/pages/toolPictures.ts'
+import { allowSiteOf, siteOf, usePictureMayLoad } from '../../wiki/pictureSites.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { readImage } from '../../wiki/wikiService.ts'
 
@@ -36,35 +36,29 @@ interface PictureProps extends ComponentProps<'img'> {
 
 function WebPicture(props: PictureProps) {
   const { address } = props
-  const isHeld = useIsPictureHeld(address)
-  if (isHeld === null) return null
-  return isHeld ? <HeldPicture address={address} /> : <Picture {...props} />
+  return usePictureMayLoad(address) ? <Picture {...props} /> : <HeldPicture address={address} />
 }
 
 function HeldPicture({ address }: { address: string }) {
   const { t } = useTranslation('editor')
-  function load(event: MouseEvent): void {
+  function allow(event: MouseEvent): void {
     // The click must not open a link whose words the picture may be.
     event.preventDefault()
     event.stopPropagation()
-    loadPicture(address).catch((error) => console.warn('[wiki]', error))
+    allowSiteOf(address)
   }
   return (
     <button
       type="button"
       data-picture-note
       title={address}
-      onClick={load}
+      onClick={allow}
       className={cn(FRAME, focusRing, 'hover:bg-hover hover:text-ink active:bg-press')}
     >
       <ImageIcon size={14} strokeWidth={1.6} className="shrink-0" />
-      <span className="truncate">{t('image.show', { host: hostOf(address) })}</span>
+      <span className="truncate">{t('image.show', { host: siteOf(address) })}</span>
     </button>
   )
-}
-
-function hostOf(address: string): string {
-  return URL.parse(address, location.href)?.host || address
 }
 
 function Picture({ root, address, alt, className, ...props }: PictureProps) {

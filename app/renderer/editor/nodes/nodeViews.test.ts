@@ -5,6 +5,7 @@ import { i18n } from '../../i18n/index.ts'
 import { formatShortTimestamp } from '../../i18n/shortDate.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { buildTitleIndex } from '../../wiki/links.ts'
+import { allowSiteOf } from '../../wiki/pictureSites.ts'
 import { testIndex } from '../../wiki/testing/testIndex.ts'
 import { database, resetWiki } from '../../wiki/testing/testWiki.ts'
 import { mountEditor, type TestEditor, testBook } from '../testing/testEditor.tsx'
@@ -125,11 +126,12 @@ test('a cached page is read again after a failure, when it is forgotten, and aft
   await Promise.all([first, second, third])
 })
 
-test('pictures are shown from the folder and the web, and one that cannot be shown says so', async () => {
+test('pictures are shown from the folder and from allowed sites, and one that cannot be shown says so', async () => {
   await resetWiki({ 'assets/a b.svg': '<svg/>' })
   const page = await mountEditor(
-    '![](../assets/a%20b.svg) ![](https://example.org/x.png) ![out](../../x.png) ![](none.png)',
+    '![](../assets/a%20b.svg) ![](https://example.org/x.png) ![out](../../x.png) ![](none.png) ![](https://a.test/)',
   )
+  allowSiteOf('https://example.org/')
   const shown = () =>
     all(page, '.node-image').map((view) => view.querySelector('img')?.src.slice(0, 18) ?? view.textContent)
   await settled(shown).toEqual([
@@ -137,6 +139,7 @@ test('pictures are shown from the folder and the web, and one that cannot be sho
     'https://example.or',
     "Image can't be displayed: out",
     "Image can't be displayed",
+    'Show pictures from a.test',
   ])
 })
 

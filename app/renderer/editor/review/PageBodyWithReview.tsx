@@ -43,8 +43,7 @@ export interface PageBodyWithReviewProps extends PageLinks, Pick<WikiEditorProps
   blockEditor?: boolean
 }
 
-/** Modules and pictures need the editor: which addresses may load is decided for its way of reading them. */
-const NEEDS_EDITOR_RE = /^\s*(?:`{3,}|~{3,})quillmere-module\b|!\[/
+const MODULE_FENCE_RE = /^\s*(?:`{3,}|~{3,})quillmere-module\b/
 
 export function PageBodyWithReview(props: PageBodyWithReviewProps) {
   const { editor, changes } = props
@@ -90,7 +89,7 @@ function StaticReview(props: PageBodyWithReviewProps) {
   function renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, isCited: boolean): ReactNode {
     if (kind === 'frontmatter') return null
     const needsEditor =
-      kind === 'node' || blockEditor || mark || isCited || NEEDS_EDITOR_RE.test(text) || isHeavyMarkdown(text)
+      kind === 'node' || blockEditor || mark || isCited || MODULE_FENCE_RE.test(text) || isHeavyMarkdown(text)
     if (!needsEditor) return <WikiMarkdownPreview body={text} {...linksOf(props)} />
     const source = kind === 'node' ? { document: documentOfSide(text, true) } : { body: text }
     const request = isCited && { locate, onLocated }

@@ -94,7 +94,7 @@ describe('the marks', () => {
   })
 
   test('a removed block loads no picture from the web, even if only a browser can read its address', async () => {
-    const { editor } = reviewOf('a\n\n![](<\u0001https://h.test/x>) ![](<h\ttps://h.test/x>) ![](data:,x)', 'a')
+    const { editor } = reviewOf('a\n\n![](<\u0001https://h.test/x>) ![](<ht\ttps://h.test/x>) ![](data:,x)', 'a')
     const loading = () => [...editor.view.dom.querySelectorAll('img[src]')].map((image) => image.getAttribute('src'))
     await expect.poll(loading).toEqual(['data:,x'])
   })

@@ -8,7 +8,7 @@ import { Extension } from '@tiptap/core'
 import { DOMSerializer, type Node, type Schema } from '@tiptap/pm/model'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { isPictureHeld } from '../../wiki/pages/toolPictures.ts'
+import { pictureMayLoad } from '../../wiki/pictureSites.ts'
 import { wordTokens } from '../../wiki/review/wordTokens.ts'
 import { atomLabel, reviewPlainText } from './changeGist.ts'
 import { tokenDiff } from './wordDiff.ts'
@@ -128,16 +128,14 @@ export function removedBlockWidget(
   return Decoration.widget(pos, draw, { side: -1, ignoreSelection: true, key, stopEvent: () => true })
 }
 
-/** A picture would load as soon as it has its address, so it gets that only once it may. */
+/** A picture would load as soon as it has its address in the page, so it loses an address that may not load. */
 function drawn(node: Node, schema: Schema): globalThis.Node {
   const inert = document.implementation.createHTMLDocument()
   const shown = DOMSerializer.fromSchema(schema).serializeNode(node, { document: inert })
   for (const picture of shown instanceof Element ? shown.querySelectorAll('img') : []) {
     const address = picture.getAttribute('src') ?? ''
-    picture.removeAttribute('src')
-    // A path is never set: the browser ignores some signs, and would take "h\ttps://" for an address on the web.
-    if (resolveLocalHref(address, '').kind !== 'external') continue
-    isPictureHeld(address).then((isHeld) => isHeld || picture.setAttribute('src', address))
+    const isFromWeb = resolveLocalHref(address, '').kind === 'external'
+    if (!isFromWeb || !pictureMayLoad(address)) picture.removeAttribute('src')
   }
   return shown
 }

@@ -233,7 +233,7 @@ export function Pattern() {
     unavailable: { zh: '图片无法显示', en: "Image can't be displayed" },
     unavailableNamed: { zh: '图片无法显示：{{alt}}', en: "Image can't be displayed: {{alt}}" },
     loading: { zh: '图片加载中…', en: 'Loading image…' },
-    show: { zh: '显示来自 {{host}} 的图片', en: 'Show image from {{host}}' },
+    show: { zh: '显示来自 {{host}} 的图片', en: 'Show pictures from {{host}}' },
   },
   link: {
     sourcePageMissing: { zh: '来源页面不存在', en: "Source page doesn't exist" },

@@ -8,7 +8,6 @@ import { listBookTitles } from '../../library/libraryService.ts'
 import { createLegacySourcePage } from '../../wiki/pages/bookPages.ts'
 import { createKnowledgePage } from '../../wiki/pages/knowledgePages.ts'
 import { treeFileTitles } from '../../wiki/pages/pageNames.ts'
-import { holdNewPictures } from '../../wiki/pages/toolPictures.ts'
 import { deletePageForTool } from '../../wiki/pages/toolWrites.ts'
 import { unreadTypedCode } from '../../wiki/pages/typedCode.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
@@ -95,7 +94,6 @@ function pageInfo(page: WikiPageEntry, index: WikiIndex, books: MapBooks): WikiP
 }
 
 async function createPageFile(root: string, page: NewWikiPage): Promise<string> {
-  await holdNewPictures('', page.body)
   const { kind, title, topic = '', bookId = '', bookIds } = page
   const content = { body: page.body.trim() && `${page.body.trim()}\n`, attribution: 'none' as const }
   if (isKnowledgeType(kind))

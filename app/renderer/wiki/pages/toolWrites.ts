@@ -8,7 +8,6 @@ import { renamesEnded } from '../rename/renameTurns.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { keepInHistory } from '../wikiService.ts'
 import { deletePage } from './pageWrites.ts'
-import { holdNewPictures } from './toolPictures.ts'
 
 /** The last text that a tool wrote to each page. */
 const toolTexts = new Map<string, string>()
@@ -28,7 +27,6 @@ export async function changePageForTool(
     const after = change(before)
     // The write that follows succeeds only if the page still holds `before`, so those are the words in the history.
     if (before !== null && after !== before) await keepInHistory(root, [rel], removed)
-    if (after !== null && after !== before) await holdNewPictures(before ?? '', after)
     return after
   }
   function onWritten({ after }: { after: string }): void {

@@ -2,7 +2,6 @@
 
 import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import { extractLinkTargets, linkNamesOf } from '@quillmere/core/wiki/pageLinks.ts'
-import { webPicturesIn } from '@quillmere/core/wiki/toolAddresses.ts'
 import { parseWikiLinkInner } from '@quillmere/core/wiki/wikiLinks.ts'
 import { wikiLinkRegExp } from '@quillmere/core/wikiMarkup.ts'
 import { findModuleFences, MODULE_FENCE_LANG, parseIndentedModuleFence } from '@quillmere/core/wikiModuleFence.ts'
@@ -30,7 +29,6 @@ export function pageEntryFromText(rel: string, text: string, mtimeMs: number | n
   const { meta, body, warnings } = native ? parseNativePage(native) : parseMarkdownPage(text)
   const { legacyRelations, ...fields } = meta
   const linkTargets = extractLinkTargets(body)
-  const webPictures = webPicturesIn(body)
   return {
     rel,
     type,
@@ -43,7 +41,6 @@ export function pageEntryFromText(rel: string, text: string, mtimeMs: number | n
     summary: summaryOf(body),
     linkNames: linkNamesOf(linkTargets),
     linkTargets,
-    ...(webPictures.length > 0 && { webPictures }),
     parseWarnings: warnings,
   }
 }

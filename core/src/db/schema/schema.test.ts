@@ -182,7 +182,6 @@ test('the runner recognises the kind of every migration', () => {
     103: 'adds books.feed_id',
     104: 'creates feed_folders',
     105: 'adds feeds.folder_id',
-    108: 'creates tool_addresses',
   }
   const versions = Array.from({ length: NEWEST }, (_, index) => index + 1)
   const used = versions.filter((version) => ![40, 55, 80, 87].includes(version))

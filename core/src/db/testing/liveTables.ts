@@ -153,7 +153,6 @@ export const LIVE_TABLES = {
       id: 'TEXT PRIMARY KEY', name: 'TEXT NOT NULL', sort_order: 'INTEGER NOT NULL', created_at: 'INTEGER NOT NULL',
     },
   },
-  tool_addresses: { columns: { address: 'TEXT PRIMARY KEY', is_allowed: 'INTEGER NOT NULL DEFAULT 0' } },
 
   // Only kept for the rows of earlier releases; deleting or moving an item or a topic tidies up in some of them.
   canvas_clusters: {

@@ -87,6 +87,12 @@ test('a formula whose macros bring too much text shows its source', () => {
   expect(show(`$${source}$`).element.querySelector('.katex-error')?.textContent).toBe(source)
 })
 
+test('a picture that the page itself holds is shown, and one from the web waits for a click', () => {
+  const { element } = show('![](data:image/png;base64,AA==) ![](https://a.test/x.png)')
+  expect([...element.querySelectorAll('img')].map(({ src }) => src)).toEqual(['data:image/png;base64,AA=='])
+  expect(element.textContent.trim()).toBe('Show pictures from a.test')
+})
+
 test('HTML and unsafe addresses stay inert', () => {
   const { element } = show(
     '<img src=x onerror=alert(1)> <script>alert(1)</script> [a](javascript:alert(1)) [b](https://b.example/)',

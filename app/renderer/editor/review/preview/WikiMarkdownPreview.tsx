@@ -1,5 +1,4 @@
-// Draws markdown of the wiki without an editor, which is far lighter: for the unchanged blocks of a review. It loads no
-// pictures; blocks with one are drawn by the editor.
+// Draws markdown of the wiki without an editor, which is far lighter: for the unchanged blocks of a review.
 
 import { Blocks } from 'lucide-react'
 import { type ComponentProps, createContext, type MouseEvent, memo, useContext, useMemo } from 'react'
@@ -17,6 +16,7 @@ import { CitationChip } from '../../nodes/CitationChip.tsx'
 import { useCitedBook } from '../../nodes/citedBook.ts'
 import { WIKI_CONTAINER_CLASSES, wikiGridClass } from '../../nodes/containerClasses.ts'
 import { EMPTY_NODE_CONTEXT, type WikiNodeContext } from '../../nodes/nodeContext.ts'
+import { WikiImage } from '../../nodes/WikiImage.tsx'
 import '../../../widgets/limitFormulas.ts'
 import { wikiDirectivePlugin } from './wikiDirectivePlugin.ts'
 import { classifyWikiHref, isWikiAddress, wikilinksToLinks } from './wikiHrefs.ts'
@@ -45,7 +45,7 @@ const COMPONENTS: Components = {
   a: Link,
   div: Container,
   pre: CodeBlock,
-  img: ({ alt }) => alt,
+  img: ({ src, alt }) => <WikiImage src={src} alt={alt} pageRel={useContext(PageContext).rel} />,
   table: ({ children }) => (
     <div className="tableWrapper">
       <table className="[&_th]:whitespace-nowrap">{children}</table>
@@ -72,7 +72,7 @@ const Rendered = memo(function Rendered({ markdown }: { markdown: string }) {
       remarkPlugins={REMARK_PLUGINS}
       rehypePlugins={[rehypeKatex]}
       components={COMPONENTS}
-      urlTransform={(url) => (isWikiAddress(url) ? url : defaultUrlTransform(url))}
+      urlTransform={(url, attribute) => (attribute === 'src' || isWikiAddress(url) ? url : defaultUrlTransform(url))}
     >
       {markdown}
     </Markdown>
