@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { browserPlatform } from '../platform/browser.ts'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
 import { getDashscopeApiKey, getDeepseekApiKey, hasLlmApiKey, saveApiKey } from './apiKeys.ts'
-import { findSemanticSearchKey, saveSemanticSearchKey } from './semanticSearchKey.ts'
+import { getSemanticSearchKey, saveSemanticSearchKey } from './semanticSearchKey.ts'
 import { keys, locked, resetKeyRing, settingsRows, written } from './testing/testKeyRing.ts'
 import { useTranslationStore } from './useTranslationStore.ts'
 
@@ -32,7 +32,7 @@ test('a key that cannot be read never counts as missing', async () => {
   await resetKeyRing(Object.fromEntries(accounts.map((account) => [account, 'a'])))
   for (const account of accounts) locked.add(account)
   const { loadApiKey } = useTranslationStore.getState()
-  const readers = [getDeepseekApiKey, getDashscopeApiKey, findSemanticSearchKey, loadApiKey]
+  const readers = [getDeepseekApiKey, getDashscopeApiKey, getSemanticSearchKey, loadApiKey]
   for (const read of [...readers, () => hasLlmApiKey('deepseek')]) await expect(read()).rejects.toThrow('refused')
 })
 
@@ -41,15 +41,15 @@ test.each([
   ['the settings table', {}, { siliconflow_proxy_token: 'old' }],
 ])('the search key is copied from %s, and does not come back once it is deleted', async (_name, stored, rows) => {
   await resetKeyRing(stored, rows)
-  expect([await findSemanticSearchKey(), keys.get('siliconflow'), await settingsRows()]).toEqual(['old', 'old', {}])
+  expect([await getSemanticSearchKey(), keys.get('siliconflow'), await settingsRows()]).toEqual(['old', 'old', {}])
   await saveSemanticSearchKey('')
-  expect(await findSemanticSearchKey()).toBe('')
+  expect(await getSemanticSearchKey()).toBe('')
 })
 
 test('an older search key never replaces one that could not be read', async () => {
   await resetKeyRing({ siliconflow: 'new', 'siliconflow-proxy': 'old' })
   locked.add('siliconflow')
-  expect(await findSemanticSearchKey()).toBe('old')
+  expect(await getSemanticSearchKey()).toBe('old')
   expect(written).toEqual([])
 })
 

@@ -19,7 +19,7 @@ export class NoApiKeyError extends Error {
 }
 
 /** Returns the stored key, or an empty text when there is none. Fails when the key ring cannot be read. */
-export async function findApiKey(provider: string, legacySetting?: string): Promise<string> {
+export async function readApiKey(provider: string, legacySetting?: string): Promise<string> {
   if (!isDesktop()) return ''
   let key: string
   try {
@@ -55,10 +55,10 @@ export async function saveApiKey(provider: string, key: string, legacySetting?: 
   }
 }
 
-export const getDeepseekApiKey = (): Promise<string> => findApiKey(...DEEPSEEK_KEY)
+export const getDeepseekApiKey = (): Promise<string> => readApiKey(...DEEPSEEK_KEY)
 export const saveDeepseekApiKey = (key: string): Promise<void> => saveApiKey(DEEPSEEK_KEY[0], key, DEEPSEEK_KEY[1])
 
-export const getDashscopeApiKey = (): Promise<string> => findApiKey('dashscope')
+export const getDashscopeApiKey = (): Promise<string> => readApiKey('dashscope')
 export const saveDashscopeApiKey = (key: string): Promise<void> => saveApiKey('dashscope', key)
 
 /** Returns whether the chat model of that provider can be used. Fails when the key ring cannot be read. */

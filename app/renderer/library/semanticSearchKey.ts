@@ -1,17 +1,17 @@
 // The key for embeddings and reranking. Earlier releases kept it under another name, from which it is copied.
 
 import { KEY_PROVIDER, LEGACY_KEY_PROVIDER, SETTINGS_KEY_SILICONFLOW } from '@quillmere/core/retrieval/constants.ts'
-import { findApiKey, saveApiKey } from './apiKeys.ts'
+import { readApiKey, saveApiKey } from './apiKeys.ts'
 
 /** Returns the stored key, or an empty text when there is none. Fails when the key ring cannot be read. */
-export async function findSemanticSearchKey(): Promise<string> {
+export async function getSemanticSearchKey(): Promise<string> {
   let failure: unknown
-  const key = await findApiKey(KEY_PROVIDER).catch((error: unknown) => {
+  const key = await readApiKey(KEY_PROVIDER).catch((error: unknown) => {
     failure = error
     return ''
   })
   if (key) return key
-  const olderKey = await findApiKey(LEGACY_KEY_PROVIDER, SETTINGS_KEY_SILICONFLOW)
+  const olderKey = await readApiKey(LEGACY_KEY_PROVIDER, SETTINGS_KEY_SILICONFLOW)
   // After a failed read there may still be a newer key, which must not be overwritten.
   if (olderKey && !failure) await saveApiKey(KEY_PROVIDER, olderKey).catch(() => {})
   if (!olderKey && failure) throw failure

@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from '../i18n/index.ts'
 import { hasLlmApiKey } from '../library/apiKeys.ts'
-import { findSemanticSearchKey } from '../library/semanticSearchKey.ts'
+import { getSemanticSearchKey } from '../library/semanticSearchKey.ts'
 import { readStored, store } from '../platform/pageStorage.ts'
 import {
   Button,
@@ -28,7 +28,7 @@ export function OnboardingKeysDialog({ onOpenSettings }: { onOpenSettings: () =>
   useEffect(() => {
     if (readStored(ONBOARDING_SEEN_KEY) === '1') return
     let isGone = false
-    Promise.all([hasLlmApiKey('deepseek'), findSemanticSearchKey()])
+    Promise.all([hasLlmApiKey('deepseek'), getSemanticSearchKey()])
       .then(([hasChatKey, searchKey]) => {
         if (!isGone && !hasChatKey && !searchKey) setIsOpen(true)
       })

@@ -2,8 +2,8 @@
 
 import type { ServiceName } from '@quillmere/core/services.ts'
 import { i18n } from '../i18n/index.ts'
-import { DEEPSEEK_KEY, findApiKey, saveApiKey, saveDashscopeApiKey } from '../library/apiKeys.ts'
-import { findSemanticSearchKey, saveSemanticSearchKey } from '../library/semanticSearchKey.ts'
+import { DEEPSEEK_KEY, readApiKey, saveApiKey, saveDashscopeApiKey } from '../library/apiKeys.ts'
+import { getSemanticSearchKey, saveSemanticSearchKey } from '../library/semanticSearchKey.ts'
 import { useTranslationStore } from '../library/useTranslationStore.ts'
 
 export interface KeyProvider {
@@ -28,7 +28,7 @@ export const KEY_PROVIDERS: readonly KeyProvider[] = [
     placeholder: () => 'sk-…',
     isRequired: true,
     console: 'deepseekConsole',
-    find: () => findApiKey(...DEEPSEEK_KEY),
+    find: () => readApiKey(...DEEPSEEK_KEY),
     save: (key) => useTranslationStore.getState().setApiKey(key),
   },
   {
@@ -38,7 +38,7 @@ export const KEY_PROVIDERS: readonly KeyProvider[] = [
     placeholder: () => 'sk-…',
     isRequired: true,
     console: 'siliconflowConsole',
-    find: findSemanticSearchKey,
+    find: getSemanticSearchKey,
     save: saveSemanticSearchKey,
   },
   {
@@ -48,7 +48,7 @@ export const KEY_PROVIDERS: readonly KeyProvider[] = [
     placeholder: () => i18n.t('settings:apiSettings.dashscopePlaceholder'),
     isRequired: false,
     console: 'dashscopeConsole',
-    find: () => findApiKey('dashscope'),
+    find: () => readApiKey('dashscope'),
     save: saveDashscopeApiKey,
   },
   {
@@ -73,7 +73,7 @@ export const KEY_PROVIDERS: readonly KeyProvider[] = [
 
 function keptAs(provider: string, legacySetting: string): Pick<KeyProvider, 'find' | 'save'> {
   return {
-    find: () => findApiKey(provider, legacySetting),
+    find: () => readApiKey(provider, legacySetting),
     save: (key) => saveApiKey(provider, key, legacySetting),
   }
 }

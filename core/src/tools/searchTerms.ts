@@ -4,6 +4,8 @@ import { CJK } from '../cjk.ts'
 
 const CJK_CHARACTER = new RegExp(CJK, 'u')
 const TERM = /"([^"]*)"|“([^”]*)”|「([^」]*)」|(\S+)/g
+/** A single letter occurs in nearly every text. */
+const MIN_QUERY_CHARS = 2
 
 /** Returns the terms. A quote without its partner is part of a word. */
 export function parseTerms(query: string): string[] {
@@ -12,10 +14,10 @@ export function parseTerms(query: string): string[] {
     .filter(Boolean)
 }
 
-/** Returns false for a single letter, which occurs in nearly every text. A single Chinese character is a word. */
+/** Returns false for a single letter. A single Chinese character is a word. */
 export function saysEnough(terms: readonly string[]): boolean {
   const text = terms.join('')
-  return text.length > 1 || CJK_CHARACTER.test(text)
+  return text.length >= MIN_QUERY_CHARS || CJK_CHARACTER.test(text)
 }
 
 /** Returns the SQL test and its parameter, for `<column> <test>`. It finds the term anywhere and in any case. */

@@ -7,7 +7,7 @@ export type WikiPageType = 'question' | 'source' | 'excerpt' | 'concept' | 'enti
 export type KnowledgeKind = 'concept' | 'entity'
 
 /** The pages that a topic can own. Their header names the topic. */
-export const OWNED_PAGE_TYPES = ['output', 'concept', 'entity'] as const satisfies readonly WikiPageType[]
+export const MEMBER_PAGE_TYPES = ['output', 'concept', 'entity'] as const satisfies readonly WikiPageType[]
 
 export const PAGE_FOLDERS: ReadonlyArray<{ folder: string; type: WikiPageType }> = [
   { folder: QUESTIONS_DIR, type: 'question' },
@@ -22,7 +22,7 @@ export const PAGE_FOLDERS: ReadonlyArray<{ folder: string; type: WikiPageType }>
 export const PAGE_TYPE_ORDER: readonly WikiPageType[] = PAGE_FOLDERS.map(({ type }) => type)
 
 export function ownedByTopic({ type }: { type: string }): boolean {
-  return OWNED_PAGE_TYPES.some((owned) => owned === type)
+  return MEMBER_PAGE_TYPES.some((owned) => owned === type)
 }
 
 /** Returns true for concepts and entities. All topics can use such a page, whichever owns it. */

@@ -4,9 +4,7 @@ import { Children, type ReactNode } from 'react'
 import { PageEditors } from '../../editor/EditedByAvatars.tsx'
 import { DOC_META_ROW_CLASS, DOC_TITLE_CLASS } from './docCardClasses.ts'
 
-interface PageHeadProps {
-  /** Missing where the title stands elsewhere, or is a field. */
-  title?: ReactNode
+interface PageMetaLineProps {
   /** Stands before the facts: a dot or buttons. */
   mark?: ReactNode
   /** The facts, which are joined by " · ". Those that are null or false are left out. */
@@ -17,17 +15,24 @@ interface PageHeadProps {
   note?: ReactNode
 }
 
-export function PageHead({ title, mark, children, editorsOf, note }: PageHeadProps) {
-  const facts = Children.toArray(children)
+/** The title is missing where it is a field. */
+export function PageHead({ title, ...line }: PageMetaLineProps & { title: ReactNode }) {
   return (
     <>
       {title && <h2 className={DOC_TITLE_CLASS}>{title}</h2>}
-      <div className={DOC_META_ROW_CLASS}>
-        {mark}
-        {facts.length > 0 && <span>{facts.flatMap((fact, place) => (place > 0 ? [' · ', fact] : fact))}</span>}
-        {editorsOf && <PageEditors rel={editorsOf} />}
-        {note && <p className="w-full">{note}</p>}
-      </div>
+      <PageMetaLine {...line} />
     </>
+  )
+}
+
+export function PageMetaLine({ mark, children, editorsOf, note }: PageMetaLineProps) {
+  const facts = Children.toArray(children)
+  return (
+    <div className={DOC_META_ROW_CLASS}>
+      {mark}
+      {facts.length > 0 && <span>{facts.flatMap((fact, place) => (place > 0 ? [' · ', fact] : fact))}</span>}
+      {editorsOf && <PageEditors rel={editorsOf} />}
+      {note && <p className="w-full">{note}</p>}
+    </div>
   )
 }

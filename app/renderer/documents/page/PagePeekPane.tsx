@@ -9,7 +9,7 @@ import { pageTypeDotClass, pageTypeStyle } from '../../wiki/pages/pageTypeStyles
 import type { WikiPageEntry } from '../../wiki/wikiIndex.ts'
 import { DOC_CARD_CLASS, DOC_COLUMN_CLASS, DOC_SCROLL_CLASS } from './docCardClasses.ts'
 import { PageDocumentBody, type PageDocumentBodyProps, useReviewNotes } from './PageDocumentBody.tsx'
-import { PageHead } from './PageHead.tsx'
+import { PageMetaLine } from './PageHead.tsx'
 import { SaveStateLabel } from './SaveStateLabel.tsx'
 import { usePageDocument } from './usePageDocument.ts'
 import { useShownEntry } from './useShownEntry.ts'
@@ -34,11 +34,11 @@ export function PagePeekPane({ rel, page: indexed, onFocusIn, onOpenPeek, ...bod
       {entry ? (
         <div className={DOC_COLUMN_CLASS}>
           <div className={DOC_CARD_CLASS}>
-            <PageHead mark={<span className={pageTypeDotClass(entry.type)} />}>
+            <PageMetaLine mark={<span className={pageTypeDotClass(entry.type)} />}>
               {pageTypeStyle(entry.type).label}
               <SaveStateLabel state={page.saveState} />
               {date && t('updatedAt', { date })}
-            </PageHead>
+            </PageMetaLine>
             <PageDocumentBody {...body} page={page} notes={notes} onOpenPage={onOpenPeek} />
           </div>
         </div>

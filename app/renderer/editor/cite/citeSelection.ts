@@ -11,7 +11,7 @@ import { newBlockId, nodeText } from '../../wiki/format/blockIds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { delayPageReads, forgetCachedPageText } from '../nodes/pageTextCache.ts'
-import { ensureFileBlockIds, quotesOf, withBlockId } from './citedBlockIds.ts'
+import { assignBlockId, ensureFileBlockIds, quotesOf } from './citedBlockIds.ts'
 import type { PageClipboardRef } from './clipboardRef.ts'
 import { pageExcerptContainer } from './excerptContainer.ts'
 
@@ -35,7 +35,7 @@ export function assignSelectionBlockIds(view: EditorView, rel: string, root: str
     if (!node.attrs.blockId) {
       const blockId = newBlockId()
       newIds.add(blockId)
-      withBlockId(transaction, position, blockId)
+      assignBlockId(transaction, position, blockId)
     } else if (unwrittenIds.has(node.attrs.blockId)) newIds.add(node.attrs.blockId)
     return false
   })

@@ -27,12 +27,17 @@ export interface Quote {
   copiesBelow: number
 }
 
+interface Paragraph {
+  node: Node
+  position: number
+}
+
 /**
  * Returns the quotes for the blocks that got new ids. `doc` is the document of the view, in which the blocks have these
  * ids already.
  */
 export function quotesOf(doc: Node, newIds: ReadonlySet<string>): Quote[] {
-  const blocks = citableNodes(doc).map(({ node }) => ({ blockId: node.attrs.blockId, text: nodeText(node.toJSON()) }))
+  const blocks = listParagraphs(doc).map(({ node }) => ({ blockId: node.attrs.blockId, text: nodeText(node.toJSON()) }))
   return blocks.flatMap(({ blockId, text }, index) => {
     if (!newIds.has(blockId)) return []
     const copiesBelow = blocks.slice(index + 1).filter((block) => isSameText(block.text, text)).length
@@ -45,7 +50,7 @@ export async function ensureFileBlockIds(root: string, rel: string, quotes: read
   if (quotes.length === 0) return true
   const editors = openEditorsOf(rel)
   if (editors.length > 0) {
-    return quotes.every((quote) => editors.map((editor) => ensureEditorBlockId(editor, quote)).every(Boolean))
+    return quotes.every((quote) => editors.map((editor) => ensureEditorBlockIdFor(editor, quote)).every(Boolean))
   }
   const { before, after } = await changePage(root, rel, (text) => withQuoteIds(text, quotes) ?? text, {
     commit: false,
@@ -56,17 +61,22 @@ export async function ensureFileBlockIds(root: string, rel: string, quotes: read
 }
 
 /** Gives a block its id. Undo does not take the id back: other pages may already cite it. */
-export function withBlockId(transaction: Transaction, position: number, blockId: string): Transaction {
+export function assignBlockId(transaction: Transaction, position: number, blockId: string): Transaction {
   return transaction.setNodeAttribute(position, 'blockId', blockId).setMeta('addToHistory', false)
 }
 
-/** Gives the block the quote's id, unless it has one. Returns the id that it has now, or null if it is not found. */
-function ensureEditorBlockId({ state, view, isEditable }: Editor, quote: Quote): string | null {
-  const found = copyOf(quote, citableNodes(state.doc), ({ node }) => node.toJSON())
-  if (!found || found.node.attrs.blockId) return found?.node.attrs.blockId ?? null
+/** Returns the id that the quoted block has then, or null if it is not found. */
+function ensureEditorBlockIdFor(editor: Editor, quote: Quote): string | null {
+  const found = copyOf(quote, listParagraphs(editor.state.doc), ({ node }) => node.toJSON())
+  return found ? ensureEditorBlockId(editor, found, quote.blockId) : null
+}
+
+/** Gives the block this id, unless it has one. Returns the id that it has then; null if the editor is read-only. */
+function ensureEditorBlockId({ state, view, isEditable }: Editor, block: Paragraph, blockId: string): string | null {
+  if (block.node.attrs.blockId) return block.node.attrs.blockId
   if (!isEditable) return null
-  view.dispatch(withBlockId(state.tr, found.position, quote.blockId))
-  return quote.blockId
+  view.dispatch(assignBlockId(state.tr, block.position, blockId))
+  return blockId
 }
 
 function withQuoteIds(page: string, quotes: readonly Quote[]): string | null {
@@ -88,8 +98,9 @@ function copyOf<Block>(quote: Quote, blocks: readonly Block[], jsonOf: (block: B
   return copies.at(-1 - quote.copiesBelow) ?? copies[0]
 }
 
-function citableNodes(doc: Node): Array<{ node: Node; position: number }> {
-  const found: Array<{ node: Node; position: number }> = []
+/** Returns the blocks that can be cited, those in lists included. */
+function listParagraphs(doc: Node): Paragraph[] {
+  const found: Paragraph[] = []
   doc.descendants((node, position) => {
     if (canHaveBlockId(node.type.name)) found.push({ node, position })
     return isListNodeType(node.type.name)

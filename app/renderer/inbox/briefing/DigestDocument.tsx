@@ -9,7 +9,7 @@ import { CollapsibleOutline } from '../../documents/page/DocOutline.tsx'
 import { DOC_TITLE_CLASS } from '../../documents/page/docCardClasses.ts'
 import type { SavingRules } from '../../documents/page/openPage.ts'
 import { LoadingText, PageDocumentBody, useReviewNotes } from '../../documents/page/PageDocumentBody.tsx'
-import { PageHead } from '../../documents/page/PageHead.tsx'
+import { PageMetaLine } from '../../documents/page/PageHead.tsx'
 import { type PageDocument, usePageDocument } from '../../documents/page/usePageDocument.ts'
 import { editedDigestHead, onDigestWritten, parseDigestDoc } from '../../feeds/digestFiles.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
@@ -113,13 +113,13 @@ function DigestFacts({ meta, saveState }: { meta: DigestMeta; saveState: SaveSta
     error: 'saveFailed',
   } as const
   return (
-    <PageHead note={hasNewerItems && t('document.newerItems')}>
+    <PageMetaLine note={hasNewerItems && t('document.newerItems')}>
       {t('document.metaLabel')}
       {generatedAt !== null && t('document.generatedAt', { time: formatClockTime(generatedAt) })}
       <span data-save-state={saveState} className={cn(saveState === 'error' && 'font-semibold text-danger')}>
         {t(`document.${labels[saveState]}`)}
       </span>
-    </PageHead>
+    </PageMetaLine>
   )
 }
 

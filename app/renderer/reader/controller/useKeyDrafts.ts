@@ -3,7 +3,7 @@
 import { useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
-import { findSemanticSearchKey, saveSemanticSearchKey } from '../../library/semanticSearchKey.ts'
+import { getSemanticSearchKey, saveSemanticSearchKey } from '../../library/semanticSearchKey.ts'
 import { useTranslationStore } from '../../library/useTranslationStore.ts'
 
 /** The time for which the settings stay open to say that a key was saved. */
@@ -19,7 +19,7 @@ export function useKeyDrafts(logName = 'reader', failureText: string = i18n.t('r
   const [areKeysUnreadable, setAreKeysUnreadable] = useState(false)
 
   useEffect(() => {
-    const searchKey = findSemanticSearchKey().then((key) => key && setProxyTokenDraft(key))
+    const searchKey = getSemanticSearchKey().then((key) => key && setProxyTokenDraft(key))
     Promise.all([loadApiKey(), searchKey]).catch((error) => {
       console.warn('[keychain] Failed to read API keys:', error)
       setAreKeysUnreadable(true)

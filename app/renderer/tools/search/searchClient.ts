@@ -3,14 +3,14 @@
 import { createEmbeddingClient } from '@quillmere/core/retrieval/embeddingClient.ts'
 import { i18n } from '../../i18n/index.ts'
 import { NoApiKeyError } from '../../library/apiKeys.ts'
-import { findSemanticSearchKey } from '../../library/semanticSearchKey.ts'
+import { getSemanticSearchKey } from '../../library/semanticSearchKey.ts'
 import { platformFetch } from '../../platform/index.ts'
 import { serviceAddress } from '../../platform/services.ts'
 
 export const searchClient = createEmbeddingClient({
   send: platformFetch,
   baseUrl: () => serviceAddress('siliconflow'),
-  readKey: findSemanticSearchKey,
+  readKey: getSemanticSearchKey,
   missingKeyError() {
     console.warn('[search] No siliconflow key; skipping semantic search')
     return new NoApiKeyError(i18n.t('app:providers.siliconflow'))

@@ -16,25 +16,26 @@ import { unclassifiedBooks } from '../../wiki/topics/topicRelations.ts'
 import type { WikiIndex } from '../../wiki/wikiIndex.ts'
 import {
   canConvertAny,
+  getLegacyGroupState,
   groupsWithoutTopic,
-  isOfferDeclined,
+  type LegacyGroupsState,
   loadLegacyGroups,
   migrateLegacyGroups,
   noteTopicsOfGroups,
-  setOfferDeclined,
+  setLegacyGroupState,
 } from './legacyGroups.ts'
 
 /** Counts the user's answers, so that an Undo from an earlier visit's notice also redraws the banner. */
 const useAnswers = create(() => 0)
 
-function answer(root: string, isDeclined: boolean): void {
-  setOfferDeclined(root, isDeclined)
+function answer(root: string, state: LegacyGroupsState | null): void {
+  setLegacyGroupState(root, state)
   useAnswers.setState((count) => count + 1, true)
 }
 
 export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIndex }) {
   const books = useBookStore((state) => state.books)
-  const isDeclined = useAnswers(() => isOfferDeclined(root))
+  const isDeclined = useAnswers(() => getLegacyGroupState(root) === 'dismissed')
   const [allGroups, setAllGroups] = useState<readonly LegacyGroup[]>([])
   const groups = useMemo(() => groupsWithoutTopic(root, allGroups, index), [root, allGroups, index])
   const [isChoosing, setIsChoosing] = useState(false)
@@ -53,8 +54,8 @@ export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIn
   }, [books])
 
   function dismiss(): void {
-    answer(root, true)
-    showUndoNotice({ message: i18n.t('topics:home.bannerDismissed'), undo: () => answer(root, false) })
+    answer(root, 'dismissed')
+    showUndoNotice({ message: i18n.t('topics:home.bannerDismissed'), undo: () => answer(root, null) })
   }
 
   async function convert(ids: readonly string[]): Promise<void> {

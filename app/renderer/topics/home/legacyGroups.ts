@@ -15,6 +15,9 @@ import { listTree, seedWiki } from '../../wiki/wikiService.ts'
 
 const LEGACY_GROUPS_KEY = 'velto.legacyGroups'
 
+/** Earlier versions also stored "migrated", which says nothing of the groups that were left. */
+export type LegacyGroupsState = 'dismissed'
+
 export interface LegacyMigrationResult {
   createdRels: string[]
   /** The sources that the new topics list. */
@@ -80,15 +83,17 @@ export async function migrateLegacyGroups(
   return result
 }
 
-/** Returns whether the user has answered "Not now" in this wiki folder. */
-export function isOfferDeclined(root: string): boolean {
-  return readStoredRecord(LEGACY_GROUPS_KEY)[root] === 'dismissed'
+/** Returns null unless the user has answered "Not now" in this wiki folder. */
+export function getLegacyGroupState(root: string): LegacyGroupsState | null {
+  return readLegacyGroupStates()[root] === 'dismissed' ? 'dismissed' : null
 }
 
-export function setOfferDeclined(root: string, isDeclined: boolean): void {
-  const { [root]: _, ...others } = readStoredRecord(LEGACY_GROUPS_KEY)
-  store(LEGACY_GROUPS_KEY, JSON.stringify(isDeclined ? { ...others, [root]: 'dismissed' } : others))
+export function setLegacyGroupState(root: string, state: LegacyGroupsState | null): void {
+  const { [root]: _, ...others } = readLegacyGroupStates()
+  store(LEGACY_GROUPS_KEY, JSON.stringify(state ? { ...others, [root]: state } : others))
 }
+
+const readLegacyGroupStates = () => readStoredRecord(LEGACY_GROUPS_KEY)
 
 /** Includes the topics whose files cannot be read. */
 function topicTitlesIn({ byType, readFailures }: WikiIndex): Set<string> {

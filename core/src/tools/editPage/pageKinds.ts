@@ -1,7 +1,7 @@
 // The values of the argument `kind` of `edit_page`, and the names of the page types in its texts.
 
 import type { UiLanguage } from '../../language.ts'
-import { OWNED_PAGE_TYPES } from '../../wiki/pageTypes.ts'
+import { MEMBER_PAGE_TYPES } from '../../wiki/pageTypes.ts'
 import { asString } from '../args.ts'
 import { norm } from '../matchByName.ts'
 import type { PickSpec } from '../pickNamed.ts'
@@ -88,5 +88,5 @@ export function targetKind(kind: unknown, lang: UiLanguage): PickSpec<WikiPageIn
 }
 
 function writableLabels(lang: UiLanguage): string {
-  return OWNED_PAGE_TYPES.map((type) => pageLabel(type, lang)).join(' / ')
+  return MEMBER_PAGE_TYPES.map((type) => pageLabel(type, lang)).join(' / ')
 }

@@ -1,6 +1,6 @@
 // The rows of a topic's listing: its members, and the pages and sources that these link to, grouped by their topics.
 
-import { OWNED_PAGE_TYPES } from '@quillmere/core/wiki/pageTypes.ts'
+import { MEMBER_PAGE_TYPES } from '@quillmere/core/wiki/pageTypes.ts'
 import { i18n } from '../../../i18n/index.ts'
 import { type Book, bookRecency } from '../../../library/book.ts'
 import { questionMembership, topicMemberSets } from '../../../map/grouping.ts'
@@ -92,7 +92,7 @@ export function topicDrawerListing(
   return {
     members: [
       ...(members.book ?? []).map((row) => ({ ...row, satellites: excerpts.get(row.id) ?? [] })),
-      ...OWNED_PAGE_TYPES.flatMap((type) => members[type] ?? []),
+      ...MEMBER_PAGE_TYPES.flatMap((type) => members[type] ?? []),
     ],
     linked: linkedGroups(graph, linked, books),
   }
