@@ -16,6 +16,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.unstubAllEnvs()
+  vi.restoreAllMocks()
 })
 
 test('the first write creates the repository and commits the whole folder, except for drafts', async () => {
@@ -83,6 +84,15 @@ test('a write succeeds without git or while git is locked, and a later commit in
   folder.remove('.git/index.lock')
   await wikiCommit(folder.root)
   expect(folder.git('ls-tree', '--name-only', 'HEAD')).toBe('a.md\nb.md')
+})
+
+test.runIf(process.platform === 'linux')('the git of a Mac counts only with the command line tools', async () => {
+  const folder = folderForTest({ 'bin/xcode-select': '#!/bin/sh\n' })
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  vi.stubEnv('PATH', `/usr/bin:${join(folder.root, 'bin')}`)
+  expect((await wikiCommit(folder.root)).state).toBe('none')
+  chmodSync(join(folder.root, 'bin/xcode-select'), 0o755)
+  expect((await wikiCommit(folder.root)).state).toBe('held')
 })
 
 test.skipIf(process.platform === 'win32')(

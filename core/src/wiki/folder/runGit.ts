@@ -3,6 +3,7 @@
 import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { forgetGitRun, noteGitRun } from './gitLocks.ts'
+import { requireRealGit } from './requireRealGit.ts'
 
 const READING_COMMANDS = ['config', 'diff', 'for-each-ref', 'ls-files', 'rev-parse']
 
@@ -26,6 +27,7 @@ export async function runGit(root: string, args: readonly string[]): Promise<str
 /** Gives git its input and returns its output, both in bytes, since names of files need not be text. */
 export function pipeGit(root: string, args: readonly string[], input?: Buffer): Promise<Buffer> {
   return new Promise((resolve, reject) => {
+    requireRealGit()
     // The run is noted before its start, since git may take its lock before we know its process id.
     const takesLock = !READING_COMMANDS.includes(args[0] ?? '')
     if (takesLock) noteGitRun(root, process.pid)
