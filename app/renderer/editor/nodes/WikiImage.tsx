@@ -36,10 +36,10 @@ interface PictureProps extends ComponentProps<'img'> {
 
 function WebPicture(props: PictureProps) {
   const { address } = props
-  return usePictureMayLoad(address) ? <Picture {...props} /> : <HeldPicture address={address} />
+  return usePictureMayLoad(address) ? <Picture {...props} /> : <AllowSiteButton address={address} />
 }
 
-function HeldPicture({ address }: { address: string }) {
+function AllowSiteButton({ address }: { address: string }) {
   const { t } = useTranslation('editor')
   function allow(event: MouseEvent): void {
     // The click must not open a link whose words the picture may be.
