@@ -39,6 +39,10 @@ test.each([
 test.each([
   [{ new_text: '\n> \n- **bold** `item` ^abc-1 ' }, 'bold item'],
   [{ new_text: '[[Page]] text', rewrite: 'true' }, 'Page text'],
+  [
+    { new_text: '[[Algae|Green]] [[book:b_12ab34|Walden]] [[feed:3f9a1c2e]] [bays](https://a.b/c)' },
+    'Green Walden  bays',
+  ],
   [{ new_text: '字'.repeat(100) }, '字'.repeat(80)],
   [{ new_text: '---\n' }, undefined],
   [{ new_text: 'text', rewrite: true }, undefined],

@@ -7,6 +7,8 @@ import { asRecord, cutAt, str } from './content.ts'
 type Receipt = Record<string, unknown>
 
 const ANCHOR_MAX_CHARS = 80
+/** The part of a link that the page does not show: all up to its alias, or the whole of a citation. */
+const HIDDEN_TARGET = /\[\[(?:[^\]|]*\||(?:book|feed):[^\]]*)|\]\([^)]*\)/g
 
 export function pageChangesOf(tool: string, args: ToolArgs, result: unknown): PageChange[] {
   if (tool === 'edit_page') return changedPages(args, asRecord(result))
@@ -30,6 +32,7 @@ function withoutMarkup(line: string): string {
   return line
     .replace(/\s\^[\w-]+\s*$/, '')
     .replace(/^[#>\-*+\d.\s]+/, '')
+    .replace(HIDDEN_TARGET, '')
     .replace(/[*_`[\]]/g, '')
     .trim()
 }

@@ -25,6 +25,8 @@ const create = (args: Record<string, unknown>) =>
 function start(files: ToolSeed['files'] = {}, language: ToolSeed['language'] = 'en') {
   return resetTools({
     language,
+    feeds: [{ id: 'feed' }],
+    items: [{ id: '3f9a1c2e-ebb' }, { id: '77777777-1' }, { id: '77777777-2' }],
     books: BOOKS,
     files: {
       'questions/Sleep.md': '---\nbook_ids:\n  - 12ab34cd\n---\n',
@@ -149,6 +151,22 @@ describe('edit', () => {
     expect(wiki.read(MEMORY)).toBe(head + crlf(body))
     await edit({ rewrite: true, new_text: `${PLACEHOLDER}\n\nOnly. ^ab12` })
     expect(wiki.read(MEMORY)).toBe(head + crlf(`\n${chart}\n\nOnly. ^ab12\n`))
+  })
+
+  test('a passage at the end leaves mixed line ends as they are', async () => {
+    const mixed = `${HEAD}\nOne.\r\nTwo.\nThree.\r\n`
+    const wiki = await start({ [MEMORY]: mixed })
+    await edit({ position: 'end', new_text: 'Four.' })
+    expect(wiki.read(MEMORY)).toBe(`${mixed.trimEnd()}\n\nFour.\n`)
+  })
+
+  test('a feed item is cited by its short id, and a place in a source by the link of an excerpt', async () => {
+    const place = (id: string) => `[[book:${id}?pos=epubcfi(%2F6%2F4)]]`
+    const wiki = await start({
+      'excerpts/Rest.md': `---\nbook_id: 12ab34cd\n---\n\nSleep. ${place('12ab34cd')} ^a1b2\n`,
+    })
+    await edit({ position: 'end', new_text: `So it is [[feed: 3F9A1C2E]]. ${place('b_12ab34')}` })
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY}\nSo it is [[feed:3f9a1c2e-ebb]]. ${place('12ab34cd')}\n`)
   })
 
   test('a remark between two rules is no header, except at the beginning of the page', async () => {
@@ -277,6 +295,11 @@ test('a refused call says why and changes nothing', async () => {
     [create, { title: 'Two\nlines' }, 'Invalid title'],
     [create, { title: '梦'.repeat(81) }, 'at most 80 characters'],
     [create, { title: 'Claude' }, 'is reserved'],
+    [create, { title: 'To-do list' }, "it is on the app's Overview"],
+    [edit, { title: '待办.md', position: 'end', new_text: '- [ ] Ice' }, "it is on the app's Overview"],
+    [create, { body: '[[feed:0000abcd]]' }, 'is not the short ID of any feed item'],
+    [append, { new_text: '[[feed:77777777]]' }, 'is not the short ID of any feed item'],
+    [append, { new_text: '[[book:b_12ab34?pos=1234]]' }, 'positions cannot be made up'],
     [create, { title: 'DREAMS' }, 'a Concept page named "Dreams"'],
     [create, { title: 'DREAMS', kind: '概念' }, 'No implicit merging'],
     [remove, { title: 'why we rest' }, '"why we rest" is a source and not a page'],

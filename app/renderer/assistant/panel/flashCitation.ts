@@ -6,7 +6,7 @@ const NEEDLE_LENGTH = 24
 const FIRST_SEARCH_MS = 400
 const NEXT_SEARCH_MS = 300
 const SEARCHES = 15
-const PASSAGES = 'p, li, h1, h2, h3, h4, h5, h6, td, blockquote'
+const PASSAGES = 'p, li, h1, h2, h3, h4, h5, h6, td, tr, blockquote'
 /** A page under review also shows the deleted words, which are not part of the text. */
 const STRUCK_OUT = '.review-del, .review-del-block'
 
@@ -27,15 +27,21 @@ export function flashCitation(text: string): void {
 /** Returns the first words of the markdown as the page shows them, without marks. */
 export function needleOf(markdown: string): string {
   const [line = ''] = markdown.trim().split('\n')
-  const words = line.replace(/^(?:#{1,6}|[-*+>]|\d+\.)\s+/, '').replace(/[*_`[\]]/g, '')
-  return oneLine(words).slice(0, NEEDLE_LENGTH)
+  const words = line.replace(/^(?:#{1,6}|[-*+>]|\d+\.)\s+/, '').replace(/[*_`[\]|]/g, '')
+  return words.replace(/\s+/g, ' ').trim().slice(0, NEEDLE_LENGTH)
 }
 
-/** Finds the shortest match: a list item, not the item around it. Hidden pages of background tabs are left out. */
+/**
+ * Finds the shortest match: a list item, not the item around it. White space does not count, since there is none between
+ * the cells of a table's row. Hidden pages of background tabs are left out.
+ */
 function findPassage(needle: string): Element | undefined {
   const lengthOf = (element: Element) => element.textContent.length
   return [...document.querySelectorAll(PASSAGES)]
-    .filter((element) => oneLine(standingText(element)).includes(needle) && !element.closest('[data-assistant-panel]'))
+    .filter(
+      (element) =>
+        unspaced(standingText(element)).includes(unspaced(needle)) && !element.closest('[data-assistant-panel]'),
+    )
     .filter((element) => element.checkVisibility({ visibilityProperty: true }))
     .sort((a, b) => lengthOf(a) - lengthOf(b))[0]
 }
@@ -48,6 +54,6 @@ function standingText(element: Element): string {
   return copy.textContent
 }
 
-function oneLine(text: string): string {
-  return text.replace(/\s+/g, ' ').trim()
+function unspaced(text: string): string {
+  return text.replace(/\s+/g, '')
 }

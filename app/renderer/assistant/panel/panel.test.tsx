@@ -85,8 +85,8 @@ test('a turn shows one card for each changed page, with its last change', () => 
 })
 
 test('a changed passage is looked for by its first words, without their marks', () => {
-  const anchors = ['\n## The **old**   debt\nmore', '12. See [[Weeds]] in the shallow bays']
-  expect(anchors.map(needleOf)).toEqual(['The old debt', 'See Weeds in the shallow'])
+  const anchors = ['\n## The **old**   debt\nmore', '12. See [[Weeds]] in the shallow bays', '| Ice | **3** cm |']
+  expect(anchors.map(needleOf)).toEqual(['The old debt', 'See Weeds in the shallow', 'Ice 3 cm'])
 })
 
 test('stored chats are divided at local midnight, and found whatever the case', () => {

@@ -1,9 +1,13 @@
 // A change in a few words, for its card.
 
 import { feedItemShortId } from '@quillmere/core/tools/shortIds.ts'
+import { bookIdOfTarget } from '@quillmere/core/wiki/bookLinks.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { feedItemIdOfLink } from '@quillmere/core/wiki/wikiLinks.ts'
+import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { shortened } from '../../i18n/shortened.ts'
+import { booksById } from '../../library/book.ts'
+import { useBookStore } from '../../library/useBookStore.ts'
 import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { markdownToDoc } from '../../wiki/format/markdown.ts'
 import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
@@ -66,8 +70,11 @@ export function reviewPlainText(node: EditorNode): string {
 export function atomLabel(attrs: EditorNode['attrs']): string {
   const label = attrs?.alias ?? attrs?.label ?? attrs?.target ?? attrs?.title ?? attrs?.raw ?? attrs?.alt
   if (typeof label !== 'string') return ''
-  const citedItemId = feedItemIdOfLink(label)
-  return citedItemId === null ? label : `[${feedItemShortId(citedItemId)}]`
+  const citedId = feedItemIdOfLink(label) ?? bookIdOfTarget(label)
+  if (citedId === null) return label
+  const item = useInboxStore.getState().items.find(({ id }) => id === citedId)
+  const book = booksById(useBookStore.getState().books).get(citedId)
+  return `[${(item ?? book)?.title || feedItemShortId(citedId)}]`
 }
 
 function plainText(node: EditorNode): string {

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Book } from '../../library/book.ts'
+import { useBookStore } from '../../library/useBookStore.ts'
 import { reviewChangesBetween } from '../../wiki/review/reviewModel.ts'
 import { wordTokens } from '../../wiki/review/wordTokens.ts'
 import { gistOfChange } from './changeGist.ts'
@@ -42,6 +44,8 @@ test.each([
   ['a removed heading', 'a\n\n## Old', 'a', { removed: 'Old' }],
   ['a new formula', 'a', 'a\n\n$$\nx^2\n$$', { added: '$$ x^2 $$' }],
   ['a changed formula', 'So $x$ holds here', 'So $y$ holds here', { removed: 'x', added: 'y' }],
+  ['a removed citation', 'So it is [[book:b1?pos=page%3A3]]', 'So it is', { removed: '[Walden]' }],
 ])('the card says in a few words what changed: %s', (_name, before, after, gist) => {
+  useBookStore.setState({ books: [{ id: 'b1', title: 'Walden' } as Book] })
   expect(reviewChangesBetween(before, after).map(gistOfChange)).toEqual([gist])
 })

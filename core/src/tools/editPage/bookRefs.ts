@@ -1,15 +1,19 @@
-// Converts the short ids of sources, which the model knows, into the full ids with which pages cite them.
+// Converts the short ids of sources and feed items, which the model knows, into the full ids with which pages cite them.
 
 import type { UiLanguage } from '../../language.ts'
-import { bookCitationText } from '../../wiki/bookLinks.ts'
+import { bookCitationText, bookPositionOfTarget } from '../../wiki/bookLinks.ts'
+import { extractLinkTargets } from '../../wiki/pageLinks.ts'
+import { percentDecoded } from '../../wiki/wikiLinks.ts'
 import { bookLinkIds } from '../browseTopics/pageText.ts'
 import { matchByName, unmatchedText } from '../matchByName.ts'
 import type { McpBook } from '../records.ts'
 import { bookShortId } from '../shortIds.ts'
 import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
+import type { PageCall } from './pageCall.ts'
 
 /** Matches a link, or the attribute of an excerpt block. In a table, a backslash stands before the bar of a label. */
 const BOOK_REF = /(\[\[\s*book:|\bsrc=book:)([^\s?|#\]}\\]+)/gi
+const FEED_REF = /\[\[\s*feed:\s*([^\s?|#\]]+)/gi
 const SHORT_ID = /^b_/i
 
 export function resolveBook(ref: string, books: readonly McpBook[], lang: UiLanguage): McpBook {
@@ -43,11 +47,51 @@ function bookOfShortId(ref: string, books: readonly McpBook[], lang: UiLanguage)
   })
 }
 
+/** Returns the text with full ids. Throws for a citation that would lead nowhere, unless `current` has it already. */
+export async function expandRefs(text: string, call: PageCall, current = ''): Promise<string> {
+  const expanded = expandBookRefs(text, call.world.books, call.lang, current)
+  checkPositions(expanded, call, current)
+  return expandFeedRefs(expanded, call, current)
+}
+
+async function expandFeedRefs(text: string, { app, lang }: PageCall, current: string): Promise<string> {
+  const refsIn = (body: string) => [...body.matchAll(FEED_REF)].flatMap(([, ref = '']) => ref)
+  const ids = new Map(refsIn(current).map((ref) => [ref, ref]))
+  for (const ref of new Set(refsIn(text)).difference(ids)) {
+    const [item, another] = await app.findFeedItemsByIdPrefix(ref.toLowerCase())
+    if (!item || another) {
+      throw toolError(lang, {
+        zh: `正文里引的「feed:${ref}」不是任何一条订阅条目的短 ID。照 check_feeds 清单里的短 ID 原样抄。`,
+        en: `The body cites "feed:${ref}", which is not the short ID of any feed item. Copy the short ID from the check_feeds list.`,
+      })
+    }
+    ids.set(ref, item.id)
+  }
+  return text.replace(FEED_REF, (_written, ref: string) => `[[feed:${ids.get(ref)}`)
+}
+
+/** With a position that was made up, a click would open the source where it was last read. */
+function checkPositions(text: string, { world, lang }: PageCall, current: string): void {
+  const places = (targets: readonly string[]) =>
+    targets.filter((target) => bookPositionOfTarget(target) !== null).map(percentDecoded)
+  const cited = places(extractLinkTargets(text))
+  if (cited.length === 0) return
+  const known = new Set(
+    places([...extractLinkTargets(current), ...world.pages.flatMap(({ linkTargets = [] }) => linkTargets)]),
+  )
+  const unknown = cited.find((place) => !known.has(place))
+  if (unknown === undefined) return
+  throw toolError(lang, {
+    zh: `正文里的「${unknown}」带了位置（pos），但没有哪张页面里有这个位置，它不能自己编。去掉 ?pos=…，或者用 browse_topics 读这份原文的摘录页，把那一段末尾的链接整个照抄。`,
+    en: `"${unknown}" in the body has a position (pos) that is on no page, and positions cannot be made up. Leave out ?pos=…, or read the excerpt page of this source with browse_topics and copy the whole link at the end of the passage.`,
+  })
+}
+
 /**
  * Citations in `current` stay valid, even if the source was deleted. Writes "book:" in lower case, the only form
  * that pages recognise.
  */
-export function expandBookRefs(text: string, books: readonly McpBook[], lang: UiLanguage, current = ''): string {
+function expandBookRefs(text: string, books: readonly McpBook[], lang: UiLanguage, current = ''): string {
   const validIds = new Set([...books.map(({ id }) => id), ...[...current.matchAll(BOOK_REF)].map(([, , ref]) => ref)])
   return text.replace(BOOK_REF, (_written, opening: string, ref: string) => {
     if (validIds.has(ref)) return opening.toLowerCase() + ref

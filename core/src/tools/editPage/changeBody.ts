@@ -38,9 +38,9 @@ export async function changeBody(
   call: PageCall,
   change: (stored: StoredBody) => ChangedBody | Promise<ChangedBody>,
 ): Promise<ToolResult> {
-  const { wiki } = call
+  const { app } = call
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-    const before = await wiki.readWikiPage(page.rel)
+    const before = await app.readWikiPage(page.rel)
     const { head, body } = splitPage(before)
     const lineEnd = lineAt(body, 0).end || lineAt(head, 0).end
     const withLineEnds = (text: string) => (lineEnd === '\r\n' ? text.replace(/\r?\n/g, lineEnd) : text)
@@ -48,7 +48,7 @@ export async function changeBody(
     // In a page without a header, a body that begins with "---" could be read as one and disappear from the editor.
     const wouldBeHeader = splitPage(head + changed.body).head.trimEnd() !== head.trimEnd()
     const after = head + (wouldBeHeader ? withLineEnds('\n') : '') + changed.body
-    if (await wiki.writeWikiPage(page.rel, after, before, changed.removed)) {
+    if (await app.writeWikiPage(page.rel, after, before, changed.removed)) {
       return receipt(action, page, after, call, changed)
     }
   }

@@ -4,7 +4,7 @@ import type { KnowledgeKind } from '../../wiki/pageTypes.ts'
 import { asString, asStringArray, requiredArg, type ToolResult } from '../args.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { pick, toolError } from '../toolError.ts'
-import { expandBookRefs, resolveBook, withBookLinks } from './bookRefs.ts'
+import { expandRefs, resolveBook, withBookLinks } from './bookRefs.ts'
 import { andCommitted, changeBody, receipt } from './changeBody.ts'
 import { checkNewModules, rejectPlaceholders } from './moduleChecks.ts'
 import { type PageCall, titleArg } from './pageCall.ts'
@@ -32,11 +32,11 @@ const MERGED_NOTE = {
 }
 
 export async function createPage(call: PageCall): Promise<ToolResult> {
-  const { args, world, wiki, lang } = call
+  const { args, world, app, lang } = call
   const askedType = writableKind(requiredArg(args, 'kind', lang), lang)
   const type = askedType === 'source' ? 'output' : askedType
   const isSummary = type === 'output'
-  const body = expandBookRefs(requiredArg(args, 'body', lang), world.books, lang)
+  const body = await expandRefs(requiredArg(args, 'body', lang), call)
   checkNoFrontmatter(body, lang)
   rejectPlaceholders(body, 'create', lang)
   const warnings = await checkNewModules(body, call)
@@ -51,7 +51,7 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   // A summary gets the line with its sources here. For the other kinds `createWikiPage` adds it.
   const bodyUnder = (name: string) => withBookLinks(fixLeadingTitle(body, name, lang).body, isSummary ? bookIds : [])
   const request = { kind: type, title, topic: topic.title, body: bodyUnder(title), ...(!isSummary && { bookIds }) }
-  const page: WikiPageInfo = { ...(await wiki.createWikiPage(request)), type }
+  const page: WikiPageInfo = { ...(await app.createWikiPage(request)), type }
 
   const kind = pageLabel(type, lang)
   const note = (isCommitted: boolean) =>
@@ -76,7 +76,7 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
     }))
   }
   // The page exists, so the call succeeds even if the page cannot be read again.
-  const stored = await wiki.readWikiPage(page.rel).catch(() => '')
+  const stored = await app.readWikiPage(page.rel).catch(() => '')
   return receipt('create', page, stored, call, { warnings, note })
 }
 

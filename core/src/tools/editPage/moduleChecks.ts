@@ -112,9 +112,9 @@ export function checkModuleAttrs(attrs: UncheckedModuleAttrs, lang: UiLanguage):
   })
 }
 
-export function checkModuleCompiles(attrs: UncheckedModuleAttrs, { lang, wiki }: PageCall): Promise<void> {
+export function checkModuleCompiles(attrs: UncheckedModuleAttrs, { lang, app }: PageCall): Promise<void> {
   const source = attrs[sourceKey(attrs.format)]
-  return checkModuleCode(attrs.format, source, moduleTitleLabel(attrs.title, lang), lang, wiki.readModuleExports)
+  return checkModuleCode(attrs.format, source, moduleTitleLabel(attrs.title, lang), lang, app.readModuleExports)
 }
 
 export function editableTextWarnings({ format, code, title }: UncheckedModuleAttrs, lang: UiLanguage): string[] {
@@ -155,8 +155,8 @@ export function checkModulesKept(before: string, after: string, removed: number,
  * Refuses to replace code that the user has typed since a tool last read it: the model has written the new code without
  * knowing what the user typed.
  */
-export function checkCodeWasRead(fence: string, id: string, title: string, { wiki, lang }: PageCall): void {
-  if (!wiki.unreadTypedCode.has(sourceInFence(fence))) return
+export function checkCodeWasRead(fence: string, id: string, title: string, { app, lang }: PageCall): void {
+  if (!app.unreadTypedCode.has(sourceInFence(fence))) return
   const read = `browse_topics(action="read", title="${title}", module="${id}")`
   throw toolError(lang, {
     zh: `用户改过「${title}」里模块 ${id} 的代码，你还没有读到，直接替换会丢掉用户写的内容。本次没有改任何东西。先用 ${read} 重新读一遍，在用户的这一版上改好再试。`,

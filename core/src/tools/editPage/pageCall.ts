@@ -5,7 +5,7 @@ import { asStringArray, requiredArg, type ToolArgs } from '../args.ts'
 import { notCommittedNote } from '../history.ts'
 import { pagesToChange } from '../pagesToChange.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
-import type { AppToolDeps, WikiPageDeps } from '../toolDeps.ts'
+import type { AppToolDeps } from '../toolDeps.ts'
 
 export type PageAction = 'create' | 'edit' | 'delete'
 
@@ -18,7 +18,7 @@ export interface PageWorld {
 export interface PageCall {
   args: ToolArgs
   lang: UiLanguage
-  wiki: WikiPageDeps
+  app: AppToolDeps
   world: PageWorld
   /** Returns a note for the receipt, or null if the changes of these pages are committed. */
   notCommittedNote(rels: readonly string[]): Promise<string | null>
@@ -30,7 +30,7 @@ export async function beginCall(args: ToolArgs, app: AppToolDeps, lang: UiLangua
   return {
     args,
     lang,
-    wiki: app,
+    app,
     world: { books, pages },
     notCommittedNote: (rels) => notCommittedNote(app, rels, lang),
   }

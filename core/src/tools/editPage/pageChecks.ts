@@ -17,6 +17,7 @@ import { pageLabel } from './pageKinds.ts'
 type Pages = readonly WikiPageInfo[]
 
 const BLOCK_ID_TAILS = new RegExp(BLOCK_ID_TAIL.source, 'gm')
+const TODO_LIST = /^(?:待办(?:事项|清单|列表)?(?:\.md)?|to-?dos?(?: list)?)$/i
 const SIMILAR_MAX = 4
 const WARNING_MAX = 5
 
@@ -108,12 +109,22 @@ export function checkNewTitle(title: string, pages: Pages, lang: UiLanguage): vo
       en: 'The name "CLAUDE" is reserved for the rules file at the wiki root. Pick another one.',
     })
   }
+  refuseTodoList(title, lang)
   const taken = findNamesake(title, pages)
   if (!taken) return
   const kind = pageLabel(taken.type, lang)
   throw toolError(lang, {
     zh: `已经有一张叫「${taken.title}」的${kind}了，页面标题全库唯一。换个名字，或者用 action="edit" 往已有的那一页里补充。`,
     en: `There is already a ${kind} page named "${taken.title}"; page titles are unique across the wiki. Use another name, or add to the existing page with action="edit".`,
+  })
+}
+
+/** The to-do list is a file of its own: a summary of this name would only look like it. */
+export function refuseTodoList(title: string, lang: UiLanguage): void {
+  if (!TODO_LIST.test(title.trim())) return
+  throw toolError(lang, {
+    zh: '用户的待办清单不是页面，工具改不了：它在 app 的「概览」里，存在知识库目录下的「待办.md」。请用户自己在那里添加或勾选。',
+    en: "The user's to-do list is not a page, and no tool can change it: it is on the app's Overview, and stored in the file 待办.md of the wiki folder. Ask the user to add or check off to-dos there.",
   })
 }
 

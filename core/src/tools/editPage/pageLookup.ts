@@ -10,6 +10,7 @@ import { type PickSpec, pickNamed } from '../pickNamed.ts'
 import type { WikiPageInfo } from '../records.ts'
 import { type McpToolError, pick, toolError } from '../toolError.ts'
 import type { PageCall } from './pageCall.ts'
+import { refuseTodoList } from './pageChecks.ts'
 import { EXCERPT_READONLY, pageLabel, targetKind } from './pageKinds.ts'
 
 /**
@@ -27,7 +28,10 @@ export async function resolvePage(ref: string, call: PageCall, use: ChangingUse)
       en: `"${ref}" is a source and not a page, so edit_page can neither change nor delete it. To delete a source, the user does so in the app's list of sources.`,
     })
   }
-  if (!world.pages.some(isMeant) && isDigestDate(ref)) throw digestCreateOnly(lang)
+  if (!world.pages.some(isMeant)) {
+    if (isDigestDate(ref)) throw digestCreateOnly(lang)
+    refuseTodoList(ref, lang)
+  }
   const page = await pickNamed(ref, world.pages, {
     ...pageSpec(call, use, 'title', pick(lang, { zh: '页面', en: 'page' })),
     kind: targetKind(call.args.kind, lang),
@@ -54,12 +58,12 @@ export function resolveTopic(name: string, call: PageCall): Promise<WikiPageInfo
 }
 
 function pageSpec(
-  { world, wiki, lang }: PageCall,
+  { world, app, lang }: PageCall,
   use: ChangingUse,
   param: string,
   noun: string,
 ): PickSpec<WikiPageInfo> {
-  const readBody = async ({ rel }: WikiPageInfo) => collapseModules(splitPage(await wiki.readWikiPage(rel)).body).text
+  const readBody = async ({ rel }: WikiPageInfo) => collapseModules(splitPage(await app.readWikiPage(rel)).body).text
   return {
     use,
     noun,

@@ -26,7 +26,7 @@ async function removeOne(name: string, call: PageCall): Promise<ToolResult> {
   const { lang } = call
   const permit = refuseUnusedArgs(call.args, argsOf('edit_page', 'delete'), lang)
   const page = await findRemovable(name, call)
-  const { affected } = await call.wiki.deleteWikiPage(page.rel, permit)
+  const { affected } = await call.app.deleteWikiPage(page.rel, permit)
   const notCommitted = await call.notCommittedNote([page.rel])
   const recovery = notCommitted ?? recoveryNote('it', lang)
   const kind = pageLabel(page.type, lang)
@@ -57,7 +57,7 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
     try {
       const page = await findRemovable(name, call)
       if (deleted.includes(page)) continue
-      const { affected } = await call.wiki.deleteWikiPage(page.rel, permit)
+      const { affected } = await call.app.deleteWikiPage(page.rel, permit)
       deleted.push(page)
       for (const title of affected) allAffected.add(title)
       const row = { title: page.title, kind: pageLabel(page.type, lang), status: 'deleted' }

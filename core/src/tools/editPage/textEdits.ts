@@ -14,7 +14,7 @@ import {
 import { moduleTitleLabel } from '../modules/moduleIssues.ts'
 import { checkPicturesKept, unfoldPictures } from '../modules/pictureFold.ts'
 import { joinNames, pick, toolError } from '../toolError.ts'
-import { expandBookRefs } from './bookRefs.ts'
+import { expandRefs } from './bookRefs.ts'
 import { andCommitted, changeBody } from './changeBody.ts'
 import { checkCodeWasRead, checkModulesKept, checkNewModules, rejectPlaceholders } from './moduleChecks.ts'
 import { type PageCall, titleArg } from './pageCall.ts'
@@ -34,7 +34,7 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
   const replacement = replacementArg(call)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
     const folded = collapseModules(body)
-    const newText = withLineEnds(expandBookRefs(replacement, world.books, lang, body))
+    const newText = withLineEnds(await expandRefs(replacement, call, body))
     const span = findOnlyOccurrence(folded.text, oldText, page.title, lang)
     const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), call)
     const replaced = replaceSpan(folded.text, span, withLineEnds(asString(args.old_text)), newText)
@@ -67,12 +67,14 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
 export async function appendPassage(call: PageCall): Promise<ToolResult> {
   const { args, world, lang } = call
   const page = await resolvePage(titleArg(call), call, 'write')
-  const newText = expandBookRefs(requiredArg(args, 'new_text', lang), world.books, lang)
+  const newText = await expandRefs(requiredArg(args, 'new_text', lang), call)
   rejectPlaceholders(newText, 'append', lang)
   const warnings = await checkNewModules(newText, call)
   checkLinks(newText, world.pages, lang)
   return changeBody('edit', page, call, ({ body, withLineEnds }) => {
-    const fixed = fixLeadingTitle(withLineEnds(appendPassageTo(body, newText)), page.title, lang)
+    const kept = body.trimEnd()
+    const added = withLineEnds(appendPassageTo(body, newText).slice(kept.length))
+    const fixed = fixLeadingTitle(kept + added, page.title, lang)
     checkNoFrontmatter(fixed.body, lang, body)
     checkModulesKept(body, fixed.body, 0, lang)
     const note = (isCommitted: boolean) =>
@@ -89,7 +91,7 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
   const page = await resolvePage(titleArg(call), call, 'remove')
   const written = requiredArg(args, 'new_text', lang)
   return changeBody('edit', page, call, async ({ body, withLineEnds }) => {
-    const newText = expandBookRefs(written, world.books, lang, body)
+    const newText = await expandRefs(written, call, body)
     checkNoFrontmatter(newText, lang, body)
     const folded = collapseModules(body)
     const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), call)

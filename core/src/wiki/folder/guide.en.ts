@@ -71,7 +71,7 @@ topic: Why do lakes turn green
 ---
 \`\`\`
 
-- Sources are cited in the body as \`[[book:<book id>]]\`. The tool \`browse_topics\` gives this link, ready to be copied, as \`link\` when it reads a source; or ask the user to copy the ID from the source's menu. Never make one up. \`book_ids\` in the header of such a page is an older form that the application rewrites.
+- Sources are cited in the body as \`[[book:<book id>]]\`. The tool \`browse_topics\` gives this link, ready to be copied, as \`link\` when it reads a source; or ask the user to copy the ID from the source's menu. Never make one up. A position in a source is only known from the excerpt pages: to cite it, copy the whole link at the end of the passage. \`book_ids\` in the header of such a page is an older form that the application rewrites.
 - Relations between pages live only as links in the body. The older \`relations\` block is migrated away by the application: never write it.
 - The parser does not stop at a mistake. A misspelt key or an invalid value silently falls back to the default, so check what you write.
 - Do not write \`raised_by\`, \`closed_by\` or \`type\` fields.

@@ -11,6 +11,8 @@ import { SEED_CLAUDE } from './guide.zh.ts'
 const FORMER_GUIDES: ReadonlyMap<string, UiLanguage> = new Map([
   ['2a0f6972b7c86cd77295b8fbadf4105b515d15ef36635ad0fa26089cead1f584', 'en'],
   ['a40d04011dbaf552b57659dbc93c136cf72756b28cf2fabe3b3c36c60f9b9c55', 'zh'],
+  ['6361a118e5b66f2568e3987720b7da8f7f54789bc9b31ded5fddc0658eda9887', 'en'],
+  ['69f8fbd34a487cc9e504137e174b47bb1191b6d004cc0d69789e52ffbe066540', 'zh'],
 ])
 
 /** Never fails: an outdated guide is no reason to refuse a new page. */
