@@ -107,7 +107,7 @@ test('words typed just before a rewrite are in the history, and come back from t
   )
 
   await editor().getByText('A warm winter').waitFor()
-  await editor().getByText(`For Lakes this differs from "Why lakes freeze" [${item}].`).waitFor()
+  await editor().getByText(`For Lakes this differs from "Why lakes freeze" [The lake that forgot to freeze].`).waitFor()
   await button('Reject all').click()
   await expect.poll(() => wiki.read(digestRel(TODAY))).toContain('I saw it myself')
 })
