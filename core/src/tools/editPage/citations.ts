@@ -55,19 +55,18 @@ export async function expandRefs(text: string, call: PageCall, current = ''): Pr
 }
 
 async function expandFeedRefs(text: string, { app, lang }: PageCall, current: string): Promise<string> {
-  const refsIn = (body: string) => [...body.matchAll(FEED_REF)].flatMap(([, ref = '']) => ref)
-  const ids = new Map(refsIn(current).map((ref) => [ref, ref]))
-  for (const ref of new Set(refsIn(text)).difference(ids)) {
+  const ids = new Map<string, string>()
+  for (const [, ref = ''] of text.matchAll(FEED_REF)) {
     const [item, another] = await app.findFeedItemsByIdPrefix(ref.toLowerCase())
-    if (!item || another) {
+    if (item && !another) ids.set(ref, item.id)
+    else if (!current.includes(`feed:${ref}`)) {
       throw toolError(lang, {
         zh: `正文里引的「feed:${ref}」不是任何一条订阅条目的短 ID。照 check_feeds 清单里的短 ID 原样抄。`,
         en: `The body cites "feed:${ref}", which is not the short ID of any feed item. Copy the short ID from the check_feeds list.`,
       })
     }
-    ids.set(ref, item.id)
   }
-  return text.replace(FEED_REF, (_written, ref: string) => `[[feed:${ids.get(ref)}`)
+  return text.replace(FEED_REF, (_written, ref: string) => `[[feed:${ids.get(ref) ?? ref}`)
 }
 
 /** With a position that was made up, a click would open the source where it was last read. */
