@@ -1,7 +1,7 @@
 // A wiki folder that somebody else made runs nothing unless the user allows it.
 
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { GUIDE_REL, SEED_DIRS } from '@quillmere/core/wiki/folders.ts'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -19,6 +19,70 @@ interface HostileFolder {
 const FOLDERS: readonly HostileFolder[] = [
   { name: 'a setting', make: () => repository('.'), asked: 'core.fsmonitor' },
   { name: "a hook in the user's own folder for hooks", make: () => hook('.githooks'), asked: '.githooks/pre-commit' },
+  {
+    name: 'a repository whose name ends with a blank',
+    make() {
+      repository('hidden')
+      git('init', '--bare', 'git')
+      renameSync(join(folder, 'hidden/.git'), join(folder, 'git '))
+      write('.git', 'gitdir: git ')
+    },
+    asked: '.git',
+  },
+  {
+    name: 'a repository whose name is no text',
+    make() {
+      repository('hidden')
+      execFileSync('sh', ['-c', `mv hidden "$(printf 'x\\377')"; printf 'gitdir: x\\377/.git' > .git`], { cwd: folder })
+    },
+    asked: '.git',
+  },
+  {
+    name: 'settings shared with another repository',
+    make() {
+      repository('hidden')
+      git('init')
+      execFileSync('sh', ['-c', `mv hidden "$(printf 'x\\377')"; printf '../x\\377/.git' > .git/commondir`], {
+        cwd: folder,
+      })
+    },
+    asked: '.git/commondir',
+  },
+  {
+    name: 'a link to a repository',
+    make() {
+      repository('hidden')
+      symlinkSync('hidden/.git', join(folder, '.git'))
+    },
+    asked: '.git',
+  },
+  {
+    name: 'a repository in the folder above, beside a damaged one',
+    make() {
+      repository('..')
+      write('.git/objects/x', '')
+    },
+    asked: null,
+  },
+  {
+    name: 'the folder itself as a repository, beside a damaged one',
+    make() {
+      repository('hidden')
+      write('.git/objects/x', '')
+      write('HEAD', 'ref: refs/heads/main')
+      write('commondir', 'hidden/.git')
+    },
+    asked: null,
+  },
+  {
+    name: 'a hook in another work tree',
+    make() {
+      hook('hidden/.githooks')
+      git('init')
+      git('config', 'core.worktree', join(folder, 'hidden'))
+    },
+    asked: null,
+  },
   {
     name: 'a repository inside the folder, which the history has as a submodule',
     make() {
@@ -68,7 +132,8 @@ test.each(FOLDERS)('without a yes nothing runs: $name', async ({ make, asked }) 
   expect(existsSync(trace)).toBe(false)
 })
 
-test('after a yes git runs the program of the folder', async () => {
+test('after a yes git runs the program of the folder, and one that comes later waits for another yes', async () => {
+  const { page } = wiki.app
   repository('.')
   rmSync(trace, { force: true })
   const question = await choose()
@@ -76,6 +141,15 @@ test('after a yes git runs the program of the folder', async () => {
   await question.waitFor({ state: 'detached' })
   await commitTwice()
   expect([existsSync(trace), git('ls-files', 'concepts')]).toEqual([true, 'concepts/.gitkeep\nconcepts/1.md\n'])
+
+  git('config', 'core.editor', 'theirs')
+  rmSync(trace, { force: true })
+  await commitTwice()
+  expect(existsSync(trace)).toBe(false)
+  await page.getByRole('button', { name: 'Show', exact: true }).click()
+  await question.getByText('core.editor = theirs').waitFor()
+  await question.getByRole('button', { name: 'Use this folder' }).click()
+  await expect.poll(() => git('show', 'HEAD:concepts/1.md')).toBe('two')
 })
 
 /** Chooses the folder, and waits until the user is asked or the folder is the wiki. */

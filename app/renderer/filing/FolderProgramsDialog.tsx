@@ -1,5 +1,4 @@
-// Asks before a folder with a git repository that names programs becomes the wiki folder: git would run these programs
-// at the next commit.
+// Asks the user about a folder with a git repository that names programs, which git would run at the next commit.
 
 import { useRef } from 'react'
 import { useTranslation } from '../i18n/index.ts'
@@ -13,17 +12,11 @@ import {
   AlertDialogTitle,
   Button,
 } from '../ui/index.ts'
+import { useProgramsQuestion } from '../wiki/programsQuestion.ts'
 
-export interface ProgramsQuestion {
-  folder: string
-  /** A line for each program. */
-  programs: readonly string[]
-  /** Answers the question and closes the dialog. */
-  answer(isAllowed: boolean): void
-}
-
-export function FolderProgramsDialog({ question }: { question: ProgramsQuestion | null }) {
+export function FolderProgramsDialog() {
   const { t } = useTranslation('page')
+  const question = useProgramsQuestion((state) => state.question)
   // The text stays while the dialog fades out.
   const last = useRef(question)
   if (question) last.current = question

@@ -7,7 +7,6 @@ import { toast } from 'sonner'
 import { useTranslation } from '../i18n/index.ts'
 import { Button, type ButtonProps, cn, EmptyState } from '../ui/index.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
-import { FolderProgramsDialog, type ProgramsQuestion } from './FolderProgramsDialog.tsx'
 
 /** `hint` says what the screen will show once a folder is chosen. */
 export function WikiRootChooser({ hint, className }: { hint?: string; className?: string }) {
@@ -29,25 +28,11 @@ export function ChooseWikiRootButton({
 }: Pick<ButtonProps, 'variant' | 'size'> & { failureText?: string }) {
   const { t } = useTranslation('page')
   const [isChoosing, setIsChoosing] = useState(false)
-  const [question, setQuestion] = useState<ProgramsQuestion | null>(null)
-
-  function allowPrograms(folder: string, programs: readonly string[]): Promise<boolean> {
-    return new Promise((resolve) => {
-      setQuestion({
-        folder,
-        programs,
-        answer(isAllowed) {
-          setQuestion(null)
-          resolve(isAllowed)
-        },
-      })
-    })
-  }
 
   async function choose(): Promise<void> {
     setIsChoosing(true)
     try {
-      await useWikiStore.getState().chooseRoot(allowPrograms)
+      await useWikiStore.getState().chooseRoot()
     } catch (error) {
       toast.error(errorMessageOr(error, failureText ?? t('wikiRoot.chooseFailed')))
     } finally {
@@ -56,12 +41,9 @@ export function ChooseWikiRootButton({
   }
 
   return (
-    <>
-      <Button {...look} busy={isChoosing} onClick={choose}>
-        <FolderOpen />
-        {t('wikiRoot.choose')}
-      </Button>
-      <FolderProgramsDialog question={question} />
-    </>
+    <Button {...look} busy={isChoosing} onClick={choose}>
+      <FolderOpen />
+      {t('wikiRoot.choose')}
+    </Button>
   )
 }

@@ -20,11 +20,11 @@ test('a chosen folder is remembered, seeded and listed; cancelling or declining 
       return consents.shift() ?? false
     },
   })
-  await store().chooseRoot(async () => true)
-  await store().chooseRoot(async () => true)
+  await store().chooseRoot()
+  await store().chooseRoot()
   expect([store().root, chosen.files()]).toEqual([first.root, ['a.md', 'b.md']])
-  await store().chooseRoot(async () => true)
-  await store().chooseRoot(async () => true)
+  await store().chooseRoot()
+  await store().chooseRoot()
   expect(asked).toEqual([expect.stringContaining(chosen.root), expect.stringContaining(chosen.root)])
   expect([store().root, await getWikiRoot(), sortWikiTree(store().tree).map(({ name }) => name)]).toEqual([
     chosen.root,

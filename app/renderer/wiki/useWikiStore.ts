@@ -2,7 +2,7 @@
 
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { create } from 'zustand'
-import { type AllowPrograms, getWikiRoot, listTree, pickWikiRoot } from './wikiService.ts'
+import { getWikiRoot, listTree, pickWikiRoot } from './wikiService.ts'
 
 export interface RelMove {
   from: string
@@ -32,7 +32,7 @@ interface WikiState {
   lastRelMoves: { root: string; moves: readonly RelMove[]; at: number } | null
   loadRoot(): Promise<void>
   /** Asks the user for a folder. Fails when that folder cannot be seeded. */
-  chooseRoot(allowPrograms: AllowPrograms): Promise<void>
+  chooseRoot(): Promise<void>
   refreshTree(): Promise<void>
   /** Each view names itself as `owner`, by any value of its own; `dirty` stays set until the last has taken it back. */
   setDirty(dirty: boolean, owner?: unknown): void
@@ -61,8 +61,8 @@ export const useWikiStore = create<WikiState>()((set, get) => {
     lastExternalWrite: null,
     lastRelMoves: null,
     loadRoot: async () => showRoot(await getWikiRoot().catch(() => null)),
-    async chooseRoot(allowPrograms) {
-      const root = await pickWikiRoot(allowPrograms)
+    async chooseRoot() {
+      const root = await pickWikiRoot()
       if (root !== null) await showRoot(root)
     },
     async refreshTree() {

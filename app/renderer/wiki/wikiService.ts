@@ -12,6 +12,7 @@ import { GUIDE_REL, WIKI_ROOT_KEY } from '@quillmere/core/wiki/folders.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { currentUiLanguage, i18n } from '../i18n/index.ts'
 import { confirmDialog, invoke, isDesktop, openDialog } from '../platform/index.ts'
+import { allowsPrograms } from './programsQuestion.ts'
 
 /** The most pages in one message. The interface parses all of them without a break, so there must not be too many. */
 const PAGES_PER_MESSAGE = 32
@@ -44,21 +45,18 @@ export async function setWikiRoot(path: string): Promise<void> {
   if (isDesktop()) await saveSetting(WIKI_ROOT_KEY, path)
 }
 
-/** Asks the user whether git may run these programs, which a repository in the folder names. */
-export type AllowPrograms = (folder: string, programs: readonly string[]) => Promise<boolean>
-
 /**
  * Asks the user for a folder, remembers and seeds it. Returns null when they cancel. Fails for one that must not be a
  * wiki.
  */
-export async function pickWikiRoot(allowPrograms: AllowPrograms): Promise<string | null> {
+export async function pickWikiRoot(): Promise<string | null> {
   if (!isDesktop()) throw new Error(i18n.t('editor:wikiService.desktopOnly'))
   const title = i18n.t('page:wikiRoot.choose')
   const answer = await openDialog({ directory: true, multiple: false, title })
   const path = Array.isArray(answer) ? answer[0] : answer
   if (!path) return null
   const { programs, hasOtherFiles } = await invoke('wiki_check_root', { root: path })
-  if (programs.length > 0 && !(await allowPrograms(path, programs))) return null
+  if (!(await allowsPrograms(path, programs))) return null
   if (hasOtherFiles && !(await allowsOtherFiles(path, title))) return null
   await setWikiRoot(path)
   await seedWiki(path)

@@ -33,9 +33,10 @@ export interface WikiImage {
 export interface HistoryState<Reason = string> {
   /**
    * "none": there is no git or no repository. "ignored": git does not record some pages. "paused": the user has a
-   * merge or the like open, and nothing is committed until it has ended.
+   * merge or the like open, and nothing is committed until it has ended. "unallowed": git would run programs of the
+   * folder that the user has not allowed.
    */
-  state: 'held' | 'none' | 'ignored' | 'paused' | 'failed'
+  state: 'held' | 'none' | 'ignored' | 'paused' | 'unallowed' | 'failed'
   /** The reason as the user reads it, or git's message after a failure. Empty for "held" and "none". */
   reason: Reason
 }

@@ -166,10 +166,11 @@ export default {
     useFolder: { zh: '使用这个目录', en: 'Use this folder' },
     runsPrograms: { zh: '这个目录能在你的电脑上运行程序', en: 'This folder can run programs on your computer' },
     programs: {
-      zh: '“{{folder}}”一旦用作 wiki 目录，git 就会照它自带的这些设置去做。它们是否可靠，只有制作这个目录的人能担保。仍然使用吗？',
-      en: '“{{folder}}” brings these settings, and git follows them as soon as it is your wiki. Only the person who made the folder can vouch for them. Use it all the same?',
+      zh: '“{{folder}}”自带这些设置，wiki 每次提交时 git 都会照着去做。它们是否可靠，只有制作这个目录的人能担保。仍然使用吗？',
+      en: '“{{folder}}” brings these settings, and git follows them at every commit of your wiki. Only the person who made the folder can vouch for them. Use it all the same?',
     },
     refuseFolder: { zh: '不使用', en: 'No' },
+    showPrograms: { zh: '查看', en: 'Show' },
   },
   topicDoc: {
     unsupportedFormat: {

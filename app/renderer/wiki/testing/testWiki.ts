@@ -33,6 +33,7 @@ export interface WikiCall {
   lang?: string
   message?: string
   removed?: RemovedPart
+  programs?: string[]
 }
 
 export interface TestWiki extends TestFolder {
@@ -51,6 +52,7 @@ const modules = [
   'history',
   'images',
   'pages',
+  'repositoryPrograms',
   'rootChoice',
   'seed',
   'tree',
@@ -60,6 +62,7 @@ const core = Object.assign({}, ...(await Promise.all(modules.map((path) => impor
 
 const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
   wiki_check_root: ({ root }) => core.wikiCheckRoot(root),
+  wiki_allow_programs: ({ root, programs }) => core.wikiAllowPrograms(root, programs),
   wiki_seed: ({ root, lang }) => core.wikiSeed(root, lang),
   wiki_list_tree: ({ root }) => core.wikiListTree(root),
   wiki_read_file: ({ root, rel }) => core.wikiReadFile(root, rel),

@@ -3,10 +3,11 @@ import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { gitCommit, wikiCommit } from './git.ts'
 import { wikiWriteFile } from './pages.ts'
-import { folderForTest } from './testing/testFolder.ts'
+import { allowPrograms, folderForTest } from './testing/testFolder.ts'
 
 let warnings: string[]
 
@@ -103,6 +104,7 @@ test.skipIf(process.platform === 'win32')(
     expect((await wikiCommit(folder.root)).state).toBe('held')
     folder.write('.git/hooks/pre-commit', '#!/bin/sh\nexit 1\n')
     chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
+    await allowPrograms(folder)
     await wikiWriteFile(folder.root, 'a.md', 'other')
     expect(await wikiCommit(folder.root)).toMatchObject({
       state: 'failed',
@@ -117,6 +119,7 @@ test.skipIf(process.platform === 'win32')('only one write waits for a git that h
   folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
   folder.write('.git/wait', '')
   chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
+  await allowPrograms(folder)
   for (const [message, waitMs] of [
     ['slow', 100],
     ['behind it', 1_000_000],
@@ -133,11 +136,25 @@ test.skipIf(process.platform === 'win32')('the lock of our own git is removed on
   folder.git('init')
   // The filter runs while git holds its lock.
   folder.git('config', 'filter.deadly.clean', 'kill -9 $PPID')
+  await allowPrograms(folder)
   await gitCommit(folder.root, 'killed')
   folder.remove('.gitattributes')
   expect(folder.exists('.git/index.lock')).toBe(true)
   await gitCommit(folder.root, 'next')
   expect(folder.commits()).toEqual(['next'])
+})
+
+test('a run is noted at every moment, so that no kill leaves a lock of unknown origin', async () => {
+  const folder = folderForTest({ '.git/quillmere-run': '1' })
+  const noting = new Worker(
+    `import(${JSON.stringify(import.meta.resolve('./gitLocks.ts'))}).then(({ noteGitRun }) => { for (;;) noteGitRun(${JSON.stringify(folder.root)}, 2) })`,
+    { eval: true },
+  )
+  await expect.poll(() => folder.read('.git/quillmere-run')).toBe('2')
+  let missing = 0
+  for (let looks = 0; looks < 20_000; looks++) if (!folder.exists('.git/quillmere-run')) missing++
+  await noting.terminate()
+  expect(missing).toBe(0)
 })
 
 test.each([
@@ -194,10 +211,18 @@ test('a half-created repository is completed, and a repository in a folder above
 test.runIf(process.platform === 'linux')(
   'a commit records every kind of change, also to files whose names are not text',
   async () => {
-    const folder = folderForTest({ 'file becomes folder': '', 'folder becomes file/a.md': '', 'removed.md': '' })
+    const users = folderForTest({ 'a.md': '' })
+    const folder = folderForTest({
+      'file becomes folder': '',
+      'folder becomes file/a.md': '',
+      'folder becomes link/a.md': '',
+      'removed.md': '',
+    })
     await gitCommit(folder.root, 'first')
     for (const rel of folder.files()) folder.remove(rel)
     folder.remove('folder becomes file')
+    folder.remove('folder becomes link')
+    symlinkSync(users.root, join(folder.root, 'folder becomes link'))
     folder.write('file becomes folder/a.md', '')
     folder.write('folder becomes file', '')
     // A Chinese name from an archive that was packed on an older Windows.
@@ -206,7 +231,7 @@ test.runIf(process.platform === 'linux')(
     expect([
       folder.git('status', '--porcelain'),
       folder.git('ls-tree', '-r', '--name-only', 'HEAD').split('\n'),
-    ]).toEqual(['', ['file becomes folder/a.md', 'folder becomes file', '\ufffd\ufffd']])
+    ]).toEqual(['', ['file becomes folder/a.md', 'folder becomes file', 'folder becomes link', '\ufffd\ufffd']])
   },
 )
 

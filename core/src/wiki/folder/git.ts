@@ -2,7 +2,6 @@
 // commit: its outcome reports the failure, and the next commit includes its changes.
 
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { BothLanguages } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
@@ -10,8 +9,9 @@ import { serialQueue } from '../../serialQueue.ts'
 import type { HistoryState } from '../folderProtocol.ts'
 import { WikiFailure } from './failure.ts'
 import { type GitIndex, readGitIndex } from './gitIndex.ts'
-import { clearHalfMadeRepository, clearLocksOfKilledRun } from './gitLocks.ts'
-import { canonicalRoot, present } from './pathGuard.ts'
+import { clearLocksOfKilledRun, needsRepository } from './gitLocks.ts'
+import { canonicalRoot } from './pathGuard.ts'
+import { repositoryPrograms, unallowedPrograms, wikiAllowPrograms } from './repositoryPrograms.ts'
 import { unfitForWiki } from './rootChoice.ts'
 import { pipeGit, runGit, SilentGitError } from './runGit.ts'
 import { CONFLICTS, openUserOperation } from './userOperation.ts'
@@ -20,10 +20,8 @@ import { CONFLICTS, openUserOperation } from './userOperation.ts'
 const COMMIT_WAIT_MS = 10_000
 /** The user's git, or an editor that shows the folder's changes, may hold the lock for a moment. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
-/** Unlike `git add`, this never looks into a repository inside the folder. */
-const STAGE = ['update-index', '--add', '--remove', '-z', '--stdin']
-/** `git add` without a path adds nothing, and fails if another git has locked the index. */
-const CHECK_LOCK = ['add']
+/** Git reads paths from its input since 2.25 (2020). They can be too many for arguments, and need not be text. */
+const STAGE = ['add', '--all', '--pathspec-from-file=-', '--pathspec-file-nul']
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
 /** The result of committing the whole folder. It is a success if there was nothing to commit. */
@@ -65,7 +63,7 @@ export function lastCommitOutcome(root: string): CommitOutcome | undefined {
   return lastOutcomes.get(root)
 }
 
-/** Returns the index from the start of the last commit. Files that were new then are missing in it. */
+/** Returns what the last commit was to record. `root` must be canonical. */
 export function lastGitIndex(root: string): GitIndex | undefined {
   return lastIndexes.get(root)
 }
@@ -102,41 +100,30 @@ export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS
 async function commitAll(root: string, message: string): Promise<CommitOutcome> {
   const unfit = unfitForWiki(root)
   if (unfit) return skipped({ state: 'failed', reason: unfit })
+  const programs = await unallowedPrograms(root)
+  if (programs.length > 0) return skipped({ state: 'unallowed', reason: unallowed(programs.join(', ')) })
   clearLocksOfKilledRun(root)
-  if (!present(join(root, '.git')) || clearHalfMadeRepository(root)) {
-    try {
-      await runGit(root, ['init'])
-    } catch (error) {
-      warnOfSkippedCommit(error)
-      return NO_REPOSITORY
-    }
+  if (needsRepository(root)) {
+    await runGit(root, ['init'])
+    // Any hooks that are there now come from the user's own template.
+    await wikiAllowPrograms(root, await repositoryPrograms(root))
   }
   const index = await readGitIndex(root)
   lastIndexes.set(root, index)
   const operation = (await openUserOperation(root)) ?? (index.hasConflicts ? CONFLICTS : null)
   if (operation) return skipped({ state: 'paused', reason: pausedBy(operation) })
-  const hasChanges = index.changes.length > 0
-  await outlastLock(() => (hasChanges ? pipeGit(root, STAGE, index.changes) : runGit(root, CHECK_LOCK)))
-  // With nothing to commit, `git commit` prints the folder's status, and looks into the repositories that it records.
-  if (index.hasRepositories && (await isAllCommitted(root))) return HELD
+  await outlastLock(() => pipeGit(root, STAGE, index.paths))
+  // With nothing to commit, `git commit` fails, and looks into the repositories that it records.
+  const hasChanges = await runGit(root, ['diff', '--cached', '--quiet']).then(
+    () => false,
+    () => true,
+  )
+  if (!hasChanges) return HELD
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
   // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
   const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false']
-  try {
-    await outlastLock(() => runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]))
-  } catch (error) {
-    // Git also fails if there is nothing to commit. It then prints the folder's status, except with some settings.
-    const hasPrintedStatus = error instanceof SilentGitError && error.output !== ''
-    if (!hasPrintedStatus) await runGit(root, ['diff', '--cached', '--quiet']).catch(() => Promise.reject(error))
-  }
+  await outlastLock(() => runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]))
   return HELD
-}
-
-function isAllCommitted(root: string): Promise<boolean> {
-  return runGit(root, ['diff', '--cached', '--quiet']).then(
-    () => true,
-    () => false,
-  )
 }
 
 async function outlastLock(run: () => Promise<unknown>): Promise<void> {
@@ -178,6 +165,13 @@ function pausedBy(operation: BothLanguages): BothLanguages {
   return {
     zh: `这个目录里还有没完成的 git 操作：${operation.zh}`,
     en: `This folder's git repository is in the middle of ${operation.en}`,
+  }
+}
+
+function unallowed(programs: string): BothLanguages {
+  return {
+    zh: `这个目录的 git 设置能运行程序，你还没有同意：${programs}`,
+    en: `This folder's git settings can run programs, which you have not allowed yet: ${programs}`,
   }
 }
 

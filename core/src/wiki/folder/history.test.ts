@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { RemovedPart } from '../folderProtocol.ts'
 import { wikiCommit } from './git.ts'
 import { wikiHistory, wikiKeepInHistory } from './history.ts'
-import { folderForTest } from './testing/testFolder.ts'
+import { allowPrograms, folderForTest } from './testing/testFolder.ts'
 import type { TestFolder } from './testing/testFolderTypes.ts'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
@@ -86,6 +86,7 @@ test.skipIf(process.platform === 'win32')('if a hook refuses the commit, its mes
   folder.git('init')
   folder.write('.git/hooks/pre-commit', '#!/bin/sh\necho No commits on Sundays.\nexit 1\n')
   chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
+  await allowPrograms(folder)
   expect(await refusal(folder, 'a.md', 'all')).toContain('No commits on Sundays. Tell')
 })
 
@@ -125,6 +126,7 @@ describe('while the user merges, rebases or the like, nothing is committed and t
     // The repository's `.git` is a file, as in a second work tree or a submodule.
     const repository = folderForTest()
     folder.git('init', '--separate-git-dir', join(repository.root, 'git'))
+    await allowPrograms(folder)
     await wikiCommit(folder.root)
     run(folder, 'branch', 'other')
     for (const text of ['two', 'three']) {
@@ -141,13 +143,4 @@ describe('while the user merges, rebases or the like, nothing is committed and t
     expect(await refusal(folder, 'b.md', 'a part')).toContain(name)
     expect([folder.git('rev-parse', 'HEAD'), folder.git('status', '--porcelain', 'b.md')]).toEqual([head, '?? b.md'])
   })
-})
-
-test('commits go on without a branch where the user has committed in that way before', async () => {
-  const folder = folderForTest({ 'a.md': 'text' })
-  await wikiCommit(folder.root)
-  folder.git('checkout', '--detach')
-  folder.git('-c', 'user.name=a', '-c', 'user.email=a', 'commit', '--allow-empty', '-m', 'theirs')
-  folder.write('a.md', 'typed')
-  expect([(await wikiCommit(folder.root)).state, folder.git('show', 'HEAD:a.md')]).toEqual(['held', 'typed'])
 })

@@ -8,7 +8,6 @@ import type { RemovedPart } from '../folderProtocol.ts'
 import { topicNativeRel } from '../folders.ts'
 import { WikiFailure } from './failure.ts'
 import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, wikiCommit } from './git.ts'
-import { readGitIndex } from './gitIndex.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 
 /**
@@ -53,10 +52,7 @@ async function ignoredFiles(folder: string, rels: readonly string[]): Promise<st
   const files = (
     await Promise.all(rels.flatMap((rel) => [rel, topicNativeRel(rel) ?? []].flat()).map(trackedName))
   ).filter((file) => file !== null)
-  // The index from the last commit is enough, unless one of the files was new then.
-  if (files.every((file) => lastGitIndex(folder)?.records(file))) return []
-  const index = await readGitIndex(folder)
-  return files.filter((file) => !index.records(file))
+  return files.filter((file) => !lastGitIndex(folder)?.records(file))
 
   /** Returns the file's path as git knows it, or null when there is no such file. */
   function trackedName(rel: string): Promise<string | null> {

@@ -1,13 +1,14 @@
-import { chmodSync, symlinkSync } from 'node:fs'
+import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { gitCommit } from './git.ts'
 import { repositoryPrograms } from './repositoryPrograms.ts'
-import { folderForTest } from './testing/testFolder.ts'
+import { allowPrograms, folderForTest } from './testing/testFolder.ts'
 import type { FolderFiles, TestFolder } from './testing/testFolderTypes.ts'
 
 const user = ['-c', 'user.name=a', '-c', 'user.email=a']
 
-test('no program is found in a repository that git itself made, whichever way', async () => {
+test('a repository that git made in the folder itself passes; one that lies elsewhere is named', async () => {
   const folder = folderForTest({ 'first/a.md': '', 'plain/a.md': '' })
   folder.git('init', 'first')
   folder.git('-C', 'first', 'add', '.')
@@ -21,12 +22,18 @@ test('no program is found in a repository that git itself made, whichever way', 
   folder.git('-C', 'first', '-c', 'protocol.file.allow=always', 'submodule', 'add', '../clone', 'submodule')
   const folders = ['first', 'clone', 'separate', 'worktree', 'first/submodule', 'plain']
   const found = await Promise.all(folders.map((name) => repositoryPrograms(join(folder.root, name))))
-  expect(found.flat()).toEqual([])
+  expect(found).toEqual([
+    [],
+    [],
+    [`.git: gitdir: ${folder.root}/elsewhere`],
+    [`.git: gitdir: ${folder.root}/clone/.git/worktrees/worktree`],
+    ['.git: gitdir: ../.git/modules/submodule'],
+    [],
+  ])
 })
 
 describe.skipIf(process.platform === 'win32')('a program or link of the repository is found', () => {
   const evil = '[core]\n\tfsmonitor = evil\n'
-  const hook = (path: string) => (folder: TestFolder) => chmodSync(join(folder.root, path), 0o755)
   const link = (path: string) => (folder: TestFolder) => symlinkSync('/evil', join(folder.root, path))
 
   test.each<[string, FolderFiles, ((folder: TestFolder) => void)?]>([
@@ -40,10 +47,9 @@ describe.skipIf(process.platform === 'win32')('a program or link of the reposito
       { '.git/config': '[core]\n\teditor = x\\\r\n[branch "a"]\r\n\tfsmonitor = evil\n' },
     ],
     ['in the settings of one work tree', { '.git/config.worktree': evil }],
-    ['in a repository elsewhere', { '.git': 'gitdir: hidden\n', 'hidden/config': evil }],
-    ['in a shared repository', { '.git/commondir': '../hidden\n', 'hidden/config': evil }],
-    ['in the folder itself, which git takes for the repository', { '.git/x': '', HEAD: '', config: evil }],
-    ['as a hook', { '.git/hooks/evil': '', '.git/hooks/pre-commit.sample': '' }, hook('.git/hooks/evil')],
+    ['in a repository elsewhere', { '.git': 'gitdir: evil\n' }],
+    ['in a shared repository', { '.git/commondir': '../evil\n' }],
+    ['as a hook', { '.git/hooks/evil': '', '.git/hooks/pre-commit.sample': '' }],
     ['behind a link', { '.git/logs/x': '' }, link('.git/logs/HEAD')],
   ])('%s', async (_place, files, prepare) => {
     const folder = folderForTest(files)
@@ -54,10 +60,24 @@ describe.skipIf(process.platform === 'win32')('a program or link of the reposito
   test("among the folder's own hooks, if the user's settings make git run those", async () => {
     const home = folderForTest({ '.gitconfig': '[core]\n\thooksPath = .githooks\n' })
     const folder = folderForTest({ '.githooks/evil': '' })
-    hook('.githooks/evil')(folder)
     expect(await repositoryPrograms(folder.root)).toEqual([])
     vi.stubEnv('HOME', home.root)
     onTestFinished(() => void vi.unstubAllEnvs())
     expect(await repositoryPrograms(folder.root)).toEqual(['.githooks/evil'])
   })
+})
+
+test('the user is asked again where the folder brings a program that no yes was given to', async () => {
+  const folder = folderForTest({ 'a.md': '' })
+  folder.git('init')
+  folder.git('config', 'core.fsmonitor', 'false')
+  expect((await gitCommit(folder.root, 'refused')).state).toBe('unallowed')
+  await allowPrograms(folder)
+  expect((await gitCommit(folder.root, 'first')).state).toBe('held')
+  folder.git('config', 'core.editor', 'evil')
+  expect(await gitCommit(folder.root, 'refused')).toMatchObject({
+    state: 'unallowed',
+    reason: { en: expect.stringMatching(/: core.editor = evil$/) },
+  })
+  expect(folder.commits()).toEqual(['first'])
 })

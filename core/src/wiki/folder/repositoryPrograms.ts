@@ -1,10 +1,12 @@
 // A folder that somebody else made can bring a git repository, and git runs the programs that its settings and hooks
-// name. `repositoryPrograms` finds them before the first git command in the folder, and runs none of them.
+// name. They are looked for before the first commit and again when they have changed. Git runs there only if none are
+// found, or the user has allowed them.
 
-import { accessSync, constants, type Dirent, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
-import { isAbsolute, join, parse, resolve, sep } from 'node:path'
+import * as fs from 'node:fs'
+import { isAbsolute, join, parse, sep } from 'node:path'
 import { messageOf } from '../../messageOf.ts'
-import { present } from './pathGuard.ts'
+import { allowedProgramsPath, getAppDataDir } from '../../paths.ts'
+import { canonicalRoot, present } from './pathGuard.ts'
 import { doubtfulSettings } from './repositorySettings.ts'
 import { runGit } from './runGit.ts'
 
@@ -12,86 +14,104 @@ const MAX_FILE_BYTES = 1_000_000
 /** The question to the user must stay readable, whatever the repository holds. */
 const [MAX_FINDINGS, MAX_LENGTH] = [50, 300]
 
+/** What `stateOf` has returned for a folder when nothing was found there that the user has not allowed. */
+const checked = new Map<string, string>()
+
+/** Returns the programs of the folder that git must not run before the user's yes. `root` must be canonical. */
+export async function unallowedPrograms(root: string): Promise<string[]> {
+  const state = stateOf(root)
+  if (checked.get(root) === state) return []
+  const found = await repositoryPrograms(root)
+  const allowed = present(allowedProgramsPath()) ? fs.readFileSync(allowedProgramsPath(), 'utf8') : ''
+  const unallowed = found.filter((program) => !allowed.includes(recordOf(root, program)))
+  if (unallowed.length === 0) checked.set(root, state)
+  return unallowed
+}
+
+/** Remembers that git may run these programs of the folder, in the words of `repositoryPrograms`. */
+export async function wikiAllowPrograms(root: string, programs: readonly string[]): Promise<void> {
+  const folder = await canonicalRoot(root)
+  if (programs.length === 0) return
+  fs.mkdirSync(getAppDataDir(), { recursive: true })
+  fs.appendFileSync(allowedProgramsPath(), programs.map((program) => recordOf(folder, program)).join(''))
+}
+
 /**
- * Returns a line for each setting and hook that may run a program, and for each link through which git would write to
- * files elsewhere. Empty for a repository as `git init` and `git clone` make it.
+ * Returns a line for each setting and hook that may run a program, and for whatever makes git use files outside the
+ * folder `.git`. Empty for a repository as `git init` and `git clone` make it.
  */
 export async function repositoryPrograms(root: string): Promise<string[]> {
   const found = new Set<string>()
 
   /** A path that exists but cannot be read counts as found: git may still be able to use it. */
-  function search(path: string, find: (path: string) => string[]): void {
+  async function search(rel: string, find: (path: string) => string[] | Promise<string[]>): Promise<void> {
     try {
-      for (const line of find(path)) {
+      for (const line of await find(join(root, rel))) {
         const short = line.replaceAll(join(root, sep), '').replace(/[\p{C}\s]+/gu, ' ')
         found.add(short.slice(0, MAX_LENGTH))
       }
     } catch (error) {
-      const isMissing = ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
-      if (!isMissing) found.add(messageOf(error))
+      const { code = '', syscall } = error as NodeJS.ErrnoException
+      if (syscall?.startsWith('spawn')) throw error
+      if (!['ENOENT', 'ENOTDIR'].includes(code)) found.add(messageOf(error))
     }
   }
-  for (const dir of repositoriesOf(root)) {
-    for (const name of ['config', 'config.worktree']) search(join(dir, name), (path) => doubtfulSettings(textOf(path)))
-    search(join(dir, 'hooks'), hooksIn)
-    if (dir !== root) search(dir, linksIn)
-  }
-  const usersHooks = await usersHooksPath(root)
-  if (!isAbsolute(usersHooks)) search(join(root, usersHooks), hooksIn)
+  await search('.git', waysOut)
+  for (const name of ['config', 'config.worktree']) await search(`.git/${name}`, settingsIn)
+  for (const rel of ['.git/hooks', await usersHooksPath(root)]) if (!isAbsolute(rel)) await search(rel, hooksIn)
   return found.size > MAX_FINDINGS ? [...[...found].slice(0, MAX_FINDINGS), '…'] : [...found]
 }
 
-/**
- * Returns the folder for hooks that the user's own settings name, or the usual one. A relative path leads into each
- * repository. Git is asked outside the folder, so that it does not read the folder's settings.
- */
+/** Returns a text that changes with every setting and hook of the repository. */
+function stateOf(root: string): string {
+  const paths = fs.globSync(['.git', '.git/{config,config.worktree,commondir,hooks/*}'], { cwd: root })
+  const entries = paths.map((rel) => fs.lstatSync(join(root, rel), { throwIfNoEntry: false }))
+  return entries.map((entry, at) => `${paths[at]} ${entry?.isDirectory() || entry?.ctimeMs}`).join()
+}
+
+function recordOf(root: string, program: string): string {
+  return `${JSON.stringify([root, program])}\n`
+}
+
+/** Returns whatever makes git use other places than the folder `.git`. Git's own file watcher puts a socket there. */
+function waysOut(dir: string): string[] {
+  if (!fs.lstatSync(dir).isDirectory()) return [wayAt(dir)]
+  const shared = join(dir, 'commondir')
+  const entries = fs.readdirSync(dir, { recursive: true, withFileTypes: true })
+  const odd = entries.filter((entry) => !entry.isFile() && !entry.isDirectory() && !entry.isSocket())
+  return [...odd.map(pathOf), ...(present(shared) ? [shared] : [])].map(wayAt)
+}
+
+/** Names a link or a file, and the path that it leads to. */
+function wayAt(path: string): string {
+  const entry = fs.lstatSync(path)
+  if (entry.isSymbolicLink()) return `${path} → ${fs.readlinkSync(path)}`
+  return entry.isFile() ? `${path}: ${textOf(path).trimEnd()}` : path
+}
+
+/** Git lists the file's settings from a place without a repository, and so follows none of them. */
+async function settingsIn(path: string): Promise<string[]> {
+  textOf(path)
+  return doubtfulSettings(await runGit(parse(path).root, ['config', '--file', path, '--null', '--list']))
+}
+
+/** Returns the folder for hooks that the user's own settings name. A relative path leads into each wiki. */
 function usersHooksPath(root: string): Promise<string> {
   return runGit(parse(root).root, ['config', '--type=path', 'core.hooksPath']).catch(() => '.git/hooks')
 }
 
-/** Returns the folders in which git looks for settings and hooks. */
-function repositoriesOf(root: string): string[] {
-  const entry = join(root, '.git')
-  // In a submodule and in a second work tree, `.git` is a file that names the folder.
-  const isFolder = statSync(entry, { throwIfNoEntry: false })?.isDirectory() ?? true
-  const dir = isFolder ? entry : resolve(root, textOf(entry).replace(/^gitdir: /, ''))
-  // A second work tree has the settings and hooks of the first.
-  const commonDir = join(dir, 'commondir')
-  const shared = present(commonDir) ? [resolve(dir, textOf(commonDir))] : []
-  // Where `.git` is damaged, git takes the folder itself for the repository.
-  return [dir, ...shared, ...(present(join(root, 'HEAD')) ? [root] : [])]
+function hooksIn(dir: string): string[] {
+  const entries = fs.readdirSync(dir, { withFileTypes: true })
+  return entries.filter((entry) => !entry.isDirectory() && !entry.name.endsWith('.sample')).map(pathOf)
 }
 
 /** Returns the text of an ordinary file only: reading a pipe would never end. */
 function textOf(path: string): string {
-  const file = statSync(path)
+  const file = fs.statSync(path)
   if (!file.isFile() || file.size > MAX_FILE_BYTES) throw new Error(path)
-  return readFileSync(path, 'utf8').trimEnd()
+  return fs.readFileSync(path, 'utf8')
 }
 
-function hooksIn(dir: string): string[] {
-  const hooks = readdirSync(dir, { withFileTypes: true }).filter(
-    (entry) => !entry.isDirectory() && !entry.name.endsWith('.sample') && isExecutable(join(dir, entry.name)),
-  )
-  return hooks.map(nameOf)
-}
-
-/** Returns the links, pipes and devices in the folder. A socket is left out: git's own file watcher puts one there. */
-function linksIn(dir: string): string[] {
-  const entries = readdirSync(dir, { recursive: true, withFileTypes: true })
-  return entries.filter((entry) => !entry.isFile() && !entry.isDirectory() && !entry.isSocket()).map(nameOf)
-}
-
-function nameOf(entry: Dirent): string {
-  const path = join(entry.parentPath, entry.name)
-  return entry.isSymbolicLink() ? `${path} → ${readlinkSync(path)}` : path
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK)
-    return true
-  } catch {
-    return false
-  }
+function pathOf(entry: fs.Dirent): string {
+  return join(entry.parentPath, entry.name)
 }

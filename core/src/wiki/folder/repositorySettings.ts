@@ -1,5 +1,5 @@
-// Reads a repository's settings without git, and finds those that may make git run a program. A setting passes only if
-// it is known to be harmless: too many can name a program, or a file with further settings.
+// Finds the settings of a repository that may make git run a program. A setting passes only if it is known to be
+// harmless: too many can name a program, or a file with further settings.
 
 /**
  * The settings that `git init`, `git clone` and everyday use write into a repository: the keys of each section, or "*"
@@ -26,32 +26,15 @@ const HARMLESS = new Map([
   ['submodule', 'active branch url'],
   ['user', '*'],
 ])
-const HEADING = /^\[([a-z\d-]+)(?:[ \t]+"((?:[^"\\]|\\.)*)")?\]$/i
-const SETTING = /^([a-z][a-z\d-]*)[ \t]*(?:=.*)?$/i
 
-/** `text` is that of a file "config". Returns a line for each setting. */
-export function doubtfulSettings(text: string): string[] {
-  const lines = text.split('\n').map((line) => line.trim())
-  const written = lines.filter((line) => line !== '' && !/^[#;]/.test(line))
-  const doubtful: string[] = []
-  let [section, prefix] = ['', '']
-  for (const [at, line] of written.entries()) {
-    const [heading, name = '', part] = line.match(HEADING) ?? []
-    if (heading) {
-      section = name.toLowerCase()
-      prefix = part === undefined ? `${name}.` : `${name}.${part}.`
-      continue
-    }
-    const key = line.match(SETTING)?.[1]
-    // Git may read such a line in another way, and then also all lines after it: a backslash makes the next line part
-    // of the value.
-    if (!key || line.endsWith('\\')) return [...doubtful, ...written.slice(at)]
-    if (!isHarmless(section, key.toLowerCase())) doubtful.push(prefix + line)
-  }
-  return doubtful
+/** `listed` is what `git config --null --list` prints. Returns a line for each setting that is not known as harmless. */
+export function doubtfulSettings(listed: string): string[] {
+  const settings = listed.split('\0').filter((setting) => setting !== '' && !isHarmless(setting))
+  return settings.map((setting) => setting.replace('\n', ' = '))
 }
 
-function isHarmless(section: string, key: string): boolean {
-  const keys = HARMLESS.get(section)
-  return keys === '*' || keys?.split(' ').includes(key) === true
+function isHarmless(setting: string): boolean {
+  const [name = ''] = setting.split('\n')
+  const keys = HARMLESS.get(name.slice(0, name.indexOf('.')))
+  return keys === '*' || keys?.split(' ').includes(name.slice(name.lastIndexOf('.') + 1)) === true
 }

@@ -35,7 +35,8 @@ export async function wikiCheckRoot(root: string): Promise<RootConcerns> {
   const isWiki = [GUIDE_REL, ...SEED_DIRS].every((name) => present(join(folder, name)))
   return {
     hasOtherFiles: !isWiki && (await readdir(folder)).some((name) => !NOT_THE_USERS.includes(name)),
-    programs: await repositoryPrograms(folder),
+    // Where git does not start, nothing runs. The first commit checks again.
+    programs: await repositoryPrograms(folder).catch(() => []),
   }
 }
 

@@ -2,7 +2,7 @@
 // markers in the pages, or add a commit where the user will leave it behind.
 
 import { lstatSync, readFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import type { BothLanguages } from '../../language.ts'
 import { present } from './pathGuard.ts'
 import { runGit } from './runGit.ts'
@@ -19,8 +19,8 @@ const OPERATIONS: ReadonlyArray<[file: string, operation: BothLanguages]> = [
 ]
 /** The user looks at an earlier version, for example. Words that were committed there would leave the folder with it. */
 const NO_BRANCH: BothLanguages = {
-  zh: '检出了某个提交，不在任何分支上（detached HEAD）。可以用「git switch 分支名」回到原来的分支，或用「git switch -c 新分支名」从这里继续',
-  en: 'a checkout without a branch (detached HEAD). Go back with "git switch BRANCH", or go on from here with "git switch -c NEW-BRANCH"',
+  zh: '检出了某个提交，不在任何分支上（detached HEAD），子模块常是这样。可以用「git switch 分支名」回到原来的分支，或用「git switch -c 新分支名」从这里继续',
+  en: 'a checkout without a branch (detached HEAD), as in most submodules. Go back with "git switch BRANCH", or go on from here with "git switch -c NEW-BRANCH"',
 }
 /** A stash or a squashed merge has no such file. Its conflicts show only in git's index. */
 export const CONFLICTS: BothLanguages = { zh: '有冲突的改动', en: 'a change with conflicts' }
@@ -29,13 +29,7 @@ export const CONFLICTS: BothLanguages = { zh: '有冲突的改动', en: 'a chang
 export async function openUserOperation(root: string): Promise<BothLanguages | null> {
   const gitDir = lstatSync(join(root, '.git')).isDirectory()
     ? join(root, '.git')
-    : resolve(root, await runGit(root, ['rev-parse', '--git-dir']))
+    : await runGit(root, ['rev-parse', '--absolute-git-dir'])
   const operation = OPERATIONS.find(([file]) => present(join(gitDir, file)))?.[1]
-  return operation ?? ((await hasLeftBranch(root, gitDir)) ? NO_BRANCH : null)
-}
-
-/** Returns false if commits without a branch are there already: the user works that way, as some do in submodules. */
-async function hasLeftBranch(root: string, gitDir: string): Promise<boolean> {
-  if (readFileSync(join(gitDir, 'HEAD'), 'utf8').startsWith('ref:')) return false
-  return (await runGit(root, ['for-each-ref', '--count=1', '--contains=HEAD', 'refs/heads'])) !== ''
+  return operation ?? (readFileSync(join(gitDir, 'HEAD'), 'utf8').startsWith('ref:') ? null : NO_BRANCH)
 }
