@@ -5,7 +5,6 @@ import { basename, dirname, join } from 'node:path'
 import { attachmentsDir, sessionsDir } from '@quillmere/core/paths.ts'
 import { decodePicture } from '@quillmere/shell/images.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { endlessPattern } from '../../shell/src/testing/endlessSvg.ts'
 import { cleanOrphanAttachments } from './agentAttachments.ts'
 import { runCommand } from './commands/registry.ts'
 import { setUiLanguage } from './language.ts'
@@ -65,13 +64,11 @@ test('a large picture is stored smaller, in a format that fits its name and size
   const { width, height } = await decodePicture(attached.path)
   expect([width, height]).toEqual([2048, 512])
 
-  const drawing = '\uFEFF\n<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path d="M0 0h9v9z"/></svg>'
-  const pasted = [noisyPicture(40, 40), noisyPicture(1200, 1000), Buffer.from(drawing)]
+  const pasted = [noisyPicture(40, 40), noisyPicture(1200, 1000)]
   const stored = await Promise.all(pasted.map((bytes) => runCommand('agent_attach_add', { bytes })))
   expect(stored.map(({ path, mime }) => [basename(path), mime])).toEqual([
     ['image.png', 'image/png'],
     ['image.jpg', 'image/jpeg'],
-    ['image.png', 'image/png'],
   ])
 })
 
@@ -80,7 +77,7 @@ test('an attachment that is unreadable or too large is refused and leaves no fil
     [{}, 'missing path or bytes'],
     [{ path: await file('notes.mp3') }, '助手读不了这种格式'],
     [{ bytes: Buffer.from('no picture'), mime: 'image/png', name: 'pasted' }, '这张图片打不开'],
-    [{ path: await file('photo.png', endlessPattern()) }, '这张图片打不开'],
+    [{ path: await file('drawing.png', '\uFEFF\n<svg xmlns="http://www.w3.org/2000/svg"/>') }, '这张图片打不开'],
     [{ path: await emptyFile('limit.png', 50 * MEBIBYTE) }, '这张图片打不开'],
     [{ path: await emptyFile('large.png', 50 * MEBIBYTE + 1) }, '超过 50MB'],
     [{ path: await emptyFile('large.pdf', 200 * MEBIBYTE + 1) }, '超过 200MB'],

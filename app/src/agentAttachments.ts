@@ -19,10 +19,8 @@ import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 import { attachmentsDir, sessionsDir } from '@quillmere/core/paths.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { openExternal } from '@quillmere/shell/external.ts'
-import type { Picture } from '@quillmere/shell/images.ts'
 import { bytes, optional, text } from './arguments.ts'
 import { registerCommand } from './commands/registry.ts'
-import { drawAsPng } from './drawings.ts'
 import { tr } from './language.ts'
 import { writeReadableText } from './readableText.ts'
 
@@ -98,7 +96,9 @@ async function storeImage(
   folder: string,
   name: string,
 ): Promise<{ path: string; mime: string }> {
-  const original = await openPicture(source).catch((cause) => {
+  // Loaded on first use: the picture library is large and would delay the application's start.
+  const { decodePicture } = await import('@quillmere/shell/images.ts')
+  const original = await decodePicture(source).catch((cause) => {
     throw new Error(tr('这张图片打不开', 'This image could not be opened'), { cause })
   })
   const scale = IMAGE_MAX_SIDE / Math.max(original.width, original.height)
@@ -113,16 +113,6 @@ async function storeImage(
   }
   await writeFile(`${stem}.jpg`, await picture.toJpeg(JPEG_QUALITY))
   return { path: `${stem}.jpg`, mime: 'image/jpeg' }
-}
-
-async function openPicture(source: string | Uint8Array): Promise<Picture> {
-  // Loaded on first use: the picture library is large and would delay the application's start.
-  const { decodePicture, isDrawing } = await import('@quillmere/shell/images.ts')
-  const bytes = typeof source === 'string' ? await readFile(source) : source
-  if (!isDrawing(bytes)) return decodePicture(bytes)
-  const [drawn] = await drawAsPng('picture', [bytes])
-  if (!drawn) throw new Error('The drawing cannot be drawn, or takes too long')
-  return decodePicture(drawn)
 }
 
 function folderOf(id: string): string {

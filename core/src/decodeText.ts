@@ -12,10 +12,7 @@ export function decodeText(bytes: Uint8Array, named?: string | undefined): strin
   return decoded(bytes, named).text
 }
 
-/**
- * Returns the encoding of a file that is too large to be decoded at once. The sample needs the file's first bytes and
- * some beyond ASCII.
- */
+/** Returns the encoding of texts that are decoded one by one. The sample needs some bytes beyond ASCII. */
 export function encodingOf(sample: Uint8Array, named?: string | undefined): string {
   return decoded(sample, named).encoding
 }

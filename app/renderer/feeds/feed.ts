@@ -24,6 +24,9 @@ export interface Feed {
   createdAt: number
 }
 
+/** An SVG is not shown as an icon: it can be made so that it freezes each list of feeds. */
+export const isSvg = (dataUrl: string): boolean => /^data:image\/svg/i.test(dataUrl)
+
 export type FeedPatch = Partial<Omit<Feed, 'id' | 'createdAt'>>
 
 export interface FeedFolder {

@@ -1,6 +1,5 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Fetch, PlatformAdapter } from '../platform/adapter.ts'
-import { currentPlatform, setPlatform } from '../platform/index.ts'
+import type { Fetch } from '../platform/adapter.ts'
 import { discoverFeed, discoverFeedOrFail, fetchFeedIcon } from './feedDiscovery.ts'
 import { DEFAULT_RSSHUB_INSTANCE, readRsshubInstance, resolveFeedUrl, saveRsshubInstance } from './rsshub.ts'
 import { openFeedSite, rssText } from './testing/feedSite.ts'
@@ -89,17 +88,14 @@ test('an address that is not one of the web is refused with what to type', async
   await expect(discoverFeedOrFail('file:///etc/feed.xml')).rejects.toThrow('It starts with http://')
 })
 
-test('a feed gets the icon of its site when its own is too large or cannot be drawn', async () => {
-  const draw = async (_command: string, { pictures }: { pictures: string[] }) =>
-    pictures.map((picture) => (picture.endsWith(btoa('endless')) ? null : `drawn ${atob(picture.replace(/^.*,/, ''))}`))
-  setPlatform({ ...currentPlatform(), invoke: draw as PlatformAdapter['invoke'] })
-  site.answers['/small'] = [200, 'image/png', 'small']
+test('a feed gets the icon of its site when its own is too large or an SVG, which could freeze the lists', async () => {
+  site.answers['/small'] = [200, 'image/png; q=1', 'a']
   site.answers['/large'] = [200, 'image/png', new Uint8Array(70_000)]
-  site.answers['/endless'] = [200, 'image/svg+xml', 'endless']
-  site.answers['/favicon.ico'] = [200, 'application/octet-stream', 'usual']
-  expect(await fetchFeedIcon(`${origin}/small`, origin)).toBe('drawn small')
-  expect(await fetchFeedIcon(`${origin}/large`, `${origin}/blog/`)).toBe('drawn usual')
-  expect(await fetchFeedIcon(`${origin}/endless`, origin)).toBe('drawn usual')
+  site.answers['/drawing'] = [200, 'image/SVG+xml', '<svg/>']
+  site.answers['/favicon.ico'] = [200, 'application/octet-stream', 'b']
+  expect(await fetchFeedIcon(`${origin}/small`, origin)).toBe('data:image/png;base64,YQ==')
+  expect(await fetchFeedIcon(`${origin}/large`, `${origin}/blog/`)).toBe('data:image/x-icon;base64,Yg==')
+  expect(await fetchFeedIcon(`${origin}/drawing`, origin)).toBe('data:image/x-icon;base64,Yg==')
   expect(await fetchFeedIcon(`${origin}/missing`, null)).toBeNull()
 })
 

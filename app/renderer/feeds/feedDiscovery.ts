@@ -5,8 +5,9 @@ import { i18n } from '../i18n/index.ts'
 import { toDataUrl } from '../library/dataUrl.ts'
 import { openPage } from '../library/import/web/pageDocument.ts'
 import type { Fetch } from '../platform/adapter.ts'
-import { invoke, platformFetch } from '../platform/index.ts'
+import { platformFetch } from '../platform/index.ts'
 import { readBody } from '../platform/streamedResponse.ts'
+import { isSvg } from './feed.ts'
 import { FEED_USER_AGENT, type FeedAnswer, requestText, webAddress } from './services/feed/feedRequest.ts'
 import { fetchFailureText, lacksEncryption } from './services/feed/fetchFailure.ts'
 import { parseFeedAnswer } from './services/feed/parseFeed.ts'
@@ -84,7 +85,7 @@ export async function discoverFeed(
   return null
 }
 
-/** Returns the given icon, or else the site's usual one, as a small bitmap in a data URL. Never rejects. */
+/** Returns the given icon, or else the site's usual one, as a data URL that is small enough to be stored. Never rejects. */
 export async function fetchFeedIcon(
   iconUrl: string | null | undefined,
   siteUrl: string | null | undefined,
@@ -153,6 +154,8 @@ async function downloadIcon(url: string, fetch: Fetch): Promise<string | null> {
   })
   const bytes = await readBody(response, ICON_MAX_BYTES)
   if (!response.ok || bytes.length === 0) return null
-  const [icon = null] = await invoke('draw_feed_icons', { pictures: [await toDataUrl(new Blob([bytes]))] })
-  return icon
+  const named = response.headers.get('Content-Type') ?? ''
+  const type = /^image\/|icon/i.test(named) ? named.replace(/\s*;.*/, '') : 'image/x-icon'
+  const icon = await toDataUrl(new Blob([bytes], { type }))
+  return isSvg(icon) ? null : icon
 }

@@ -20,13 +20,13 @@ test.each([
   expect(decodeHtmlEntities(stored)).toBe(read)
 })
 
-test('rows that other programs wrote with unknown values can still be read', async () => {
+test('rows that other programs wrote with unknown values can still be read, and an icon that is an SVG is left out', async () => {
   await resetInbox({
-    feeds: [{ id: 'a', title: 'A &amp; B' }],
+    feeds: [{ id: 'a', title: 'A &amp; B', iconDataUrl: 'data:image/svg+xml;base64,PHN2Zy8+' }],
     items: [{ id: 'i', summary: '1 &lt; 2', contentHtml: '&lt;' }],
   })
   await database.connection.execute("UPDATE feeds SET enabled = 2; UPDATE feed_items SET status = 'starred'")
-  expect(await feedRepo.listFeeds()).toMatchObject([{ title: 'A & B', enabled: false }])
+  expect(await feedRepo.listFeeds()).toMatchObject([{ title: 'A & B', enabled: false, iconDataUrl: null }])
   expect(await itemRepo.listItemsById(['i'])).toMatchObject([{ status: 'unseen', summary: '1 < 2' }])
   expect(await itemRepo.readItemContent('i')).toBe('&lt;')
 })

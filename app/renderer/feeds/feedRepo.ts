@@ -1,8 +1,7 @@
 // Feeds and their folders in the database; their items are in itemRepo.ts.
 
-import { ICON_START, isFeedIcon } from '@quillmere/core/feedIcon.ts'
 import { execute, executeAll, select } from '../db/query.ts'
-import type { Feed, FeedFolder, FeedPatch } from './feed.ts'
+import { type Feed, type FeedFolder, type FeedPatch, isSvg } from './feed.ts'
 import { buildUpdateByIdsBatch, buildUpdateFeedSql, FEED_COLUMN_BY_FIELD } from './feedStatements.ts'
 import { decodeHtmlEntities } from './htmlEntities.ts'
 
@@ -22,11 +21,6 @@ export type NewFeed = Pick<Feed, 'title' | 'url'> &
 /** Returns the feeds in the order in which they were followed, and only those icons that are safe to show. */
 export async function listFeeds(): Promise<Feed[]> {
   return (await select<FeedRow>(`SELECT ${FEED_COLUMNS} FROM feeds ORDER BY created_at, rowid`)).map(toFeed)
-}
-
-/** Returns the icons that earlier versions have stored as the sites sent them. No page may show them. */
-export function listForeignIcons(): Promise<Array<{ id: string; picture: string }>> {
-  return select('SELECT id, icon_data_url AS picture FROM feeds WHERE icon_data_url NOT GLOB ?', [`${ICON_START}*`])
 }
 
 /**
@@ -137,6 +131,6 @@ function toFeed(row: FeedRow): Feed {
     ...row,
     title: decodeHtmlEntities(title),
     enabled: enabled === 1,
-    iconDataUrl: iconDataUrl && isFeedIcon(iconDataUrl) ? iconDataUrl : null,
+    iconDataUrl: iconDataUrl && isSvg(iconDataUrl) ? null : iconDataUrl,
   }
 }

@@ -158,8 +158,6 @@ export interface Commands {
     args: { url: string; destDir: string; fileName: string; referer?: string }
     result: string
   }
-  /** Takes pictures of any kind as data URLs. Returns each as a PNG of `ICON_SIDE`, or null if it cannot be drawn. */
-  draw_feed_icons: { args: { pictures: string[] }; result: Array<string | null> }
   /** Opens the page of an answer; what it finds comes as events. Ends an earlier capture. */
   zhihu_fetch_run: { args: { answerUrl: string; visible?: boolean }; result: null }
   zhihu_fetch_close: { args: NoArguments; result: null }

@@ -4,9 +4,8 @@ import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { i18n } from '../../i18n/index.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
-import { invoke } from '../../platform/index.ts'
 import type { Feed, FeedPatch } from '../feed.ts'
-import { listDueFeeds, listForeignIcons, updateFeed } from '../feedRepo.ts'
+import { listDueFeeds, updateFeed } from '../feedRepo.ts'
 import { archiveOlderThan, createItemIndexes, unmarkSavedOfDeletedBooks } from '../itemRepo.ts'
 import type { RefreshOptions } from '../services/feed/fetchFeed.ts'
 import { createRefreshScheduler, type RefreshScheduler } from '../services/feed/scheduler.ts'
@@ -93,17 +92,6 @@ export function refreshing(inbox: Inbox): Refreshing {
     if ((await unmarkSavedOfDeletedBooks()) > 0) await items.load()
   }
 
-  /**
-   * Draws the icons that earlier versions have stored as the sites sent them. Their feeds show none until then, and an
-   * icon that cannot be drawn is removed.
-   */
-  async function redrawForeignIcons(): Promise<void> {
-    const foreign = await listForeignIcons()
-    if (foreign.length === 0) return
-    const icons = await invoke('draw_feed_icons', { pictures: foreign.map(({ picture }) => picture) })
-    for (const [place, { id }] of foreign.entries()) await get().updateFeed(id, { iconDataUrl: icons[place] ?? null })
-  }
-
   useBookStore.subscribe((now, before) => {
     if (now.books.length < before.books.length) followDeletedBooks().catch(logLoadFailure)
   })
@@ -116,7 +104,6 @@ export function refreshing(inbox: Inbox): Refreshing {
       if (scheduler) return
       scheduler = createRefreshScheduler({ listDueFeeds, archiveOlderThan }, refreshFeedInStore, afterPass)
       scheduler.start()
-      redrawForeignIcons().catch((error) => console.error('[inbox] failed to draw the icons of feeds:', error))
       await followDeletedBooks()
     },
     loadFeeds: feeds.load,

@@ -1,6 +1,5 @@
 // Following, refreshing and giving up feeds, on a real database and a stand-in site.
 
-import { ICON_START } from '@quillmere/core/feedIcon.ts'
 import { toast } from 'sonner'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { database } from '../../library/testing/testLibrary.ts'
@@ -53,7 +52,7 @@ test('a pasted page becomes a feed with its title, icon and first items, once', 
       url: `${origin}/Rivers`,
       siteUrl: `${origin}/`,
       folderId: 'water',
-      iconDataUrl: `${ICON_START}YQ==`,
+      iconDataUrl: 'data:image/png;base64,YQ==',
       lastFetchedAt: expect.any(Number),
     })
   expect(inbox().items[0]).toMatchObject({ title: 'Floods', status: 'seen' })

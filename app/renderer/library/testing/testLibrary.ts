@@ -2,7 +2,6 @@
 
 import type { CommandName } from '@quillmere/core/bridge/commands.ts'
 import type { BatchStatement, Row } from '@quillmere/core/db/connection.ts'
-import { ICON_START } from '@quillmere/core/feedIcon.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { vi } from 'vitest'
 import { openTestDatabase } from '../../db/testing/testDatabase.ts'
@@ -23,9 +22,6 @@ const commands: Partial<Record<CommandName, (args: any) => Promise<unknown>>> = 
     inTransaction(db, async () => {
       for (const { sql, params } of statements) await db.execute(sql, params)
     }),
-  /** Draws nothing: the picture's own bytes follow what every icon begins with. */
-  draw_feed_icons: async ({ pictures }: { pictures: string[] }) =>
-    pictures.map((picture) => picture.replace(/^.*,/, ICON_START)),
   set_ui_language: async () => {},
   relay_set_lang: async () => {},
   delete_book_with_degrade: ({ input }) => library.deleteBookWithDegrade(db, input.bookId),
