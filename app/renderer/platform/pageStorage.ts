@@ -18,25 +18,6 @@ export function store(key: string, value: string): void {
   }
 }
 
-/** What is stored for the window outlives its page, but not the application. */
-export function readForWindow(key: string): string | null {
-  try {
-    return sessionStorage.getItem(key)
-  } catch {
-    return null
-  }
-}
-
-/** A `value` of null removes the entry. */
-export function storeForWindow(key: string, value: string | null): void {
-  try {
-    if (value === null) sessionStorage.removeItem(key)
-    else sessionStorage.setItem(key, value)
-  } catch {
-    // The next page of this window starts without the value.
-  }
-}
-
 /** Returns whether a part that can be folded is open: true unless the user has folded it. */
 export function readOpenFlag(key: string): boolean {
   return readStored(key) !== 'false'

@@ -22,7 +22,7 @@ import { finishCutOffRename } from '../wiki/rename/finishRename.ts'
 import { offerTextsOfDeletedPages } from '../wiki/textsOfDeletedPages.ts'
 import { followWikiRoot } from '../wiki/useWikiIndexStore.ts'
 import { followInboxRequests } from './feedsNavigation.ts'
-import { tellOfFrozenPlace } from './frozenPlace.ts'
+import { tellOfFrozenPage } from './frozenPage.ts'
 import { currentRoute, followPageMoves, useNavigationStack } from './navigationStack.ts'
 import { preloadPages } from './pages.ts'
 
@@ -30,7 +30,7 @@ import { preloadPages } from './pages.ts'
 export function startShell(): () => void {
   void registerExtensionImportListener()
   const stopSharing = shareRoute()
-  const stopNoting = tellOfFrozenPlace()
+  const stopNoting = tellOfFrozenPage()
   const loading = Promise.allSettled([
     useInboxStore
       .getState()

@@ -1,4 +1,4 @@
-// Keeps what the user has in front of them, for the assistant and for the notice that names a screen that froze.
+// Keeps what the user has in front of them, for the assistant.
 
 import type { RouteEntry } from '../navigation/routes.ts'
 import { activeTabOf, allTabs, findPane, type PageTabsState } from '../wiki/tabs/tabsState.ts'
@@ -12,28 +12,14 @@ export interface AppContextTabs {
   mainRel: string
   tabs: { rel: string; main: boolean }[]
   focusedRel: string | null
-  /** The tabs beside the main one that are in front, at most one for each pane. */
-  shownBeside: string[]
 }
 
 let route: RouteEntry | null = null
 let digestDate: string | null = null
 const tabSets = new Map<string, { owner: object | undefined; tabs: AppContextTabs }>()
-const listeners = new Set<() => void>()
-
-/** Calls the listener at every change. Returns the function that stops this. */
-export function onAppContextChange(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
-
-function tellListeners(): void {
-  for (const listener of listeners) listener()
-}
 
 export function setAppContextRoute(current: RouteEntry): void {
   route = current
-  tellListeners()
 }
 
 export function appContextRoute(): RouteEntry | null {
@@ -45,7 +31,6 @@ export function appContextRoute(): RouteEntry | null {
  */
 export function setAppContextDigest(date: string | null, owner?: string): void {
   if (date !== null || owner === undefined || owner === digestDate) digestDate = date
-  tellListeners()
 }
 
 export function appContextDigest(): string | null {
@@ -57,16 +42,12 @@ export function registerAppContextTabs(mainRel: string, state: PageTabsState | n
   if (state === null) {
     const holder = tabSets.get(mainRel)?.owner
     if (!owner || !holder || holder === owner) tabSets.delete(mainRel)
-    tellListeners()
     return
   }
   const pane = findPane(state, state.focusedPane) ?? state.panes[0]
   const focusedRel = (pane && activeTabOf(state, pane.id)?.rel) ?? null
   const tabs = allTabs(state).map(({ rel, main }) => ({ rel, main: main === true }))
-  const shown = state.panes.flatMap(({ id }) => activeTabOf(state, id) ?? [])
-  const shownBeside = shown.flatMap(({ rel, main }) => (main ? [] : rel))
-  tabSets.set(mainRel, { owner, tabs: { mainRel, tabs, focusedRel, shownBeside } })
-  tellListeners()
+  tabSets.set(mainRel, { owner, tabs: { mainRel, tabs, focusedRel } })
 }
 
 /** Returns the tabs of each workspace, in the order in which they were registered. */

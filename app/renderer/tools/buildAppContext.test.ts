@@ -11,7 +11,7 @@ const FEEDS: RouteEntry = { page: 'tab', tab: 'feeds' }
 
 /** Returns the tabs of one workspace. The first is the main tab. */
 const tabs = (focusedRel: string, ...rels: [string, ...string[]]) => [
-  { mainRel: rels[0], focusedRel, tabs: rels.map((rel) => ({ rel, main: rel === rels[0] })), shownBeside: [] },
+  { mainRel: rels[0], focusedRel, tabs: rels.map((rel) => ({ rel, main: rel === rels[0] })) },
 ]
 
 test.each<[string, Partial<AppContextSources>, object]>([

@@ -12,9 +12,9 @@ export default {
     },
     retry: { zh: '重新打开', en: 'Open again' },
   },
-  frozenPlace: {
-    zh: '「{{name}}」没有响应，窗口已重新打开。',
-    en: '"{{name}}" did not respond, so the window was opened anew.',
+  frozenPage: {
+    zh: '刚才打开的页面没有响应，窗口已重新打开。',
+    en: 'The page that was open did not respond, so the window was opened anew.',
   },
   unsavedLeaveConfirm: { zh: '有未保存的修改，确定离开吗？', en: 'You have unsaved changes. Leave anyway?' },
   transcriptNotReady: { zh: '转写完成后即可阅读', en: 'You can read this once transcription finishes.' },

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { lineOf, tabsFrom } from '../testing/tabLayouts.ts'
 import {
-  closeStoredTabsInFront,
   loadTabsState,
   moveStoredTabsKey,
+  putMainTabsInFront,
   renameStoredTabs,
   restoreTabsState,
   saveTabsState,
@@ -66,13 +66,12 @@ test('a rename changes every stored layout; the page keeps its own unless the ne
   expect([stored('b'), stored('inbox')]).toEqual(['M x*', 'M b*'])
 })
 
-test('tabs are closed in the stored layouts that show them in front, and stay in the others', () => {
+test('all tabs can be put behind the main ones in the stored layouts', () => {
   saveTabsState('pageTabs:a', tabsFrom('M x b* |> c*'))
-  saveTabsState('pageTabs:b', tabsFrom('M* b | x*'))
-  saveTabsState('pageTabs:inbox', tabsFrom('M* a'))
+  saveTabsState('pageTabs:b', tabsFrom('x* | M b*'))
   localStorage.setItem('pageTabs:damaged', '{')
-  closeStoredTabsInFront(['b', 'c', 'M'])
-  expect([stored('a'), stored('b'), stored('inbox')]).toEqual(['M* x', 'M* b | x*', 'M* a'])
+  putMainTabsInFront()
+  expect([stored('a'), stored('b')]).toEqual(['M* x b c', 'M* x b'])
 })
 
 test("a renamed topic's layout replaces what an earlier page of that name left", () => {

@@ -3,7 +3,7 @@
 
 import { isRecord } from '@quillmere/core/isRecord.ts'
 import { readStored, store } from '../../platform/pageStorage.ts'
-import { newMainTab, normalizeTabsState, type PageTab, type PageTabsState, type TabPane } from './tabsState.ts'
+import { allTabs, newMainTab, normalizeTabsState, type PageTab, type PageTabsState, type TabPane } from './tabsState.ts'
 
 export const PAGE_TABS_KEY_PREFIX = 'pageTabs:'
 
@@ -125,25 +125,14 @@ export function renameRelInStoredTabs(stored: unknown, from: string, to: string)
   return changed ? { ...stored, panes } : stored
 }
 
-/** Closes these tabs in every layout that would open with them in front. The layout's own page stays. */
-export function closeStoredTabsInFront(rels: readonly string[]): void {
-  try {
-    for (const key of layoutKeys()) {
-      const layout = readLayout(key)
-      if (!isRecord(layout) || !Array.isArray(layout.panes)) continue
-      const panes = layout.panes.map((pane) => withoutTabInFront(pane, rels))
-      localStorage.setItem(key, JSON.stringify({ ...layout, panes }))
-    }
-  } catch {
-    // The storage fails, so no layout can be restored either.
+/** Puts each main page in front of its other tabs, all in one pane, so that no layout opens with another page. */
+export function putMainTabsInFront(): void {
+  for (const key of layoutKeys()) {
+    const state = loadTabsState(key, key, () => true)
+    const tabs = state ? allTabs(state) : []
+    const main = tabs.find((tab) => tab.main)
+    if (state && main) saveTabsState(key, { ...state, panes: [{ id: 'pane', tabs, activeId: main.id }] })
   }
-}
-
-function withoutTabInFront(pane: unknown, rels: readonly string[]): unknown {
-  if (!isRecord(pane) || !Array.isArray(pane.tabs)) return pane
-  const tab = readStoredTab(pane.tabs[numberOrZero(pane.active)])
-  if (!tab || tab.main || !rels.includes(tab.rel)) return pane
-  return { ...pane, tabs: pane.tabs.toSpliced(numberOrZero(pane.active), 1), active: 0 }
 }
 
 /** Changes the page's path in every layout. The page's own layout moves, unless the new path has one already. */
