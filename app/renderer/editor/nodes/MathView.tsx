@@ -8,7 +8,6 @@ import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useMemo, useRef, u
 import { i18n } from '../../i18n/index.ts'
 import { cn, Textarea } from '../../ui/index.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
-import '../../widgets/limitFormulas.ts'
 import 'katex/dist/katex.min.css'
 
 const EDIT_REQUEST_MS = 1000

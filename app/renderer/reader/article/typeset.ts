@@ -2,7 +2,6 @@
 
 import 'katex/dist/katex.min.css'
 import renderMathInElement from 'katex/contrib/auto-render'
-import '../../widgets/limitFormulas.ts'
 
 const MATH_DELIMITERS = [
   { left: '$$', right: '$$', display: true },
