@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises'
 import type { ImageContent } from '@earendil-works/pi-ai'
 import type { AgentSession } from '@earendil-works/pi-coding-agent'
 import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
-import type { AgentEvent, ChatQuote, HostStartOptions } from '@quillmere/core/agent/protocol.ts'
+import type { AgentEvent, ChatQuote, HostStartOptions, PageChange } from '@quillmere/core/agent/protocol.ts'
 import { formatAttachmentBlock, formatQuoteBlock } from '@quillmere/core/agent/trailers.ts'
 import { openAppDb } from '@quillmere/core/db/node.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
@@ -13,13 +13,11 @@ import { attachmentsDir } from '@quillmere/core/paths.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { callApp, isAppRunning } from '@quillmere/mcp/appBridge.ts'
 import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
-import { lateEvents, translateEvent } from './events.ts'
-import { LATE_RESULT, type StoredNotice } from './history.ts'
+import { translateEvent } from './events.ts'
 import { DEFAULT_MODEL, findModel, MissingApiKeyError, readDeepseekKey } from './models.ts'
 import { isInside, realOr } from './readRoots.ts'
 import { dropRefusedTry } from './refusedTry.ts'
 import { createRuntimeSession } from './runtimeSession.ts'
-import type { LateResult } from './tools.ts'
 import { createWaits } from './waits.ts'
 
 export interface VeltoAgent {
@@ -87,20 +85,11 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
     for (const listener of listeners) listener(event)
   }
   const waits = createWaits(emit)
-  let isOpen = true
-  function onLateResult(late: LateResult): void {
-    // The file of a closed chat may have been deleted, and would be written again.
-    if (!isOpen) return
-    lateEvents(late).forEach(emit)
-    session.sessionManager.appendCustomEntry(LATE_RESULT, late)
-  }
-  const session = await createRuntimeSession({ ...options, model, apiKey, wikiRoot, lang, ports, waits, onLateResult })
-  const note = (notice: StoredNotice) => session.sessionManager.appendCustomEntry(notice)
+  const onLateChange = (change: PageChange) => emit({ type: 'page_change', change })
+  const session = await createRuntimeSession({ ...options, model, apiKey, wikiRoot, lang, ports, waits, onLateChange })
   const unsubscribe = session.subscribe((event) => {
     translateEvent(event).forEach(emit)
-    if (event.type === 'compaction_end' && !event.result) note('velto_compaction_failed')
     if (event.type !== 'agent_settled') return
-    if (event.aborted) note('velto_stopped')
     const { tokens, cost } = session.getSessionStats()
     emit({ type: 'done', aborted: event.aborted, tokens: tokens.total, cost })
   })
@@ -157,7 +146,6 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
       model = id
     },
     async dispose() {
-      isOpen = false
       unsubscribe()
       listeners.clear()
       // The turn is aborted now, since the process may be ending, and once more after the messages that are still in

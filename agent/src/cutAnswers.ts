@@ -15,17 +15,3 @@ export function cutAnswersExtension(): ExtensionFactory {
     })
   }
 }
-
-/**
- * Returns whether the answer reached the length limit. Chats that are older than this extension hold "length" as the
- * `stopReason`.
- */
-export function isCutAtLimit({
-  stopReason,
-  rawStopReason,
-}: {
-  stopReason?: unknown
-  rawStopReason?: unknown
-}): boolean {
-  return stopReason === 'length' || rawStopReason === 'length'
-}

@@ -2,12 +2,10 @@
 
 import type { AgentSessionEvent } from '@earendil-works/pi-coding-agent'
 import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.ts'
+import { toPlainText } from '@quillmere/core/tools/plainText.ts'
 import { outcomeOf } from './callOutcome.ts'
-import { partsIn, str, textParts, textsIn } from './content.ts'
-import { isCutAtLimit } from './cutAnswers.ts'
+import { clip, partsIn, str, textParts, textsIn } from './content.ts'
 import { cardsOf } from './pageChanges.ts'
-import { isWebPage, serviceMessage } from './serviceMessage.ts'
-import type { LateResult } from './tools.ts'
 
 /**
  * The kinds of errors, of which the first whose pattern matches counts. For a stream that breaks off, the message says
@@ -22,6 +20,9 @@ const ERROR_KINDS: ReadonlyArray<[AgentErrorKind, RegExp]> = [
     /fetch failed|econn|enotfound|network|socket hang up|eai_again|timed? ?out|terminated|ended without|connection error/,
   ],
 ]
+
+const MESSAGE_MAX = 200
+const JSON_MESSAGE = /"message"\s*:\s*("(?:[^"\\\p{Cc}]|\\(?:["\\/bfnrt]|u[\da-f]{4}))+")/iu
 
 /** The fields of the model's message that tell how it ended. In a stored chat they may hold anything. */
 interface ModelAnswer {
@@ -70,28 +71,26 @@ export function translateEvent(event: AgentSessionEvent): AgentEvent[] {
   }
 }
 
-/** Returns the events that correct a step which Stop has shown as failed. */
-export function lateEvents({ toolCallId, tool, details }: LateResult): AgentEvent[] {
-  const cards = cardsOf(details).map((change): AgentEvent => ({ type: 'page_change', change, callId: toolCallId }))
-  return [{ type: 'tool_end', id: toolCallId, tool, ...outcomeOf(details) }, ...cards]
-}
-
 /**
  * Returns why a live or stored message of the model is no complete answer. Null if it is complete or the user stopped
  * it.
  */
 export function problemOf(answer: ModelAnswer): { kind: AgentErrorKind; message: string } | null {
-  const { content, stopReason, errorMessage } = answer
+  const { content, stopReason, rawStopReason, errorMessage } = answer
   if (stopReason === 'error') {
     const raw = str(errorMessage) || '模型请求失败'
-    const message = serviceMessage(raw)
-    // A gateway's web page may hold any word, so only its title is classified.
-    return { kind: classifyError(isWebPage(raw) ? message : raw), message }
+    return { kind: classifyError(raw), message: serviceMessage(raw) }
   }
   // After a message with tool calls the answer goes on.
   if (partsIn(content, 'toolCall').length > 0) return null
-  if (isCutAtLimit(answer)) return { kind: 'cut', message: '' }
+  if (rawStopReason === 'length') return { kind: 'cut', message: '' }
   return stopReason === 'stop' && textParts(content).trim() === '' ? { kind: 'empty', message: '' } : null
+}
+
+/** Returns one line for the user. A service answers in JSON, and a gateway before it with a web page. */
+function serviceMessage(raw: string): string {
+  const [, message] = JSON_MESSAGE.exec(raw) ?? []
+  return clip(message ? JSON.parse(message) : toPlainText(raw), MESSAGE_MAX)
 }
 
 export function classifyError(message: string): AgentErrorKind {

@@ -131,7 +131,7 @@ test('empty and cut answers are marked in the live and in the reopened chat, and
   ])
 })
 
-test('an answer that breaks off without a reason is tried again, and the text of the last try stays', async () => {
+test('an answer that breaks off without a reason is tried again, and the reopened chat names the last failure', async () => {
   const { host, start } = await setUpChat()
   const half = { content: '一半', endsWithoutReason: true }
   const chat = await start([half, half, REFUSALS.badGateway, REFUSALS.tooMany])
@@ -147,25 +147,7 @@ test('an answer that breaks off without a reason is tried again, and the text of
   const { history } = await start([], { session: { open: chat.path } })
   expect(history).toEqual([
     { kind: 'user', text: '一' },
-    { kind: 'assistant', text: '一半' },
     { kind: 'error', errorKind: 'other', message: 'You are sending requests too quickly' },
-    { kind: 'user', text: '二' },
-    { kind: 'assistant', text: '好' },
-  ])
-})
-
-test('half an answer stays when Stop cancels the next try, also after the chat has gone on', async () => {
-  const { host, start } = await setUpChat()
-  const chat = await start([{ content: '一半', endsWithoutReason: true }, '好'])
-  await host.ask('send', { text: '一', attachments: [] })
-  await host.eventsUntil('retry')
-  await host.ask('stop', {})
-  await host.eventsUntil('done')
-  await host.say('二')
-  expect((await start([], { session: { open: chat.path } })).history).toEqual([
-    { kind: 'user', text: '一' },
-    { kind: 'assistant', text: '一半' },
-    { kind: 'stopped' },
     { kind: 'user', text: '二' },
     { kind: 'assistant', text: '好' },
   ])
@@ -261,33 +243,6 @@ test('Stop does not wait for a slow tool, and drops a message that the model has
   ])
 })
 
-test('a page that a tool finishes writing after Stop gets its card, and the step no longer counts as failed', async () => {
-  const [called, written] = [Promise.withResolvers<void>(), Promise.withResolvers<unknown>()]
-  const { host, start } = await setUpChat({
-    app(tool) {
-      if (tool === 'get_app_context') return null
-      called.resolve()
-      return written.promise
-    },
-  })
-  const chat = await start([{ toolCalls: [['edit_page', { action: 'create' }]] }, '好'])
-  await host.ask('send', { text: '写', attachments: [] })
-  await called.promise
-  await host.ask('stop', {})
-  await host.eventsUntil('done')
-  await host.say('二')
-  written.resolve({ action: 'create', path: '光.md', page: '光' })
-  expect(await host.eventsUntil('page_change')).toMatchObject([{ ok: true }, { change: { path: '光.md' } }])
-  expect((await start([], { session: { open: chat.path } })).history).toMatchObject([
-    { text: '写' },
-    { kind: 'tool', ok: true },
-    { kind: 'page' },
-    { kind: 'stopped' },
-    { text: '二' },
-    { text: '好' },
-  ])
-})
-
 test('Stop works while a turn is being prepared, even if the application does not say where the user is', async () => {
   const { host, start } = await setUpChat({ app: () => NEVER })
   const chat = await start([{ holdUntil: NEVER }])
@@ -333,12 +288,7 @@ test('Stop ends a summary that a message waits for, and the chat is not sent in 
   ])
   expect(chat.requests).toHaveLength(4)
   const { history } = await start([], { session: { open: chat.path } })
-  expect(history.slice(-4)).toEqual([
-    { kind: 'compaction', failed: true },
-    { kind: 'compaction', failed: true },
-    { kind: 'user', text: '三' },
-    { kind: 'stopped' },
-  ])
+  expect(history.slice(-2)).toEqual([{ kind: 'user', text: '三' }, { kind: 'stopped' }])
 })
 
 test('a round goes to the trace collector that the environment names', async () => {

@@ -58,11 +58,7 @@ export function runHost(port: HostPort): () => Promise<void> {
     agent = started
     agent.subscribe(postEvent)
     const { session, model, lang } = agent
-    return {
-      sessionPath: session.sessionFile ?? null,
-      model,
-      history: historyOf(session.sessionManager.buildSessionProjection().entries, lang),
-    }
+    return { sessionPath: session.sessionFile ?? null, model, history: historyOf(session.messages, lang) }
   }
 
   function send({ text, attachments, quote }: Extract<HostRequest, { op: 'send' }>): void {

@@ -18,7 +18,7 @@ import { systemPrompt } from './prompt.ts'
 import { realOr } from './readRoots.ts'
 import { DEFAULT_SKILLS_DIR, loadAgentRuntime } from './runtime.ts'
 import { openSession } from './sessions.ts'
-import { createVeltoTools, type OnLateResult } from './tools.ts'
+import { createVeltoTools, type OnLateChange } from './tools.ts'
 import { appContextSource, userContextExtension } from './userContext.ts'
 import type { Waits } from './waits.ts'
 
@@ -30,7 +30,7 @@ interface SessionSetup extends Pick<HostStartOptions, 'session' | 'allowBash'> {
   lang: UiLanguage
   ports: ToolPorts
   waits: Waits
-  onLateResult: OnLateResult
+  onLateChange: OnLateChange
 }
 
 const RULES_FILES = ['CLAUDE.md', 'AGENTS.md']
@@ -72,7 +72,7 @@ export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSe
       : await openSession(setup.session.open, cwd)
   const customTools = [
     ...createFsTools(runtime, { cwd, readRoots, withGrep: hasRipgrep(agentDir, process.env) }),
-    ...createVeltoTools(lang, ports, setup.onLateResult),
+    ...createVeltoTools(lang, ports, setup.onLateChange),
     askUserTool(waits.ask, lang),
     ...(allowBash ? [bashTool(runtime, cwd)] : []),
   ]

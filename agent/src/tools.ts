@@ -1,23 +1,17 @@
 // The application's six tools, in the form in which the runtime takes them.
 
 import type { ToolDefinition } from '@earendil-works/pi-coding-agent'
+import type { PageChange } from '@quillmere/core/agent/protocol.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 import { toolDefs } from '@quillmere/core/tools/defs/catalogue.ts'
 import type { ToolDef } from '@quillmere/core/tools/defs/definition.ts'
 import { LOCAL_MCP_TOOLS } from '@quillmere/core/tools/defs/toolNames.ts'
 import { execute, type ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { asRecord } from './content.ts'
-import { pageChangesOf } from './pageChanges.ts'
+import { cardsOf, pageChangesOf } from './pageChanges.ts'
 
-export interface LateResult {
-  toolCallId: string
-  tool: string
-  /** What would have been stored with the call's result. */
-  details: unknown
-}
-
-/** Called for a call that succeeds after Stop, when the runtime no longer accepts its result. */
-export type OnLateResult = (late: LateResult) => void
+/** Called for each page that a call changes after Stop, when the runtime no longer accepts the call's result. */
+export type OnLateChange = (change: PageChange) => void
 
 /** The tools that only read. The others run one after another. */
 const PARALLEL_TOOLS = LOCAL_MCP_TOOLS
@@ -27,15 +21,15 @@ const STOPPED_WAITING: BothLanguages = {
   en: 'The user pressed Stop, so the result of this call was not awaited. The call may still finish in the background: check whether it took effect before doing it again.',
 }
 
-export function createVeltoTools(lang: UiLanguage, ports: ToolPorts, onLateResult: OnLateResult): ToolDefinition[] {
-  return toolDefs(lang).map((definition) => toRuntimeTool(definition, ports, lang, onLateResult))
+export function createVeltoTools(lang: UiLanguage, ports: ToolPorts, onLateChange: OnLateChange): ToolDefinition[] {
+  return toolDefs(lang).map((definition) => toRuntimeTool(definition, ports, lang, onLateChange))
 }
 
 export function toRuntimeTool(
   definition: ToolDef,
   ports: ToolPorts,
   lang: UiLanguage,
-  onLateResult: OnLateResult,
+  onLateChange: OnLateChange,
 ): ToolDefinition {
   const { name, description, inputSchema } = definition
   return {
@@ -44,12 +38,12 @@ export function toRuntimeTool(
     description,
     parameters: inputSchema,
     executionMode: PARALLEL_TOOLS.includes(name) ? 'parallel' : 'sequential',
-    async execute(toolCallId, parameters, signal) {
+    async execute(_callId, parameters, signal) {
       // A briefing's header records who wrote it, whatever the model sends.
       const args = { ...asRecord(parameters), ...(name === 'edit_page' && { generator: 'builtin' }) }
       const call = execute(name, args, ports).then((result) => {
         const details = { tool: name, result, pageChanges: pageChangesOf(name, args, result) }
-        if (signal?.aborted) onLateResult({ toolCallId, tool: name, details })
+        if (signal?.aborted) cardsOf(details).forEach(onLateChange)
         return details
       })
       const details = await unlessStopped(call, signal, lang).catch((error) => {

@@ -1,6 +1,6 @@
 import type { AgentEvent, PageChange } from '@quillmere/core/agent/protocol.ts'
 import { expect, test } from 'vitest'
-import { type ChatBlock, chatOutcome, historyToBlocks, pageChangesOf, reduceAgentEvent } from './chatBlocks.ts'
+import { type ChatBlock, chatOutcome, historyToBlocks, reduceAgentEvent } from './chatBlocks.ts'
 
 const text = (delta: string): AgentEvent => ({ type: 'text', delta })
 const retry = (attempt: number): AgentEvent => ({ type: 'retry', attempt, maxAttempts: 3, error: 'timeout' })
@@ -46,22 +46,6 @@ test.each<[string, AgentEvent[], ChatBlock[]]>([
       { kind: 'text', text: 'Ice fl' },
       { kind: 'error', errorKind: 'empty', message: '' },
       { kind: 'text', text: 'Next.' },
-    ],
-  ],
-  [
-    'the cards of a call that ends after Stop stand below it, not in the middle of the next answer',
-    [
-      ...[start('1'), done(true), text('Ice fl')],
-      { type: 'tool_end', id: '1', tool: 'read', ok: true },
-      ...['A', 'B'].map((title): AgentEvent => ({ type: 'page_change', ...page('create', title), callId: '1' })),
-      text('oats.'),
-    ],
-    [
-      { ...call, id: '1', status: 'ok' },
-      page('create', 'A'),
-      page('create', 'B'),
-      { kind: 'stopped' },
-      { kind: 'text', text: 'Ice floats.' },
     ],
   ],
   [
@@ -137,29 +121,5 @@ test("the closed panel's pill names the last turn's error, else its last changed
     { kind: 'error' },
     { kind: 'page', action: 'edit', title: 'B' },
     { kind: 'done' },
-  ])
-})
-
-test('the card of a topic leads to its new page after a later step has renamed it', () => {
-  const topic = (title: string): ChatBlock => ({
-    kind: 'page',
-    change: { action: 'create', title, path: `questions/${title}.md` },
-  })
-  const rename = (topic: string, new_name: string, status: 'ok' | 'error'): ChatBlock => ({
-    kind: 'tool',
-    id: topic,
-    tool: 'manage_topics',
-    args: { action: 'rename', topic, new_name },
-    status,
-  })
-  const blocks = [
-    ...[topic('Ice'), topic('Sea'), page('create', 'Ice')],
-    ...[rename('ice', 'Snow', 'ok'), rename('Sea', 'Ocean', 'error'), topic('Ice')],
-  ]
-  expect(pageChangesOf(blocks).map(({ title, path }) => [title, path])).toEqual([
-    ['Snow', 'questions/Snow.md'],
-    ['Sea', 'questions/Sea.md'],
-    ['Ice', 'Ice.md'],
-    ['Ice', 'questions/Ice.md'],
   ])
 })

@@ -9,9 +9,6 @@ import type {
   PageChange,
   Question,
 } from '@quillmere/core/agent/protocol.ts'
-import { asString } from '@quillmere/core/tools/args.ts'
-import { pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
-import { topicRelOf } from '../wiki/topics/topicFiles.ts'
 
 /**
  * The answer to a question: an option or the user's own words, a list for a multiple choice, null if it was skipped.
@@ -77,7 +74,7 @@ export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent
       return blocks.with(at, { ...call, status: event.ok ? 'ok' : 'error', error: event.error })
     }
     case 'page_change':
-      return blocks.toSpliced(placeOfCard(blocks, event.callId), 0, { kind: 'page', change: event.change })
+      return [...blocks, { kind: 'page', change: event.change }]
     case 'confirm_request':
       return [...blocks, { kind: 'confirm', id: event.id, command: event.command }]
     case 'question':
@@ -108,13 +105,6 @@ export function reduceAgentEvent(blocks: readonly ChatBlock[], event: AgentEvent
   }
 }
 
-/** Returns the index for the next card of the call, or the end if the call is not given or not there. */
-function placeOfCard(blocks: readonly ChatBlock[], callId: string | undefined): number {
-  const call = blocks.findLastIndex((block) => block.kind === 'tool' && block.id === callId)
-  const next = blocks.findIndex(({ kind }, index) => index > call && kind !== 'page')
-  return call < 0 || next < 0 ? blocks.length : next
-}
-
 export function historyToBlocks(history: readonly HistoryItem[]): ChatBlock[] {
   return history.flatMap((item): ChatBlock[] => {
     switch (item.kind) {
@@ -135,7 +125,7 @@ export function historyToBlocks(history: readonly HistoryItem[]): ChatBlock[] {
         return call.tool === ASK_USER_TOOL ? [] : [{ ...call, status: ok ? 'ok' : 'error' }]
       }
       default:
-        return [{ kind: 'compaction', status: item.failed ? 'error' : 'done' }]
+        return [{ kind: 'compaction', status: 'done' }]
     }
   })
 }
@@ -154,21 +144,8 @@ export function currentTurn(blocks: readonly ChatBlock[]): readonly ChatBlock[] 
   return blocks.slice(blocks.findLastIndex(({ kind }) => kind === 'user') + 1)
 }
 
-/** Returns the changes of pages in order. A topic that a later step has renamed appears under its new name and path. */
 export function pageChangesOf(blocks: readonly ChatBlock[]): PageChange[] {
-  let changes: PageChange[] = []
-  for (const block of blocks) {
-    if (block.kind === 'page') changes.push(block.change)
-    else if (block.kind === 'tool' && block.status === 'ok') changes = changes.map((change) => afterCall(change, block))
-  }
-  return changes
-}
-
-function afterCall(change: PageChange, { tool, args }: BlockOf<'tool'>): PageChange {
-  if (tool !== 'manage_topics' || asString(args.action).trim().toLowerCase() !== 'rename') return change
-  const title = asString(args.new_name ?? args.newName).trim()
-  const isRenamed = title !== '' && pageNameKey(change.path) === pageNameKey(topicRelOf(asString(args.topic).trim()))
-  return isRenamed ? { ...change, path: topicRelOf(title), title } : change
+  return blocks.flatMap((block) => (block.kind === 'page' ? [block.change] : []))
 }
 
 export function without(blocks: readonly ChatBlock[], kind: ChatBlock['kind']): ChatBlock[] {

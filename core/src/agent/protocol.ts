@@ -48,8 +48,7 @@ export type AgentEvent =
   | { type: 'tool_start'; id: string; tool: string; args: Record<string, unknown> }
   /** `error` is also set when only a part of the call failed. */
   | { type: 'tool_end'; id: string; tool: string; ok: boolean; error?: string }
-  /** `callId` is set for a call that has ended after Stop: its card belongs to that call, not to what came since. */
-  | { type: 'page_change'; change: PageChange; callId?: string }
+  | { type: 'page_change'; change: PageChange }
   | { type: 'compaction_start' }
   | { type: 'compaction_end'; ok: boolean; error?: string }
   | { type: 'retry'; attempt: number; maxAttempts: number; error: string }
@@ -65,7 +64,7 @@ export type HistoryItem =
   | { kind: 'assistant'; text: string; thinking?: string }
   | { kind: 'tool'; id: string; tool: string; args: Record<string, unknown>; ok: boolean; error?: string }
   | { kind: 'page'; change: PageChange }
-  | { kind: 'compaction'; failed?: true }
+  | { kind: 'compaction' }
   | { kind: 'error'; errorKind: AgentErrorKind; message: string }
   | { kind: 'stopped' }
 
