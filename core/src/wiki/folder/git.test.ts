@@ -20,9 +20,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the first write creates the repository and commits the whole folder, except for drafts', async () => {
-  const drafts = { [`.quillmere-${randomUUID()}.tmp`]: '', [`concepts/.quillmere-${randomUUID()}.tmp`]: '' }
-  const folder = folderForTest({ ...drafts, '.mine.tmp': '', 'concepts/光.md': '' })
+test('the first write creates the repository and commits the whole folder, except for drafts and .DS_Store', async () => {
+  const names = [`.quillmere-${randomUUID()}.tmp`, '.DS_Store']
+  const leftOut = Object.fromEntries(names.flatMap((name) => [name, `concepts/${name}`]).map((name) => [name, '']))
+  const folder = folderForTest({ ...leftOut, '.mine.tmp': '', 'concepts/光.md': '' })
   await wikiWriteFile(folder.root, 'a.md', 'text')
   expect([folder.git('log', '--format=%an %cn %s'), folder.git('ls-files').split('\n')]).toEqual([
     'wiki wiki wiki: 更新 a.md',

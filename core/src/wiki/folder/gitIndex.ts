@@ -6,8 +6,8 @@ import { pipeGit } from './runGit.ts'
 export interface GitIndex {
   hasConflicts: boolean
   /**
-   * The paths for `git add`: the whole folder, except for the repositories inside it and the drafts of pages that are
-   * being replaced at this moment.
+   * The paths for `git add`: the whole folder, except for the repositories inside it, the drafts of pages that are
+   * being replaced at this moment, and the files in which a Mac keeps the look of its folder windows.
    */
   paths: Buffer
   /**
@@ -26,7 +26,7 @@ const REPOSITORY = '160000'
 export async function readGitIndex(root: string): Promise<GitIndex> {
   const listed = (await pipeGit(root, LISTING)).toString('latin1')
   const recorded = new Set<string>()
-  const paths = ['.', `:(exclude,glob)**/${DRAFT_GLOB}`]
+  const paths = ['.', `:(exclude,glob)**/${DRAFT_GLOB}`, ':(exclude,glob)**/.DS_Store']
   let hasConflicts = false
   for (const entry of listed.split('\0')) {
     const [, letter = '', mode, path = ''] = entry.match(ENTRY) ?? []
