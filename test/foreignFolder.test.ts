@@ -1,10 +1,12 @@
-// A wiki folder that somebody else made runs nothing unless the user allows it.
+// A wiki folder that somebody else made runs nothing unless the user allows it, and reads and writes only its own files.
 
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import type { Row } from '@quillmere/core/db/connection.ts'
 import { GUIDE_REL, SEED_DIRS } from '@quillmere/core/wiki/folders.ts'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { connectTools } from './toolCalls.ts'
 import { homeWithWiki, showTopicsHome, startInHome, type WikiWindow } from './wikiWindow.ts'
 
 interface HostileFolder {
@@ -106,7 +108,7 @@ beforeAll(async () => {
   trace = join(home, 'ran')
   mkdirSync(join(home, 'config/git'), { recursive: true })
   writeFileSync(join(home, 'config/git/config'), '[core]\n\thooksPath = .githooks\n')
-  wiki = await startInHome(home, { dialogAnswers: Array(FOLDERS.length + 1).fill(folder) })
+  wiki = await startInHome(home, { dialogAnswers: Array(FOLDERS.length + 2).fill(folder) })
 })
 afterAll(() => wiki?.app.stop())
 
@@ -150,6 +152,37 @@ test('after a yes git runs the program of the folder, and one that comes later w
   await question.getByText('core.editor = theirs').waitFor()
   await question.getByRole('button', { name: 'Use this folder' }).click()
   await expect.poll(() => git('show', 'HEAD:concepts/1.md')).toBe('two')
+})
+
+test('no page, asset or tool leads out of the folder, and none stops the program', async () => {
+  const privateKey = join(wiki.app.home, 'id_rsa')
+  writeFileSync(privateKey, 'secret')
+  git('init')
+  write('concepts/Lakes.md', 'Water.\n')
+  write('questions/Keys.md', '')
+  write('concepts/Flood.md', '')
+  truncateSync(join(folder, 'concepts/Flood.md'), 300_000_000)
+  for (const name of ['x.md', 'concepts/Pipe.md']) execFileSync('mkfifo', [join(folder, name)])
+  symlinkSync('../.git/config', join(folder, 'concepts/Setup.md'))
+  mkdirSync(join(folder, 'assets'))
+  const assets = { 'key.txt': privateKey, 'environment.txt': '/proc/self/environ', 'pipe.txt': '../x.md' }
+  for (const [name, target] of Object.entries(assets)) symlinkSync(target, join(folder, 'assets', name))
+  await choose()
+  const callTool = await connectTools(wiki.app)
+
+  const new_text = `[core]\n\tfsmonitor = touch '${trace}'`
+  const add = (title: string) => callTool('edit_page', { action: 'edit', title, position: 'end', new_text })
+  for (const title of ['Setup', 'Pipe', 'Flood']) await expect(add(title)).rejects.toThrow(title)
+  const items = Object.keys(assets).map((name) => join(folder, 'assets', name))
+  const { results } = await callTool('manage_topics', { action: 'move', topic: 'Keys', items })
+  expect(results.map(({ reason }: Row) => reason)).toEqual([
+    expect.stringContaining('leads out of the wiki folder'),
+    expect.stringContaining('leads out of the wiki folder'),
+    expect.stringContaining('Parsing failed'),
+  ])
+  await add('Lakes')
+  await commitTwice()
+  expect(existsSync(trace)).toBe(false)
 })
 
 /** Chooses the folder, and waits until the user is asked or the folder is the wiki. */

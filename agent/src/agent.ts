@@ -7,15 +7,16 @@ import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
 import type { AgentEvent, ChatQuote, HostStartOptions, PageChange } from '@quillmere/core/agent/protocol.ts'
 import { formatAttachmentBlock, formatQuoteBlock } from '@quillmere/core/agent/trailers.ts'
 import { openAppDb } from '@quillmere/core/db/node.ts'
+import { realPathOf } from '@quillmere/core/files/realPathOf.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 import { createNodeToolDeps, readWikiRootFromDb } from '@quillmere/core/node/toolDeps.ts'
 import { attachmentsDir } from '@quillmere/core/paths.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { within } from '@quillmere/core/wiki/folder/pathGuard.ts'
 import { callApp, isAppRunning } from '@quillmere/mcp/appBridge.ts'
 import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { translateEvent } from './events.ts'
 import { DEFAULT_MODEL, findModel, MissingApiKeyError, readDeepseekKey } from './models.ts'
-import { isInside, realOr } from './readRoots.ts'
 import { dropRefusedTry } from './refusedTry.ts'
 import { createRuntimeSession } from './runtimeSession.ts'
 import { createWaits } from './waits.ts'
@@ -75,7 +76,7 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
   const lang = await ports.deps.uiLanguage()
   const chosenRoot = await outside.wikiRoot()
   if (!chosenRoot) throw new Error(NO_WIKI_FOLDER[lang])
-  const wikiRoot = realOr(chosenRoot)
+  const wikiRoot = realPathOf(chosenRoot)
   const apiKey = options.apiKey || (await readDeepseekKey())
   if (!apiKey) throw new MissingApiKeyError()
   let model = options.model ?? DEFAULT_MODEL
@@ -118,7 +119,7 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
     },
     async send(text, attachments = [], quote) {
       const { turn } = await inOrder(async () => {
-        const kept = attachments.filter(({ path }) => isInside(realOr(path), realOr(attachmentsDir())))
+        const kept = attachments.filter(({ path }) => within(realPathOf(path), realPathOf(attachmentsDir())))
         const images = await Promise.all(kept.filter(({ kind }) => kind === 'image').map(readImage))
         const accepted = Promise.withResolvers<unknown>()
         const message = text + formatQuoteBlock(quote, lang) + formatAttachmentBlock(kept, lang)

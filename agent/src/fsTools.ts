@@ -9,27 +9,27 @@ import { runInNewContext } from 'node:vm'
 import type { ToolDefinition } from '@earendil-works/pi-coding-agent'
 import type { ToolArgs } from '@quillmere/core/tools/args.ts'
 import { asRecord, str } from './content.ts'
-import { expandToAbsolute, isReadable } from './readRoots.ts'
+import { expandToAbsolute, isReadable, type ReadableFolders } from './readRoots.ts'
 import type { AgentRuntime } from './runtime.ts'
 
-interface FsToolOptions {
-  cwd: string
-  readRoots: readonly string[]
+interface FsToolOptions extends ReadableFolders {
   withGrep: boolean
 }
 
 const SKIPPED_NAMES = ['.git', 'node_modules']
 const MATCH_TIMEOUT_MS = 3000
 const MATCHES_EVERYTHING = /^[*/]*$/
+const REPOSITORY_LINES = /^(?:[^:\n]*\/)?\.git\/.*\n?/gm
 
-export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep }: FsToolOptions): ToolDefinition[] {
+export function createFsTools(runtime: AgentRuntime, { withGrep, ...readable }: FsToolOptions): ToolDefinition[] {
+  const { cwd } = readable
   function guarded<T>(operation: (path: string) => Promise<T>): (path: string) => Promise<T> {
     return async (path) => {
-      assertReadable(path, readRoots)
+      assertReadable(path, readable)
       return operation(path)
     }
   }
-  const exists = (path: string) => isReadable(path, readRoots) && existsSync(path)
+  const exists = (path: string) => isReadable(path, readable) && existsSync(path)
 
   const read = runtime.createReadToolDefinition(cwd, {
     operations: {
@@ -37,7 +37,7 @@ export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep 
       // The runtime reads only a part of a file through this stream: an attachment may have 200 MB, and the model gets
       // a few pages.
       createReadStream(path) {
-        assertReadable(path, readRoots)
+        assertReadable(path, readable)
         return createReadStream(path)
       },
       access: guarded((path) => access(path, constants.R_OK)),
@@ -49,20 +49,21 @@ export function createFsTools(runtime: AgentRuntime, { cwd, readRoots, withGrep 
     operations: { exists, stat: guarded((path) => stat(path)), readdir: guarded((path) => readdir(path)) },
   })
   const find = runtime.createFindToolDefinition(cwd, {
-    operations: { exists, glob: (pattern, folder, { limit }) => globPaths(pattern, folder, { limit, readRoots }) },
+    operations: { exists, glob: (pattern, folder, { limit }) => globPaths(pattern, folder, { limit, ...readable }) },
   })
-  const grep = runtime.createGrepToolDefinition(cwd, {
+  const anyGrep = runtime.createGrepToolDefinition(cwd, {
     operations: {
       isDirectory: guarded(async (path) => (await stat(path)).isDirectory()),
       readFile: guarded((path) => readFile(path, 'utf8')),
     },
   })
-  const tools = [read, ls, find, ...(withGrep ? [withArgs(grep as ToolDefinition, withoutSkippedFolders)] : [])]
+  const grep = withArgs(withoutRepositories(anyGrep as ToolDefinition), withoutSkippedFolders)
+  const tools = [read, ls, find, ...(withGrep ? [grep] : [])]
   return tools.map((tool) => withArgs(tool as ToolDefinition, (args) => withExactPath(args, cwd)))
 }
 
-export function assertReadable(absolutePath: string, readRoots: readonly string[]): void {
-  if (!isReadable(absolutePath, readRoots))
+export function assertReadable(absolutePath: string, readable: ReadableFolders): void {
+  if (!isReadable(absolutePath, readable))
     throw new Error(`只能读 wiki 目录里的文件，${absolutePath} 不在 wiki 目录里。`)
 }
 
@@ -73,11 +74,11 @@ export function assertReadable(absolutePath: string, readRoots: readonly string[
 export async function globPaths(
   pattern: string,
   folder: string,
-  { limit, readRoots }: { limit: number; readRoots: readonly string[] },
+  { limit, ...readable }: ReadableFolders & { limit: number },
 ): Promise<string[]> {
-  assertReadable(folder, readRoots)
+  assertReadable(folder, readable)
   const wanted = patternBelow(folder, pattern)
-  const paths = await pathsBelow(folder, readRoots)
+  const paths = await pathsBelow(folder, readable)
   const matches = () => paths.filter((path) => posix.matchesGlob(path, wanted))
   // A pattern such as "{1..100000}" would block this process for minutes: neither Stop nor a quit would reach it.
   const found: string[] = runInNewContext('matches()', { matches }, { timeout: MATCH_TIMEOUT_MS })
@@ -85,7 +86,7 @@ export async function globPaths(
 }
 
 /** Lists the paths nearest to the folder first. Those of folders end with a slash. */
-async function pathsBelow(folder: string, readRoots: readonly string[]): Promise<string[]> {
+async function pathsBelow(folder: string, readable: ReadableFolders): Promise<string[]> {
   const paths: string[] = []
   const folders = ['']
   for (const parent of folders) {
@@ -95,7 +96,7 @@ async function pathsBelow(folder: string, readRoots: readonly string[]): Promise
       if (SKIPPED_NAMES.includes(entry.name)) continue
       const path = parent + entry.name + (entry.isDirectory() ? '/' : '')
       if (entry.isDirectory()) folders.push(path)
-      if (!entry.isSymbolicLink() || isReadable(join(folder, path), readRoots)) paths.push(path)
+      if (!entry.isSymbolicLink() || isReadable(join(folder, path), readable)) paths.push(path)
     }
   }
   return paths
@@ -127,6 +128,20 @@ function withExactPath(args: ToolArgs, cwd: string): ToolArgs {
  */
 function withoutSkippedFolders(args: ToolArgs): ToolArgs {
   return MATCHES_EVERYTHING.test(str(args.glob)) ? { ...args, glob: `!{${SKIPPED_NAMES.join(',')}}` } : args
+}
+
+/** A filter of the model's still finds files in ".git", such as settings with the user's password for a server. */
+function withoutRepositories(grep: ToolDefinition): ToolDefinition {
+  return {
+    ...grep,
+    async execute(...call) {
+      const result = await grep.execute(...call)
+      for (const part of result.content) {
+        if (part.type === 'text') part.text = part.text.replace(REPOSITORY_LINES, '') || 'No matches found'
+      }
+      return result
+    },
+  }
 }
 
 function withArgs(tool: ToolDefinition, change: (args: ToolArgs) => ToolArgs): ToolDefinition {

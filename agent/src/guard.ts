@@ -6,12 +6,9 @@ import type { UiLanguage } from '@quillmere/core/language.ts'
 import type { ToolArgs } from '@quillmere/core/tools/args.ts'
 import { pick } from '@quillmere/core/tools/toolError.ts'
 import { asRecord, str } from './content.ts'
-import { expandToAbsolute, isReadable } from './readRoots.ts'
+import { expandToAbsolute, isReadable, type ReadableFolders } from './readRoots.ts'
 
-export interface GuardOptions {
-  /** The real path of the wiki folder. */
-  cwd: string
-  readRoots: readonly string[]
+export interface GuardOptions extends ReadableFolders {
   bashAllowed: boolean
   /** The language of the refusals, which the user can unfold in the chat. */
   lang?: UiLanguage
@@ -50,7 +47,7 @@ export function checkToolCall(toolName: string, input: ToolArgs, options: GuardO
   }
   if (!FS_READ_TOOLS.includes(toolName)) return null
   const raw = str(input.path)
-  return isReadable(expandToAbsolute(raw, options.cwd), options.readRoots) ? null : outsideMessage(raw, lang)
+  return isReadable(expandToAbsolute(raw, options.cwd), options) ? null : outsideMessage(raw, lang)
 }
 
 export function outsideMessage(raw: string, lang: UiLanguage = 'zh'): string {

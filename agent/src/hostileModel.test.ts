@@ -63,6 +63,7 @@ test('no way of writing a path leads out of the wiki', async () => {
     ...['door', 'door/diary.md', 'door/missing.md', 'window.md', 'a/circle/door/diary.md'],
     ...[address, `@${address}`, `${pathToFileURL(home)}/wiki/%2e%2e/private/diary.md`],
     ...[join(home, 'wiki-old/diary.md'), join(home, 'data/extension_token.txt'), join(home, 'data/agent/sessions')],
+    ...['.git', '.git/config.md', 'a/../.git/missing'],
   ]
   const tools = ['read', 'ls', 'find', 'grep']
   const calls = paths.flatMap((path) => tools.map((tool): Calls[0] => [tool, { path, pattern: '.*' }]))
@@ -77,11 +78,12 @@ test('no search pattern leads out of the wiki, and links to the outside are not 
       ...patterns.map((pattern): Calls[0] => ['find', { pattern }]),
       ['grep', { pattern: 'private' }],
       ['grep', { pattern: 'private', glob: '../**' }],
+      ['grep', { pattern: 'deep', glob: 'config.md' }],
       ['ls', {}],
     ]),
   ).toEqual([
     ...patterns.map(() => 'No files found matching pattern'),
-    ...['No matches found', 'No matches found', '.git/\na/\n光\u3000学.md'],
+    ...['No matches found', 'No matches found', 'No matches found', 'a/\n光\u3000学.md'],
   ])
 })
 

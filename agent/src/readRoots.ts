@@ -1,10 +1,10 @@
-// Tells where a path really leads, and whether that is inside the folders that the assistant may read.
+// Tells which file a tool's path means, and whether the assistant may read it.
 
-import { realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, dirname, join, relative, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
+import { realPathOf } from '@quillmere/core/files/realPathOf.ts'
+import { wikiRefusal, within } from '@quillmere/core/wiki/folder/pathGuard.ts'
 
 /** Returns the absolute path, for every spelling that the runtime accepts. */
 export function expandToAbsolute(raw: string, cwd: string): string {
@@ -18,32 +18,15 @@ export function expandToAbsolute(raw: string, cwd: string): string {
   return resolve(cwd, path)
 }
 
-/** Returns the path with its links resolved, or the absolute path where that fails. */
-export function realOr(path: string): string {
-  return realPathOrNull(path) ?? resolve(path)
+/** The folders whose files the assistant may read. */
+export interface ReadableFolders {
+  /** The real path of the wiki folder. */
+  cwd: string
+  /** Those beside the wiki: our skills and the attachments. */
+  readRoots: readonly string[]
 }
 
-/** Returns the real path. If the file does not exist, resolves the links in the part of the path that does. */
-export function realPathLoose(path: string): string {
-  const parent = dirname(path)
-  return realPathOrNull(path) ?? (parent === path ? path : join(realPathLoose(parent), basename(path)))
-}
-
-/** Returns whether the path lies inside the root or is the root. Compares only the texts. */
-export function isInside(target: string, root: string): boolean {
-  return relative(root, target) === '' || liesBelow(root, target)
-}
-
-export function isReadable(absolutePath: string, readRoots: readonly string[]): boolean {
-  const real = realPathLoose(absolutePath)
-  return readRoots.some((root) => isInside(real, realPathLoose(root)))
-}
-
-function realPathOrNull(path: string): string | null {
-  try {
-    return realpathSync.native(path)
-  } catch {
-    // The file is missing, or closed to us.
-    return null
-  }
+export function isReadable(absolutePath: string, { cwd, readRoots }: ReadableFolders): boolean {
+  const real = realPathOf(absolutePath)
+  return readRoots.some((root) => within(real, realPathOf(root))) || wikiRefusal(cwd, real) === null
 }

@@ -5,8 +5,10 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AgentSession } from '@earendil-works/pi-coding-agent'
 import type { HostStartOptions } from '@quillmere/core/agent/protocol.ts'
+import { realPathOf } from '@quillmere/core/files/realPathOf.ts'
 import type { UiLanguage } from '@quillmere/core/language.ts'
 import { attachmentsDir, piAgentDir, sessionsDir } from '@quillmere/core/paths.ts'
+import { wikiRefusal } from '@quillmere/core/wiki/folder/pathGuard.ts'
 import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { askUserTool } from './askUser.ts'
 import { bashTool } from './bashTool.ts'
@@ -15,7 +17,6 @@ import { createFsTools, hasRipgrep } from './fsTools.ts'
 import { guardExtension } from './guard.ts'
 import { createModelRegistry, createSettings, findModel } from './models.ts'
 import { systemPrompt } from './prompt.ts'
-import { realOr } from './readRoots.ts'
 import { DEFAULT_SKILLS_DIR, loadAgentRuntime } from './runtime.ts'
 import { openSession } from './sessions.ts'
 import { createVeltoTools, type OnLateChange } from './tools.ts'
@@ -42,8 +43,8 @@ export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSe
   const model = findModel(modelRuntime, setup.model)
   const settingsManager = createSettings(runtime, modelRuntime)
   const agentDir = piAgentDir()
-  const skillsDir = realOr(DEFAULT_SKILLS_DIR)
-  const readRoots = [cwd, skillsDir, realOr(attachmentsDir())]
+  const skillsDir = realPathOf(DEFAULT_SKILLS_DIR)
+  const readRoots = [skillsDir, realPathOf(attachmentsDir())]
 
   const resourceLoader = new runtime.DefaultResourceLoader({
     cwd,
@@ -93,7 +94,7 @@ export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSe
 
 /** Reads both of the wiki's rules files, where the runtime would read only one. Links are not followed. */
 function readRulesFiles(wikiRoot: string): Array<{ path: string; content: string }> {
-  const paths = RULES_FILES.map((name) => join(wikiRoot, name)).filter((path) => realOr(path) === path)
+  const paths = RULES_FILES.map((name) => join(wikiRoot, name)).filter((path) => !wikiRefusal(wikiRoot, path))
   return paths.flatMap((path) => {
     try {
       return [{ path, content: readFileSync(path, 'utf8') }]

@@ -7,6 +7,7 @@ import { decodePicture } from '@quillmere/shell/images.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cleanOrphanAttachments } from './agentAttachments.ts'
 import { runCommand } from './commands/registry.ts'
+import { closeDb, dbExecute, openDb } from './db/index.ts'
 import { setUiLanguage } from './language.ts'
 
 const MEBIBYTE = 1024 * 1024
@@ -16,8 +17,11 @@ let folder: string
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quillmere-attachments-'))
   vi.stubEnv('QUILLMERE_DATA_DIR', join(folder, 'data'))
+  openDb()
+  await dbExecute('CREATE TABLE settings (key, value)')
 })
 afterEach(async () => {
+  closeDb()
   setUiLanguage('zh')
   vi.unstubAllEnvs()
   await rm(folder, { recursive: true })

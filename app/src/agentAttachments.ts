@@ -22,6 +22,7 @@ import { openExternal } from '@quillmere/shell/external.ts'
 import { bytes, optional, text } from './arguments.ts'
 import { registerCommand } from './commands/registry.ts'
 import { tr } from './language.ts'
+import { realLocalFile } from './localFile.ts'
 import { writeReadableText } from './readableText.ts'
 
 const IMAGE_MAX_SIDE = 2048
@@ -36,8 +37,8 @@ const READABLE_KINDS = new Set<AttachmentKind>(Object.values(AGENT_MODEL_READS).
 registerCommand(
   'agent_attach_add',
   { path: optional(text), bytes: optional(bytes), name: optional(text), mime: optional(text) },
-  ({ path, bytes, name, mime }) => {
-    const source = path || bytes
+  async ({ path, bytes, name, mime }) => {
+    const source = path ? await realLocalFile(path) : bytes
     if (!source) throw new Error('missing path or bytes')
     return addAttachment(source, safeName(name || (path && basename(path)) || 'image.png'), mime)
   },

@@ -48,7 +48,11 @@ test("the page can open only the application's own database, any number of times
     await ask('velto:db:load', 'sqlite:tarnel-qox.db'),
     await ask('velto:db:load', 'sqlite:tarnel-qox.db'),
   ]).toEqual([true, true])
-  await ask('velto:db:execute', 'CREATE TABLE t (a); INSERT INTO t VALUES (1)', null)
+  await ask(
+    'velto:db:execute',
+    'CREATE TABLE settings (key, value); CREATE TABLE t (a); INSERT INTO t VALUES (1)',
+    null,
+  )
   expect(await ask('velto:db:execute', 'UPDATE t SET a = $1', [2])).toEqual({ rowsAffected: 1, lastInsertId: 1 })
   expect(JSON.stringify(await ask('velto:db:select', 'SELECT a FROM t'))).toBe('[{"a":2}]')
 })

@@ -1,7 +1,7 @@
 // The main process's side of the window bridge, except for web requests and updates.
 
-import { appendFile, constants, mkdir, open, readFile, realpath, stat } from 'node:fs/promises'
-import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path'
+import { appendFile, constants, mkdir, open, readFile, stat } from 'node:fs/promises'
+import { dirname, extname, isAbsolute, resolve } from 'node:path'
 import type { EventName, Events } from '@quillmere/core/bridge/events.ts'
 import type {
   ConfirmDialogOptions,
@@ -10,6 +10,7 @@ import type {
   OpenDialogOptions,
 } from '@quillmere/core/bridge/windowBridge.ts'
 import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
+import { realPathOf } from '@quillmere/core/files/realPathOf.ts'
 import { replaceFile } from '@quillmere/core/files/replaceFile.ts'
 import { extensionTokenPath, getAppDataDir } from '@quillmere/core/paths.ts'
 import { IMPORTED_EXTENSIONS } from '@quillmere/core/sourceFormats.ts'
@@ -20,6 +21,7 @@ import { anything, flag, list, number, optional, record, text } from './argument
 import { runCommand } from './commands/registry.ts'
 import { dbExecute, dbSelect, openDb } from './db/index.ts'
 import { tr } from './language.ts'
+import { realLocalFile } from './localFile.ts'
 import { installDownloadedUpdate } from './updates/updater.ts'
 
 const DATABASE_URL = 'sqlite:tarnel-qox.db'
@@ -114,10 +116,15 @@ export function registerIpc(shell: Pick<Shell, 'channels' | 'dialogs' | 'openExt
   channels.handle('velto:app:relaunch', async () => (await installDownloadedUpdate()) || shell.relaunch())
 }
 
-/** Returns the path if the interface may read the file, and throws otherwise. */
+/** Returns the file's real path if the interface may read it, and throws otherwise. */
 async function readable(path: string): Promise<string> {
-  if (isAbsolute(path) && READABLE_EXT.has(extname(path).toLowerCase()) && !(await isTokenFile(path))) return path
+  const real = isAbsolute(path) && isDocument(path) ? await realLocalFile(path) : ''
+  if (isDocument(real) && !(await isTokenFile(real))) return real
   throw new Error(tr('不能读取这个文件：', "Can't read this file: ") + path)
+}
+
+function isDocument(path: string): boolean {
+  return READABLE_EXT.has(extname(path).toLowerCase())
 }
 
 /**
@@ -156,19 +163,11 @@ async function writeSaved(path: string, content: string): Promise<void> {
 async function appendAppData(path: string, content: string): Promise<string> {
   const folder = getAppDataDir()
   const target = resolve(folder, path)
-  const isInside =
-    liesBelow(folder, target) && liesBelow(await withLinksResolved(folder), await withLinksResolved(target))
-  if (!isInside) throw new Error(`路径越界：${path}`)
+  if (!liesBelow(folder, target) || !liesBelow(realPathOf(folder), realPathOf(target)))
+    throw new Error(`路径越界：${path}`)
   await mkdir(dirname(target), { recursive: true })
   // The flags refuse a link to a file that does not exist yet, which passes the check above.
   const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_WRONLY } = constants
   await appendFile(target, content, { flag: O_APPEND | O_CREAT | O_NOFOLLOW | O_WRONLY })
   return target
-}
-
-/** Returns the path with the links resolved in the part that exists. */
-function withLinksResolved(path: string): Promise<string> {
-  return realpath(path).catch(async () =>
-    dirname(path) === path ? path : join(await withLinksResolved(dirname(path)), basename(path)),
-  )
 }

@@ -2,12 +2,13 @@
 
 import { execFile } from 'node:child_process'
 import { createWriteStream } from 'node:fs'
-import { open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { open, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { messageWithReason } from '../http.ts'
 import { tr } from '../language.ts'
+import { realLocalFile } from '../localFile.ts'
 import { USER_AGENT } from './dashscope.ts'
 
 /** The extension of a download whose address does not show its format. */
@@ -23,7 +24,7 @@ const run = promisify(execFile)
 
 /** Returns the real path of an audio or video file, and throws for any other path. */
 export async function validateMediaPath(path: string): Promise<string> {
-  const real = await realpath(path).catch(({ message }: Error) => {
+  const real = await realLocalFile(path).catch(({ message }: Error) => {
     throw new Error(tr(`无法规范化路径 '${path}': ${message}`, `Failed to resolve path '${path}': ${message}`))
   })
   if (!(await stat(real)).isFile()) {

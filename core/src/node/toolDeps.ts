@@ -33,10 +33,9 @@ export function createNodeToolDeps(db: DbConnection): SharedToolDeps {
     const root = await readWikiRootFromDb(db)
     if (root === null) throw new McpToolError(NO_WIKI_ROOT)
     // Throws for a missing folder, which must neither count as empty nor be created.
-    await canonicalRoot(root).catch(async (error) => {
+    return canonicalRoot(root).catch(async (error) => {
       throw inLanguage(error, await readUiLanguageFromDb(db))
     })
-    return root
   }
 
   return {

@@ -1,8 +1,10 @@
 // Reads the wiki folder in the assistant's process, directly from the disk. The daily briefing is the only file that it
-// writes. A missing file or folder is not an error.
+// writes. A missing file or folder is not an error, and what does not belong to the wiki counts as missing. `root` must
+// have its links resolved.
 
 import { mkdir, readdir, readFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
+import { realPathOf } from '../files/realPathOf.ts'
 import { replaceFile } from '../files/replaceFile.ts'
 import {
   assertDigestDate,
@@ -15,6 +17,7 @@ import {
 import { parentTopicsOf } from '../tools/frontmatter.ts'
 import type { TopicSummary } from '../tools/records.ts'
 import { wikiKeepInHistory } from '../wiki/folder/history.ts'
+import { present, safeJoin, wikiRefusal } from '../wiki/folder/pathGuard.ts'
 import { NATIVE_TOPIC_SUFFIX, OUTPUTS_DIR, QUESTIONS_DIR, TOPIC_INTRO_REL } from '../wiki/folders.ts'
 
 /** Returns the briefings, oldest first. */
@@ -29,19 +32,21 @@ export async function listDigestsFromDir(root: string): Promise<DigestEntry[]> {
 }
 
 export async function readDigestFromDir(root: string, date: string): Promise<string | null> {
-  return readOptional(digestFile(root, date))
+  assertDigestDate(date)
+  return readOptional(root, digestRel(date))
 }
 
 export async function writeDigestToDir(root: string, date: string, text: string): Promise<void> {
-  const file = digestFile(root, date)
-  await mkdir(dirname(file), { recursive: true })
+  assertDigestDate(date)
+  await mkdir(join(root, DIGEST_DIR), { recursive: true })
+  const file = await safeJoin(root, digestRel(date), true)
   // Words that the user wrote into the briefing while the application was closed exist nowhere else.
-  if ((await readOptional(file)) !== null) await wikiKeepInHistory(root, [digestRel(date)], 'all')
+  if (present(file)) await wikiKeepInHistory(root, [digestRel(date)], 'all')
   await replaceFile(file, text)
 }
 
 export function readTopicIntroFromDir(root: string): Promise<string | null> {
-  return readOptional(join(root, TOPIC_INTRO_REL))
+  return readOptional(root, TOPIC_INTRO_REL)
 }
 
 /** Lists a topic once, even if it is stored in both forms. */
@@ -55,15 +60,10 @@ export async function listTopicSummariesFromDir(root: string): Promise<TopicSumm
   for (const name of await listNames(join(root, OUTPUTS_DIR))) {
     const title = stemOf(name, '.md')
     if (title === null) continue
-    const text = await readOptional(join(root, OUTPUTS_DIR, name))
+    const text = await readOptional(root, `${OUTPUTS_DIR}/${name}`)
     if (text !== null) summaries.push({ title, topics: parentTopicsOf(text) })
   }
   return summaries
-}
-
-function digestFile(root: string, date: string): string {
-  assertDigestDate(date)
-  return join(root, digestRel(date))
 }
 
 /** Returns the name without `ending`, whose case does not matter, or null if it has another one. */
@@ -71,8 +71,9 @@ function stemOf(name: string, ending: string): string | null {
   return name.slice(-ending.length).toLowerCase() === ending ? name.slice(0, -ending.length) : null
 }
 
-function readOptional(file: string): Promise<string | null> {
-  return readFile(file, 'utf8').catch(nullIfMissing)
+async function readOptional(root: string, rel: string): Promise<string | null> {
+  const file = realPathOf(join(root, rel))
+  return wikiRefusal(root, file) ? null : readFile(file, 'utf8').catch(nullIfMissing)
 }
 
 /** Returns the names in the folder, without hidden files and sub-folders. */

@@ -94,6 +94,10 @@ export default {
       zh: '这个路径下没有文件。它可能已被移动或删除。',
       en: 'There is no file at this path. It may have been moved or deleted.',
     },
+    outsideWiki: {
+      zh: '这个文件从 wiki 目录里链接到目录外面，不能读取。',
+      en: "This file is a link that leads out of the wiki folder, so it can't be read.",
+    },
     diskFull: {
       zh: '磁盘已满，无法导入。请先腾出一些空间，再试一次。',
       en: "Couldn't import: the disk is full. Free up some space and try again.",

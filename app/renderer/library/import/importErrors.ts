@@ -9,6 +9,7 @@ export const DISK_FULL = /disk is full|ENOSPC/
 const EXPLANATIONS = [
   [DISK_FULL, 'import:errors.diskFull'],
   [/ENOENT/, 'import:errors.fileNotFound'],
+  [/wiki 路径越界|outside the wiki folder/, 'import:errors.outsideWiki'],
   [/UNSUPPORTED_PODCAST_SOURCE/, 'import:errors.unsupportedPodcastSource'],
   [/XIAOYUZHOU_PRIVATE_MEDIA/, 'import:errors.privateEpisode'],
   [/RSS_EPISODE_NOT_FOUND/, 'import:errors.rssEpisodeNotFound'],

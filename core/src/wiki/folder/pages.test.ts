@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { chmodSync, readdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
@@ -5,6 +6,7 @@ import { expect, test } from 'vitest'
 import { STALE_WRITE_PREFIX } from '../folderProtocol.ts'
 import { wikiReadImage } from './images.ts'
 import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from './pages.ts'
+import { PAGE_MAX_BYTES } from './pathGuard.ts'
 import { folderForTest } from './testing/testFolder.ts'
 import { wikiEnsureDir, wikiListTree } from './tree.ts'
 
@@ -49,6 +51,29 @@ test.skipIf(process.platform === 'win32')('a name that the disk cannot take is r
   await expect(wikiCreateFile(folderForTest().root, rel, '')).rejects.toThrow(/: the name is too long$/)
 })
 
+test.runIf(hasLinks)('only ordinary files outside ".git", of a size that a page can have, are pages', async () => {
+  const folder = folderForTest({ '.git/config': '[core]', 'concepts/full.md': Buffer.alloc(PAGE_MAX_BYTES, 'a') })
+  const pathOf = (rel: string) => join(folder.root, rel)
+  symlinkSync('../.git/config', pathOf('concepts/Setup.md'))
+  symlinkSync('../.git', pathOf('concepts/door'))
+  symlinkSync('gone.md', pathOf('concepts/dangling.md'))
+  execFileSync('mkfifo', [pathOf('concepts/pipe.md')])
+  folder.write('concepts/over.md', Buffer.alloc(PAGE_MAX_BYTES + 1, 'a'))
+
+  for (const [name, reason] of [
+    ['Setup', 'Wiki path is outside the wiki folder'],
+    ['door/new', 'Wiki path is outside the wiki folder'],
+    ['dangling', 'concepts/dangling.md is not a file'],
+    ['pipe', 'concepts/pipe.md is not a file'],
+    ['over', 'Page exceeds 10 MB'],
+  ]) {
+    expect(await refusals(folder.root, `concepts/${name}.md`)).toEqual([reason])
+  }
+  expect(await wikiReadFile(folder.root, 'concepts/full.md')).toHaveLength(PAGE_MAX_BYTES)
+  const larger = 'a'.repeat(PAGE_MAX_BYTES + 1)
+  await expect(wikiWriteFile(folder.root, 'concepts/full.md', larger)).rejects.toThrow('Page exceeds 10 MB')
+})
+
 test.runIf(hasLinks)('no link leads out of the folder; one that stays inside is followed and kept', async () => {
   const outside = folderForTest({ 'secret.md': 'secret', 'a.png': 'png' })
   const folder = folderForTest({ 'questions/real.md': 'old' })
@@ -56,13 +81,11 @@ test.runIf(hasLinks)('no link leads out of the folder; one that stays inside is 
   link(join(outside.root, 'secret.md'), 'page.md')
   link(join(outside.root, 'secret.md'), 'questions/twin.tiptap.json')
   link(outside.root, 'concepts')
-  link(join(outside.root, 'new.md'), 'dangling.md')
   link('questions/real.md', 'inside.md')
 
   for (const rel of ['page.md', 'questions/twin.md', 'concepts/secret.md', 'concepts/new.md']) {
     expect(await refusals(folder.root, rel)).toEqual(['Wiki path is outside the wiki folder'])
   }
-  expect(await refusals(folder.root, 'dangling.md')).toEqual(['Failed to read'])
   await expect(wikiReadImage(folder.root, 'concepts/a.png')).rejects.toThrow('outside')
   await wikiWriteFile(folder.root, 'inside.md', 'new', { base: 'old' })
   expect([outside.files(), outside.read('secret.md'), folder.read('questions/real.md')]).toEqual([

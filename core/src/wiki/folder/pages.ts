@@ -11,7 +11,7 @@ import { STALE_WRITE_PREFIX } from '../folderProtocol.ts'
 import { NATIVE_TOPIC_FORMAT, topicNativeRel } from '../folders.ts'
 import { failedTo, readFailure, WikiFailure, writeFailure } from './failure.ts'
 import { gitCommit, wikiCommit } from './git.ts'
-import { canonicalRoot, present, safeJoin } from './pathGuard.ts'
+import { canonicalRoot, pageSizeRefusal, present, safeJoin } from './pathGuard.ts'
 
 /** Throws for text that is not UTF-8, since writing it back would damage it. A byte-order mark stays in the text. */
 const utf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
@@ -146,6 +146,8 @@ function currentFile({ markdown, twin }: Page): string {
 }
 
 function fileFor(page: Page, content: string): string {
+  const refusal = pageSizeRefusal(page.rel, Buffer.byteLength(content))
+  if (refusal) throw refusal
   if (!isTopicDocument(content)) return page.markdown
   if (page.twin === null) {
     throw new WikiFailure('原生文档仅支持学习主题', 'Native documents are only supported for topics')

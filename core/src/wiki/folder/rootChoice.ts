@@ -1,10 +1,11 @@
 // Decides which folders may become the wiki. Everything in the folder is committed, so it must not hold the user's keys
 // or the application's own data.
 
-import { type BigIntStats, realpathSync, statSync } from 'node:fs'
+import { type BigIntStats, statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { realPathOf } from '../../files/realPathOf.ts'
 import type { BothLanguages } from '../../language.ts'
 import { getAppDataDir } from '../../paths.ts'
 import type { RootConcerns } from '../folderProtocol.ts'
@@ -42,20 +43,11 @@ export async function wikiCheckRoot(root: string): Promise<RootConcerns> {
 
 /** Returns true if the path is the folder or lies below it, whatever its capitals, links and final slash. */
 function holds(folder: BigIntStats, path: string): boolean {
-  return [path, realpathOf(path)].some((way) => {
+  return [path, realPathOf(path)].some((way) => {
     for (let at = way; ; at = dirname(at)) {
       const found = statSync(at, { bigint: true, throwIfNoEntry: false })
       if (found?.ino === folder.ino && found.dev === folder.dev) return true
       if (dirname(at) === at) return false
     }
   })
-}
-
-/** Returns the real path, also of the data folder, which may not exist yet. */
-function realpathOf(path: string): string {
-  try {
-    return realpathSync(path)
-  } catch {
-    return path
-  }
 }

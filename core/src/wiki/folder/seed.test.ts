@@ -24,11 +24,10 @@ test('a new wiki folder gets its guide and page folders, and a second run change
   ])
 })
 
-test('an older guide is updated in its language, unless it was edited or is a link', async () => {
+test('an older guide is updated in its language, unless it was edited', async () => {
   const folder = folderForTest({ 'old.md': 'Old guide', 'edited.md': 'Old guide!' })
-  symlinkSync(join(folder.root, 'old.md'), join(folder.root, 'link.md'))
   const former = new Map([[createHash('sha256').update('Old guide').digest('hex'), 'en' as const]])
-  for (const name of ['link.md', 'edited.md', 'old.md']) {
+  for (const name of ['edited.md', 'old.md']) {
     await updateGuide(join(folder.root, name), former)
     const renewed = folder.read('old.md') === SEED_CLAUDE_EN
     expect([renewed, folder.read('edited.md')]).toEqual([name === 'old.md', 'Old guide!'])

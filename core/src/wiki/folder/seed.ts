@@ -1,15 +1,16 @@
 // Turns a folder into a wiki folder with a guide for agents and a folder for each kind of page. It only adds what is
 // missing and updates a guide that nobody has edited, so it can run before every new page.
 
-import { mkdir, realpath } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { realPathOf } from '../../files/realPathOf.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { GUIDE_REL, SEED_DIRS } from '../folders.ts'
 import { folderFailure, writeFailure } from './failure.ts'
 import { gitCommit } from './git.ts'
 import { SEED_CLAUDE_EN } from './guide.en.ts'
 import { SEED_CLAUDE } from './guide.zh.ts'
-import { canonicalRoot, present, within } from './pathGuard.ts'
+import { canonicalRoot, present, wikiRefusal } from './pathGuard.ts'
 import { updateGuide } from './updateGuide.ts'
 
 /** The guide is in Chinese unless `lang` is "en". */
@@ -19,7 +20,7 @@ export async function wikiSeed(root: string, lang?: string): Promise<void> {
   await writeIfMissing(guide, lang === 'en' ? SEED_CLAUDE_EN : SEED_CLAUDE).catch((error) => {
     throw writeFailure(GUIDE_REL, error)
   })
-  await updateGuide(guide)
+  if (!wikiRefusal(folder, guide)) await updateGuide(guide)
   for (const dir of SEED_DIRS) {
     await seedDir(folder, dir).catch((error) => {
       throw folderFailure(dir, error)
@@ -30,9 +31,9 @@ export async function wikiSeed(root: string, lang?: string): Promise<void> {
 
 async function seedDir(root: string, dir: string): Promise<void> {
   await mkdir(join(root, dir), { recursive: true })
-  const path = await realpath(join(root, dir))
-  // The file keeps the folder in git, which records no empty one. A link that leads out of the wiki is left as it is.
-  if (within(path, root)) await writeIfMissing(join(path, '.gitkeep'), '')
+  // The file keeps the folder in git, which records no empty one.
+  const keeper = realPathOf(join(root, dir, '.gitkeep'))
+  if (!wikiRefusal(root, keeper)) await writeIfMissing(keeper, '')
 }
 
 /** Writes the file completely or not at all: an incomplete file would never be written again. */

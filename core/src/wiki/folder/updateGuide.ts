@@ -1,7 +1,7 @@
 // Brings the guide of an existing wiki folder up to date, unless somebody has edited it.
 
 import { createHash } from 'node:crypto'
-import { lstatSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { replaceFile } from '../../files/replaceFile.ts'
 import type { UiLanguage } from '../../language.ts'
 import { SEED_CLAUDE_EN } from './guide.en.ts'
@@ -17,9 +17,8 @@ const FORMER_GUIDES: ReadonlyMap<string, UiLanguage> = new Map([
 
 /** Never fails: an outdated guide is no reason to refuse a new page. */
 export async function updateGuide(path: string, formerGuides = FORMER_GUIDES): Promise<void> {
-  /** Returns undefined for a guide that was edited, and for a link, which may lead out of the folder. */
+  /** Returns undefined for a guide that was edited. */
   function languageIfUntouched(): UiLanguage | undefined {
-    if (!lstatSync(path).isFile()) return undefined
     return formerGuides.get(createHash('sha256').update(readFileSync(path)).digest('hex'))
   }
   try {
