@@ -8,9 +8,6 @@ export type WikiContainerName = (typeof WIKI_CONTAINER_NAMES)[number]
 export const GRID_DEFAULT_COLS = 2
 export const GRID_MAX_COLS = 4
 
-/** Without a limit, a page full of blocks that nothing closes would be read to its end for each of them. */
-const NESTING_MAX = 100
-
 const OPENING = /^:{3,}[^\s:]/
 const CLOSING = /^:{3,}[ \t]*$/
 const KNOWN_OPENING = new RegExp(`^(:{3,})(${WIKI_CONTAINER_NAMES.join('|')})(${DIRECTIVE_ATTRS})?[ \\t]*$`)
@@ -27,17 +24,13 @@ export function isWikiContainerName(name: string): name is WikiContainerName {
   return WIKI_CONTAINER_NAMES.some((known) => known === name)
 }
 
-/**
- * Returns the ":::" block at the very start of the text, including its closing line. Null if it is never closed, or if
- * too many are nested in it.
- */
+/** Returns the ":::" block at the very start of the text, including its closing line. Null if it is never closed. */
 export function matchColonBlock(text: string): string | null {
   if (!OPENING.test(text)) return null
   let depth = 0
   for (const { 0: line, index } of text.matchAll(/(?<=^|\n):::.*/g)) {
-    if (OPENING.test(line)) {
-      if (++depth > NESTING_MAX) return null
-    } else if (CLOSING.test(line) && --depth === 0) return text.slice(0, index + line.length)
+    if (OPENING.test(line)) depth++
+    else if (CLOSING.test(line) && --depth === 0) return text.slice(0, index + line.length)
   }
   return null
 }

@@ -7,7 +7,7 @@ import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkCjkStrikethrough from 'remark-cjk-friendly-gfm-strikethrough'
 import remarkGfm from 'remark-gfm'
 import { openUrl } from '../../platform/index.ts'
-import { isNestedTooDeep } from '../../widgets/heavyMarkdown.ts'
+import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
 import { type AnswerPart, createAnswerSplitter } from './answerParts.ts'
 import './answer.css'
 
@@ -27,11 +27,6 @@ const COMPONENTS: Components = {
   ),
   table: Table,
 }
-
-/** Splitting the answer compares each line with those below it, where any two could begin a table. */
-const LINES_MAX = 20_000
-/** A block takes up to 0.3 ms to parse and draw. */
-const BLOCKS_MAX = 5000
 
 const Children = ({ children }: { children?: ReactNode }) => children
 
@@ -65,10 +60,8 @@ export const MarkdownAnswer = memo(function MarkdownAnswer(props: AnswerProps) {
 // biome-ignore-start lint/suspicious/noArrayIndexKey: a part or a piece has no identity but its place, and grows there
 function Parts({ text, isGrowing }: AnswerProps) {
   const [split] = useState(createAnswerSplitter)
-  if (text.split('\n').length > LINES_MAX || isNestedTooDeep(text)) return <Plain text={text} />
+  if (hasTooManyMarks(text)) return <Plain text={text} />
   const parts = split(text)
-  const count = parts.reduce((sum, { blockCount }) => sum + blockCount, 0)
-  if (count > BLOCKS_MAX || parts.some((part) => part.isHeavy)) return <Plain text={text} />
   // A definition and its uses must be parsed together. That happens once, when the answer is complete.
   if (!isGrowing && parts.some((part) => part.hasDefinition)) return <Piece source={text} as="block" />
   return parts.map((part, index) => <Part key={index} part={part} />)

@@ -2,7 +2,6 @@
 // parts change, so the work for a new piece does not grow with the answer.
 
 import { Lexer, type MarkedToken } from 'marked'
-import { isHeavyMarkdown } from '../../widgets/heavyMarkdown.ts'
 
 export interface AnswerPart {
   kind: 'prose' | 'list' | 'table' | 'code'
@@ -15,10 +14,6 @@ export interface AnswerPart {
   start?: number
   /** True when the part defines a link or a footnote, which any other part may use. */
   hasDefinition: boolean
-  /** True when any one piece would take too long to parse. */
-  isHeavy: boolean
-  /** The number of list items, table rows or other blocks to draw. */
-  blockCount: number
 }
 
 const DEFINITION = /^ {0,3}\[[^\]\n]+\]:/m
@@ -57,8 +52,6 @@ function partOf(token: MarkedToken): AnswerPart {
   return {
     ...part,
     hasDefinition: prose.some((piece) => DEFINITION.test(piece)),
-    isHeavy: prose.some(isHeavyMarkdown),
-    blockCount: token.type === 'table' ? token.rows.length : part.pieces.length,
   }
 }
 

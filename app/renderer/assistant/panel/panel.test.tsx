@@ -50,8 +50,7 @@ test.each([
 
 test.each([
   ['nested too deep', `${'>'.repeat(20_000)}a`],
-  ['with thousands of unpaired marks', '*a '.repeat(2500) + 'b*'.repeat(2500)],
-  ['with tens of thousands of list items', '- a\n'.repeat(20_000)],
+  ['with thousands of unpaired marks', '*a '.repeat(20_000)],
 ])('an answer %s is shown as it was written', (_name, text) => {
   expect(drawn(text).textContent).toBe(text)
 })

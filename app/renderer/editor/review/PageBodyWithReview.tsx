@@ -4,7 +4,7 @@
 import { cloneElement, type ReactElement, type ReactNode, useMemo } from 'react'
 import { toast } from 'sonner'
 import { useTranslation } from '../../i18n/index.ts'
-import { isHeavyMarkdown } from '../../widgets/heavyMarkdown.ts'
+import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
 import { parseNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import type { ReviewChange } from '../../wiki/review/blockChanges.ts'
@@ -89,7 +89,7 @@ function StaticReview(props: PageBodyWithReviewProps) {
   function renderBlock(text: string, kind: BlockKind, mark: ReviewMark | undefined, isCited: boolean): ReactNode {
     if (kind === 'frontmatter') return null
     const needsEditor =
-      kind === 'node' || blockEditor || mark || isCited || MODULE_FENCE_RE.test(text) || isHeavyMarkdown(text)
+      kind === 'node' || blockEditor || mark || isCited || MODULE_FENCE_RE.test(text) || hasTooManyMarks(text)
     if (!needsEditor) return <WikiMarkdownPreview body={text} {...linksOf(props)} />
     const source = kind === 'node' ? { document: documentOfSide(text, true) } : { body: text }
     const request = isCited && { locate, onLocated }

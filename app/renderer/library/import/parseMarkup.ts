@@ -1,18 +1,8 @@
 // Parses the markup of strangers, from the web or from a book, into a document that is safe to walk and to lay out.
 
 const NAMED_ELEMENTS = 'form, button, fieldset, input, output, select, textarea, img, embed, iframe, object'
-/** A comment or an element without markup inside, else a tag. Groups 2 and 3: the slash of a closing tag, the name. */
-const TAG =
-  /<!--[\s\S]*?(?:-->|$)|<(script|style|textarea|title)(?=[\s/>])[\s\S]*?(?:<\/\1|$)|<(\/?)([a-z][^\s<>/]*)[^<>]*>/gi
-const BLOCKS = new Set(
-  `article aside blockquote center details div dl figure footer header main nav ol pre section table template
-  ul`.split(/\s+/),
-)
-/** Elements that have no content, or that end without a closing tag. */
-const NEVER_NESTED = new Set(
-  `a area base body br caption col colgroup dd dt embed head hr html img input li link meta optgroup option p param rp rt
-  source tbody td tfoot th thead tr track wbr`.split(/\s+/),
-)
+const CONTAINER_TAG =
+  /<(\/?)(?:article|aside|blockquote|center|details|div|dl|figure|footer|header|main|nav|ol|section|ul)(?=[\s/>])[^<>]*>/gi
 /** Several times as deep as real pages go. */
 const MAX_DEPTH = 200
 /**
@@ -55,20 +45,13 @@ function isDeeperThan(levels: number, element: Element): boolean {
   return false
 }
 
-/**
- * The parser's time grows with the square of the depth: 40,000 nested divs stop the window for seconds. Blocks below the
- * limit become line breaks, and what else has tags there keeps only its words.
- */
+/** The parser's time grows with the square of the depth: 40,000 nested divs stop the window for seconds. */
 function withoutDeepNesting(html: string): string {
-  const depths = { blocks: 0, others: 0 }
-  return html.replace(TAG, (tag, _rawElement, slash?: string, written?: string) => {
-    const name = written?.toLowerCase()
-    if (name === undefined || NEVER_NESTED.has(name)) return tag
-    const kind = BLOCKS.has(name) ? 'blocks' : 'others'
-    if (kind === 'others' && tag.endsWith('/>')) return tag
-    if (!slash) return ++depths[kind] <= MAX_DEPTH ? tag : kind === 'blocks' ? '<br>' : ''
-    const isTooDeep = depths[kind] > MAX_DEPTH
-    depths[kind] = Math.max(0, depths[kind] - 1)
+  let depth = 0
+  return html.replace(CONTAINER_TAG, (tag, slash: string) => {
+    if (!slash) return ++depth > MAX_DEPTH ? '<br>' : tag
+    const isTooDeep = depth > MAX_DEPTH
+    depth = Math.max(0, depth - 1)
     return isTooDeep ? '' : tag
   })
 }

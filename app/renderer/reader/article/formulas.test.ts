@@ -14,18 +14,11 @@ test.each([
   expect(hasMathMarkers(text)).toBe(isFormula)
 })
 
-test('a formula whose macros bring too much text shows its source; the others are typeset', async () => {
+test('a formula that cannot be typeset shows its source; the others are typeset', async () => {
   const article = document.createElement('article')
-  const source = `\\def\\a{${'x'.repeat(1000)}}${'\\a'.repeat(11)}`
+  const source = '\\frac{x}'
   article.innerHTML = `<p>$x^2$ $${source}$</p>`
   await renderArticleMath(article)
   expect(article.querySelectorAll('.katex')).toHaveLength(1)
   expect(article.querySelector('.katex-error')?.textContent).toBe(source)
-})
-
-test('a paragraph of thousands of formulas, which the browser would lay out for minutes, shows their source', async () => {
-  const article = document.createElement('div')
-  article.innerHTML = `<p>${'$x$ '.repeat(2000)}</p><p>$y$</p>`
-  await renderArticleMath(article)
-  expect([...article.children].map((paragraph) => paragraph.querySelectorAll('.katex').length)).toEqual([0, 1])
 })

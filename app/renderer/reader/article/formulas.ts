@@ -5,8 +5,6 @@
  * digit after it.
  */
 const INLINE = /(?<![\\$])\$(?![\s$])([^$]*[^\s\\$])\$(?![\d$])/g
-/** The limit for one paragraph, whose formulas the browser lays out together: thousands take it many seconds. */
-const FORMULAS_MAX = 1000
 const MATH_IGNORED_TAGS = ['script', 'noscript', 'style', 'textarea', 'pre', 'code', 'option', 'a']
 const UNTOUCHED = [...MATH_IGNORED_TAGS, '.katex'].join()
 
@@ -16,22 +14,15 @@ export function hasMathMarkers(text: string): boolean {
 
 /** Typesets the formulas. One that cannot be typeset shows its source. */
 export async function renderArticleMath(article: HTMLElement): Promise<void> {
-  const found = textsIn(article).filter(
+  const texts = textsIn(article).filter(
     ({ data, parentElement }) => hasMathMarkers(data) && !parentElement?.closest(UNTOUCHED),
   )
-  const crowded = new Set([...new Set(found.map(({ parentElement }) => parentElement))].filter(hasTooMany))
-  const texts = found.filter(({ parentElement }) => !crowded.has(parentElement))
   if (texts.length === 0) return
   const { typeset } = await import('./typeset.ts')
   for (const text of texts) text.data = text.data.replace(INLINE, '\\($1\\)')
   for (const element of new Set(texts.map((text) => text.parentElement))) {
     if (element) typeset(element, MATH_IGNORED_TAGS)
   }
-}
-
-function hasTooMany(paragraph: HTMLElement | null): boolean {
-  const signs = paragraph?.textContent.match(/\$+|\\[()[\]]/g)?.length ?? 0
-  return signs > 2 * FORMULAS_MAX && paragraph?.querySelector('p, li, td, div') === null
 }
 
 /** Returns the range, extended so that it cuts no formula in two. */

@@ -3,6 +3,7 @@
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { Extension } from '@tiptap/core'
 import { MarkdownManager } from '@tiptap/markdown'
+import { hasTooManyMarks } from '../../widgets/tooManyMarks.ts'
 import { placeBlockIds } from './blockIdAttribute.ts'
 import { WIKI_EDITOR_EXTENSIONS, wikiEditorSchema } from './extensions.ts'
 import { rawBlockNode } from './nodes/blocks.ts'
@@ -14,8 +15,6 @@ export interface ReadBlock {
   /** The offset of the block's first line. The block reaches to the next one. */
   start: number
 }
-
-const FORMULAS_MAX = 1000
 
 const SourceBlock = Extension.create({
   name: 'sourceBlock',
@@ -65,6 +64,7 @@ export function isNbspParagraph({ type, content = [] }: EditorNode): boolean {
 }
 
 function parseOrNull(text: string): EditorNode[] | null {
+  if (hasTooManyMarks(text)) return null
   try {
     return (markdownManager().parse(text).content ?? []) as EditorNode[]
   } catch {
@@ -72,13 +72,7 @@ function parseOrNull(text: string): EditorNode[] | null {
   }
 }
 
-/** Returns whether a paragraph in the block has so many formulas that the window would be laying them out for minutes. */
-function isCrowded({ content = [] }: EditorNode): boolean {
-  return content.filter(({ type }) => type === 'mathInline').length > FORMULAS_MAX || content.some(isCrowded)
-}
-
 function validNode(parsed: EditorNode): EditorNode | null {
-  if (isCrowded(parsed)) return null
   const placed = placeBlockIds(parsed)
   try {
     const node = wikiEditorSchema().nodeFromJSON(isNbspParagraph(placed) ? { ...placed, content: [] } : placed)

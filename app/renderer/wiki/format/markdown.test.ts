@@ -37,7 +37,6 @@ describe('text in the writer’s spelling is read as these nodes and written the
     ['$$\na\n\nb\n$$', 'mathBlock'],
     ['$$ a $$ b', 'paragraph("$$ a $$ b")'],
     ['-\n  - -', 'bulletList(listItem(paragraph bulletList(listItem(paragraph bulletList(listItem(paragraph))))))'],
-    ['`C:\\` **bold** `x`', 'paragraph(code:"C:\\\\" " " bold:"bold" " " code:"x")'],
     ['Energy $$E=mc^2$$ and $x$$y$', 'paragraph("Energy $$E=mc^2$$ and " mathInline mathInline)'],
     [
       'a \\* b &amp; <kbd>C</kbd>',
@@ -199,8 +198,8 @@ test.each(['\\，', '\\\\😀', '$1\\*', 'a b\\'])('an address with %j is read a
 })
 
 test.each([
-  ['is nested in thousands of quotes', `${'> '.repeat(20_000)}deep`, 'blockquote'],
-  ['has thousands of formulas in one paragraph', `${'$x$ '.repeat(5000)}end`, 'wikiRawBlock'],
+  ['is nested in thousands of quotes', `${'> '.repeat(20_000)}deep`, 'wikiRawBlock'],
+  ['has thousands of unpaired marks', `${'*a '.repeat(20_000)}end`, 'wikiRawBlock'],
 ])('text that %s is kept as it is', (_name, body, type) => {
   const read = markdownToDoc(body)
   expect(read.content?.map((block) => block.type)).toEqual([type])

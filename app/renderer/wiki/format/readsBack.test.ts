@@ -7,6 +7,7 @@ import { docToMarkdown, markdownToDoc } from './markdown.ts'
 
 const WORDS = ['swim', 'read', '冰', 'a|b', '\\', 'C:\\', 'US$$5$']
 const ATOMS: EditorNode[] = [
+  { type: 'text', text: 'a|b', marks: [{ type: 'code' }] },
   { type: 'mathInline', attrs: { raw: '$|x|$' } },
   { type: 'wikiLink', attrs: { raw: '[[Ice|frost]]' } },
 ]
@@ -18,7 +19,7 @@ const some = <T>(random: Random, most: number, make: () => T): T[] =>
 function words(random: Random): EditorNode[] {
   const word = (marks: string[]) => ({ type: 'text', text: random.pick(WORDS), marks: marks.map((type) => ({ type })) })
   const blank = { type: 'text', text: ' ' }
-  const more = some(random, 3, () => [blank, random.pick([word([]), word(['bold']), word(['code']), ...ATOMS])])
+  const more = some(random, 3, () => [blank, random.pick([word([]), word(['bold']), ...ATOMS])])
   return [{ type: 'text', text: 'I' }, ...more.flat(), blank, word([])]
 }
 

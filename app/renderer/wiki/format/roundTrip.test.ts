@@ -168,29 +168,3 @@ test('a key converts only the block that it changed', () => {
   expect([written.slice(0, 26), toJson.mock.calls.length]).toEqual(['abParagraph 0\n\nParagraph 1', 2])
   toJson.mockRestore()
 })
-
-describe('a page with thousands of marks', () => {
-  // Comparing each mark with all the others would take minutes.
-  test.each(['*a ', '**a *b ', '~~a ', '_a ', '$$a$$ ', '**中，', '!', '- ', '[a](', '\\[', 'a\n-|-\n'])(
-    'thousands of marks survive an edit: %j',
-    (marks) => {
-      const body = `${marks.repeat(200_000 / marks.length)}end\n\nA **bold** word`
-      expect(edited(body, typeBefore('end'))).toBe(body.replace('end', 'NEW end'))
-      expect(JSON.stringify(markdownToDoc(body).content?.at(-1)?.content?.[1]?.marks)).toContain('bold')
-    },
-  )
-
-  test('a page with thousands of nested marks opens and keeps every word', () => {
-    const body = `${'*a '.repeat(20_000)}middle${' b*'.repeat(20_000)}`
-    const words = edited(body, typeBefore('middle'))
-      .match(/\b(?:a|b|NEW|middle)\b/g)
-      ?.join('')
-    expect(words).toBe(`${'a'.repeat(20_000)}NEWmiddle${'b'.repeat(20_000)}`)
-  })
-
-  test('a page with thousands of marks shows all emphasis when only some of them are single', () => {
-    const body = '**Speaker:** 2*3 and *so on, one\\* more line\n'.repeat(2000)
-    const { content = [] } = markdownToDoc(body).content?.[0] ?? {}
-    expect(content.filter(({ marks = [] }) => marks.some(({ type }) => type === 'bold'))).toHaveLength(2000)
-  })
-})

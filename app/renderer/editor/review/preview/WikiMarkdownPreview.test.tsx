@@ -82,11 +82,6 @@ test('containers get their looks, and formulas are typeset', () => {
   expect(element.querySelector('[data-cols="4"] > .page-container[data-wiki-block=card] .katex')).not.toBeNull()
 })
 
-test('a formula whose macros bring too much text shows its source', () => {
-  const source = `\\def\\a{${'x'.repeat(1000)}}${'\\a'.repeat(11)}`
-  expect(show(`$${source}$`).element.querySelector('.katex-error')?.textContent).toBe(source)
-})
-
 test('a picture that the page itself holds is shown, and one from the web waits for a click', () => {
   const { element } = show('![](data:image/png;base64,AA==) ![](https://a.test/x.png)')
   expect([...element.querySelectorAll('img')].map(({ src }) => src)).toEqual(['data:image/png;base64,AA=='])

@@ -14,15 +14,8 @@ test('containers that are nested without end are flattened, and no word is lost'
   expect(body.querySelectorAll('div')).toHaveLength(201)
 })
 
-test('unclosed elements inside the text nest only so deep, and those that end by themselves and scripts do not count', () => {
-  const body = open(`${'<p>a<br><img>'.repeat(300)}<script>if (a<b && b>c) {}</script>${'<b>b<x-y>'.repeat(4000)}`)
-  const count = (name: string) => body.querySelectorAll(name).length
-  expect([count('p'), count('img'), count('b') <= 200, body.textContent.match(/b/g)?.length]).toEqual([
-    300,
-    300,
-    true,
-    4002,
-  ])
+test('a heading behind hundreds of unclosed elements is still one', () => {
+  expect(open(`${'<font>a '.repeat(250)}<h2>Ice</h2>`).querySelector('h2')?.textContent).toBe('Ice')
 })
 
 test.each([

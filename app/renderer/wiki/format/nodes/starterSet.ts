@@ -21,8 +21,6 @@ import { emphasisRules } from './emphasisRules.ts'
 import { BULLET_LIST_MARKDOWN, ORDERED_LIST_MARKDOWN } from './lists.ts'
 import { keepTextInTables } from './textInTables.ts'
 
-const UNDERLINED_MAX = 10_000
-
 const blockId = {
   default: null,
   keepOnSplit: false,
@@ -142,17 +140,12 @@ export function plainTextOf(node: JSONContent): string {
 }
 
 /**
- * Returns the mark without the framework's searches: for the next "<u>", through all that follows at each sign of a text,
- * and for the end of each "<u>". Plain text ends at "<" anyway, and few underlined words are that long.
+ * Returns the mark without the framework's search for the next "<u>", which reads all that follows at each sign of a
+ * text. Plain text ends at "<" anyway.
  */
 function withoutSearch(underline: Mark): Mark {
   const { markdownTokenizer } = underline.config
-  if (!markdownTokenizer) return underline
-  const tokenize: MarkdownTokenizer['tokenize'] = (text, ...rest) =>
-    /^<u>/i.test(text) && /<\/u>/i.test(text.slice(0, UNDERLINED_MAX))
-      ? markdownTokenizer.tokenize(text, ...rest)
-      : undefined
-  return underline.extend({ markdownTokenizer: { ...markdownTokenizer, start: () => -1, tokenize } })
+  return underline.extend({ markdownTokenizer: markdownTokenizer && { ...markdownTokenizer, start: () => -1 } })
 }
 
 function withBlockId(text: string, node: JSONContent): string {

@@ -56,25 +56,15 @@ export function blockTokenizer({ name, opening, match, inner }: BlockSyntax): Ma
   // The search goes no further than the paragraph's end: the parser asks at every paragraph where such a block could
   // interrupt it.
   const nextStop = new RegExp(`\\n(?:(?=${opening.replace(/\W/g, '\\$&')})|[ \\t]*\\n|#{1,6} )`, 'g')
-  function search(text: string) {
-    nextStop.lastIndex = 0
-    for (;;) {
-      const found = nextStop.exec(text)
-      const isBlock = found?.[0] === '\n'
-      if (isBlock && !match(text.slice(nextStop.lastIndex))) continue
-      return { text, isBlock, signsLeft: text.length - (found?.index ?? text.length) }
-    }
-  }
-  /** The stop that was found last. The parser asks again at each table, and thousands can lie before the same stop. */
-  let last = search('')
   return {
     name,
     level: 'block',
     start(text) {
-      const isBeforeLastStop = text.length >= last.signsLeft
-      // This comparison takes a fiftieth of the time of `endsWith`.
-      if (!isBeforeLastStop || last.text.slice(-text.length) !== text) last = search(text)
-      return last.isBlock ? text.length - last.signsLeft + 1 : -1
+      nextStop.lastIndex = 0
+      while (nextStop.exec(text)?.[0] === '\n') {
+        if (match(text.slice(nextStop.lastIndex))) return nextStop.lastIndex
+      }
+      return -1
     },
     tokenize(text, _tokens, lexer) {
       const block = text.startsWith(opening) ? match(text) : null

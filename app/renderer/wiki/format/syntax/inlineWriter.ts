@@ -8,9 +8,6 @@ import { plainInlineTokens } from './lexer.ts'
 
 type Mark = NonNullable<JSONContent['marks']>[number]
 
-/** The number of signs before a mark that decide its spelling: as many as the longest closing tag has. */
-const LOOKED_BACK = '</strong>'.length
-
 /** A piece of markdown text, and the marks that are still to be written around it. */
 interface Piece {
   text: string
@@ -64,19 +61,15 @@ export function closeEscape(text: string): string {
 
 function writePieces(pieces: readonly Piece[]): string {
   const spans = spansOf(pieces)
-  // What is written next depends on the last signs. Taking these off the whole text would copy all of it each time.
-  let beginning = ''
   let written = ''
   for (const [index, { inner, mark }] of spans.entries()) {
-    beginning += written.slice(0, -LOOKED_BACK)
-    written = written.slice(-LOOKED_BACK)
     const after = beginningOf(spans[index + 1])
     if (!mark) written += inner
     else if (isEmphasisName(mark.type)) written += emphasis(mark.type, written, inner, after)
     else if (mark.type === 'underline') written += `<u>${inner}</u>`
     else written = withLink(written, inner, mark, after)
   }
-  return beginning + written
+  return written
 }
 
 /** Returns enough of a span's text to tell how the one before it may end. Emphasis directly after emphasis is a tag. */

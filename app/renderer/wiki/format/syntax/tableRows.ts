@@ -39,14 +39,6 @@ export function guardCellPipes(source: string): string | null {
   return guarded.every(fits) ? guarded.join('\n') : null
 }
 
-/** Returns whether the first two lines are a header and its rule. Matching the rows below them takes far longer. */
-export function beginsTable(text: string): boolean {
-  const [header = '', rule = ''] = text.split('\n', 2)
-  if (!/[:|]/.test(rule)) return false
-  const [guarded] = guardCellPipes(`${header}\n${rule}`)?.split('\n', 1) ?? []
-  return guarded !== undefined && cellsOf(guarded).length === cellsOf(rule).length
-}
-
 function cellsOf(line: string): string[] {
   const cells = line.trim().split(BARE_PIPE)
   if (cells[0] === '') cells.shift()
