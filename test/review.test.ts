@@ -21,7 +21,11 @@ beforeAll(async () => {
       text('Start.', 'The lake is cold.', 'Mine.', 'Kept.', 'End.'),
       text('Start.', 'The lake is very cold.', 'Mine.', 'Kept.', 'The End.'),
     ],
-    '输出/Back.md': [text('Start.', '## swim deep'), text('Start.', 'calm', '## deep')],
+    '输出/Rules.md': [text('One.', '---', 'Two.', '---', 'Three.'), text('One.', 'Two.', 'Three.')],
+    '输出/Results.md': [
+      text('- Results\n  - ice\n- Plans', 'Gone.', 'End.'),
+      text('New.', '- Results\n  - silt\n- Plans', 'End.'),
+    ],
     '输出/Narrow.md': [text('One.', 'Two.', 'Three.'), text('One ^abc123', 'Three.', 'Four.')],
     'concepts/Long.md': [text(...LONG, 'Old.'), text(...LONG, 'New.')],
     'concepts/Cited.md': [text(...WRAPPING), text(...WRAPPING.with(300, '- First\n- Cited ^abc123'))],
@@ -133,7 +137,7 @@ test('Chinese can be composed inside a changed block, also when that is the last
   await expect.poll(() => editor().locator('.review-ins').count(), PATIENCE).toBe(0)
 })
 
-test('a change that is reverted right after its paragraph was moved leaves the old words on offer', async () => {
+test('a change can be reverted right after the paragraph below it was moved above it', async () => {
   const { keyboard } = wiki.app.page
   const rel = '输出/Moved.md'
   await wiki.open('Moved')
@@ -142,32 +146,38 @@ test('a change that is reverted right after its paragraph was moved leaves the o
   for (const key of ['End', 'Shift+Home', 'Control+x', 'Backspace', 'Home', 'Control+v', 'Enter'])
     await keyboard.press(key)
   await press('Revert', 'very')
-  await expectCards('Removed “The lake is cold.”', 'Added: The')
-  await button('Reject all').click()
-  await expect
-    .poll(() => wiki.read(rel).split(/\n+/).slice(3, -1).sort(), PATIENCE)
-    .toEqual(['End.', 'Kept.', 'Mine.', 'Start.', 'The lake is cold.'])
+  await expectCards('Added: The')
+  await expectFile(rel, 'Start.', 'Mine.', 'The lake is cold.', 'Kept.', 'The End.')
 })
 
-test('"Reject all" leaves no card beside words that are just being typed, and Control+Z brings the cards back', async () => {
+test('writing in a changed block accepts its change, "Reject all" undoes the others, and Control+Z takes that back', async () => {
   const { keyboard } = wiki.app.page
-  const rel = '输出/Back.md'
-  await wiki.open('Back')
-  await expectCards('Added: calm', 'Removed “swim”')
-  await typeAfter('deep', ' lake')
+  const rel = '输出/Results.md'
+  const list = '- Results mine\n  - silt\n- Plans'
+  await wiki.open('Results')
+  await expectCards('Added: New.', 'ice → silt', 'Removed “Gone.”')
+  await typeAfter('Results', ' mine')
+  await expectCards('Added: New.', 'Removed “Gone.”')
   await button('Reject all').click()
-  await expectFile(rel, 'Start.', '## swim deep lake')
   await expectCards()
+  await typeAfter('End.', ' More.')
+  await expectFile(rel, list, 'Gone.', 'End. More.')
+  await keyboard.press('Control+z')
+  await keyboard.press('Control+z')
+  await expectFile(rel, 'New.', list, 'End.')
+  await expectCards()
+})
 
-  await typeAfter('Start.', ' Mine.')
-  await expectFile(rel, 'Start. Mine.', '## swim deep lake')
-  await keyboard.press('Control+z')
-  await keyboard.press('Control+z')
-  await expectCards('Added: calm', 'Removed “swim”')
-  await expectFile(rel, 'Start.', 'calm', '## deep lake')
-  await keyboard.press('Control+Shift+z')
+test('of two equal blocks that were removed, each can be put back once', async () => {
+  const rel = '输出/Rules.md'
+  await wiki.open('Rules')
+  await expect.poll(() => cards().count(), PATIENCE).toBe(2)
+  await cards().nth(1).getByRole('button', { name: 'Revert' }).click()
+  await expectFile(rel, 'One.', 'Two.', '---', 'Three.')
+  await expectSaved()
+  await cards().getByRole('button', { name: 'Revert' }).click()
+  await expectFile(rel, 'One.', '---', 'Two.', '---', 'Three.')
   await expectCards()
-  await expectFile(rel, 'Start.', '## swim deep lake')
 })
 
 test('a page that is not being edited is reviewed block by block', async () => {

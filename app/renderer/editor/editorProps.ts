@@ -17,8 +17,6 @@ export interface LocateRequest {
 export interface EditorChange {
   /** True if a module set its own state, which it may do on a timer: that must not put off the page's save. */
   isModuleState: boolean
-  /** True if the user took a rejection back: what returns is the assistant's work, and still to be reviewed. */
-  takesRejectionBack?: boolean
 }
 
 export interface WikiEditorHandle {

@@ -1,9 +1,10 @@
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import type { Node } from '@tiptap/pm/model'
 import { EditorState, Selection, TextSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { wikiEditorSchema } from '../wiki/format/extensions.ts'
 import { docToMarkdown, markdownToDoc } from '../wiki/format/markdown.ts'
-import { editedAtRandom, seededRandom, seedsWith } from '../wiki/review/testing/randomEdits.ts'
+import { editedAtRandom } from '../wiki/review/testing/randomEdits.ts'
 import { replaceChanges } from './replaceChanges.ts'
 
 const read = (markdown: string): Node => wikiEditorSchema().nodeFromJSON(markdownToDoc(markdown))

@@ -1,9 +1,8 @@
 // Shows a text that was changed elsewhere in a plain text field that is in use. The caret and the selection stay with
 // the words around them, and the caret's line stays where it is on the screen.
 
-import { diffRuns } from '../wiki/review/sequenceDiff.ts'
+import { diffRuns, LINE_DIFF_MAX_CELLS } from '../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../wiki/review/wordTokens.ts'
-import { LINE_DIFF_MAX_CELLS } from './review/mergeLines.ts'
 import { sharedEnds } from './review/sharedEnds.ts'
 import { TOKEN_DIFF_MAX_CELLS } from './review/wordDiff.ts'
 

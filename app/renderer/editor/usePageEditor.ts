@@ -12,7 +12,6 @@ import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
 import { replaceChanges } from './replaceChanges.ts'
-import { takesRejectionBack } from './review/rejectionStep.ts'
 import { withSteadyLine } from './steadyLine.ts'
 import { wordEnd } from './wordEnd.ts'
 
@@ -59,7 +58,7 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
           return
         }
         word = null
-        report({ isModuleState, takesRejectionBack: takesRejectionBack(transaction) })
+        report({ isModuleState })
       },
     })
     // The next word can begin at the very moment when the last one ends.

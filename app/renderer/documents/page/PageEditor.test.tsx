@@ -1,5 +1,6 @@
 // Someone writes in a page while tools change and rename it.
 
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import type { Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
 import { flushSync } from 'react-dom'
@@ -9,7 +10,6 @@ import { pretendLayout } from '../../editor/testing/testEditor.tsx'
 import { appToolDeps } from '../../tools/deps/appToolDeps.ts'
 import { deletePageForUser } from '../../wiki/pages/pageWrites.ts'
 import { renameOutput } from '../../wiki/rename/renamePage.ts'
-import { seededRandom, seedsWith } from '../../wiki/review/testing/randomEdits.ts'
 import { resetWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
 import { PageEditor } from './PageEditor.tsx'

@@ -29,7 +29,7 @@ import {
   writeFile,
 } from '../../wiki/wikiService.ts'
 import { changeDraft, type DraftChange, draftOfText, haveSameBody, isTopicRel, type PageDraft } from './pageDraft.ts'
-import { type MergedEdits, recordUserSave, type UserEdit, wasEditedAway } from './reviewSnapshots.ts'
+import { recordUserSave } from './reviewSnapshots.ts'
 
 /** What happened to the file under unsaved text. Nothing is written until the user has decided. */
 export type ExternalChange = 'changed' | 'deleted'
@@ -93,13 +93,6 @@ interface Standing {
   readonly isEdited: boolean
   /** The draft after the user's last edit, until that is written. A background change is no such edit. */
   readonly unwrittenEdit: PageDraft | null
-  /**
-   * The merges since the last save: the text that the latest one gave, and what the user had edited before each. A
-   * rejection that is taken back is one too, since it brings the assistant's words into the text.
-   */
-  readonly merges: MergedEdits | null
-  /** The last earlier text to which the user has gone back since the last save, as Undo does. */
-  readonly returnedTo: string | null
 }
 
 let lastKey = 0
@@ -243,12 +236,6 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     return true
   }
 
-  /** Returns the user's edits since the last save, of which the newest gave the text `typed`. */
-  function editsUntil(typed: string): UserEdit[] {
-    const { merges } = standing
-    return [...(merges?.edits ?? []), { base: merges?.text ?? getState().content, text: typed }]
-  }
-
   function markedAsEdited(draft: PageDraft): PageDraft {
     return editedHead ? changeDraft(draft, { head: editedHead(draft.head) }) : draft
   }
@@ -279,7 +266,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     const { rel, draft, content, externalChange } = getState()
     if (!draft || externalChange) return false
     const text = draft.fullText
-    const { fileText, isEdited, unwrittenEdit, merges, returnedTo } = standing
+    const { fileText, isEdited, unwrittenEdit } = standing
     try {
       await writeFile(root, rel, text, { commit: false, base: fileText ?? undefined })
     } catch (error) {
@@ -298,14 +285,10 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       ...standing,
       fileText: text,
       unwrittenEdit: isAllWritten ? null : standing.unwrittenEdit,
-      merges: standing.merges === merges ? null : standing.merges,
-      returnedTo: standing.returnedTo === returnedTo ? null : standing.returnedTo,
     }
     keeper.forget()
     noteTypedCode(content, text)
-    const recording = isEdited
-      ? recordUserSave(root, rel, content, text, { merged: merges, returnedTo })
-      : recordConversion(root, rel, content, text)
+    const recording = isEdited ? recordUserSave(root, rel, content, text) : recordConversion(root, rel, content, text)
     // The file is written; when its record fails, a later save or scan corrects it.
     await recording.catch(() => {})
     setState({ content: text, isFileGone: false, saveFailure: null })
@@ -371,15 +354,6 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
       if (isBackground) return autosave.noteChange()
       noteEdited()
       autosave.noteEdit()
-      const { rel, content } = getState()
-      // A save that is under way has not yet put `content` among the texts that were edited away.
-      const isEarlier = edited.fullText === content || wasEditedAway(root, rel, edited.fullText)
-      const takesRejectionBack = fromEditor?.takesRejectionBack
-      if (isEarlier || takesRejectionBack) standing = { ...standing, returnedTo: isEarlier ? edited.fullText : null }
-      if (!takesRejectionBack) return
-      standing = { ...standing, merges: { text: edited.fullText, edits: editsUntil(draft.fullText) } }
-      // The cards come back with the save.
-      void autosave.flush()
     },
     showIn(shown) {
       editor = shown
@@ -409,7 +383,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
 
 /** Returns the standing of a draft that was just read from its file. */
 function standingOf(fileText: string | null): Standing {
-  return { fileText, isEdited: false, unwrittenEdit: null, merges: null, returnedTo: null }
+  return { fileText, isEdited: false, unwrittenEdit: null }
 }
 
 /** The save that only turned an older topic into its native form is nobody's edit. */

@@ -17,54 +17,16 @@ export interface ReviewedText {
   snapshot: string | null
 }
 
-/** The user made `text` out of `base`. */
-export interface UserEdit {
-  base: string
-  text: string
-}
-
-/** The latest text that somebody else's work was merged into, and what the user had edited before each merge. */
-export interface MergedEdits {
-  text: string
-  edits: readonly UserEdit[]
-}
-
-/**
- * The page that was saved last, with the texts that the user has edited away, the newest first. Editing a changed block
- * accepts the change, but when Undo leads back to an earlier text, that has the same changes to review again. The trail
- * ends where somebody else has written the page, or the user has accepted a change.
- */
-let trail: { key: string; text: string; left: readonly ReviewedText[] } | null = null
-const LONGEST_TRAIL = 20
-
 const saveListeners = new Set<{ key: string; listener(saved: ReviewedText): void }>()
-
-/** Returns whether the user has edited this text away, so that Undo may have led back to it. */
-export function wasEditedAway(root: string, rel: string, text: string): boolean {
-  return trail?.key === pageWriteKey(root, rel) && trail.left.some((page) => page.text === text)
-}
 
 /**
  * Records that the user's `text` was written over `content`, in place of `markUserEdited`: the assistant's changes that
  * the user did not touch stay pending. Call it inside the save's job of the page's queue, and before the view takes
- * `text` as its content. `merged` holds edits that were never written as they stood. `returnedTo` is the last earlier
- * text to which the user has gone back since the save before, and may have typed on from there.
+ * `text` as its content.
  */
-export async function recordUserSave(
-  root: string,
-  rel: string,
-  content: string,
-  text: string,
-  { merged, returnedTo }: { merged: MergedEdits | null; returnedTo: string | null },
-): Promise<void> {
+export async function recordUserSave(root: string, rel: string, content: string, text: string): Promise<void> {
   const key = pageWriteKey(root, rel)
-  let snapshot = await readSnapshot(root, rel)
-  const left = trail?.key === key && trail.text === content ? trail.left : []
-  trail = { key, text, left: [{ text: content, snapshot }, ...left].slice(0, LONGEST_TRAIL) }
-  for (const edit of merged?.edits ?? [])
-    snapshot = afterUserEdit({ text: edit.base, snapshot }, edit.text, rel).snapshot
-  const known = left.find((page) => page.text === returnedTo)
-  const saved = afterUserEdit(known ?? { text: merged?.text ?? content, snapshot }, text, rel)
+  const saved = afterUserEdit({ text: content, snapshot: await readSnapshot(root, rel) }, text, rel)
   await markUserEdited(root, rel, text, saved.snapshot)
   showMarker(root, rel, saved)
   for (const follower of saveListeners) if (follower.key === key) follower.listener(saved)
@@ -90,7 +52,6 @@ export function storeSnapshot(root: string, rel: string, text: string, snapshot:
   })
   return inPageQueue(root, rel, async () => {
     stopFollowing()
-    trail = null
     await saveReviewSnapshot(root, rel, latest.snapshot)
     showMarker(root, rel, latest)
     return latest

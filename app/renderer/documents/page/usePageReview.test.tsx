@@ -113,45 +113,14 @@ test('a change that is kept while a save is under way stays kept, and the typed 
   expect([shown.at(-1), await storedSnapshot()]).toEqual(['c', page('a typed C')])
 })
 
-test('a rejection that is taken back while it is being saved leaves its change to review', async () => {
-  const { result, shown } = await openChanged(page('A B'), page('a B'))
-  const gate = Promise.withResolvers<void>()
-  wiki.before('wiki_write_file', () => gate.promise)
-  await act(() => result.current.setDraft(page('A B')))
-  const saving = result.current.flush()
-  await waitFor(() => expect(result.current.saveState).toBe('saving'))
-  await act(() => result.current.setDraft(page('a B'), { isModuleState: false, takesRejectionBack: true }))
-  gate.resolve()
-  await act(() => saving)
-  await act(() => result.current.flush())
-  await waitFor(() => expect(shown.at(-1)).toBe('a'))
-  expect([wiki.read(REL), await storedSnapshot()]).toEqual([page('a B'), page('A B')])
-})
-
-test('an edit that is taken back leaves the same changes to review as before, without those accepted meanwhile', async () => {
-  const { result, shown } = await openChanged(page('A B C'), page('a B c'))
-  async function save(words: string): Promise<void> {
+test('typing in a changed block accepts its change, and taking that back after the save makes it the user’s own', async () => {
+  const { result, shown } = await openChanged(page('A B C'), page('a b C'))
+  for (const words of ['a mine C', 'a b C']) {
     await act(() => result.current.setDraft(page(words)))
     await act(() => result.current.flush())
+    await waitFor(() => expect(shown.at(-1)).toBe('a'))
   }
-  await save('Mine B c')
-  await save('a B c')
-  await waitFor(() => expect(shown.at(-1)).toBe('a c'))
-
-  await save('Mine B c')
-  await act(() => result.current.setDraft(page('a B c')))
-  await save('a B c Mine')
-  expect(await storedSnapshot()).toBe(page('A B C Mine'))
-  wiki.write(REL, page('a B c'))
-  await act(result.current.reread)
-  await save('a B c more')
-  await save('a B c')
-  expect(await storedSnapshot()).toBe(page('A B C Mine'))
-
-  await save('a B c more')
-  await act(() => result.current.review.acceptAll())
-  await save('a B c')
-  await waitFor(() => expect(shown.at(-1)).toBe(''))
+  expect(await storedSnapshot()).toBe(page('A b C'))
 })
 
 test('a link that a rename rewrote is not taken for a change', async () => {

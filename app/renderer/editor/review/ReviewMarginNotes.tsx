@@ -17,9 +17,9 @@ import { useTranslation } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
 import { differenceOf, type ReviewChange } from '../../wiki/review/blockChanges.ts'
 import { withSteadyLine } from '../steadyLine.ts'
+import type { LiveReviewChange } from './assistantChanges.ts'
 import { getLiveReview, type LiveReview, type LiveReviewState, setLiveReviewConfig } from './liveReview.ts'
 import { type LiveReviewActions, liveReviewActions } from './liveReviewActions.ts'
-import { type LiveReviewChange, liveReviewChanges } from './mergeBlocks.ts'
 import { ReviewBar } from './ReviewBar.tsx'
 import { ReviewCard, ReviewDot } from './ReviewCard.tsx'
 import { noteTops, REVIEW_DOTS_WIDTH, REVIEW_NOTES_WIDTH, uniqueKeys } from './reviewLayout.ts'
@@ -46,17 +46,11 @@ export function ReviewMarginNotes({ editor, column, side, live }: ReviewMarginNo
   )
   useLayoutEffect(() => () => setLiveReviewConfig(editor, null), [editor])
 
-  // The user's own editing can settle the last change too.
-  const finished = useLiveReview(editor, ({ config, changes }) => (changes.length === 0 ? config : null))
-  const reported = useRef<typeof finished>(null)
+  // Texts can differ that read the same. Changes that the user's edits settle reach the snapshot with the save.
+  const finished = useLiveReview(editor, ({ config, stored }) => (stored.length === 0 ? config : null))
   useEffect(() => {
-    const { config, merged, current } = getLiveReview(editor.state)
-    if (!finished || finished !== config || reported.current === config) return
-    // An edit that is not saved yet reaches the snapshot with its save, and the user may still take it back.
-    if (liveReviewChanges(finished.base, current).length > 0) return
-    reported.current = config
-    latest.current.onAccept(merged, true)
-  }, [editor, finished, latest])
+    if (finished) latest.current.onAccept(finished.snapshot, true)
+  }, [finished, latest])
 
   const changes = useCardChanges(editor)
   const active = useLiveReview(editor, (state) => state.active)
@@ -117,18 +111,15 @@ export function LiveReviewBar({ editor, live, bar = true }: { editor: Editor; li
 function useReviewActions(editor: Editor, latest: RefObject<LiveReview>): LiveReviewActions {
   return useMemo(() => {
     const now = liveReviewActions(editor, { onAccept: (blocks, done) => latest.current.onAccept(blocks, done) })
-    // The user's edits are saved first. Saved together, a paragraph that the user has moved and one that was reverted
-    // there would look like a deletion, and the user's version of it would be gone. The second save ends the review,
-    // which gives the text the room of the notes.
-    async function saveAround(reject: () => void): Promise<void> {
-      await latest.current.save()
+    // The save ends a review that has no changes left, which gives the text the room of the notes.
+    const andSave = (reject: () => void) => {
       reject()
-      await latest.current.save()
+      void latest.current.save()
     }
     return {
       ...now,
-      revert: (changeId) => void saveAround(() => now.revert(changeId)),
-      revertAll: () => void saveAround(now.revertAll),
+      revert: (changeId) => andSave(() => now.revert(changeId)),
+      revertAll: () => andSave(now.revertAll),
     }
   }, [editor, latest])
 }

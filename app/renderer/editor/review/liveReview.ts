@@ -1,12 +1,11 @@
-// Reviews the assistant's changes inside the page editor while the user goes on typing. At every edit the user's own
-// work is merged into the snapshot again, so that what is left to show is the assistant's.
+// Reviews the assistant's changes inside the page editor while the user goes on typing.
 
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { docToJson } from '../docToJson.ts'
-import { type Blocks, type LiveReviewChange, liveReviewChanges, mergeReviewBlocks } from './mergeBlocks.ts'
+import { type Blocks, type LiveReviewChange, liveReviewChanges, pendingLiveChanges } from './assistantChanges.ts'
 import { inlineReviewDecorations, removedBlockWidget } from './reviewDecorations.ts'
 
 export interface LiveReviewConfig {
@@ -32,10 +31,10 @@ export interface LiveReviewState {
   config: LiveReviewConfig | null
   /** The id of the highlighted change. */
   active: string | null
+  /** The changes that the stored page has. */
+  stored: readonly LiveReviewChange[]
+  /** Those of them that the user's edits have left to review, in their present places. */
   changes: readonly LiveReviewChange[]
-  /** The snapshot with the user's own edits carried in. */
-  merged: Blocks
-  current: Blocks
   deco: DecorationSet
 }
 
@@ -44,9 +43,8 @@ type Update = Partial<Pick<LiveReviewState, 'config' | 'active'>>
 const IDLE: LiveReviewState = {
   config: null,
   active: null,
+  stored: [],
   changes: [],
-  merged: [],
-  current: [],
   deco: DecorationSet.empty,
 }
 
@@ -92,13 +90,12 @@ function nextState(tr: Transaction, previous: LiveReviewState): LiveReviewState 
   const { config, active } = { ...previous, ...changed }
   if (!config) return IDLE
 
-  const current = docToJson(tr.doc).content ?? []
-  const merged = mergeReviewBlocks(config.base, current, config.snapshot)
-  const changes = liveReviewChanges(merged, current)
+  const stored = config === previous.config ? previous.stored : liveReviewChanges(config.snapshot, config.base)
+  const changes = pendingLiveChanges(stored, config.base, docToJson(tr.doc).content ?? [])
   let hasLostMark = false
   const mapped = previous.deco.map(tr.mapping, tr.doc, { onRemove: () => (hasLostMark = true) })
   const isUpToDate = !hasLostMark && active === previous.active && areSameChanges(changes, previous.changes)
-  return { config, active, changes, merged, current, deco: isUpToDate ? mapped : decorate(tr.doc, changes, active) }
+  return { config, active, stored, changes, deco: isUpToDate ? mapped : decorate(tr.doc, changes, active) }
 }
 
 /** Most keys leave the changes the same. Then the words of each change need not be compared again. */

@@ -7,9 +7,8 @@ import { TextSelection } from '@tiptap/pm/state'
 import { citableBlocksIn, nodeWithCarriedIds } from '../../wiki/review/carryBlockIds.ts'
 import { dropCaretLine } from '../caretLine.ts'
 import { returnCaret } from '../replaceChanges.ts'
+import { type LiveReviewChange, liveReviewChanges } from './assistantChanges.ts'
 import { blockStarts, getLiveReview, type LiveReview, setActiveReviewChange } from './liveReview.ts'
-import { applyLiveChange, type LiveReviewChange } from './mergeBlocks.ts'
-import { markRejection } from './rejectionStep.ts'
 
 export interface LiveReviewActions {
   accept(changeId: string): void
@@ -25,11 +24,12 @@ export function liveReviewActions(editor: Editor, live: Pick<LiveReview, 'onAcce
   const state = () => getLiveReview(editor.state)
   return {
     accept(changeId) {
-      const { config, changes, current } = state()
-      const change = changes.find(({ id }) => id === changeId)
-      if (config && change) {
-        live.onAccept(applyLiveChange(config.snapshot, config.base, current, change), changes.length === 1)
-      }
+      const { config, stored } = state()
+      const change = stored.find(({ id }) => id === changeId)
+      if (!config || !change) return
+      const { snapIndex, oldNode, newNode } = change
+      const snapshot = config.snapshot.toSpliced(snapIndex, oldNode ? 1 : 0, ...(newNode ? [newNode] : []))
+      live.onAccept(snapshot, liveReviewChanges(snapshot, config.base).length === 0)
     },
     revert: (changeId) => revertChanges(editor, ({ id }) => id === changeId),
     revertAll: () => revertChanges(editor, () => true),
@@ -40,10 +40,10 @@ export function liveReviewActions(editor: Editor, live: Pick<LiveReview, 'onAcce
 /** Only the changed blocks are replaced, so the others keep their ids, the caret and their running modules. */
 function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => boolean): void {
   dropCaretLine(editor)
-  const { changes, merged } = getLiveReview(editor.state)
+  const { config, changes } = getLiveReview(editor.state)
   const { tr, doc, schema, selection } = editor.state
   const starts = blockStarts(doc)
-  const knownIds = new Set(merged.flatMap(citableBlocksIn).map(({ attrs }) => attrs?.blockId))
+  const knownIds = new Set(config?.snapshot.flatMap(citableBlocksIn).map(({ attrs }) => attrs?.blockId))
   for (const { oldNode, newNode, curIndex } of changes.filter(isChosen).toReversed()) {
     const restored = oldNode && newNode ? nodeWithCarriedIds(oldNode, newNode, (id) => knownIds.has(id)) : oldNode
     const from = starts[curIndex] ?? doc.content.size
@@ -52,7 +52,6 @@ function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => b
   }
   if (selection instanceof TextSelection) returnCaret(tr, selection)
   if (!tr.docChanged) return
-  markRejection(tr)
   editor.view.dispatch(closeHistory(tr))
   // Otherwise, words typed right afterwards would be undone together with the rejection.
   editor.view.dispatch(closeHistory(editor.state.tr))

@@ -1,7 +1,7 @@
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { expect, test } from 'vitest'
 import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
-import { seededRandom, seedsWith } from '../../wiki/review/testing/randomEdits.ts'
 import { mergeRewrittenText } from './mergeRewrittenText.ts'
 import { countWords, editedBlock, PAGE_KINDS, type PageBlock, randomBlock } from './testing/tenWordPages.ts'
 

@@ -6,9 +6,9 @@
 import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { mergeLists, type Versions } from '../../wiki/review/mergeLists.ts'
+import { LINE_DIFF_MAX_CELLS } from '../../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../../wiki/review/wordTokens.ts'
-import type { Blocks } from './mergeBlocks.ts'
-import { LINE_DIFF_MAX_CELLS } from './mergeLines.ts'
+import type { Blocks } from './assistantChanges.ts'
 import { isNativePage, pageTextToBlocks } from './pageTextBlocks.ts'
 
 type Conflict = (versions: Versions<readonly string[]>) => readonly string[] | null

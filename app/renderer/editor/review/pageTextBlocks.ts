@@ -10,7 +10,7 @@ import { type LoadedBody, loadBody } from '../../wiki/format/markdown.ts'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
-import { type Blocks, liveReviewChanges, mergeReviewBlocks } from './mergeBlocks.ts'
+import { type Blocks, liveReviewChanges, mergeReviewBlocks } from './assistantChanges.ts'
 
 interface KnownText {
   text: string

@@ -1,8 +1,8 @@
 // A page that is read again holds the same lists, tables and words as in the editor, also while items are still empty.
 
+import { type Random, seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { expect, test } from 'vitest'
-import { type Random, seededRandom, seedsWith } from '../review/testing/randomEdits.ts'
 import { docToMarkdown, markdownToDoc } from './markdown.ts'
 
 const WORDS = ['swim', 'read', '冰', 'a|b', '\\', 'C:\\', 'US$$5$']

@@ -15,11 +15,10 @@ export interface BlockReader<Block> {
   wordsOf(block: Block): string
   /** Returns whether `now` could be a version of `old` at all. By default, neither may be an empty line. */
   canBecome?(old: Block, now: Block): boolean
-  /** Equal blocks are partners even if one of them has moved past other blocks. */
-  findsMoved?: boolean
 }
 
 interface Words {
+  firstLine: string
   counts: ReadonlyMap<string, number>
   letters: number
   isEmpty: boolean
@@ -45,34 +44,26 @@ const knownWords = new WeakMap<object, Words>()
 
 /**
  * Pairs equal blocks first, in the order of the page, and then the most alike of those between them. A block that
- * resembles no other has no partner, except where a single block gave way to a single other.
+ * resembles no other has no partner, except where a single block gave way to a single other. Nor has one that has moved
+ * past others.
  */
 export function blockPartners<Block extends object>(
   old: readonly Block[],
   now: readonly Block[],
   reader: BlockReader<Block>,
 ): Partners {
-  const { textOf, wordsOf, findsMoved = false } = reader
+  const { textOf, wordsOf } = reader
   const isEmpty = (block: Block) => countedWords(block, wordsOf).isEmpty
   const canBecome = reader.canBecome ?? ((block, other) => !isEmpty(block) && !isEmpty(other))
   const [oldTexts, nowTexts] = [old.map(textOf), now.map(textOf)]
   const runs = diffRuns(oldTexts, nowTexts)
   const partners: Partners = equalItems(runs, old.length)
-
-  const moved = new Set<number>()
-  if (findsMoved) {
-    const free = runs.flatMap(({ bFrom, bTo }) => range(bFrom, bTo))
-    for (const index of runs.flatMap(({ from, to }) => range(from, to))) {
-      const place = free.find((place) => nowTexts[place] === oldTexts[index] && !moved.has(place))
-      if (place === undefined) continue
-      partners[index] = place
-      moved.add(place)
-    }
-  }
+  const gone = new Set(runs.flatMap(({ from, to }) => oldTexts.slice(from, to)))
+  const moved = gone.intersection(new Set(runs.flatMap(({ bFrom, bTo }) => nowTexts.slice(bFrom, bTo))))
 
   for (const { from, to, bFrom, bTo } of runs) {
-    const left = range(from, to).filter((index) => partners[index] === undefined)
-    const free = range(bFrom, bTo).filter((place) => !moved.has(place))
+    const left = range(from, to).filter((index) => !moved.has(oldTexts[index] ?? ''))
+    const free = range(bFrom, bTo).filter((place) => !moved.has(nowTexts[place] ?? ''))
     for (const [index, place] of changedPartners(left, free, (index, place) => {
       const [block, other] = [old[index], now[place]]
       return block && other && canBecome(block, other) ? likenessOf(block, other, wordsOf) : null
@@ -125,7 +116,8 @@ function changedPartners(
 /** Two blocks that have too little in common share nothing. */
 function likenessOf<Block extends object>(a: Block, b: Block, wordsOf: (block: Block) => string): Likeness {
   const [words, otherWords] = [countedWords(a, wordsOf), countedWords(b, wordsOf)]
-  let common = 0
+  // A list or a table is the same one while its first line is, whatever became of the lines below.
+  let common = words.firstLine === otherWords.firstLine ? words.letters + otherWords.letters : 0
   for (const [word, count] of words.counts) {
     common += word.length * Math.min(count, otherWords.counts.get(word) ?? 0)
   }
@@ -137,21 +129,17 @@ function countedWords<Block extends object>(block: Block, wordsOf: (block: Block
   const known = knownWords.get(block)
   if (known) return known
   const text = wordsOf(block)
-  const words = { counts: countsOf(text), letters: 0, isEmpty: text.trim() === '' }
+  const [firstLine = ''] = text.trim().split('\n', 1)
+  const words = { firstLine, counts: countsOf(text), letters: 0, isEmpty: firstLine === '' }
   for (const [word, count] of words.counts) words.letters += word.length * count
   knownWords.set(block, words)
   return words
 }
 
-/** Returns how often each word stands in the node. A node's words are counted only once. */
-export function wordCountsOf(node: EditorNode): ReadonlyMap<string, number> {
-  return countedWords(node, wordsOfNode).counts
-}
-
 /** Returns the node's text, and what its links, pictures and formulas are made of. */
 export function wordsOfNode({ text, attrs, content }: EditorNode): string {
   if (text !== undefined) return text
-  if (content) return content.map(wordsOfNode).join(content.some((child) => child.text !== undefined) ? '' : ' ')
+  if (content) return content.map(wordsOfNode).join(content.some((child) => child.text !== undefined) ? '' : '\n')
   return ` ${Object.values(attrs ?? {})
     .filter((value) => typeof value === 'string')
     .join(' ')} `
@@ -164,13 +152,6 @@ export function countsOf(text: string): Map<string, number> {
     if (/[\p{L}\p{N}]/u.test(token)) counts.set(token, (counts.get(token) ?? 0) + 1)
   }
   return counts
-}
-
-export function haveCommonWords(node: EditorNode, other: EditorNode): boolean {
-  const words = countsOf(wordsOfNode(other))
-  return countsOf(wordsOfNode(node))
-    .keys()
-    .some((word) => words.has(word))
 }
 
 function range(from: number, to: number): number[] {

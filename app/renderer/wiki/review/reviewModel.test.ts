@@ -1,10 +1,11 @@
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { describe, expect, test } from 'vitest'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../format/topicDocSchema.ts'
 import { canonicalNodeJson, diffBlocks, type ReviewChange } from './blockChanges.ts'
 import { joinBlocks, splitBlocks } from './pageBlocks.ts'
 import { acceptReviewChange, revertAllReviewChanges, revertReviewChange, reviewChangesBetween } from './reviewModel.ts'
-import { editedAtRandom, seededRandom, seedsWith } from './testing/randomEdits.ts'
+import { editedAtRandom } from './testing/randomEdits.ts'
 
 const page = (letters: string) => `${[...letters].join('\n\n')}\n`
 const HEADER = '---\nstatus: 未解答\n---\n'

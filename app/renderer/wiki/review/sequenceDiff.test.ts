@@ -1,6 +1,6 @@
+import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { expect, test } from 'vitest'
 import { diffRuns } from './sequenceDiff.ts'
-import { seededRandom, seedsWith } from './testing/randomEdits.ts'
 
 /** Finds the steps in the textbook way, with the whole table: "=" keeps, "-" removes and wins ties, "+" adds. */
 function stepsByTable(a: string[], b: string[]): string {

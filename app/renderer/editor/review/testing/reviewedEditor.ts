@@ -1,37 +1,27 @@
 // A page in an editor while the assistant's changes to it are reviewed, with what a page view does around it: it saves,
-// stores the snapshot, and opens the page anew.
+// stores the snapshot, and opens the page anew. At every step it holds the laws of a review.
 
+import type { Random } from '@quillmere/core/testing/seededRandom.ts'
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Editor } from '@tiptap/core'
 import { EditorState, TextSelection } from '@tiptap/pm/state'
+import { expect } from 'vitest'
 import { wordsOfNode } from '../../../wiki/review/blockPartners.ts'
-import type { Random } from '../../../wiki/review/testing/randomEdits.ts'
 import { docToJson } from '../../docToJson.ts'
+import { withoutChanges } from '../assistantChanges.ts'
 import { blockStarts, getLiveReview, setLiveReviewConfig } from '../liveReview.ts'
 import { liveReviewActions } from '../liveReviewActions.ts'
 import { blocksToPageText, pageTextToBlocks, rebaseReviewSnapshot } from '../pageTextBlocks.ts'
-import { countWords, countWordsIn, randomLine, type WordCounts } from './tenWordPages.ts'
+import { countWords, countWordsIn, randomBlock, randomLine, type WordCounts } from './tenWordPages.ts'
 
-interface ReviewedEditor {
-  /** What was done so far, for the message of a failed test. */
-  log: string[]
-  actAtRandom(random: Random): void
-  /** Returns the words that would be gone if everything were rejected now. */
-  lostWords(): string[]
-}
-
-export function reviewedEditor(editor: Editor, rel: string, firstSnapshot: string, text: string): ReviewedEditor {
-  const page = { snapshot: firstSnapshot, text }
-  const log: string[] = []
-  /**
-   * The least number of times that each word must be there: what the user wrote, typed and kept, but not what the user
-   * deleted.
-   */
-  let needed = countWordsIn(pageTextToBlocks(firstSnapshot, rel))
-  const need = (counts: WordCounts, sign = 1) => {
-    for (const [word, count] of counts) needed.set(word, Math.max(0, (needed.get(word) ?? 0) + sign * count))
-  }
-  const review = () => getLiveReview(editor.state)
+export function reviewedEditor(editor: Editor, rel: string, snapshot: string, text: string) {
+  const page = { snapshot, text }
+  const log = [`snapshot: ${told(pageTextToBlocks(snapshot, rel))}`, `page: ${told(pageTextToBlocks(text, rel))}`]
+  /** How often each word must be there at least: what the user has typed, and has not deleted since. */
+  const typed: WordCounts = new Map()
+  const changes = () => getLiveReview(editor.state).changes
   const blocks = () => docToJson(editor.state.doc).content ?? []
+  const rejected = (some = changes()) => withoutChanges(blocks(), some)
 
   function show(changed: Partial<typeof page> = {}): void {
     Object.assign(page, changed)
@@ -54,83 +44,91 @@ export function reviewedEditor(editor: Editor, rel: string, firstSnapshot: strin
     onAccept: (kept, done) => show({ snapshot: done ? page.text : blocksToPageText(kept, page.text, rel) }),
   })
 
+  function expectTypedWords(): void {
+    const left = countWordsIn(rejected())
+    const lost = [...typed].flatMap(([word, count]) => ((left.get(word) ?? 0) < count ? word : []))
+    expect(lost, `rejecting all would lose typed words\n${log.join('\n')}`).toEqual([])
+  }
+
+  /** An action on one card decides about no other: "Reject all" would still make the same of them. */
+  function decide(action: () => void, expected = rejected()): void {
+    const isSaved = told(blocks()) === told(pageTextToBlocks(page.text, rel))
+    action()
+    // Among equal blocks, edits that were not saved before the click can be taken for others.
+    if (isSaved) expect(told(rejected()), log.join('\n')).toBe(told(expected))
+  }
+
+  function rejectAndSave(reject: () => void): void {
+    reject()
+    save()
+  }
+
+  function noteTyped(words: WordCounts, sign = 1): void {
+    for (const [word, count] of words) typed.set(word, Math.max(0, (typed.get(word) ?? 0) + sign * count))
+  }
+
+  /** Runs an edit that can only take typed words away. */
+  function remove(edit: () => void): void {
+    const before = countWordsIn(blocks())
+    edit()
+    const after = countWordsIn(blocks())
+    noteTyped(new Map([...before].map(([word, count]) => [word, Math.max(0, count - (after.get(word) ?? 0))])), -1)
+  }
+
   function actAtRandom(random: Random): void {
-    const { doc, tr } = editor.state
-    const { changes } = review()
-    const change = changes.length > 0 ? random.pick(changes) : undefined
-    const block = random.below(doc.childCount)
-    const start = blockStarts(doc)[block] ?? 0
+    const { doc, tr, schema } = editor.state
+    const index = random.below(doc.childCount)
+    const start = blockStarts(doc)[index] ?? 0
     const places: number[] = []
     doc.descendants((node, position) => {
-      for (const { index } of node.isTextblock ? textOf(node).matchAll(/(?= )|$/g) : [])
-        places.push(position + 1 + index)
+      const words = node.isTextblock ? node.textBetween(0, node.content.size, '\n', '\n') : ''
+      if (node.isTextblock) for (const { index } of words.matchAll(/(?= )|$/g)) places.push(position + 1 + index)
     })
     const place = random.pick(places)
-    const { parent, parentOffset } = doc.resolve(place)
-    const [before, after] = [textOf(parent).slice(0, parentOffset), textOf(parent).slice(parentOffset)]
     const line = randomLine(random)
-
-    /** Typing words that the assistant has removed puts them back, and then they are there only once. */
-    function putsBack(words: string): boolean {
-      const removed = changes.flatMap(({ oldNode, newNode }) => {
-        const [old, now] = [countWordsIn(oldNode ? [oldNode] : []), countWordsIn(newNode ? [newNode] : [])]
-        return [...old.keys()].filter((word) => (old.get(word) ?? 0) > (now.get(word) ?? 0))
-      })
-      const isRemovedBlock = changes.some(({ oldNode, newNode }) =>
-        [oldNode, newNode].some((node) => node && wordsOfNode(node) === words.trim()),
-      )
-      return isRemovedBlock || removed.some((word) => words.includes(word))
-    }
+    const change = changes().length > 0 ? random.pick(changes()) : undefined
+    const others = changes().filter((other) => other !== change)
 
     const possible = {
       type() {
-        if (putsBack(line)) return
-        need(countWords(line))
+        noteTyped(countWords(line))
         editor.view.dispatch(tr.insertText(` ${line}`, place))
       },
       split() {
-        if (putsBack(before) || putsBack(after)) return
         editor.view.dispatch(tr.setSelection(TextSelection.create(doc, place)))
         editor.commands.enter()
       },
-      write() {
-        if (putsBack(line)) return
-        need(countWords(line))
-        editor.view.dispatch(tr.insert(start, editor.schema.node('paragraph', null, editor.schema.text(line))))
+      paste() {
+        const [pasted] = pageTextToBlocks(`${randomBlock(random).lines[0]}\n`, rel)
+        const copy = random.pick([doc.child(index), schema.nodeFromJSON(pasted)])
+        noteTyped(countWordsIn([copy.toJSON()]))
+        editor.view.dispatch(tr.insert(start, copy))
+        // Until then, nobody can tell which of two equal blocks is the user's.
+        save()
       },
       deleteWord() {
-        const word = /^ \w+/.exec(after)?.[0] ?? ''
-        need(countWords(word), -1)
-        if (word) editor.view.dispatch(tr.delete(place, place + word.length))
-        // The deletion is saved at once: a word that is typed again before that would never have been gone.
-        save()
+        const { parent, parentOffset } = doc.resolve(place)
+        const word = /^ \w+/.exec(parent.textBetween(parentOffset, parent.content.size, '\n', '\n'))?.[0] ?? ''
+        remove(() => word && editor.view.dispatch(tr.delete(place, place + word.length)))
       },
       deleteBlock() {
-        need(countWordsIn([doc.child(block).toJSON()]), -1)
-        editor.view.dispatch(tr.delete(start, start + doc.child(block).nodeSize))
-        save()
+        remove(() => editor.view.dispatch(tr.delete(start, start + doc.child(index).nodeSize)))
+      },
+      undo() {
+        remove(() => editor.commands.undo())
       },
       keep() {
-        if (!change) return
-        need(countWordsIn(change.newNode ? [change.newNode] : []))
-        need(countWordsIn(change.oldNode ? [change.oldNode] : []), -1)
-        actions.accept(change.id)
+        if (change) decide(() => actions.accept(change.id), rejected(others))
       },
       revert() {
-        // Nobody can tell afterwards which of two equal blocks has gone.
-        const isOnly =
-          blocks().filter((node) => change?.newNode && wordsOfNode(node) === wordsOfNode(change.newNode)).length < 2
-        if (change && isOnly) actions.revert(change.id)
-        save()
+        if (change) decide(() => rejectAndSave(() => actions.revert(change.id)))
       },
       keepAll() {
         save()
         show({ snapshot: page.text })
-        needed = countWordsIn(blocks())
       },
       rejectAll() {
-        actions.revertAll()
-        save()
+        decide(() => rejectAndSave(actions.revertAll))
       },
       save,
       reopen() {
@@ -138,26 +136,19 @@ export function reviewedEditor(editor: Editor, rel: string, firstSnapshot: strin
         open()
       },
     }
-    const often = ['type', 'type', 'type', 'split', 'revert', 'save'] as const
+    const often = ['type', 'type', 'save', 'save', 'keep', 'revert', 'revert'] as const
     const action = random.pick([...often, ...(Object.keys(possible) as Array<keyof typeof possible>)])
-    log.push(
-      `${action} ${{ type: line, write: line, keep: change?.kind, revert: change?.kind }[action as string] ?? ''} at ${place}`,
-    )
+    const card = change ? `${change.kind} ${told([change.oldNode ?? [], change.newNode ?? []].flat())}` : ''
+    log.push(`${action} ${{ type: `${line} at ${place}`, keep: card, revert: card }[action as string] ?? index}`)
     possible[action]()
+    expectTypedWords()
   }
 
   open()
-  return {
-    log,
-    actAtRandom,
-    lostWords() {
-      const left = countWordsIn(review().merged)
-      return [...needed].flatMap(([word, count]) => ((left.get(word) ?? 0) < count ? word : []))
-    },
-  }
+  return { actAtRandom, actions, blocks, changes, save, log, page }
 }
 
-/** The text is as long as the node's content, so that an index in it is also an offset in the node. */
-function textOf(textblock: EditorState['doc']): string {
-  return textblock.textBetween(0, textblock.content.size, '\n', '\n')
+/** Returns the blocks in a few words. Empty lines are nobody's change. */
+export function told(blocks: readonly EditorNode[]): string {
+  return blocks.flatMap((block) => (wordsOfNode(block).trim() ? `${block.type} ${wordsOfNode(block)}` : [])).join(' | ')
 }

@@ -1,10 +1,10 @@
 // Random pages of only ten words, so that every word, line and block stands in several places.
 
+import type { Random } from '@quillmere/core/testing/seededRandom.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { serializeNativeTopicDoc } from '../../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../../wiki/format/topicDocSchema.ts'
 import { wordsOfNode } from '../../../wiki/review/blockPartners.ts'
-import type { Random } from '../../../wiki/review/testing/randomEdits.ts'
 
 export interface PageBlock {
   form: '' | '## ' | '- ' | '1. ' | '- [ ] ' | '> ' | ':::note' | '| '
