@@ -38,29 +38,12 @@ export function moveTopicSources(
   const listed = new Set(order)
   const added = add.filter((id) => !listed.has(id))
   const removed = remove.filter((id) => listed.has(id))
-  const ids = insertedAtFormerPlaces(added, [...listed.difference(new Set(removed))], former.order)
+  const formerPlaces = new Map(former.order.map((id, place) => [id, place]))
+  const placeOf = (id: string) => formerPlaces.get(id) ?? formerPlaces.size
+  const ids = [...listed.difference(new Set(removed)), ...added].sort((one, other) => placeOf(one) - placeOf(other))
   const relisted = added.length + removed.length > 0 ? setQuestionBookIds(text, ids) : text
   const moved = movePlacements(relisted, new Set(remove.map(placementKey)), former.placements)
   return moved.text === text ? null : { ...moved, added, removed, order }
-}
-
-/** Inserts each id behind the one that it followed in the former order, as far as that is still listed. */
-function insertedAtFormerPlaces(
-  added: readonly string[],
-  listed: readonly string[],
-  formerOrder: readonly string[],
-): string[] {
-  const [kept, returning] = [new Set(listed), new Set(added)]
-  const followers = new Map<string, string[]>()
-  const first: string[] = []
-  let group = first
-  for (const id of formerOrder) {
-    if (kept.has(id)) {
-      group = []
-      followers.set(id, group)
-    } else if (returning.delete(id)) group.push(id)
-  }
-  return [...first, ...listed.flatMap((id) => [id, ...(followers.get(id) ?? [])]), ...returning]
 }
 
 function movePlacements(

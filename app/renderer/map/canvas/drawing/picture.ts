@@ -10,14 +10,15 @@ import { glyphCentre, linesAt, type Scene, type SceneLine, type SceneNode, scene
 import { crosses, distance, grown, holds, overlaps, type Rect } from '../model/view.ts'
 import { MAP_GLYPH_RADII, type MapGrey } from './glyphs.ts'
 import { type Label, placeLabels } from './labelPlaces.ts'
-import { labelVisibleAtScale } from './labels.ts'
-import { regionTitle } from './regionTitle.ts'
+import { ellipsizeToWidth, labelTextWidth, labelVisibleAtScale } from './labels.ts'
 
 const CROSS_OPACITY = 0.15
 const UNAVAILABLE_OPACITY = 0.55
 /** The distance that lines keep from the centre of a glyph, and from a text. */
 const GLYPH_CLEARANCE = 12
 const TEXT_CLEARANCE = 3
+const TITLE_INSET = { x: 16, y: 7 }
+const TITLE_HEIGHT = 18
 
 export interface InSight {
   nodes: SceneNode[]
@@ -157,11 +158,14 @@ function regionLooks(scene: Scene, shown: InSight, options: PictureOptions): Reg
   const linked = new Set(activeLines.flatMap(({ edge }) => [edge.source, edge.target]))
   return shown.regions.map(([key, box]) => {
     const title = nodesById(graph).get(key)?.title ?? options.unsortedTitle
+    const shownTitle = ellipsizeToWidth(title, (box.width - 2 * TITLE_INSET.x) / titleScale)
+    const size = { width: labelTextWidth(shownTitle) * titleScale, height: TITLE_HEIGHT * titleScale }
     return {
       key,
       box,
       title,
-      ...regionTitle(box, title, titleScale),
+      shownTitle,
+      titleBox: { x: box.x + TITLE_INSET.x, y: box.y + TITLE_INSET.y, ...size },
       isMarked: key === options.selectedId || key === options.sharedHoverId || linked.has(key),
       opacity: layerOpacity(emphasis, key),
     }

@@ -1,20 +1,15 @@
 // Moves the view over the map: at once, animated, or as soon as the requested nodes have positions.
 
-import { nodesById } from '../../../wiki/relationMap.ts'
 import { nodeNeighbourhood } from '../../grouping.ts'
 import { MAP_NODE_HEIGHT, MAP_NODE_WIDTH, type Point, type Size } from '../../mapBoxes.ts'
-import { legibleLabelScale } from '../drawing/labels.ts'
-import { regionTitle } from '../drawing/regionTitle.ts'
 import { isLocal, isOutputEmpty, type MapState, type MapStore, tierOf, type ViewRequest } from './mapState.ts'
-import { type SceneNode, sceneNode, sceneNodes } from './scene.ts'
+import { sceneNode, sceneNodes } from './scene.ts'
 import {
   centredView,
-  clamp,
   distance,
   easeOut,
   FIT_MARGIN,
   fitViewToNodes,
-  grown,
   holdsRect,
   MID_SCALE,
   middleOf,
@@ -32,7 +27,6 @@ import {
 const MOVE_MS = 240
 const SIGHT_MARGIN_PX = 80
 const REFIT_FROM_PX = 8
-const TITLE_MARGIN_PX = 12
 
 export type Camera = ReturnType<typeof createCamera>
 
@@ -161,41 +155,7 @@ function requestedView(state: MapState, request: ViewRequest): View | null {
   const neighbours = sceneNodes(scene, nodeNeighbourhood(scene.shape, node.id))
   const region = scene.regions.get(node.id)
   if (region) return regionNeighbourhoodView(region, neighbours, size)
-  const fitted = fitViewToNodes(neighbours, size, node, NEAR_SCALE)
-  return fitted && withWholeTitle(fitted, state, node, neighbours)
-}
-
-/**
- * Moves the view as little as it takes to show the title of the node's topic whole, where it would be cut off. Leaves
- * the view as it is if a neighbour had to go for that.
- */
-function withWholeTitle(view: View, state: MapState, node: SceneNode, neighbours: readonly Point[]): View {
-  const { scene, inputs, size } = state
-  const topic = nodesById(inputs.graph).get(node.soleTopic ?? '')
-  const region = topic && scene.regions.get(topic.id)
-  if (!region) return view
-  const titleScale = isLocal(inputs.mode) ? legibleLabelScale(view.scale) : 1
-  const { titleBox } = regionTitle(region, topic.title, titleScale)
-  const shown = shownRect(view, size)
-  if (!overlaps(titleBox, shown) || holdsRect(shown, titleBox)) return view
-
-  const wanted = grown(titleBox, TITLE_MARGIN_PX / view.scale)
-  const kept = neighbours.map(nodeBox).filter((box) => holdsRect(shown, box))
-  const x = startAlong('x', 'width', shown, wanted, kept)
-  const y = startAlong('y', 'height', shown, wanted, kept)
-  const isWhole = holdsRect({ ...shown, x, y }, titleBox)
-  return isWhole ? { scale: view.scale, x: -x * view.scale, y: -y * view.scale } : view
-}
-
-/** Returns where the shown part has to start to hold `wanted`, or to come as near as it can without losing `kept`. */
-function startAlong(axis: 'x' | 'y', length: 'width' | 'height', shown: Rect, wanted: Rect, kept: readonly Rect[]) {
-  const start = Math.min(wanted[axis], Math.max(shown[axis], wanted[axis] + wanted[length] - shown[length]))
-  const lastEnd = Math.max(...kept.map((box) => box[axis] + box[length]))
-  return clamp(start, lastEnd - shown[length], Math.min(...kept.map((box) => box[axis])))
-}
-
-function nodeBox({ x, y }: Point): Rect {
-  return { x: x - MAP_NODE_WIDTH / 2, y: y - MAP_NODE_HEIGHT / 2, width: MAP_NODE_WIDTH, height: MAP_NODE_HEIGHT }
+  return fitViewToNodes(neighbours, size, node, NEAR_SCALE)
 }
 
 /** Keeps the region's upper left corner, with its title, in view even when the region is larger than the canvas. */

@@ -15,12 +15,10 @@ import {
   WALDEN,
 } from '../../testing/testCanvas.ts'
 import { testMap } from '../../testing/testMap.ts'
-import { legibleLabelScale } from '../drawing/labels.ts'
-import { regionTitle } from '../drawing/regionTitle.ts'
 import type { MapTarget } from './gestures.ts'
 import { focusedRegionOf, tierOf } from './mapState.ts'
 import { sceneNode, UNSORTED_KEY } from './scene.ts'
-import { holds, holdsRect, overlaps, shownRect, toMap, toScreen } from './view.ts'
+import { overlaps, shownRect, toMap, toScreen } from './view.ts'
 
 type Canvas = ReturnType<typeof testCanvas>
 
@@ -50,25 +48,6 @@ describe('the view', () => {
     canvas.camera.resize({ width: 400, height: 400 })
     expect(canvas.state()).toMatchObject({ isFitted: true, selectedId: GREEN, view: { scale: 0.75 } })
     expect(onScreen(canvas, GREEN)).toEqual(at(200, 200))
-  })
-
-  test.each([
-    ['is shown whole where it would be cut off', { width: 300, height: 225 }, true],
-    ['stays cut off if a neighbour had to go for it', { width: 222, height: 300 }, false],
-  ])("in the map beside a page, the title of the page's topic %s", (_name, size, isWhole) => {
-    const canvas = testCanvas({ mode: 'local', centerId: MUD })
-    canvas.camera.resize(size)
-    canvas.change({ homeRequest: 1 })
-    const { view, scene } = canvas.state()
-    const region = scene.regions.get(LAKES)
-    if (!region) throw new Error('Lakes has no region')
-    const { titleBox } = regionTitle(region, 'Lakes', legibleLabelScale(view.scale))
-    const shown = shownRect(view, size)
-    expect([overlaps(shown, titleBox), holdsRect(shown, titleBox), holds(shown, placeOf(canvas, GREEN))]).toEqual([
-      true,
-      isWhole,
-      true,
-    ])
   })
 
   test('a refresh leaves view and selection alone; a request for home resets them', () => {
