@@ -15,13 +15,11 @@ import { discardTopicFile } from '../../wiki/topics/topicActions.ts'
 import { unclassifiedBooks } from '../../wiki/topics/topicRelations.ts'
 import type { WikiIndex } from '../../wiki/wikiIndex.ts'
 import {
-  canConvertAny,
   getLegacyGroupState,
   groupsWithoutTopic,
   type LegacyGroupsState,
   loadLegacyGroups,
   migrateLegacyGroups,
-  noteTopicsOfGroups,
   setLegacyGroupState,
 } from './legacyGroups.ts'
 
@@ -37,9 +35,8 @@ export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIn
   const books = useBookStore((state) => state.books)
   const isDeclined = useAnswers(() => getLegacyGroupState(root) === 'dismissed')
   const [allGroups, setAllGroups] = useState<readonly LegacyGroup[]>([])
-  const groups = useMemo(() => groupsWithoutTopic(root, allGroups, index), [root, allGroups, index])
+  const groups = useMemo(() => groupsWithoutTopic(allGroups, index), [allGroups, index])
   const [isChoosing, setIsChoosing] = useState(false)
-  useEffect(() => noteTopicsOfGroups(root, allGroups, index), [root, allGroups, index])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the groups take their sources from the store
   useEffect(() => {
@@ -65,7 +62,7 @@ export function LegacyGroupsOffer({ root, index }: { root: string; index: WikiIn
 
   return (
     <>
-      {!isDeclined && canConvertAny(groups, index) && (
+      {!isDeclined && groups.some(({ bookIds }) => bookIds.length > 0) && (
         <LegacyGroupsBanner onPick={() => setIsChoosing(true)} onDismiss={dismiss} />
       )}
       <MigrateGroupsDialogHost open={isChoosing} onOpenChange={setIsChoosing} groups={groups} onConfirm={convert} />

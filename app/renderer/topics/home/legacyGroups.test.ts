@@ -3,15 +3,7 @@ import { topicDeps } from '../../tools/deps/topicDeps.ts'
 import { testIndex } from '../../wiki/testing/testIndex.ts'
 import { sourcesByTopic, topicFilesOf } from '../../wiki/testing/testTopics.ts'
 import { database, resetWiki } from '../../wiki/testing/testWiki.ts'
-import { deleteTopics, discardTopicFile, renameTopicPage } from '../../wiki/topics/topicActions.ts'
-import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
-import {
-  canConvertAny,
-  groupsWithoutTopic,
-  loadLegacyGroups,
-  migrateLegacyGroups,
-  noteTopicsOfGroups,
-} from './legacyGroups.ts'
+import { groupsWithoutTopic, loadLegacyGroups, migrateLegacyGroups } from './legacyGroups.ts'
 
 const groupsOf = (groups: Record<string, string[]>) =>
   Object.entries(groups).map(([name, bookIds]) => ({ id: name, name, bookIds }))
@@ -25,39 +17,9 @@ test('a group becomes a topic unless its cleaned name is empty or taken', async 
   ])
 })
 
-test.each<[Record<string, string[]>, boolean]>([
-  [{ Birds: ['a'], Lakes: ['b'] }, true],
-  [{ Birds: [] }, false],
-  [{ 'Lakes?': ['a'] }, false],
-  [{ '???': ['a'], peat: ['b'], Unsorted: ['c'] }, false],
-  [{ Damaged: ['a'] }, false],
-])(
-  'the groups %j are offered beside the topics "Lakes" and "Damaged" and the concept "Peat": %s',
-  (groups, expected) => {
-    const index = { ...testIndex('questions/Lakes.md', 'concepts/Peat.md'), readFailures: ['questions/Damaged.md'] }
-    expect(canConvertAny(groupsWithoutTopic('/wiki', groupsOf(groups), index), index)).toBe(expected)
-  },
-)
-
-const offeredOf = (root: string, names: string[], index = useWikiIndexStore.getState().index) =>
-  groupsWithoutTopic(root, groupsOf(Object.fromEntries(names.map((name) => [name, ['a']]))), index).map(({ id }) => id)
-
-test('the group of a topic is not offered for conversion after the topic is renamed or deleted', async () => {
-  const { root } = await resetWiki(topicFilesOf({ Lakes: ['a'], Birds: ['b'] }))
-  await renameTopicPage(root, 'questions/Lakes.md', 'Ponds')
-  await deleteTopics(root, ['questions/Birds.md'])
-  expect(offeredOf(root, ['Lakes', 'Birds', 'Moss'])).toEqual(['Moss'])
-})
-
-test('a group is not offered while its topic is missing, but again after Undo of its conversion', async () => {
-  const { root } = await resetWiki({})
-  const groups = groupsOf({ Lakes: ['a'], Moss: ['b'] })
-  const { createdRels } = await migrateLegacyGroups(root, groups.slice(0, 1))
-  noteTopicsOfGroups(root, groups, testIndex(...createdRels))
-  const afterCheckout = testIndex()
-  expect(offeredOf(root, ['Lakes', 'Moss'], afterCheckout)).toEqual(['Moss'])
-  for (const rel of createdRels) await discardTopicFile(root, rel)
-  expect(offeredOf(root, ['Lakes', 'Moss'], afterCheckout)).toEqual(['Lakes', 'Moss'])
+test('groups that have a topic of their name are not offered', () => {
+  const groups = groupsOf({ 'Lakes?': ['a'], Moss: ['b'] })
+  expect(groupsWithoutTopic(groups, testIndex('questions/Lakes.md')).map(({ name }) => name)).toEqual(['Moss'])
 })
 
 test('a group that a tool made for its new topic is never offered, not even in another wiki folder', async () => {

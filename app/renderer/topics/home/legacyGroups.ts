@@ -1,16 +1,14 @@
 // Turns the groups of an older library into topics. The groups stay in the database as they are: one is done when the
-// wiki folder has, or has had, a topic of its name.
+// wiki folder has a topic of its name.
 
-import { ILLEGAL_TITLE_CHARS } from '@quillmere/core/wiki/titleRules.ts'
+import { ILLEGAL_TITLE_CHARS, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import type { LegacyGroup } from '../../filing/MigrateGroupsDialog.tsx'
 import { getAllTopics, isRowOfTopicPage } from '../../library/topicGroups.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { readStoredRecord, store } from '../../platform/pageStorage.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
-import { freshWikiIndex } from '../../wiki/refreshWiki.ts'
-import { formerTopicTitles, noteFormerTopics } from '../../wiki/topics/formerTopics.ts'
-import { createTopicFile, topicNameTaken, topicRelOf, topicTitleObjection } from '../../wiki/topics/topicFiles.ts'
-import { pageTypeOfRel, type WikiIndex } from '../../wiki/wikiIndex.ts'
+import { createTopicFile, topicTitleObjection } from '../../wiki/topics/topicFiles.ts'
+import type { WikiIndex } from '../../wiki/wikiIndex.ts'
 import { listTree, seedWiki } from '../../wiki/wikiService.ts'
 
 const LEGACY_GROUPS_KEY = 'velto.legacyGroups'
@@ -33,23 +31,9 @@ export async function loadLegacyGroups(): Promise<LegacyGroup[]> {
   return rows.map(({ id, name }) => ({ id, name, bookIds: booksOf.get(id)?.map((book) => book.id) ?? [] }))
 }
 
-export function groupsWithoutTopic(root: string, groups: readonly LegacyGroup[], index: WikiIndex): LegacyGroup[] {
-  const titles = new Set([...topicTitlesIn(index), ...formerTopicTitles(root)])
+export function groupsWithoutTopic(groups: readonly LegacyGroup[], index: WikiIndex): LegacyGroup[] {
+  const titles = new Set(index.byType.question.map(({ title }) => title))
   return groups.filter(({ name }) => !titles.has(cleanGroupName(name)))
-}
-
-/**
- * Remembers which groups have a topic. The index can lack that topic for a while: its file is half synced, or an earlier
- * state of the folder was checked out.
- */
-export function noteTopicsOfGroups(root: string, groups: readonly LegacyGroup[], index: WikiIndex): void {
-  const titles = groups.map(({ name }) => cleanGroupName(name))
-  noteFormerTopics(root, [...new Set(titles).intersection(topicTitlesIn(index))])
-}
-
-/** Returns false when only groups are left that are empty or whose names no topic can have. */
-export function canConvertAny(groups: readonly LegacyGroup[], index: WikiIndex): boolean {
-  return groups.some(({ name, bookIds }) => bookIds.length > 0 && objectionTo(cleanGroupName(name), index) === null)
 }
 
 /** Makes a topic's title of a group's name; empty when no valid character is left. */
@@ -62,21 +46,18 @@ export async function migrateLegacyGroups(
   root: string,
   groups: readonly LegacyGroup[],
 ): Promise<LegacyMigrationResult> {
-  const topicFiles = (await listTree(root)).filter(
-    ({ isDir, relPath }) => !isDir && pageTypeOfRel(relPath) === 'question',
-  )
-  // Includes the damaged topics, which the index leaves out.
-  const titles = new Set(topicFiles.map(({ relPath }) => titleOfRel(relPath)))
-  const index = await freshWikiIndex(root)
+  // The tree also has the damaged pages, which the index leaves out.
+  const files = (await listTree(root)).filter(({ isDir }) => !isDir)
+  const taken = new Set(files.map(({ relPath }) => pageNameKey(titleOfRel(relPath))))
   await seedWiki(root)
   const result: LegacyMigrationResult = { createdRels: [], coveredBookIds: new Set(), skipped: 0 }
   for (const { name, bookIds } of groups) {
     const title = cleanGroupName(name)
-    if (objectionTo(title, index) !== null || titles.has(title)) {
+    if (topicTitleObjection(title) !== null || taken.has(pageNameKey(title))) {
       result.skipped++
       continue
     }
-    titles.add(title)
+    taken.add(pageNameKey(title))
     result.createdRels.push(await createTopicFile(root, title, '未解答', bookIds, { seed: false }))
     for (const id of bookIds) result.coveredBookIds.add(id)
   }
@@ -94,14 +75,3 @@ export function setLegacyGroupState(root: string, state: LegacyGroupsState | nul
 }
 
 const readLegacyGroupStates = () => readStoredRecord(LEGACY_GROUPS_KEY)
-
-/** Includes the topics whose files cannot be read. */
-function topicTitlesIn({ byType, readFailures }: WikiIndex): Set<string> {
-  const unread = readFailures.filter((rel) => pageTypeOfRel(rel) === 'question')
-  return new Set([...byType.question.map(({ title }) => title), ...unread.map(titleOfRel)])
-}
-
-/** Returns why the group cannot become a topic of this title, or null when it can. */
-function objectionTo(title: string, index: WikiIndex): string | null {
-  return topicTitleObjection(title) ?? topicNameTaken(index, title, topicRelOf(title))
-}

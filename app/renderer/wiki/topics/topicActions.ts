@@ -19,7 +19,6 @@ import { useWikiIndexStore } from '../useWikiIndexStore.ts'
 import type { TopicStatus, WikiPageEntry } from '../wikiIndex.ts'
 import { readFileIfPresent } from '../wikiService.ts'
 import { moveBooksToTopic, revertBooksTopics } from './bookTopics.ts'
-import { forgetFormerTopic, noteFormerTopics } from './formerTopics.ts'
 import { type DeletedTopic, deleteTopicFiles, type KeepPages, restoreTopicFiles } from './topicDelete.ts'
 import { createTopicFile, introduceTopic, topicNameTaken, topicRelOf, topicTitleObjection } from './topicFiles.ts'
 import { dropIntroLine } from './topicIntro.ts'
@@ -80,7 +79,6 @@ export async function createTopicPage(root: string, topic: NewTopic): Promise<Cr
 export async function discardTopicFile(root: string, rel: string): Promise<void> {
   await deletePageForUser(root, rel)
   useTopicPinsStore.getState().removeRel(root, rel)
-  forgetFormerTopic(root, rel)
 }
 
 type Topic = Pick<WikiPageEntry, 'rel' | 'title' | 'status'>
@@ -163,7 +161,6 @@ export async function renameTopicPage(
 ): Promise<string> {
   const newRel = await renameTopic(root, rel, title, onSkipped)
   useTopicPinsStore.getState().renameRel(root, rel, newRel)
-  noteFormerTopics(root, [titleOfRel(rel)])
   renameRecentEntry(root, rel, { kind: 'wiki', key: newRel })
   return newRel
 }
@@ -214,7 +211,6 @@ export async function deleteTopicPage(root: string, rel: string, keepPages?: Kee
   if (!(await saveOpenPages(root, pages))) throw new Error(i18n.t('page:topic.saveFailedBeforeDelete'))
   const deleted = await deleteTopicFiles(root, rel, keepPages)
   useTopicPinsStore.getState().removeRel(root, rel)
-  noteFormerTopics(root, [titleOfRel(rel)])
   return deleted
 }
 
