@@ -1,17 +1,9 @@
-// Builds and serves the two scripts that run inside a module's frame, and the list of what the second one exports.
-// The frame's content policy names each script, so each is one classic script with a build of its own, which runs
-// only when one of its sources has changed.
+// Builds and serves the two scripts that run inside a module's frame. The frame's content policy names each script, so
+// each is one classic script with a build of its own, which runs only when one of its sources has changed.
 
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { runInNewContext } from 'node:vm'
-import {
-  MODULE_ALLOWED_IMPORTS,
-  MODULE_BRIDGE_PATH,
-  MODULE_EXPORTS_PATH,
-  MODULE_RUNTIME_PATH,
-  type ModuleExports,
-} from '@quillmere/core/wikiModuleSpec.ts'
+import { MODULE_BRIDGE_PATH, MODULE_RUNTIME_PATH } from '@quillmere/core/wikiModuleSpec.ts'
 import { guardPage } from '@quillmere/shell/pageScripts.ts'
 import { build, type Plugin, type Rolldown } from 'vite'
 
@@ -48,33 +40,12 @@ export function moduleScripts(): Plugin {
           )
         })
       }
-      server.middlewares.use(MODULE_EXPORTS_PATH, (_request, response, next) => {
-        runtimeExportsJson().then((json) => response.setHeader('Content-Type', 'application/json').end(json), next)
-      })
     },
     async generateBundle() {
       for (const [path, entry] of Object.entries(ENTRIES))
         this.emitFile({ type: 'asset', fileName: path.slice(1), source: await currentScript(entry) })
-      this.emitFile({ type: 'asset', fileName: MODULE_EXPORTS_PATH.slice(1), source: await runtimeExportsJson() })
     },
   }
-}
-
-/** Reads the exports from the built runtime, so that the check of a new module accepts only what its frame has. */
-async function runtimeExportsJson(): Promise<string> {
-  interface Runtime {
-    requireModule(path: string): Record<string, unknown>
-  }
-  const window: { QuillmereReactRuntime?: Runtime } = {}
-  runInNewContext(await currentScript(ENTRIES[MODULE_RUNTIME_PATH]), { window })
-  const exportsOf = (path: string) =>
-    Object.entries(window.QuillmereReactRuntime?.requireModule(path) ?? {})
-      .filter(([name]) => name !== '__esModule')
-      .map(([name, member]) => [name, typeof member === 'function'])
-  const moduleExports: ModuleExports = Object.fromEntries(
-    MODULE_ALLOWED_IMPORTS.map((path) => [path, Object.fromEntries(exportsOf(path))]),
-  )
-  return JSON.stringify(moduleExports)
 }
 
 async function currentScript(entry: string): Promise<string> {

@@ -197,21 +197,3 @@ test('modules that the compile check accepts are shown in their frames', async (
   await wiki.open('Accepted')
   for (const [title] of sources) await frame(title).getByText('shown').waitFor()
 })
-
-test.each([
-  [
-    'import { Unicorn9 } from "lucide-react"\nexport default () => <Unicorn9 />',
-    '"lucide-react" does not export "Unicorn9"',
-  ],
-  [
-    'import { useModuleState } from "react"\nexport default () => useModuleState({})',
-    'does not export "useModuleState"',
-  ],
-  [
-    'import EditableText from "@/components/ui/editable-text"\nexport default () => <EditableText id="a" />',
-    'no default export: import by name, in braces (EditableText)',
-  ],
-])('a module that uses something its frame lacks is refused: %s', async (source, reason) => {
-  const call = { action: 'edit', title: 'Reborn', position: 'end', new_text: reactModule('Faulty', source) }
-  await expect(editPage(call)).rejects.toThrow(reason)
-})

@@ -86,14 +86,9 @@ export const MODULE_ALLOWED_IMPORTS = [
 ] as const
 export type ModuleImport = (typeof MODULE_ALLOWED_IMPORTS)[number]
 
-/** The exports that the module runtime really offers, by import path: each name, and whether it is a function. */
-export type ModuleExports = Readonly<Record<string, Readonly<Record<string, boolean>>>>
-
 /** The paths at which the interface serves the two scripts of a module's frame. */
 export const MODULE_BRIDGE_PATH = '/assets/interactiveModuleBridge.js'
 export const MODULE_RUNTIME_PATH = '/module-runtime/react.js'
-/** `ModuleExports`, as the build read them from the runtime. */
-export const MODULE_EXPORTS_PATH = '/module-runtime/exports.json'
 
 /**
  * The options by which a React module's source becomes a script, in the frame's compiler and in the assistant's check.

@@ -48,7 +48,7 @@ async function measureCompileCheck(): Promise<Measurement[]> {
   function timeOf(bytes: number): Promise<number> {
     const source = `export default () => <ul>\n${row.repeat(bytes / row.length - 1)}</ul>`
     return medianMs(async () => {
-      const [issue] = await checkModuleSource('react', source, async () => ({}))
+      const [issue] = await checkModuleSource('react', source)
       if (issue) throw new Error(`The sample has the issue ${issue.kind}`)
     })
   }

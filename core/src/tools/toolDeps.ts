@@ -4,7 +4,6 @@
 
 import type { UiLanguage } from '../language.ts'
 import type { HistoryState, RemovedPart } from '../wiki/folderProtocol.ts'
-import type { ModuleExports } from '../wikiModuleSpec.ts'
 import type { DeletionPermit } from './agreement.ts'
 import type { BookChapter } from './bookText.ts'
 import type { DigestEntry } from './briefing/digest.ts'
@@ -167,8 +166,6 @@ export interface WikiPageDeps {
    * returns a module's code takes it out.
    */
   unreadTypedCode: Pick<Set<string>, 'has' | 'delete'>
-  /** Returns the names that a page's modules can import. */
-  readModuleExports(): Promise<ModuleExports>
 }
 
 export interface TopicDeps {

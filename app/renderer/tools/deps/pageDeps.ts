@@ -3,7 +3,6 @@
 import type { NewWikiPage, WikiPageInfo } from '@quillmere/core/tools/records.ts'
 import type { WikiPageDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { isKnowledgeType } from '@quillmere/core/wiki/pageTypes.ts'
-import { MODULE_EXPORTS_PATH } from '@quillmere/core/wikiModuleSpec.ts'
 import { listBookTitles } from '../../library/libraryService.ts'
 import { createLegacySourcePage } from '../../wiki/pages/bookPages.ts'
 import { createKnowledgePage } from '../../wiki/pages/knowledgePages.ts'
@@ -80,8 +79,6 @@ export const pageDeps: WikiPageDeps = {
   },
 
   unreadTypedCode,
-
-  readModuleExports: async () => (await fetch(MODULE_EXPORTS_PATH)).json(),
 }
 
 function pageInfo(page: WikiPageEntry, index: WikiIndex, books: MapBooks): WikiPageInfo {

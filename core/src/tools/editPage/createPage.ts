@@ -39,7 +39,7 @@ export async function createPage(call: PageCall): Promise<ToolResult> {
   const body = await expandRefs(requiredArg(args, 'body', lang), call)
   checkNoFrontmatter(body, lang)
   rejectPlaceholders(body, 'create', lang)
-  const warnings = await checkNewModules(body, call)
+  const warnings = await checkNewModules(body, lang)
 
   const { title, topicName, bookIds } = askedType === 'source' ? placementBySource(call) : placementByArgs(call)
   const topic = await resolveTopic(topicName, call)

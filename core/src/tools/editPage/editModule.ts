@@ -44,7 +44,7 @@ export async function editModule(call: PageCall): Promise<ToolResult> {
     const hasNewSource = changes.source !== undefined
     checkModuleAttrs(attrs, lang)
     if (hasNewSource) checkCodeWasRead(fence.raw, id, page.title, call)
-    if (hasNewSource || changes.format) await checkModuleCompiles(attrs, call)
+    if (hasNewSource || changes.format) await checkModuleCompiles(attrs, lang)
 
     const written = reindent(serializeModuleFence(attrs as Partial<ModuleAttrs>), ' '.repeat(leadingSpaces(fence.raw)))
     const label = moduleTitleLabel(attrs.title, lang)

@@ -68,8 +68,7 @@ const MODULE_FORMAT_HINT = {
 }
 
 /** Checks every module that the model wrote into `text`, and returns their warnings. */
-export async function checkNewModules(text: string, call: PageCall): Promise<string[]> {
-  const { lang } = call
+export async function checkNewModules(text: string, lang: UiLanguage): Promise<string[]> {
   const modules = findModuleFences(text).map(({ raw }) => parseNewFence(raw, lang))
   if (countModuleFenceOpens(text) > modules.length) {
     throw toolError(lang, {
@@ -79,7 +78,7 @@ export async function checkNewModules(text: string, call: PageCall): Promise<str
   }
   for (const attrs of modules) {
     checkModuleAttrs(attrs, lang)
-    await checkModuleCompiles(attrs, call)
+    await checkModuleCompiles(attrs, lang)
   }
   return modules.flatMap((attrs) => editableTextWarnings(attrs, lang))
 }
@@ -112,9 +111,8 @@ export function checkModuleAttrs(attrs: UncheckedModuleAttrs, lang: UiLanguage):
   })
 }
 
-export function checkModuleCompiles(attrs: UncheckedModuleAttrs, { lang, app }: PageCall): Promise<void> {
-  const source = attrs[sourceKey(attrs.format)]
-  return checkModuleCode(attrs.format, source, moduleTitleLabel(attrs.title, lang), lang, app.readModuleExports)
+export function checkModuleCompiles(attrs: UncheckedModuleAttrs, lang: UiLanguage): Promise<void> {
+  return checkModuleCode(attrs.format, attrs[sourceKey(attrs.format)], moduleTitleLabel(attrs.title, lang), lang)
 }
 
 export function editableTextWarnings({ format, code, title }: UncheckedModuleAttrs, lang: UiLanguage): string[] {

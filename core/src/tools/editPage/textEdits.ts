@@ -36,7 +36,7 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
     const folded = collapseModules(body)
     const newText = withLineEnds(await expandRefs(replacement, call, body))
     const span = findOnlyOccurrence(folded.text, oldText, page.title, lang)
-    const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), call)
+    const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), lang)
     const replaced = replaceSpan(folded.text, span, withLineEnds(asString(args.old_text)), newText)
     const removed = modulesMissingFrom(replaced, folded.modules, lang)
     if (findModuleFences(newText).length > 0) {
@@ -69,7 +69,7 @@ export async function appendPassage(call: PageCall): Promise<ToolResult> {
   const page = await resolvePage(titleArg(call), call, 'write')
   const newText = await expandRefs(requiredArg(args, 'new_text', lang), call)
   rejectPlaceholders(newText, 'append', lang)
-  const warnings = await checkNewModules(newText, call)
+  const warnings = await checkNewModules(newText, lang)
   checkLinks(newText, world.pages, lang)
   return changeBody('edit', page, call, ({ body, withLineEnds }) => {
     const kept = body.trimEnd()
@@ -94,7 +94,7 @@ export async function rewriteBody(call: PageCall): Promise<ToolResult> {
     const newText = await expandRefs(written, call, body)
     checkNoFrontmatter(newText, lang, body)
     const folded = collapseModules(body)
-    const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), call)
+    const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), lang)
     checkPlaceholdersKept(newText, folded.modules, lang)
     checkPicturesKept(newText, folded.pictures, lang)
     const unfolded = expandModules(withLineEnds(`\n${newText}\n`), folded, lang)

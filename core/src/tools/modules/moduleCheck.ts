@@ -3,21 +3,11 @@
 
 import type { UiLanguage } from '../../language.ts'
 import type { ModuleFormat } from '../../wikiModuleSpec.ts'
-import {
-  checkModuleHtml,
-  MODULE_ALLOWED_IMPORTS,
-  MODULE_SOURCE_LIMIT,
-  type ModuleExports,
-  moduleByteLength,
-} from '../../wikiModuleSpec.ts'
+import { checkModuleHtml, MODULE_ALLOWED_IMPORTS, MODULE_SOURCE_LIMIT, moduleByteLength } from '../../wikiModuleSpec.ts'
 import { asString } from '../args.ts'
 import { McpToolError } from '../toolError.ts'
-import { findMissingNames, findRedeclaredNames, findUndeclaredNames } from './checkNames.ts'
 import { formatModuleIssues, type ModuleIssue } from './moduleIssues.ts'
 import { type ExportFacts, findModuleOnlySyntax, type ImportRef, scanTokens } from './scanTokens.ts'
-
-/** Called only if a source imports something. */
-export type ReadModuleExports = () => Promise<ModuleExports>
 
 /** Throws if the source has issues. `label` names the module in the error, and may be empty. */
 export async function checkModuleCode(
@@ -25,53 +15,35 @@ export async function checkModuleCode(
   source: unknown,
   label: string,
   lang: UiLanguage,
-  readExports: ReadModuleExports,
 ): Promise<void> {
-  const issues = await checkModuleSource(format === 'react' ? 'react' : 'html', asString(source), readExports)
+  const issues = await checkModuleSource(format === 'react' ? 'react' : 'html', asString(source))
   if (issues.length > 0) throw new McpToolError(formatModuleIssues(label, issues, lang))
 }
 
-export async function checkModuleSource(
-  format: ModuleFormat,
-  source: string,
-  readExports: ReadModuleExports,
-): Promise<ModuleIssue[]> {
+export async function checkModuleSource(format: ModuleFormat, source: string): Promise<ModuleIssue[]> {
   const bytes = moduleByteLength(source)
   if (bytes > MODULE_SOURCE_LIMIT) return [{ kind: 'too-large', detail: String(bytes) }]
-  if (format === 'react') return checkReact(source, readExports)
+  if (format === 'react') return checkReact(source)
   const problem = checkModuleHtml(source)
   return problem ? [{ kind: problem.kind, ...placeFinder(source)(problem.offset), detail: problem.detail }] : []
 }
 
-async function checkReact(source: string, readExports: ReadModuleExports): Promise<ModuleIssue[]> {
-  const { findSyntaxFault, readTokens } = await import('./readTsx.ts')
+async function checkReact(source: string): Promise<ModuleIssue[]> {
+  const { findSyntaxFault, tokenize } = await import('./readTsx.ts')
   const fault = findSyntaxFault(source)
   if (fault) return [{ kind: 'syntax', ...fault.place, detail: fault.message }]
 
-  const tokens = readTokens(source)
+  const tokens = tokenize(source)
   const placeOf = placeFinder(source)
   const misfit = findModuleOnlySyntax(tokens)
   if (misfit) return [{ kind: 'syntax', ...placeOf(misfit.offset), detail: misfit.message }]
 
   const { imports, exports } = scanTokens(tokens)
-  const moduleExports = imports.length > 0 ? await readExports() : {}
-  const issues: ModuleIssue[] = [
-    ...imports.flatMap((ref) => {
-      const kind = importIssue(ref)
-      return kind ? [{ kind, detail: ref.path, offset: ref.offset }] : []
-    }),
-    ...findMissingNames(imports, tokens, moduleExports),
-    ...findUndeclaredNames(imports, tokens),
-    ...findRedeclaredNames(imports, tokens),
-  ]
-    .sort((a, b) => a.offset - b.offset)
-    .map(({ offset, ...issue }) => ({ ...issue, ...placeOf(offset) }))
-  const components = shownCandidates(exports, moduleExports)
-  // The exports of an unavailable package are unknown, and importing it is refused anyway.
-  const isSure = exports.stars.every((path) => moduleExports[path])
-  if (isSure && !exports.hasDefault && !exports.names.includes('Pattern') && components.length !== 1) {
-    issues.push({ kind: 'no-export', detail: components.join(', ') })
-  }
+  const issues = imports.flatMap((ref): ModuleIssue[] => {
+    const kind = importIssue(ref)
+    return kind ? [{ kind, ...placeOf(ref.offset), detail: ref.path }] : []
+  })
+  if (!hasComponentToShow(exports)) issues.push({ kind: 'no-export', detail: exports.components.join(', ') })
   return issues
 }
 
@@ -83,15 +55,9 @@ function importIssue({ path, dynamic }: ImportRef): ModuleIssue['kind'] | null {
   return MODULE_ALLOWED_IMPORTS.some((allowed) => allowed === path) ? null : 'import-not-allowed'
 }
 
-/** Returns the exports that the frame's `renderModule` could draw. It accepts only functions, which an icon is not. */
-function shownCandidates({ components, stars }: ExportFacts, moduleExports: ModuleExports): string[] {
-  const own = components.filter(({ origin }) => !origin || moduleExports[origin.path]?.[origin.name] !== false)
-  const passedOn = stars.flatMap((path) =>
-    Object.entries(moduleExports[path] ?? {}).flatMap(([name, isFunction]) =>
-      isFunction && /^[A-Z]/.test(name) ? [name] : [],
-    ),
-  )
-  return [...new Set([...own.map(({ name }) => name), ...passedOn])]
+/** Follows the frame's `renderModule`. The names that a star exports are unknown here. */
+function hasComponentToShow({ hasDefault, hasStar, names, components }: ExportFacts): boolean {
+  return hasDefault || names.includes('Pattern') || hasStar || components.length === 1
 }
 
 /** Returns a function that finds line and column, from 1. Call it with rising offsets: it reads the source once. */

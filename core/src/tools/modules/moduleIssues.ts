@@ -13,18 +13,11 @@ export interface ModuleIssue {
    * of a tag.
    */
   detail: string
-  /** The imported name that the package `detail` does not have. */
-  name?: string
-  /** The names that the package has. */
-  offered?: readonly string[]
 }
 
 const ISSUE_MAX = 10
-const OFFERED_MAX = 20
 const LIMIT_KB = MODULE_SOURCE_LIMIT / 1024
 const ALLOWED = MODULE_ALLOWED_IMPORTS.join(', ')
-
-type NamedIssue = Pick<ModuleIssue, 'name' | 'offered'>
 
 const ISSUE_TEXTS = {
   'too-large': (bytes) => ({
@@ -36,18 +29,6 @@ const ISSUE_TEXTS = {
     zh: `不能 import「${path}」：运行时只提供固定的几个包（${ALLOWED}），需要的组件写在同一段代码里`,
     en: `cannot import "${path}": the runtime only provides a fixed set of packages (${ALLOWED}); write what you need in the same code`,
   }),
-  'no-such-export': (path, { name, offered = [] }) => {
-    const list = offered.length > OFFERED_MAX ? '' : offered.join(', ')
-    return name === 'default'
-      ? {
-          zh: `「${path}」没有默认导出：改用花括号按名字 import${list && `（${list}）`}`,
-          en: `"${path}" has no default export: import by name, in braces${list && ` (${list})`}`,
-        }
-      : {
-          zh: `「${path}」没有导出「${name}」：换成它真有的名字${list && `（${list}）`}`,
-          en: `"${path}" does not export "${name}": use a name that it has${list && ` (${list})`}`,
-        }
-  },
   'dynamic-import': (path) => ({
     zh: `不支持动态 import()${path && `（「${path}」）`}，改成文件顶部的静态 import`,
     en: `dynamic import()${path && ` ("${path}")`} is not supported; use a static import at the top`,
@@ -82,7 +63,7 @@ const ISSUE_TEXTS = {
     zh: `不支持内联事件属性或 javascript: 链接（${tag}）：在 <script> 里用 addEventListener`,
     en: `inline event attributes and javascript: links are not supported (${tag}); use addEventListener in a <script>`,
   }),
-} satisfies Record<string, (detail: string, issue: NamedIssue) => BothLanguages>
+} satisfies Record<string, (detail: string) => BothLanguages>
 
 /**
  * Returns the quoted title to put after the word "module", in English with a blank before it. Empty without a title.
@@ -109,9 +90,8 @@ export function formatModuleIssues(label: string, issues: readonly ModuleIssue[]
   return lines.map((line) => pick(lang, line)).join('\n')
 }
 
-function issueLine(issue: ModuleIssue): BothLanguages {
-  const { kind, line, column = 1, detail } = issue
-  const { zh, en } = ISSUE_TEXTS[kind](detail, issue)
+function issueLine({ kind, line, column = 1, detail }: ModuleIssue): BothLanguages {
+  const { zh, en } = ISSUE_TEXTS[kind](detail)
   if (line === undefined) return { zh: `- ${zh}`, en: `- ${en}` }
   return { zh: `- 第 ${line} 行第 ${column} 列：${zh}`, en: `- line ${line}, column ${column}: ${en}` }
 }

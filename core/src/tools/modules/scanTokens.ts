@@ -1,7 +1,5 @@
 // Finds the imports and exports in the tokens of a React module, and syntax that its frame cannot run.
 
-export type NameRole = 'use' | 'declaration' | 'parameter' | 'import'
-
 export interface SourceToken {
   /** The token's kind: "name", "string", or the keyword or punctuation mark itself. */
   label: string
@@ -10,25 +8,6 @@ export interface SourceToken {
   offset: number
   /** True outside of all functions. */
   isTopLevel: boolean
-  /** The number of the innermost scope around it. */
-  scope: number
-  /** The number of scopes around it. */
-  depth: number
-  /**
-   * The role of a variable's name; undefined for other tokens. `var` counts like a parameter, except in the outermost
-   * scope.
-   */
-  role: NameRole | undefined
-  /** True if the name means a variable of its function, not the import with the same name. */
-  isShadowed: boolean
-}
-
-export interface ImportedName {
-  /** The name in the package. "*" means the whole package. */
-  name: string
-  /** The name in the source. Null if it is only exported again. */
-  local: string | null
-  offset: number
 }
 
 export interface ImportRef {
@@ -36,81 +15,53 @@ export interface ImportRef {
   path: string
   offset: number
   dynamic: boolean
-  names: ImportedName[]
 }
 
 export interface ExportFacts {
   hasDefault: boolean
-  /** The paths of `export * from` statements. */
-  stars: string[]
+  /** True if it exports everything of another package. */
+  hasStar: boolean
   names: string[]
   /** The exported names with a capital that look like functions or classes. */
-  components: ExportedComponent[]
-}
-
-export interface ExportedComponent {
-  name: string
-  /** The import from which the component comes; absent if this source defines it. */
-  origin?: { path: string; name: string } | undefined
+  components: string[]
 }
 
 const IMPORT_LIST_LABELS = ['name', '{', '}', ',', '*', 'as', 'default']
-/** A value that begins with one of these is neither a component nor an element. */
-const PLAIN_VALUE_LABELS = ['{', '[', 'string', 'num', '`']
-const END: SourceToken = {
-  label: 'eof',
-  text: '',
-  offset: 0,
-  isTopLevel: true,
-  scope: 0,
-  depth: 0,
-  role: undefined,
-  isShadowed: false,
-}
+const END: SourceToken = { label: 'eof', text: '', offset: 0, isTopLevel: true }
 
 export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef[]; exports: ExportFacts } {
   const imports: ImportRef[] = []
-  const exports: ExportFacts = { hasDefault: false, stars: [], names: [], components: [] }
+  const exports: ExportFacts = { hasDefault: false, hasStar: false, names: [], components: [] }
   const label = (at: number) => (tokens[at] ?? END).label
   const text = (at: number) => (tokens[at] ?? END).text
 
-  function addImportOf(stringAt: number, names: ImportedName[] = []): void {
+  function addImportOf(stringAt: number): void {
     const token = tokens[stringAt]
-    if (token?.label !== 'string') return
-    imports.push({ path: stringValue(token.text), offset: token.offset, dynamic: false, names })
+    if (token?.label === 'string') imports.push({ path: stringValue(token.text), offset: token.offset, dynamic: false })
   }
 
-  function addExport(name: string, mayBeComponent: boolean, origin?: ExportedComponent['origin']): void {
+  function addExport(name: string, mayBeComponent: boolean): void {
     if (name === 'default') exports.hasDefault = true
     else exports.names.push(name)
-    if (mayBeComponent && /^[A-Z]/.test(name)) exports.components.push({ name, origin })
+    if (mayBeComponent && /^[A-Z]/.test(name)) exports.components.push(name)
   }
 
   function readImport(from: number, keyword: SourceToken): void {
     if (label(from) === '(') {
       const path = label(from + 1) === 'string' ? stringValue(text(from + 1)) : ''
-      imports.push({ path, offset: keyword.offset, dynamic: true, names: [] })
+      imports.push({ path, offset: keyword.offset, dynamic: true })
       return
     }
     const isTypeOnly =
       text(from) === 'type' && ['{', '*', 'name'].includes(label(from + 1)) && text(from + 1) !== 'from'
     if (isTypeOnly) return
-    const names: ImportedName[] = []
-    let isInBraces = false
     let at = from
-    for (; IMPORT_LIST_LABELS.includes(label(at)); at++) {
-      const token = tokens[at] ?? END
-      if (token.label === '{') isInBraces = true
-      if (token.role !== 'import') continue
-      const plainName = isInBraces ? token.text : 'default'
-      const name = text(at - 1) === 'as' && label(at - 2) !== ',' ? text(at - 2) : plainName
-      names.push({ name, local: token.text, offset: token.offset })
-    }
-    addImportOf(at, names)
+    while (IMPORT_LIST_LABELS.includes(label(at))) at++
+    addImportOf(at)
   }
 
   function readExport(at: number): void {
-    if (label(at) === 'default') exports.hasDefault = !PLAIN_VALUE_LABELS.includes(label(at + 1))
+    if (label(at) === 'default') exports.hasDefault = true
     else if (label(at) === '*') readStar(at + 1)
     else if (label(at) === '{') readExportList(at + 1)
     else readDeclaration(at)
@@ -118,35 +69,23 @@ export function scanTokens(tokens: readonly SourceToken[]): { imports: ImportRef
 
   function readStar(at: number): void {
     const isNamed = text(at) === 'as'
-    const fromAt = isNamed ? at + 2 : at
     if (isNamed) addExport(text(at + 1), false)
-    else exports.stars.push(stringValue(text(fromAt + 1)))
-    addImportOf(fromAt + 1)
+    else exports.hasStar = true
+    readOrigin(isNamed ? at + 2 : at)
   }
 
   function readExportList(from: number): void {
-    const listed: Array<ImportedName & { exported: string }> = []
     let at = from
     for (; at < tokens.length && label(at) !== '}'; at++) {
       if (label(at) !== 'name' && label(at) !== 'default') continue
-      const { text: name, offset } = tokens[at] ?? END
       if (text(at + 1) === 'as') at += 2
-      listed.push({ name, local: null, offset, exported: text(at) })
+      addExport(text(at), true)
     }
-    const path = text(at + 1) === 'from' ? stringValue(text(at + 2)) : null
-    if (path !== null) addImportOf(at + 2, listed)
-    for (const { name, exported } of listed) {
-      addExport(exported, true, path === null ? originOf(name) : { path, name })
-    }
+    readOrigin(at + 1)
   }
 
-  /** Returns the origin of a name that was imported earlier in the source. */
-  function originOf(local: string): ExportedComponent['origin'] {
-    for (const { path, names } of imports) {
-      const imported = names.find((name) => name.local === local)
-      if (imported) return { path, name: imported.name }
-    }
-    return undefined
+  function readOrigin(at: number): void {
+    if (text(at) === 'from') addImportOf(at + 1)
   }
 
   function readDeclaration(from: number): void {

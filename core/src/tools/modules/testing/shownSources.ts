@@ -14,12 +14,6 @@ export type { Column } from "./column"
 export declare function Elsewhere(): void
 export function Only(): string
 export function Only() { return "shown" }`,
-  'types imported like values': `import React, { FC, ReactNode, useState } from "react"
-const Box = ({ children }: { children: ReactNode }): React.ReactElement => <p>{children}</p>
-export default () => { const [word] = useState("shown"); return <Box>{word}</Box> }`,
-  'an icon that may be missing': `import * as Icons from "lucide-react"
-const Icon = Icons.Unicorn9 ?? Icons.House
-export default () => <p><Icon />shown</p>`,
   'await in functions': `const a = async () => await 1, b = async x => await x, c = { await: 1, async d() { await 1 } }
 const f = c.await
 async function g() { for await (const x of []) await x }
