@@ -5,32 +5,16 @@ import { joinNames, pick } from './toolError.ts'
 
 const CANDIDATES_MAX = 5
 
-/** The end of a query that may leave a word unfinished. "Go" is not short for "Goethe", nor "Part 1" for "Part 10". */
-const BEGUN_WORD = /[\p{L}\p{M}]{3}$/u
-
 /** A character of a script without blanks between words, where the ends of a word cannot be recognised. */
 const UNSPACED = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]`
-const HAS_UNSPACED = new RegExp(UNSPACED, 'u')
 const LETTER = String.raw`(?!${UNSPACED})[\p{L}\p{M}\p{N}]`
 const INSIDE_WORD = new RegExp(`(?<=${LETTER})(?=${LETTER})`, 'uy')
-/**
- * Places inside a word, or between two characters of such a script: for a change, the query must be the beginning of a
- * Chinese name.
- */
-const INSIDE_RUN = new RegExp(`${INSIDE_WORD.source}|(?<=${UNSPACED})(?=${UNSPACED})`, 'uy')
-/** Places inside a compound: "C" is not a word of "C++", nor "GPT-4" of "GPT-4.5". */
-const INSIDE_COMPOUND = new RegExp(`(?<=${LETTER}[-.&/_]?)(?=[-.&/_]?${LETTER}|[+#])`, 'uy')
 
 /**
  * What the call does with the thing that it names. The more it can spoil, the closer the name must be:
  * - `read`: the query is a part of the name that begins with a word, or contains the whole name;
  * - `write`, which adds, changes or files: only a part of the name. "Memory and dreams" is not the page "Memory";
- * - `remove`, which deletes, replaces or takes away: only whole words of the name.
- *
- * For a change, one character is not enough: "D" is neither "R&D" nor "Vitamin D".
- *
- * Chinese and similar scripts do not separate words. Reading accepts any part of such a name, writing only its
- * beginning: "睡眠" is short for "睡眠与记忆", but "历史" is not "上海历史". Removing accepts only the whole name.
+ * - `remove`, which deletes, replaces or takes away: only whole words of the name, with blanks around them.
  */
 export type NameUse = 'read' | 'write' | 'remove'
 
@@ -96,20 +80,13 @@ export function isNamed(use: NameUse, query: string, name: string): boolean {
   const [part, whole] = [norm(query), norm(name)]
   if (part === '' || whole === '') return false
   if (part === whole) return true
-  if (use !== 'read' && [...part].length === 1) return false
-  switch (use) {
-    case 'read':
-      return holds(whole, part, INSIDE_WORD) || holds(part, whole, INSIDE_WORD, INSIDE_WORD)
-    case 'write':
-      return holds(whole, part, INSIDE_RUN, BEGUN_WORD.test(part) ? undefined : INSIDE_COMPOUND)
-    case 'remove':
-      return !HAS_UNSPACED.test(whole) && holds(whole, part, INSIDE_COMPOUND, INSIDE_COMPOUND)
-  }
+  if (use === 'remove') return ` ${whole} `.includes(` ${part} `)
+  return holds(whole, part) || (use === 'read' && holds(part, whole, true))
 }
 
 /** Returns true if the text contains the name as a separate word, in the same case. */
 export function mentions(text: string, name: string): boolean {
-  return name !== '' && holds(text, name, INSIDE_WORD, INSIDE_WORD)
+  return name !== '' && holds(text, name, true)
 }
 
 /** Returns the items with the most similar names. Names that contain the query, or are contained in it, come first. */
@@ -134,17 +111,17 @@ export function closest<Item>(
     .map(({ item }) => item)
 }
 
-/** Returns true if the text contains `part` at a place where neither end matches its excluded pattern. */
-function holds(text: string, part: string, excludedStart: RegExp, excludedEnd?: RegExp): boolean {
+/** Returns true if the text contains `part` at the beginning of a word or, with `asWords`, as one or more whole words. */
+function holds(text: string, part: string, asWords = false): boolean {
   for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1)) {
-    if (!isAt(excludedStart, text, at) && !(excludedEnd && isAt(excludedEnd, text, at + part.length))) return true
+    if (!isInsideWord(text, at) && !(asWords && isInsideWord(text, at + part.length))) return true
   }
   return false
 }
 
-function isAt(place: RegExp, text: string, at: number): boolean {
-  place.lastIndex = at
-  return place.test(text)
+function isInsideWord(text: string, at: number): boolean {
+  INSIDE_WORD.lastIndex = at
+  return INSIDE_WORD.test(text)
 }
 
 export function bigrams(text: string): string[] {
