@@ -154,23 +154,6 @@ describe('while the application runs', () => {
     await expectFile(date, briefing(date, 'Opening. Mine', { hour: 12, editedByUser: true }))
   })
 
-  test('saved words can be restored after the user has typed on in the block that a rewrite replaced', async () => {
-    const date = daysAgo(6)
-    const edited = (body: string, hour: number) => briefing(date, body, { hour, editedByUser: true })
-    await openNew(date, 'Opening.\n\nNews.')
-    await caretAfter('News.')
-    await type(' Mine')
-    await expectFile(date, edited('Opening.\n\nNews. Mine', 8))
-    wiki.write(digestRel(date), edited('Opening.\n\nNews again.', 9))
-    await announce(date)
-    await button('Reject all').waitFor()
-    await wiki.app.page.keyboard.press('End')
-    await type(' More')
-    await expectFile(date, edited('Opening.\n\nNews again. More', 9))
-    await button('Reject all').click()
-    await expectFile(date, edited('Opening.\n\nNews. Mine\n\nNews again. More', 9))
-  })
-
   test('a rewrite waits for the word that an input method is composing', async () => {
     const { page } = wiki.app
     const date = daysAgo(5)

@@ -1,5 +1,6 @@
 // A tool writes to the very page in which the user is typing: no word is lost, and the tool's can be reviewed.
 
+import { execFileSync } from 'node:child_process'
 import type { Row } from '@quillmere/core/db/connection.ts'
 import { digestRel, localDate } from '@quillmere/core/tools/briefing/digest.ts'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -15,6 +16,8 @@ const THAW = 'concepts/Thaw.md'
 const TIDES = '输出/Tides.md'
 const WAVES = '输出/Waves.md'
 const REMOVED = '输出/Removed.md'
+const PONDS = '输出/Ponds.md'
+const RIVERS = '输出/Rivers.md'
 const text = (...blocks: string[]) => `---\ntopic: Lakes\n---\n\n${blocks.join('\n\n')}\n`
 
 let wiki: WikiWindow
@@ -31,6 +34,12 @@ beforeAll(async () => {
       [WAVES]: text(htmlModule('Waves', '<p>old</p>')),
       [THAW]: 'Above.\n\nMine\n\nBelow.\n',
       [REMOVED]: text('Start.', 'The lake.', 'End.'),
+      [PONDS]: text(
+        '- first\n- second\n- third',
+        '| Lake | Depth |\n| --- | --- |\n| Erie | 64 |\n| Como | 425 |',
+        '湖水很冷。',
+      ),
+      [RIVERS]: text('Start.'),
     },
     rows: {
       feeds: [{ id: 'notes', title: 'Field Notes', url: 'http://127.0.0.1:9/feed', enabled: 0, created_at: 1 }],
@@ -65,31 +74,71 @@ async function inputMethod() {
   }
 }
 
-test('no key is lost while the user types without a pause and a tool appends again and again', async () => {
-  await wiki.open('Notes')
-  await caretAfter('Start.')
-  await wiki.app.page.keyboard.type(' Mine')
+/** Types without a pause until the tools are done, and returns what was typed. */
+async function typeDuring(callTools: () => Promise<unknown>): Promise<string> {
   let typed = ' Mine'
-  let isToolDone = false
+  await wiki.app.page.keyboard.type(typed)
+  let areToolsDone = false
   async function keepTyping(): Promise<void> {
-    while (!isToolDone) {
+    while (!areToolsDone) {
       const key = String(typed.length % 10)
       await wiki.app.page.keyboard.type(key, { delay: 40 })
       typed += key
     }
   }
   const typing = keepTyping()
-  const added = Array.from({ length: 8 }, (_, number) => `Added ${number}.`)
   try {
-    for (const new_text of added)
-      await callTool('edit_page', { action: 'edit', title: 'Notes', position: 'end', new_text })
+    await callTools()
   } finally {
-    isToolDone = true
+    areToolsDone = true
     await typing
   }
+  return typed
+}
+
+test('no key is lost while the user types without a pause and a tool appends again and again', async () => {
+  await wiki.open('Notes')
+  await caretAfter('Start.')
+  const added = Array.from({ length: 8 }, (_, number) => `Added ${number}.`)
+  const typed = await typeDuring(async () => {
+    for (const new_text of added)
+      await callTool('edit_page', { action: 'edit', title: 'Notes', position: 'end', new_text })
+  })
   await expect.poll(() => wiki.read(REL), PATIENCE).toBe(text(`Start.${typed}`, 'End.', ...added))
   await press('Reject all')
   await expect.poll(() => wiki.read(REL), PATIENCE).toBe(text(`Start.${typed}`, 'End.'))
+})
+
+test('a tool changes the items, the cells and the words beside those that the user is typing', async () => {
+  const change = (old_text: string, new_text: string) =>
+    callTool('edit_page', { action: 'edit', title: 'Ponds', old_text, new_text })
+  await wiki.open('Ponds')
+  await caretAfter('second')
+  const item = await typeDuring(async () => {
+    await change('first', 'new first')
+    await change('- third', '- new\n- third')
+  })
+  await caretAfter('Erie')
+  const cell = await typeDuring(async () => {
+    await change('64', '65')
+    await change('| Como | 425 |', '| Como | 426 |')
+  })
+  await caretAfter('湖水很冷。')
+  const words = await typeDuring(() => change('湖水', '河水'))
+  const list = `- new first\n- second${item}\n- new\n- third`
+  const table = `| Lake | Depth |\n| --- | --- |\n| Erie${cell} | 65 |\n| Como | 426 |`
+  await expect.poll(() => wiki.read(PONDS), PATIENCE).toBe(text(list, table, `河水很冷。${words}`))
+})
+
+test('the user is asked when a tool changes the word that is being typed, and the history has its version', async () => {
+  await wiki.open('Rivers')
+  await caretAfter('Start.')
+  const typed = await typeDuring(() =>
+    callTool('edit_page', { action: 'edit', title: 'Rivers', old_text: ' Mine', new_text: ' Yours' }),
+  )
+  await press('Keep my changes')
+  await expect.poll(() => wiki.read(RIVERS), PATIENCE).toBe(text(`Start.${typed}`))
+  expect(execFileSync('git', ['log', '-p'], { cwd: wiki.root, encoding: 'utf8' })).toContain('+Start. Yours')
 })
 
 test('a word being composed, an open menu, an open formula and Undo still work after a tool has written', async () => {

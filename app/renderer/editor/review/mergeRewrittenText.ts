@@ -3,15 +3,12 @@
 // was written can be lost like this. Where both changed the same words, or the result would not read as the page that
 // both had in mind, the user chooses a version.
 
+import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
-import { mergeLists, type Versions } from '../../wiki/review/mergeLists.ts'
-import { LINE_DIFF_MAX_CELLS } from '../../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../../wiki/review/wordTokens.ts'
-import type { Blocks } from './assistantChanges.ts'
+import { mergeTexts, type Versions } from './mergeTexts.ts'
 import { isNativePage, pageTextToBlocks } from './pageTextBlocks.ts'
-
-type Conflict = (versions: Versions<readonly string[]>) => readonly string[] | null
 
 /** The user made `typed` out of `base`, somebody else `rewritten`. Returns null when the user has to choose. */
 export function mergeRewrittenText(base: string, typed: string, rewritten: string, rel: string): string | null {
@@ -21,7 +18,7 @@ export function mergeRewrittenText(base: string, typed: string, rewritten: strin
   const lineStart = isNative ? /(?<=\n)(?= {6}\{\n)/ : /(?<=\n)/
   try {
     const texts = { base: writtenOut(base), ours: writtenOut(typed), theirs: writtenOut(rewritten) }
-    const merged = mergePieces(texts, (text) => text.split(lineStart), mergeChangedLines)
+    const merged = mergeTexts(texts, (text) => text.split(lineStart), mergeChangedLines)
     if (merged === null || !readsAsMerged(merged, texts, rel)) return null
     // If both sides wrote the same field, reading the JSON drops one of the two.
     return writtenOut(merged) === merged ? merged : null
@@ -31,33 +28,21 @@ export function mergeRewrittenText(base: string, typed: string, rewritten: strin
   }
 }
 
-function mergeChangedLines({ base, ours, theirs }: Versions<readonly string[]>): readonly string[] | null {
+function mergeChangedLines(texts: Versions): string | null {
   // Lines that both sides added in the same place follow each other.
-  if (base.length === 0) return [...ours, ...theirs]
-  const merged = mergePieces(
-    { base: base.join(''), ours: ours.join(''), theirs: theirs.join('') },
-    wordTokens,
-    () => null,
-  )
-  return merged === null ? null : [merged]
-}
-
-function mergePieces(texts: Versions<string>, split: (text: string) => string[], conflict: Conflict): string | null {
-  const pieces = { base: split(texts.base), ours: split(texts.ours), theirs: split(texts.theirs) }
-  if (pieces.base.length * Math.max(pieces.ours.length, pieces.theirs.length) > LINE_DIFF_MAX_CELLS) return null
-  return mergeLists(pieces, { textOf: (piece) => piece, unchanged: ({ base }) => base, conflict })?.join('') ?? null
+  return texts.base === '' ? texts.ours + texts.theirs : mergeTexts(texts, wordTokens, () => null)
 }
 
 /**
  * Changes that are sound by themselves can mean something else together, such as a new row in a table that has lost a
  * column. Then a block or a cell is missing, or there is one that nobody wrote.
  */
-function readsAsMerged(merged: string, { base, ours, theirs }: Versions<string>, rel: string): boolean {
+function readsAsMerged(merged: string, { base, ours, theirs }: Versions, rel: string): boolean {
   const placesIn = (...texts: string[]) => texts.flatMap((text) => placesOf(pageTextToBlocks(text, rel))).sort()
   return placesIn(merged, base).join() === placesIn(ours, theirs).join()
 }
 
 /** Returns the type of each node, behind the types of the nodes around it. */
-function placesOf(nodes: Blocks, parents = ''): string[] {
+function placesOf(nodes: readonly EditorNode[], parents = ''): string[] {
   return nodes.flatMap(({ type, content = [] }) => [parents + type, ...placesOf(content, `${parents}${type}/`)])
 }
