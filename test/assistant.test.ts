@@ -278,7 +278,7 @@ test('a reopened chat shows failures as the live one did, and a broken-off answe
     ...['Why is that?', 'Thoughts', 'The assistant gave no answer this time. Try asking again'],
     ...['Then how?', 'Ice floats.'],
     ...['Go on', 'It is', 'The answer got too long and breaks off here. Say “go on” for the rest'],
-    ...['Tidy up', "Couldn't delete 2 pages · Reed, Moss", 'Neither', 'Stopped'],
+    ...['Tidy up', "Couldn't delete pages · Reed, Moss", 'Neither', 'Stopped'],
   ]
   await expectLines(...transcript)
   await button('New chat').click()

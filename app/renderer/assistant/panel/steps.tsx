@@ -6,7 +6,6 @@ import { useTranslation } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { cn, focusRing, Truncate } from '../../ui/index.ts'
 import type { BlockOf } from '../chatBlocks.ts'
-import { useTitlesOfIds } from '../shortIdTitles.ts'
 import { toolStep } from '../toolSteps.ts'
 
 interface StepProps {
@@ -15,7 +14,7 @@ interface StepProps {
   status?: 'running' | 'done' | 'error' | undefined
 }
 
-/** The most characters of a target that fit into a tooltip. */
+/** The most characters of the targets that fit into a tooltip. */
 const TARGET_MAX = 300
 
 const line =
@@ -63,18 +62,12 @@ export function ExpandableStep({ icon: Icon, label, status, detail }: StepProps 
 
 export function ToolStep({ block: { tool, args, status, error } }: { block: BlockOf<'tool'> }) {
   const { t } = useTranslation('agent')
-  const { label: name, targets, destination } = toolStep(tool, args)
-  useTitlesOfIds(targets)
+  const { label: name, target } = toolStep(tool, args)
   const text = status === 'ok' ? name : t(status === 'running' ? 'toolRunning' : 'toolFailed', { label: name })
-  const firstLines = targets.map((target) => shortened(target.split(/\r?\n/, 1).join(), TARGET_MAX))
-  const what = [firstLines.join(t('nameSeparator')), destination].filter(Boolean).join(' → ')
-  const label = [text, what].filter(Boolean).join(' · ')
+  const label = [text, shortened(target, TARGET_MAX)].filter(Boolean).join(' · ')
   const icon = tool === 'bash' ? Terminal : status === 'error' ? TriangleAlert : Wrench
   const tone = status === 'ok' ? 'done' : status
-  // The line may be too short for several targets, so the details list them.
-  const isWhole = targets.length < 2 && firstLines[0] === targets[0]
-  const detail = [isWhole ? '' : targets.join('\n'), error].filter(Boolean).join('\n\n')
-  if (detail) return <ExpandableStep icon={icon} label={label} status={tone} detail={detail} />
+  if (error) return <ExpandableStep icon={icon} label={label} status={tone} detail={error} />
   return <StepLine icon={icon} label={label} status={tone} />
 }
 
