@@ -167,6 +167,9 @@ describe('edit', () => {
     })
     await edit({ position: 'end', new_text: `So it is [[feed: 3F9A1C2E]]. ${place('b_12ab34')}` })
     expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY}\nSo it is [[feed:3f9a1c2e-ebb]]. ${place('12ab34cd')}\n`)
+    const cell = (citation: string) => `| a |\n|---|\n| ${citation} |`
+    await create({ body: cell('[[feed:3f9a1c2e\\|The News]]') })
+    expect(wiki.read('输出/New.md')).toContain(cell('The News [[feed:3f9a1c2e-ebb]]'))
   })
 
   test('a remark between two rules is no header, except at the beginning of the page', async () => {

@@ -13,7 +13,7 @@ import type { PageCall } from './pageCall.ts'
 
 /** Matches a link, or the attribute of an excerpt block. In a table, a backslash stands before the bar of a label. */
 const BOOK_REF = /(\[\[\s*book:|\bsrc=book:)([^\s?|#\]}\\]+)/gi
-const FEED_REF = /\[\[\s*feed:\s*([^\s?|#\]]+)/gi
+const FEED_REF = /\[\[\s*feed:\s*([^\s?|#\]\\]+)(?:\s*\\?\|\s*([^[\]\n]*)(?=\]\]))?/gi
 const SHORT_ID = /^b_/i
 
 export function resolveBook(ref: string, books: readonly McpBook[], lang: UiLanguage): McpBook {
@@ -66,7 +66,11 @@ async function expandFeedRefs(text: string, { app, lang }: PageCall, current: st
       })
     }
   }
-  return text.replace(FEED_REF, (_written, ref: string) => `[[feed:${ids.get(ref) ?? ref}`)
+  // Pages show the citation of a feed item as a number, so its label goes before it. Within, it would be a dead link.
+  return text.replace(
+    FEED_REF,
+    (_written, ref: string, label = '') => `${label && `${label.trimEnd()} `}[[feed:${ids.get(ref) ?? ref}`,
+  )
 }
 
 /** With a position that was made up, a click would open the source where it was last read. */
