@@ -80,21 +80,6 @@ test.each<[string, Row, string]>([
   ['move', { topic: 'riv', from_topic: 'Rivers' }, 'are the same ("Rivers")'],
   ['move', { topic: 'Novels', from_topic: 'Rivers', kind: '总结' }, 'has no use for these parameters: kind'],
   ['move', { topic: '未归类', from_topic: 'Rivers', with_pages: true }, 'cannot go to Unsorted'],
-  [
-    'move',
-    { topic: 'Novels', from_topic: 'Rivers', items: ['Delta', 'Old age'] },
-    '"Old age" is not in topic "Rivers"',
-  ],
-  [
-    'move',
-    { topic: 'Rivers', from_topic: 'Unsorted', items: ['1984'] },
-    'is not in topic "Unsorted"; it is in "Novels"',
-  ],
-  [
-    'move',
-    { topic: 'Novels', from_topic: 'Rivers', items: ['1984abcd'] },
-    '"1984abcd" is not in topic "Rivers". Nothing',
-  ],
   ['create', { name: 'Tides', intro: 'Why.', new_topics: [{ name: 'Ice', intro: 'Cold.' }] }, 'different topics'],
 ])('%s %j is refused, and changes nothing', async (action, args, text) => {
   const files = wiki.files()

@@ -4,7 +4,6 @@
 
 import type { UiLanguage } from '../language.ts'
 import type { HistoryState, RemovedPart } from '../wiki/folderProtocol.ts'
-import type { DeletionPermit } from './agreement.ts'
 import type { BookChapter } from './bookText.ts'
 import type { DigestEntry } from './briefing/digest.ts'
 import type {
@@ -32,6 +31,7 @@ import type {
   WikiPageInfo,
 } from './records.ts'
 import type { ToolSearchResult } from './refs.ts'
+import type { DeletionPermit } from './refuseUnusedArgs.ts'
 
 export interface SharedToolDeps extends LibraryDeps, PassageDeps, FeedReadingDeps, BriefingDeps {
   /** Returns the interface's language, read from the settings at every call. */

@@ -1,4 +1,4 @@
-import { refuseUnusedArgs } from '@quillmere/core/tools/agreement.ts'
+import { refuseUnusedArgs } from '@quillmere/core/tools/refuseUnusedArgs.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { onDigestWritten } from '../../feeds/digestFiles.ts'
 import { useBookStore } from '../../library/useBookStore.ts'

@@ -1,11 +1,10 @@
 // Groups feeds by category, which is the name of their folder. The model knows categories and feeds only by name.
 
 import type { UiLanguage } from '../../language.ts'
-import { assertAgreement, type NamedPlaces } from '../agreement.ts'
 import { listArg } from '../args.ts'
 import { matchByName, type NameUse, norm, unlessOtherIsNamed, unmatchedText } from '../matchByName.ts'
 import type { McpFeed, McpFeedFolder } from '../records.ts'
-import { joinNames, McpToolError, pick } from '../toolError.ts'
+import { joinNames, McpToolError, pick, toolError } from '../toolError.ts'
 
 /** The category of the feeds that are in no folder. */
 export const UNCATEGORIZED = '未分类'
@@ -77,35 +76,18 @@ export function selectFeeds(
   if (named.length === 0 || addsUp) {
     return { categories, named, feeds: [...new Set([...categories.flatMap(({ feeds }) => feeds), ...named])] }
   }
-  const things = { noun: { zh: '来源', en: 'Feed' }, named, nameOf: (feed: McpFeed) => feed.title }
-  assertAgreement(
-    things,
-    placesOfFeeds(categories, allCategories, (feed) => feed.id, lang),
+  const categoryOf = categoryLookup(allCategories)
+  const stray = named.find(({ id }) => !categories.some(({ name }) => name === categoryOf(id)))
+  if (categories.length === 0 || !stray) return { categories, named, feeds: named }
+  const asked = joinNames(
     lang,
+    categories.map(({ name }) => categoryLabel(name, lang)),
   )
-  return { categories, named, feeds: named }
-}
-
-/** Returns the named categories as the places of feeds or items. `feedIdOf` returns the id of the feed. */
-export function placesOfFeeds<Thing>(
-  named: readonly FeedCategory[],
-  all: readonly FeedCategory[],
-  feedIdOf: (thing: Thing) => string,
-  lang: UiLanguage,
-): NamedPlaces<Thing> {
-  const categoryOf = categoryLookup(all)
-  return {
-    noun: { zh: '分类', en: 'category' },
-    named: named.map(({ name }) => ({
-      name: categoryLabel(name, lang),
-      has: (thing) => categoryOf(feedIdOf(thing)) === name,
-    })),
-    placeOf: (thing) => categoryLabel(categoryOf(feedIdOf(thing)), lang),
-    advice: {
-      zh: '只传其中一个，或换成对的分类。',
-      en: 'Pass only one of them, or use the right category.',
-    },
-  }
+  const actual = categoryLabel(categoryOf(stray.id), lang)
+  throw toolError(lang, {
+    zh: `来源「${stray.title}」不在分类「${asked}」里，它在「${actual}」。只传其中一个，或换成对的分类。`,
+    en: `Feed "${stray.title}" is not in category "${asked}"; it is in "${actual}". Pass only one of them, or use the right category.`,
+  })
 }
 
 export function pickCategory(

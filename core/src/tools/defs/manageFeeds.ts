@@ -7,9 +7,9 @@ const summary = {
 
 1. 总的做法
    1. 用户点名的操作直接做，不要先问「确认吗」，做完再汇报结果。
-   2. 源名和分类名照用户说的传，会模糊匹配；没匹配上时结果里有候选，再拿候选去问用户。三处更严：把源放进去的那个分类，名字要完全一致（不分大小写）；会改动东西的操作，只认完整的名字或名字里唯一的一段，中文名字要从开头传起、至少两个字；删除类的操作，中文名字要写全，西文名字的这一段得是完整的词。
+   2. 源名和分类名照用户说的传，会模糊匹配；没匹配上时结果里有候选，再拿候选去问用户。三处更严：把源放进去的那个分类，名字要完全一致（不分大小写）；会改动东西的操作，只认完整的名字或名字里唯一的一段；删除类的操作，这一段得是用空格隔开的完整的词。
    3. 订阅分类是用户给源分的组，不是研究主题。没分组的源在「未分类」里。
-   4. 会改动东西的调用，点名的几样互相限定：源和分类一起传，只指这几个源，它们得在这些分类里；条目和源或分类一起传，只指这几条。对不上就整个拒绝，并指出是哪一样。\`follow\` 和 \`update\` 里的 \`category\` 不算，它说的是放进哪里。
+   4. 会改动东西的调用，点名的几样互相限定：源和分类一起传，只指这几个源，它们得在这些分类里；条目和源或分类一起传，只指这几条。\`follow\` 和 \`update\` 里的 \`category\` 不算，它说的是放进哪里。
 2. \`action\` 必传，五选一
    1. \`list\`：有哪些源，只读。
       1. 只有一份清单：app 内置的精选目录加上用户自己导入的源，按目录分组（自己导入的单独一组），每个源带名字和一句话介绍，已关注的有标记。
@@ -53,9 +53,9 @@ const summary = {
 
 1. General approach
    1. Do what the user named at once, without first asking "are you sure?", and report the result afterwards.
-   2. Pass feed and category names as the user said them. They are fuzzy-matched; when nothing matches, the result gives candidates, and you ask the user with those. Three things are stricter: the category that feeds are put into must have exactly that name (in any letter case); whatever changes something accepts only a whole name or a unique part of one (of a Chinese name, its beginning of two characters or more); and for whatever deletes, that part must be whole words, and a Chinese name complete.
+   2. Pass feed and category names as the user said them. They are fuzzy-matched; when nothing matches, the result gives candidates, and you ask the user with those. Three things are stricter: the category that feeds are put into must have exactly that name (in any letter case); whatever changes something accepts only a whole name or a unique part of one; and for whatever deletes, that part must be whole words with blanks around them.
    3. A category is a group into which the user puts feeds, not a research topic. Feeds without a group are in "未分类" (Uncategorized).
-   4. In a call that changes something, whatever you name narrows the rest: feeds together with categories mean only these feeds, which must be in those categories; items together with feeds or categories mean only these items. When the names do not agree, the whole call is refused, and the result says which. This does not concern \`category\` in \`follow\` and \`update\`, which says where the feeds go.
+   4. In a call that changes something, whatever you name narrows the rest: feeds together with categories mean only these feeds, which must be in those categories; items together with feeds or categories mean only these items. This does not concern \`category\` in \`follow\` and \`update\`, which says where the feeds go.
 2. \`action\` is required, one of five
    1. \`list\`: which feeds there are. It only reads.
       1. It is one list: the app's built-in curated directory together with the feeds that the user imported, grouped by directory group (the user's own feeds in a group of their own), each feed with its name and a one-line description, followed feeds marked.

@@ -9,7 +9,7 @@ const summary = {
   zh: `管理主题：新建、删除、修改（改状态、改名、在主题之间挪原文和总结），会真的改用户的数据。看主题用 \`browse_topics\`；新建、修改、删除页面用 \`edit_page\`；看订阅内容用 \`check_feeds\`。
 
 1. 总的做法
-   1. 新建、修改、删除时，把用户说的主题名直接填进 \`topic\`，不用先用 \`browse_topics\` 查。名字会模糊匹配；没匹配上会返回候选，这时才拿候选去问用户。只认完整的名字或名字里唯一的一段，中文名字要从开头传起、至少两个字；删除的主题、\`from_topic\` 和要挪的东西更严：中文名字要写全，西文名字的这一段得是完整的词。
+   1. 新建、修改、删除时，把用户说的主题名直接填进 \`topic\`，不用先用 \`browse_topics\` 查。名字会模糊匹配；没匹配上会返回候选，这时才拿候选去问用户。只认完整的名字或名字里唯一的一段；删除的主题、\`from_topic\` 和要挪的东西更严：这一段得是用空格隔开的完整的词。
    2. 用户点名的操作直接做，不要先问「确认吗」，做完再汇报结果。每次写入都提交到知识库目录的 git 历史，改错了用户可以用 git 找回。
    3. 只在缺信息时才问：哪个主题、哪几份，或者名字没匹配上。
 2. \`action\` 必传，五选一
@@ -33,7 +33,7 @@ const summary = {
       2. 把原文挪出主题又不指定新主题：\`topic\` 传「未归类」。总结一定属于某个主题，不能挪到未归类；不要的总结用 \`edit_page\` 删。
       3. 目标主题不存在时不会自动新建，结果里会给相近的候选。用户确认要新建，再带 \`new_topic\` 为 true 和 \`intro\` 调一次。
       4. 收录订阅条目：先从 \`check_feeds\` 拿到它的短 ID，再填进 \`items\`。
-      5. 整个主题一起挪：用 \`from_topic\`（主题名或「未归类」）代替逐条的 \`items\`，把它下面的原文全部挪到 \`topic\`（同时列在别的主题里的原文不动）。「把 A 的原文都挪到 B」「把未归类的都放进 B」只调一次，不要先列清单再一条条挪。\`with_pages\` 为 true 时连总结、概念、实体一起挪，等于合并主题，这时目标不能是「未归类」。和 \`items\` 一起传时只挪 \`items\`，它们得在这个主题里，否则整个拒绝。\`from_topic\` 指的主题之后不会被删；结果里会说它是不是空了，要删再用 \`delete\`。
+      5. 整个主题一起挪：用 \`from_topic\`（主题名或「未归类」）代替逐条的 \`items\`，把它下面的原文全部挪到 \`topic\`（同时列在别的主题里的原文不动）。「把 A 的原文都挪到 B」「把未归类的都放进 B」只调一次，不要先列清单再一条条挪。\`with_pages\` 为 true 时连总结、概念、实体一起挪，等于合并主题，这时目标不能是「未归类」。和 \`items\` 一起传时只挪 \`items\`。\`from_topic\` 指的主题之后不会被删；结果里会说它是不是空了，要删再用 \`delete\`。
 3. 调用示例
    1. 新建主题并收两份进去：\`{"action":"create","name":"睡眠与记忆","intro":"研究睡眠怎样巩固记忆，不关注失眠的治疗。","items":["梦的实验室","b_3f9a1c"]}\`
    2. 改名：\`{"action":"rename","topic":"睡眠","new_name":"睡眠与记忆"}\`
@@ -49,7 +49,7 @@ const summary = {
 **Topic statuses are fixed Chinese values**: pass them exactly as written and never translate them: "待研究" (To research), "研究中" (In progress), "阶段完成" (Done for now).
 
 1. General approach
-   1. To create, change or delete, put the Topic name that the user said straight into \`topic\`, without checking it with \`browse_topics\` first. The name is fuzzy-matched; a miss returns candidates, and only then do you ask the user, with those candidates. Only a whole name or a unique part of it matches (of a Chinese name, its beginning of two characters or more); for a Topic to delete, \`from_topic\` and the things to move, that part must be whole words, and a Chinese name complete.
+   1. To create, change or delete, put the Topic name that the user said straight into \`topic\`, without checking it with \`browse_topics\` first. The name is fuzzy-matched; a miss returns candidates, and only then do you ask the user, with those candidates. Only a whole name or a unique part of it matches; for a Topic to delete, \`from_topic\` and the things to move, that part must be whole words with blanks around them.
    2. Do what the user named at once, without first asking "are you sure?", and report the result afterwards. Every write is committed to the wiki folder's git history, from which the user can get earlier text back with git.
    3. Ask only when information is missing: which Topic, which items, or a name that matched nothing.
 2. \`action\` is required, one of five
@@ -73,7 +73,7 @@ const summary = {
       2. To take a Source out of its Topic without naming a new one, \`topic\` is "未归类" (it means Unsorted; pass this literal value). A summary always belongs to a Topic and cannot be moved to Unsorted; delete an unwanted summary with \`edit_page\`.
       3. A target Topic that does not exist is not created automatically; the result offers close candidates. When the user confirms a new Topic, call again with \`new_topic\` true and an \`intro\`.
       4. To file a feed item, first get its short ID from \`check_feeds\`, then pass it in \`items\`.
-      5. A whole Topic at once: \`from_topic\` (a Topic name or "未归类") instead of item-by-item \`items\` moves every Source under it to \`topic\` (one that another Topic lists too stays). "Move all of A's Sources to B" or "put everything unsorted into B" is one call, never a listing followed by moves one at a time. \`with_pages\` true also moves its summaries, concepts and entities, which merges the Topics; the target may not be "未归类" then. Together with \`items\` only these move, and they must be in that Topic, or the whole call is refused. The Topic named by \`from_topic\` is not deleted afterwards; the result says whether it is now empty, and you use \`delete\` if it is to go.
+      5. A whole Topic at once: \`from_topic\` (a Topic name or "未归类") instead of item-by-item \`items\` moves every Source under it to \`topic\` (one that another Topic lists too stays). "Move all of A's Sources to B" or "put everything unsorted into B" is one call, never a listing followed by moves one at a time. \`with_pages\` true also moves its summaries, concepts and entities, which merges the Topics; the target may not be "未归类" then. Together with \`items\` only these move. The Topic named by \`from_topic\` is not deleted afterwards; the result says whether it is now empty, and you use \`delete\` if it is to go.
 3. Example calls
    1. Create a Topic and file two items: \`{"action":"create","name":"睡眠与记忆","intro":"研究睡眠怎样巩固记忆，不关注失眠的治疗。","items":["梦的实验室","b_3f9a1c"]}\`
    2. Rename: \`{"action":"rename","topic":"睡眠","new_name":"睡眠与记忆"}\`
@@ -180,8 +180,8 @@ const args: Record<string, ToolArgument> = {
   ),
   from_topic: text(
     ['move'],
-    'move：可选，把这个主题（或「未归类」）下的原文一次全部挪到 topic。和 items 一起传时只挪 items，它们得在这个主题里。不能和 topic 相同。',
-    'move: optional; moves every Source under this Topic (or under "未归类") to topic in one call. Together with items only these move, and they must be in that Topic. Must differ from topic.',
+    'move：可选，把这个主题（或「未归类」）下的原文一次全部挪到 topic。和 items 一起传时只挪 items。不能和 topic 相同。',
+    'move: optional; moves every Source under this Topic (or under "未归类") to topic in one call. Together with items only these move. Must differ from topic.',
   ),
   with_pages: flag(
     ['move'],

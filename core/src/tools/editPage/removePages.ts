@@ -1,10 +1,10 @@
 // Deletes one page or several, and nothing else. The receipt names the pages whose links are dead now.
 
 import type { UiLanguage } from '../../language.ts'
-import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, asStringArray, type ToolResult } from '../args.ts'
 import { argsOf } from '../defs/catalogue.ts'
 import type { WikiPageInfo } from '../records.ts'
+import { refuseUnusedArgs } from '../refuseUnusedArgs.ts'
 import { failure } from '../resultRows.ts'
 import { joinNames, pick } from '../toolError.ts'
 import { type PageCall, titleArg } from './pageCall.ts'

@@ -2,12 +2,12 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
-import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, asStringArray, boolArg, isGiven, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { parsePeriod, periodError } from '../checkFeeds/period.ts'
 import { argsOf } from '../defs/catalogue.ts'
 import type { ChangingUse } from '../matchByName.ts'
 import type { FeedItemQuery, FeedItemStatus, McpFeedItem } from '../records.ts'
+import { refuseUnusedArgs } from '../refuseUnusedArgs.ts'
 import { joinNotes } from '../resultRows.ts'
 import { FEED_ITEM_SHORT_ID_LENGTH, feedItemShortId } from '../shortIds.ts'
 import type { AppToolDeps } from '../toolDeps.ts'
@@ -75,7 +75,7 @@ export async function markFeedItems(args: ToolArgs, deps: AppToolDeps, lang: UiL
   const named: McpFeedItem[] = []
   for (const shortId of shortIds) named.push(await itemWithShortId(shortId, marking.use, deps, lang))
   const subscriptions = await loadSubscriptions(deps)
-  const inScope = feedsInScope(scope, named, subscriptions, lang, marking.use)
+  const inScope = feedsInScope(scope, subscriptions, lang, marking.use)
   // Named items mean only these, whatever else the call names.
   const isForWholeFeeds = named.length === 0
   if (isForWholeFeeds) refuseUnusedArgs(args, argsOf('manage_feeds', 'mark'), lang)

@@ -1,7 +1,6 @@
 // Shared by the actions of `manage_feeds`: reads the user's feeds and categories, and finds those that a call names.
 
 import type { UiLanguage } from '../../language.ts'
-import { assertAgreement, type NamedPlaces } from '../agreement.ts'
 import { boolArg, listArg, type ToolArgs } from '../args.ts'
 import {
   categoryLabel,
@@ -9,12 +8,11 @@ import {
   feedCategories,
   isUncategorized,
   pickCategory,
-  placesOfFeeds,
   selectFeeds,
   UNCATEGORIZED,
 } from '../checkFeeds/categories.ts'
 import { type ChangingUse, type NameUse, norm } from '../matchByName.ts'
-import type { DirectoryFeed, McpFeed, McpFeedFolder, McpFeedItem } from '../records.ts'
+import type { DirectoryFeed, McpFeed, McpFeedFolder } from '../records.ts'
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { ToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'
@@ -103,34 +101,15 @@ export function isEmptyScope({ names, categories, all }: FeedScope): boolean {
   return names.length === 0 && categories.length === 0 && !all
 }
 
-/**
- * Returns the feeds that the call means, or in which its `items` are. Throws unless all that it names agrees. `all` means
- * every feed only without names: "all of Rivers" is one feed.
- */
+/** Returns the feeds that the call means. `all` means every feed only without names: "all of Rivers" is one feed. */
 export function feedsInScope(
   { names, categories, all }: FeedScope,
-  items: readonly McpFeedItem[],
   subscriptions: Subscriptions,
   lang: UiLanguage,
   use: ChangingUse,
 ): readonly McpFeed[] {
-  const selected = selectFeeds({ feeds: names, categories }, subscriptions.feeds, subscriptions.categories, lang, use)
-  const feedIdOf = (item: McpFeedItem) => item.feedId
-  const places =
-    selected.named.length > 0
-      ? feedsAsPlaces(selected.named, subscriptions.feeds)
-      : placesOfFeeds(selected.categories, subscriptions.categories, feedIdOf, lang)
-  assertAgreement({ noun: { zh: '条目', en: 'Item' }, named: items, nameOf: (item) => item.title }, places, lang)
-  return all && names.length + categories.length === 0 ? subscriptions.feeds : selected.feeds
-}
-
-function feedsAsPlaces(named: readonly McpFeed[], all: readonly McpFeed[]): NamedPlaces<McpFeedItem> {
-  return {
-    noun: { zh: '来源', en: 'feed' },
-    named: named.map(({ id, title }) => ({ name: title, has: ({ feedId }) => feedId === id })),
-    placeOf: ({ feedId }) => all.find(({ id }) => id === feedId)?.title,
-    advice: { zh: '只传其中一个，或换成对的来源。', en: 'Pass only one of them, or use the right feed.' },
-  }
+  if (all && names.length + categories.length === 0) return subscriptions.feeds
+  return selectFeeds({ feeds: names, categories }, subscriptions.feeds, subscriptions.categories, lang, use).feeds
 }
 
 /** Returns the arguments that decide which feeds the call means. With `all`, no other argument does. */

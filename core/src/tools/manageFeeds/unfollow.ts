@@ -2,10 +2,10 @@
 // call for a whole category or all feeds, and a feed that is not in the directory.
 
 import type { UiLanguage } from '../../language.ts'
-import { refuseUnusedArgs } from '../agreement.ts'
 import { boolArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { pickFeed } from '../checkFeeds/categories.ts'
 import type { McpFeed } from '../records.ts'
+import { refuseUnusedArgs } from '../refuseUnusedArgs.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { AppToolDeps } from '../toolDeps.ts'
 import { McpToolError, pick } from '../toolError.ts'
@@ -49,7 +49,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: AppToolDeps, lang: UiL
   }
 
   if (scope.all || scope.categories.length > 0) {
-    const selected = feedsInScope(scope, [], subscriptions, lang, 'remove')
+    const selected = feedsInScope(scope, subscriptions, lang, 'remove')
     if (selected.length === 0) return emptyScopeReceipt(lang)
     if (!isConfirmed) return impactReceipt(selected, deps, lang)
     return unfollowReceipt(await unfollow(selected), { asked: selected.length, unmatched: 0 }, lang)

@@ -2,10 +2,10 @@
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
 import { messageOf } from '../../messageOf.ts'
-import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, boolArg, isGiven, listArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { argsOf } from '../defs/catalogue.ts'
 import type { FeedChanges } from '../records.ts'
+import { refuseUnusedArgs } from '../refuseUnusedArgs.ts'
 import { RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
@@ -74,7 +74,7 @@ async function updateFeedSettings(
   }
   if (scope.names.length === 0) refuseUnusedArgs(args, argsOf('manage_feeds', 'update'), lang)
   const subscriptions = await loadSubscriptions(deps)
-  const feeds = feedsInScope(scope, [], subscriptions, lang, 'write')
+  const feeds = feedsInScope(scope, subscriptions, lang, 'write')
   if (feeds.length === 0) {
     const note = pick(lang, {
       zh: '这个范围里没有已关注的源，本次没有改任何东西。',

@@ -1,11 +1,11 @@
 // The action `update` for categories: creates, renames and deletes them. Their feeds stay followed.
 
 import type { BothLanguages, UiLanguage } from '../../language.ts'
-import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, listArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { isUncategorized } from '../checkFeeds/categories.ts'
 import type { ChangingUse } from '../matchByName.ts'
 import type { McpFeedFolder } from '../records.ts'
+import { refuseUnusedArgs } from '../refuseUnusedArgs.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes } from '../resultRows.ts'
 import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'

@@ -1,11 +1,11 @@
 // The actions for existing topics: `rename`, `set_status` and `delete`.
 
 import type { UiLanguage } from '../../language.ts'
-import { refuseUnusedArgs } from '../agreement.ts'
 import { listArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { knownStatus, topicStatusLabel, topicStatusValue } from '../browseTopics/vocabulary.ts'
 import { argsOf } from '../defs/catalogue.ts'
 import { notCommittedNote } from '../history.ts'
+import { refuseUnusedArgs } from '../refuseUnusedArgs.ts'
 import { failure, joinNotes } from '../resultRows.ts'
 import type { AppToolDeps } from '../toolDeps.ts'
 import { pick } from '../toolError.ts'

@@ -3,15 +3,13 @@
 import type { UiLanguage } from '../../language.ts'
 import { ownedByTopic } from '../../wiki/pageTypes.ts'
 import { isUnsortedTopic, UNSORTED_TOPIC } from '../../wiki/titleRules.ts'
-import { assertAgreement } from '../agreement.ts'
-import { bookTopics, pageTopics, uncategorizedBooks } from '../browseTopics/topicWorld.ts'
-import { topicLabel, topicsText } from '../browseTopics/vocabulary.ts'
+import { uncategorizedBooks } from '../browseTopics/topicWorld.ts'
+import { topicLabel } from '../browseTopics/vocabulary.ts'
 import type { McpBook, WikiPageInfo } from '../records.ts'
 import { countStatus } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import { pick, toolError } from '../toolError.ts'
 import { fileContents, type Move, type MoveRow } from './filing.ts'
-import type { NamedItem } from './moveItems.ts'
 import { matchTopic, soleTopicBooks, type Topic, unmatchedTopicText, type WorldOfTopics } from './topics.ts'
 
 export interface FromTopic {
@@ -24,12 +22,12 @@ export interface FromTopic {
 }
 
 /**
- * Finds what the call moves out of `from_topic`. `items` are those that the call names besides: they must be in the
- * topic. `target` is null for Unsorted, and undefined for a topic that does not exist.
+ * Finds what the call moves out of `from_topic`: nothing if it also names items, since only these move then. `target`
+ * is null for Unsorted, and undefined for a topic that does not exist.
  */
 export function resolveFromTopic(
   fromName: string,
-  items: readonly NamedItem[],
+  hasItems: boolean,
   target: Topic | null | undefined,
   withPages: boolean,
   world: WorldOfTopics,
@@ -49,41 +47,9 @@ export function resolveFromTopic(
       en: `from_topic and topic are the same ("${name}"), so there is nothing to move. Nothing was changed.`,
     })
   }
-  if (items.length > 0) {
-    assertItemsOf(topic, name, items, world)
-    return { topic, name, books: [], pages: [] }
-  }
+  if (hasItems) return { topic, name, books: [], pages: [] }
   const books = topic ? soleTopicBooks(topic, world) : uncategorizedBooks(world)
   return { topic, name, books, pages: withPages ? ownedPages(topic, world.pages) : [] }
-}
-
-function assertItemsOf(topic: Topic | null, name: string, items: readonly NamedItem[], world: WorldOfTopics): void {
-  const { lang } = world
-  const topicsOf = (item: NamedItem): string[] | undefined => {
-    if (item.kind === 'inLibrary')
-      return 'rel' in item.thing ? pageTopics(item.thing, world) : bookTopics(item.thing, world)
-    const saved = item.kind === 'feedItem' && world.booksById.get(item.item.savedBookId ?? '')
-    return saved ? bookTopics(saved, world) : undefined
-  }
-  const things = {
-    noun: { zh: '', en: 'Item' },
-    named: items.filter(({ kind }) => kind !== 'notFound'),
-    nameOf: ({ input }: NamedItem) => input,
-  }
-  const from = topic?.name ?? UNSORTED_TOPIC
-  const places = {
-    noun: { zh: '主题', en: 'topic' },
-    named: [{ name, has: (item: NamedItem) => topicsOf(item)?.includes(from) ?? false }],
-    placeOf(item: NamedItem) {
-      const topics = topicsOf(item)
-      return topics && topicsText(topics, lang)
-    },
-    advice: {
-      zh: `本次没有动任何东西。只挪 items 里的这些，就去掉 from_topic；要挪「${name}」里的全部，就去掉 items。两样都要就分两次调。`,
-      en: `Nothing was changed. To move just the items, leave out from_topic; to move everything in "${name}", leave out items; for both, make two calls.`,
-    },
-  }
-  assertAgreement(things, places, lang)
 }
 
 function emptiedTopic(name: string, world: WorldOfTopics): Topic {

@@ -3,11 +3,11 @@
 
 import type { UiLanguage } from '../../language.ts'
 import { isUnsortedTopic } from '../../wiki/titleRules.ts'
-import { refuseUnusedArgs } from '../agreement.ts'
 import { asString, asStringArray, boolArg, requiredArg, type ToolArgs, type ToolResult } from '../args.ts'
 import { argsOf } from '../defs/catalogue.ts'
 import { matchByName, norm } from '../matchByName.ts'
 import type { WikiPageInfo } from '../records.ts'
+import { refuseUnusedArgs } from '../refuseUnusedArgs.ts'
 import { capResultRows, countStatus, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'
 import type { AppToolDeps } from '../toolDeps.ts'
 import { joinNames, type McpToolError, pick, toolError } from '../toolError.ts'
@@ -50,7 +50,7 @@ export async function moveIntoTopic(args: ToolArgs, deps: AppToolDeps, lang: UiL
     const existing = findTarget(name, mayCreate, world)
     const isCreated = existing === undefined
     const named = await findItems(items, world, deps)
-    const from = fromName ? resolveFromTopic(fromName, named, existing, withPages, world) : undefined
+    const from = fromName ? resolveFromTopic(fromName, items.length > 0, existing, withPages, world) : undefined
     if (isCreated && !mayCreate) throw unknownTargetError(name, world)
     const given = { name, intro: args.intro, status: args.status }
     const move = { target: isCreated ? (await addTopic(given, 'move', world, deps)).topic : existing, world, deps }
